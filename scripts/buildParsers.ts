@@ -1,0 +1,80 @@
+import { execFile } from 'node:child_process';
+import { copyFileSync, globSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { promisify } from 'node:util';
+import { projectRoot, whenChanged } from './freshness.ts';
+
+const run = promisify(execFile);
+const tool = (name: string) => join(projectRoot, 'node_modules/.bin', name);
+
+/**
+ * Each folder of grammars/ holds one language: a lexer and a parser grammar, and a .ts file for each base class
+ * that these name. Its parser comes out in build/parsers/<folder>/ as JavaScript with types.
+ */
+export const buildParsers = async (): Promise<void> => {
+  const languages = readdirSync(join(projectRoot, 'grammars'), { withFileTypes: true })
+    .filter((entry) => entry.isDirectory())
+    .map(({ name }) => name);
+  await Promise.all(languages.map(buildParser));
+};
+
+const buildParser = (language: string): Promise<void> =>
+  whenChanged(
+    {
+      stamp: `build/parsers/${language}/.stamp`,
+      sources: [`grammars/${language}/*.g4`, `grammars/${language}/*.ts`, 'scripts/buildParsers.ts', 'package-lock.json'],
+    },
+    async () => {
+      const source = join(projectRoot, 'grammars', language);
+      const generated = join(projectRoot, 'build/parser-sources', language);
+      const compiled = join(projectRoot, 'build/parsers', language);
+      for (const folder of [generated, compiled]) {
+        rmSync(folder, { recursive: true, force: true });
+        mkdirSync(folder, { recursive: true });
+      }
+
+      console.log(`Building the parser of ${language}…`);
+      await generate({ source, generated });
+      for (const file of globSync('*.ts', { cwd: source, exclude: ['*.test.ts'] })) {
+        copyFileSync(join(source, file), join(generated, file));
+      }
+      await compile({ generated, compiled });
+    },
+  );
+
+const generate = async ({ source, generated }: { readonly source: string; readonly generated: string }) => {
+  const files = globSync('*.g4', { cwd: source });
+  const lexersFirst = files.toSorted((a, b) => Number(b.endsWith('Lexer.g4')) - Number(a.endsWith('Lexer.g4')));
+  for (const file of lexersFirst) {
+    const options = ['-Dlanguage=TypeScript', '-v', 'true', '-l', 'false', '--lib', generated, '-o', generated];
+    const { stdout, stderr } = await run(tool('antlr-ng'), [...options, file], { cwd: source });
+    // The generator ends with status 0 after an error too: only its silence means success.
+    const complaints = `${stdout}${stderr}`.trim();
+    if (complaints) throw new Error(`${basename(source)}/${file} can't be built:\n${complaints}`);
+  }
+};
+
+const compile = async ({ generated, compiled }: { readonly generated: string; readonly compiled: string }) => {
+  const settings = {
+    compilerOptions: {
+      target: 'es2024',
+      module: 'nodenext',
+      lib: ['es2024'],
+      types: [],
+      skipLibCheck: true,
+      noCheck: true,
+      declaration: true,
+      rewriteRelativeImportExtensions: true,
+      rootDir: generated,
+      outDir: compiled,
+    },
+    include: [`${generated}/*.ts`],
+  };
+  const settingsFile = join(generated, 'tsconfig.json');
+  writeFileSync(settingsFile, JSON.stringify(settings));
+  try {
+    await run(tool('tsc'), ['-p', settingsFile]);
+  } catch (error) {
+    throw new Error(`The parser in ${generated} doesn't compile:\n${(error as { stdout?: string }).stdout ?? error}`);
+  }
+};

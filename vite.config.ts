@@ -1,0 +1,9 @@
+import { join } from 'node:path';
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+
+export default defineConfig({
+  root: join(import.meta.dirname, 'ui'),
+  plugins: [react()],
+  build: { outDir: join(import.meta.dirname, 'build/page'), emptyOutDir: true, target: 'chrome123', sourcemap: true, chunkSizeWarningLimit: 5000 },
+});
