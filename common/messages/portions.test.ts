@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { createPortionReader, writePortions } from './portions.ts';
+
+const long = 'é'.repeat(700_000);
+const rows = (count: number) => Array.from({ length: count }, (_, number) => ({ number, text: `row ${number}`, tags: [null, true] }));
+
+test.each([
+  ['a small record', { a: [1, { b: 'two' }], c: null }],
+  ['a long text', long],
+  ['a long list of rows', rows(60_000)],
+  ['large values inside small ones', { first: 1, deep: [{ long, rows: rows(20_000), last: 'x' }, 2], end: [] }],
+  ['a member called __proto__', JSON.parse(`{ "__proto__": { "a": 1 }, "long": "${long}" }`)],
+])('%s arrives as it was sent', (_, value) => {
+  const read = createPortionReader();
+  const portions = [...writePortions(value)];
+  const results = portions.map(read);
+  expect(results.at(-1)).toEqual({ value });
+  expect(results.slice(0, -1).every((result) => result === undefined)).toBe(true);
+  expect(Math.max(...portions.map(({ length }) => length))).toBeLessThan(600_000);
+});

@@ -1,0 +1,103 @@
+/**
+ * Large messages cross in portions, each small enough to be written and read between two pictures of the screen.
+ * A portion is one step of rebuilding the value; a value that is small enough takes one step.
+ */
+type Portion =
+  | { readonly whole: unknown }
+  | { readonly open: 'list' | 'record' | 'text'; readonly at?: string | undefined }
+  | { readonly add: unknown }
+  | { readonly close: true };
+
+const portionSize = 256 * 1024;
+
+export function* writePortions(value: unknown): Generator<string> {
+  for (const portion of isLarge(value) ? take(value, undefined) : [{ whole: value }]) yield JSON.stringify(portion);
+}
+
+function* take(value: unknown, at: string | undefined): Generator<Portion> {
+  if (typeof value === 'string') {
+    yield { open: 'text', at };
+    for (let start = 0; start < value.length; start += portionSize) yield { add: value.slice(start, start + portionSize) };
+  } else if (Array.isArray(value)) {
+    yield { open: 'list', at };
+    yield* group(value.entries(), (members) => members.map(([, member]) => member));
+  } else {
+    yield { open: 'record', at };
+    yield* group(Object.entries(value as object), (members) => Object.fromEntries(members));
+  }
+  yield { close: true };
+}
+
+/** Puts small members together until they fill a portion; a large one is taken apart in its place. */
+function* group<Key extends string | number>(
+  members: Iterable<[Key, unknown]>,
+  join: (members: readonly [Key, unknown][]) => unknown,
+): Generator<Portion> {
+  let waiting: [Key, unknown][] = [];
+  let size = 0;
+  for (const [key, member] of members) {
+    const memberSize = roughSize(member, portionSize);
+    if (size + memberSize > portionSize && waiting.length > 0) {
+      yield { add: join(waiting) };
+      waiting = [];
+      size = 0;
+    }
+    if (memberSize > portionSize) {
+      yield* take(member, String(key));
+    } else {
+      waiting.push([key, member]);
+      size += memberSize;
+    }
+  }
+  if (waiting.length > 0) yield { add: join(waiting) };
+}
+
+const isLarge = (value: unknown): boolean => roughSize(value, portionSize) > portionSize;
+
+/** About the characters that the value takes as text. Stops counting soon after the limit. */
+const roughSize = (value: unknown, limit: number): number => {
+  if (typeof value === 'string') return value.length + 2;
+  if (typeof value !== 'object' || value === null) return 6;
+  let size = 2;
+  for (const key in value) {
+    size += (Array.isArray(value) ? 1 : key.length + 4) + roughSize((value as Record<string, unknown>)[key], limit - size);
+    if (size > limit) break;
+  }
+  return size;
+};
+
+/** Takes portions one after the other and answers with the value that the last of them completes. */
+export const createPortionReader = (): ((text: string) => { readonly value: unknown } | undefined) => {
+  const open: { readonly at: string | undefined; readonly content: Record<string, unknown> | unknown[] | string[]; readonly isText: boolean }[] = [];
+
+  const attach = (value: unknown, at: string | undefined) => {
+    const parent = open.at(-1);
+    if (!parent) return { value };
+    if (Array.isArray(parent.content)) (parent.content as unknown[]).push(value);
+    else define(parent.content, at ?? '', value);
+    return undefined;
+  };
+
+  return (text) => {
+    const portion = JSON.parse(text) as Portion;
+    if ('whole' in portion) return { value: portion.whole };
+    if ('open' in portion) {
+      open.push({ at: portion.at, content: portion.open === 'record' ? {} : [], isText: portion.open === 'text' });
+      return undefined;
+    }
+    if ('close' in portion) {
+      const closed = open.pop();
+      if (!closed) throw new Error('A portion closes what was never opened');
+      return attach(closed.isText ? (closed.content as string[]).join('') : closed.content, closed.at);
+    }
+    const { content, isText } = open.at(-1) ?? { content: [], isText: false };
+    if (isText) (content as unknown[]).push(portion.add);
+    else if (Array.isArray(content)) for (const item of portion.add as unknown[]) content.push(item as never);
+    else for (const [key, value] of Object.entries(portion.add as object)) define(content, key, value);
+    return undefined;
+  };
+};
+
+/** As JSON.parse does: a member called __proto__ is a member like any other. */
+const define = (record: object, key: string, value: unknown) =>
+  Object.defineProperty(record, key, { value, enumerable: true, configurable: true, writable: true });
