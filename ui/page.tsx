@@ -3,6 +3,20 @@ import '@fontsource/ibm-plex-mono';
 import './look/tokens.css';
 import './look/components.css';
 import { createRoot } from 'react-dom/client';
+import { Provider } from 'react-redux';
+import { connectPage } from './host/pageHost.tsx';
+import { App } from './shell/App.tsx';
+import { startWindow } from './startWindow.ts';
 
-const root = document.getElementById('root');
-if (root) createRoot(root).render(<div className="window" />);
+const root = createRoot(document.getElementById('root') as HTMLElement);
+
+try {
+  const store = startWindow(await connectPage(), { isChecked: import.meta.env.DEV });
+  root.render(
+    <Provider store={store as never}>
+      <App />
+    </Provider>,
+  );
+} catch (error) {
+  root.render(<p className="start-failure">{error instanceof Error ? error.message : String(error)}</p>);
+}

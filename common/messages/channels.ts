@@ -1,13 +1,15 @@
 /**
  * Every message that crosses from one process to another: its name, what is asked and what is answered.
- * Each folder adds its own, beside the code that answers them:
+ * Channels are added by subject, in the lowest folder that knows their types, so that both sides can import them:
  *
- *     declare module '<path to>/common/messages/channels.ts' {
- *       interface Channels {
- *         readTextFile: (request: { readonly path: string }) => string;
- *       }
+ *     export interface LinkChannels {
+ *       'links:open': (request: { readonly address: string }) => void;
+ *     }
+ *     declare module '../messages/channels.ts' {
+ *       interface Channels extends LinkChannels {}
  *     }
  *
+ * The side that answers writes `const linkHandlers: Handlers<keyof LinkChannels> = { … }`.
  * Requests and answers are JSON data: `undefined` members vanish, dates arrive as text.
  */
 // oxlint-disable-next-line typescript/no-empty-object-type -- filled by declaration merging

@@ -1,0 +1,32 @@
+/** Files of this machine, for windows: a page can't read them itself. */
+export interface FileChannels {
+  'files:readText': (request: { readonly path: string }) => string;
+  /** Settles when the text is safely on disk; the file holds the old text or the new one, never half. */
+  'files:writeText': (request: { readonly path: string; readonly text: string }) => void;
+  'files:remove': (request: { readonly path: string }) => void;
+  'files:rename': (request: { readonly from: string; readonly to: string }) => void;
+  'files:createFolder': (request: { readonly path: string }) => void;
+  /** Nothing where there is no such file. */
+  'files:describe': (request: { readonly path: string }) => FileDescription | undefined;
+  'files:listFolder': (request: { readonly path: string }) => readonly FileDescription[];
+  /** Folders that people start from: home, documents, the disks. */
+  'files:listPlaces': () => readonly Place[];
+}
+
+export interface FileDescription {
+  readonly path: string;
+  readonly name: string;
+  readonly isFolder: boolean;
+  readonly size: number;
+  /** Milliseconds since 1970. */
+  readonly changedAt: number;
+}
+
+export interface Place {
+  readonly name: string;
+  readonly path: string;
+}
+
+declare module '../messages/channels.ts' {
+  interface Channels extends FileChannels {}
+}

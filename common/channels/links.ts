@@ -1,0 +1,10 @@
+export interface LinkChannels {
+  /** Opens a web address or a mail address in the person's own programs. */
+  'links:open': (request: { readonly address: string }) => void;
+  /** Shows a file or folder in the system's program for it. */
+  'links:openPath': (request: { readonly path: string }) => void;
+}
+
+declare module '../messages/channels.ts' {
+  interface Channels extends LinkChannels {}
+}

@@ -1,0 +1,24 @@
+/** Between a window and the main process that opened it. */
+export interface WindowChannels {
+  /** What the window needs before it can show anything. */
+  'window:start': () => StartRecord;
+  'window:close': () => void;
+  /** The path on disk of a file that was dropped on the window, where its browser tells. */
+  'window:pathOfDroppedFile': (request: { readonly name: string }) => string | undefined;
+  /** To the window: the person wants to close it, but it holds unsaved work. */
+  'window:closeAttempted': () => void;
+}
+
+export interface StartRecord {
+  readonly version: string;
+  readonly homeFolder: string;
+  readonly temporaryFolder: string;
+  readonly pathSeparator: '/' | '\\';
+  readonly lineEnd: '\n' | '\r\n';
+  /** All settings, so that reading one doesn't wait. The main process pushes what others change. */
+  readonly settings: Readonly<Record<string, unknown>>;
+}
+
+declare module '../messages/channels.ts' {
+  interface Channels extends WindowChannels {}
+}

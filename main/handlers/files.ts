@@ -1,0 +1,44 @@
+import { mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { basename, join, resolve } from 'node:path';
+import writeFileAtomic from 'write-file-atomic';
+import type { FileChannels, FileDescription, Place } from '../../common/channels/files.ts';
+import type { Handlers } from '../../common/messages/peer.ts';
+
+export const fileHandlers: Handlers<keyof FileChannels> = {
+  'files:readText': ({ path }) => readFile(path, 'utf8'),
+  'files:writeText': ({ path, text }) => writeFileAtomic(path, text, { encoding: 'utf8' }),
+  'files:remove': ({ path }) => rm(path, { force: true }),
+  'files:rename': ({ from, to }) => rename(from, to),
+  'files:createFolder': async ({ path }) => void (await mkdir(path, { recursive: true })),
+  'files:describe': ({ path }) => describeFile(resolve(path)),
+  'files:listFolder': async ({ path }) => {
+    const names = await readdir(path);
+    const descriptions = await Promise.all(names.map((name) => describeFile(join(path, name))));
+    return descriptions.filter((description) => description !== undefined);
+  },
+  'files:listPlaces': async () => {
+    const home = homedir();
+    const usual: readonly Place[] = [
+      { name: 'Home', path: home },
+      ...['Documents', 'Desktop', 'Downloads'].map((name) => ({ name, path: join(home, name) })),
+      ...(process.platform === 'win32' ? disks : [{ name: 'Computer', path: '/' }]),
+    ];
+    const found = await Promise.all(usual.map(async (place) => ((await describeFile(place.path)) ? [place] : [])));
+    return found.flat();
+  },
+};
+
+const disks: readonly Place[] = [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => ({ name: `${letter}:`, path: `${letter}:\\` }));
+
+/** A link counts as what it leads to. One that leads nowhere, or a file nobody may look at, doesn't count at all. */
+const describeFile = async (path: string): Promise<FileDescription | undefined> => {
+  const details = await stat(path).catch(() => undefined);
+  return details && {
+    path,
+    name: basename(path) || path,
+    isFolder: details.isDirectory(),
+    size: details.size,
+    changedAt: details.mtimeMs,
+  };
+};

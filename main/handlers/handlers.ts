@@ -1,0 +1,17 @@
+import type { Handlers } from '../../common/messages/peer.ts';
+import type { Windows } from '../window/windows.ts';
+import { fileHandlers } from './files.ts';
+import { linkHandlers } from './links.ts';
+import { windowHandlers } from './windows.ts';
+
+/** What the handlers of the main process work with. */
+export interface HandlerContext {
+  readonly windows: Windows;
+}
+
+/** Everything that a window can ask of the main process: one group a subject, in a file of its own. */
+export const createHandlers = (context: HandlerContext): Partial<Handlers> => ({
+  ...fileHandlers,
+  ...linkHandlers,
+  ...windowHandlers(context),
+});

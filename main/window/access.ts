@@ -1,0 +1,45 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import type { IncomingMessage } from 'node:http';
+
+/**
+ * Decides who may talk to the page server. Any program and any web page on this machine can reach its port:
+ * the secret keeps programs out, the checks of Host and Origin keep foreign pages out that ride on the cookie.
+ */
+export const createAccess = () => {
+  const secret = newSecret();
+  const oneTimeKeys = new Set<string>();
+  // Cookies don't tell ports apart: two instances side by side must not overwrite each other's.
+  const name = `quorvelan-${process.pid}`;
+  let host = '';
+
+  const isOwnRequest = ({ headers }: IncomingMessage) =>
+    headers.host === host && (headers.origin === undefined || headers.origin === `http://${host}`);
+
+  return {
+    cookie: { name, value: secret },
+    cookieHeader: `${name}=${secret}; HttpOnly; SameSite=Strict; Path=/`,
+    setHost: (own: string) => {
+      host = own;
+    },
+    isAllowed: (request: IncomingMessage): boolean => {
+      const given = request.headers.cookie?.split('; ').find((cookie) => cookie.startsWith(`${name}=`));
+      return isOwnRequest(request) && isEqual(given?.slice(name.length + 1) ?? '', secret);
+    },
+    createOneTimeKey: (): string => {
+      const key = newSecret();
+      oneTimeKeys.add(key);
+      return key;
+    },
+    takeOneTimeKey: (request: IncomingMessage): boolean => {
+      const key = new URLSearchParams(request.url?.split('?')[1]).get('key');
+      return key !== null && request.method === 'GET' && isOwnRequest(request) && oneTimeKeys.delete(key);
+    },
+  };
+};
+
+const newSecret = () => randomBytes(32).toString('base64url');
+
+const isEqual = (given: string, expected: string): boolean => {
+  const [left, right] = [Buffer.from(given), Buffer.from(expected)];
+  return left.length === right.length && timingSafeEqual(left, right);
+};

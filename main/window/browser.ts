@@ -1,0 +1,169 @@
+import type { Browser, CDPSession, Page, PDFOptions } from 'puppeteer-core';
+import { findBrowser } from './findBrowser.ts';
+import type { PageServer } from './pageServer.ts';
+
+export interface BrowserProcess {
+  openPage(route: string): Promise<BrowserPage>;
+  /** Called once, also when somebody ended the browser from outside. */
+  onExit(listener: () => void): void;
+  close(): Promise<void>;
+}
+
+/** What the main process can do with a page that its own browser shows. */
+export interface BrowserPage {
+  /** The page wants to close although it holds it back; it was kept open. */
+  onCloseAttempt(listener: () => void): void;
+  onClose(listener: () => void): void;
+  resize(size: Size): Promise<void>;
+  /** A PNG of exactly these pixels; where the page paints nothing, it is transparent. */
+  capture(area: Size & { readonly x: number; readonly y: number }): Promise<Uint8Array>;
+  print(options: PrintOptions): Promise<Uint8Array>;
+  /** The path on disk of a file that was dropped on the page and kept there under this name. */
+  pathOfDroppedFile(name: string): Promise<string | undefined>;
+  reload(): Promise<void>;
+  close(): Promise<void>;
+}
+
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface PrintOptions {
+  readonly paper: 'A3' | 'A4' | 'A5' | 'Legal' | 'Letter' | 'Tabloid' | Size;
+  readonly landscape?: boolean;
+  readonly header?: string;
+  readonly footer?: string;
+}
+
+interface BrowserOptions {
+  readonly isVisible: boolean;
+  readonly server: PageServer;
+  readonly openExternally: (address: string) => void;
+}
+
+export class NoBrowserError extends Error {
+  readonly code = 'NO_BROWSER';
+  constructor() {
+    super(
+      'No browser found to show the window in. Install Chromium, Chrome or Edge, ' +
+        'or name one in the environment variable QUORVELAN_BROWSER.',
+    );
+  }
+}
+
+/** Starts an installed browser with a profile of its own, which is gone when it ends. */
+export const startBrowser = async ({ isVisible, server, openExternally }: BrowserOptions): Promise<BrowserProcess> => {
+  const executablePath = findBrowser();
+  if (!executablePath) throw new NoBrowserError();
+
+  const { launch } = await import('puppeteer-core');
+  const browser = await launch({
+    executablePath,
+    headless: !isVisible,
+    pipe: true,
+    defaultViewport: null,
+    ignoreDefaultArgs: ['--enable-automation'],
+    handleSIGINT: false,
+    handleSIGTERM: false,
+    handleSIGHUP: false,
+    args: [
+      // An app window shows an address bar as soon as it leaves the origin that it started with.
+      ...(isVisible ? [`--app=${server.origin}/empty`, '--window-size=1600,1000'] : ['--hide-scrollbars']),
+      '--no-first-run',
+      '--no-default-browser-check',
+      '--disable-quic',
+      // Chromium refuses to start as root with its sandbox on; nobody else goes without.
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ],
+  });
+  await browser.setCookie({ ...server.cookie, domain: '127.0.0.1', path: '/', httpOnly: true, sameSite: 'Strict' });
+  await browser.defaultBrowserContext().overridePermissions(server.origin, ['clipboard-read', 'clipboard-write']);
+  keepForeignPagesOut({ browser, server, openExternally });
+
+  const [firstPage] = await browser.pages();
+  let unusedPage = isVisible ? firstPage : undefined;
+  return {
+    openPage: async (route) => {
+      const page = unusedPage ?? (await browser.newPage());
+      unusedPage = undefined;
+      return showRoute({ page, server, route, openExternally });
+    },
+    onExit: (listener) => void browser.on('disconnected', listener),
+    close: () => browser.close(),
+  };
+};
+
+const showRoute = async (
+  { page, server, route, openExternally }: { page: Page; route: string } & Omit<BrowserOptions, 'isVisible'>,
+): Promise<BrowserPage> => {
+  const session = await page.createCDPSession();
+  await keepForeignAddressesOut({ session, server, openExternally });
+
+  const closeAttempts = new Set<() => void>();
+  page.on('dialog', (dialog) => {
+    // Left unanswered, the browser's box would freeze the page for good.
+    void dialog.dismiss();
+    if (dialog.type() === 'beforeunload') for (const listener of closeAttempts) listener();
+  });
+  await page.goto(`${server.origin}${route}`, { waitUntil: 'domcontentloaded' });
+
+  return {
+    onCloseAttempt: (listener) => void closeAttempts.add(listener),
+    onClose: (listener) => void page.once('close', listener),
+    resize: ({ width, height }) => page.setViewport({ width, height }),
+    capture: async (clip) => page.screenshot({ clip, omitBackground: true, captureBeyondViewport: true }),
+    print: (options) => page.pdf(toPdfOptions(options)),
+    pathOfDroppedFile: (name) => findPathOfFile(session, name),
+    reload: async () => void (await page.reload()),
+    close: () => page.close(),
+  };
+};
+
+/** A link that leads out would replace the application in its own window; it opens in the person's browser instead. */
+const keepForeignAddressesOut = async (
+  { session, server, openExternally }: { session: CDPSession } & Omit<BrowserOptions, 'isVisible'>,
+) => {
+  session.on('Fetch.requestPaused', ({ requestId, request }) => {
+    if (request.url.startsWith(`${server.origin}/`)) {
+      void session.send('Fetch.continueRequest', { requestId }).catch(() => {});
+    } else {
+      openExternally(request.url);
+      void session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => {});
+    }
+  });
+  await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+};
+
+const keepForeignPagesOut = ({ browser, server, openExternally }: { browser: Browser } & Omit<BrowserOptions, 'isVisible'>) =>
+  browser.on('targetcreated', async (target) => {
+    if (target.type() !== 'page' || !target.opener()) return;
+    const address = target.url();
+    if (address.startsWith(`${server.origin}/`)) return;
+    if (/^(https?|mailto):/.test(address)) openExternally(address);
+    await (await target.page())?.close();
+  });
+
+/** The page keeps dropped files in a list of its own; only the browser itself knows where they came from. */
+const findPathOfFile = async (session: CDPSession, name: string): Promise<string | undefined> => {
+  const expression = `globalThis.droppedFiles?.get(${JSON.stringify(name)})`;
+  const { result } = await session.send('Runtime.evaluate', { expression });
+  if (!result.objectId) return undefined;
+  const { path } = await session.send('DOM.getFileInfo', { objectId: result.objectId });
+  return path || undefined;
+};
+
+const toPdfOptions = ({ paper, landscape = false, header, footer }: PrintOptions): PDFOptions => ({
+  ...(typeof paper === 'string' ? { format: paper } : { width: paper.width, height: paper.height }),
+  landscape,
+  printBackground: true,
+  displayHeaderFooter: Boolean(header || footer),
+  headerTemplate: toTemplate(header),
+  footerTemplate: toTemplate(footer),
+});
+
+/** Templates are markup, print at one pixel unless they say otherwise, and show date and address when empty. */
+const toTemplate = (text = ''): string => {
+  const escaped = text.replace(/[&<>]/g, (character) => `&#${character.charCodeAt(0)};`);
+  return `<span style="width: 100%; font-size: 8px; text-align: center">${escaped}</span>`;
+};

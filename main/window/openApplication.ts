@@ -1,0 +1,74 @@
+import { join } from 'node:path';
+import { createHandlers } from '../handlers/handlers.ts';
+import { startBrowser, type BrowserProcess } from './browser.ts';
+import { openExternally } from './openExternally.ts';
+import { startPageServer, type PageServer } from './pageServer.ts';
+import { createWindows, type Windows } from './windows.ts';
+
+export interface OpenOptions {
+  /** Shows the window to nobody: for tests and for measuring. */
+  readonly isHidden?: boolean;
+  /** Absent where the person opened the window in a browser of their own. */
+  readonly onClose?: (status: number) => void;
+}
+
+export interface Application {
+  readonly windows: Windows;
+  readonly server: PageServer;
+  close(): Promise<void>;
+}
+
+const pageFolder = join(import.meta.dirname, '../../build/page');
+export const mainWindowId = 'main';
+const mainRoute = `/main?window=${mainWindowId}`;
+
+/** Opens the main window, or says where it can be opened when there is no display to open it on. */
+export const openApplication = async ({ isHidden = false, onClose = endProcess }: OpenOptions = {}): Promise<Application> => {
+  const windows = createWindows();
+  const handlers = createHandlers({ windows });
+  const server = await startPageServer({
+    folder: pageFolder,
+    onConnect: (id, port) => windows.connect({ id, port, handlers }),
+  });
+
+  if (!isHidden && !hasDisplay()) {
+    console.log(`There is no display to open a window on. Open this address in a browser on this machine, once:
+
+  ${server.createOneTimeAddress('/main')}
+
+Ctrl+C ends the application.`);
+    return { windows, server, close: async () => server.close() };
+  }
+
+  const browser = await startBrowser({ isVisible: !isHidden, server, openExternally }).catch((error: unknown) => {
+    server.close();
+    throw error;
+  });
+  const page = await browser.openPage(mainRoute);
+  windows.attachPage(mainWindowId, page);
+  page.onCloseAttempt(() => windows.find(mainWindowId)?.peer.push('window:closeAttempted'));
+
+  const close = endOnce({ browser, server, onClose });
+  page.onClose(() => void close(0));
+  browser.onExit(() => void close(1));
+  return { windows, server, close: () => close(0) };
+};
+
+/**
+ * Closing the window ends everything, whoever closes it. When the browser itself was ended from outside, the page
+ * and the browser go at the same moment: only a page that closed by itself counts as a wanted end.
+ */
+const endOnce = ({ browser, server, onClose }: { browser: BrowserProcess; server: PageServer; onClose: (status: number) => void }) => {
+  let ending: Promise<void> | undefined;
+  return (status: number): Promise<void> =>
+    (ending ??= (async () => {
+      await browser.close().catch(() => {});
+      server.close();
+      onClose(status);
+    })());
+};
+
+const hasDisplay = (): boolean =>
+  process.platform !== 'linux' || Boolean(process.env['DISPLAY'] || process.env['WAYLAND_DISPLAY']);
+
+const endProcess = (status: number) => process.exit(status);

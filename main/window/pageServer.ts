@@ -1,0 +1,123 @@
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, join, posix, sep } from 'node:path';
+import { WebSocketServer, type WebSocket } from 'ws';
+import type { Port } from '../../common/messages/peer.ts';
+import { createSocketPort, type Socket } from '../../common/messages/socketPort.ts';
+import { createAccess } from './access.ts';
+
+export interface PageServer {
+  /** Where the pages are, without a slash at the end. Good for nothing without the cookie. */
+  readonly origin: string;
+  /** The cookie that lets a browser in. It is handed to our own browsers over their pipe, never in an address. */
+  readonly cookie: { readonly name: string; readonly value: string };
+  /** An address that lets the first browser in that opens it. */
+  createOneTimeAddress(route: string): string;
+  close(): void;
+}
+
+interface PageServerOptions {
+  readonly folder: string;
+  /** A page has connected; it says which window it is. A page that is loaded again connects again. */
+  readonly onConnect: (windowId: string, port: Port) => void;
+}
+
+/** Serves the window's page to the browsers of this machine that hold the secret, and connects it to this process. */
+export const startPageServer = async ({ folder, onConnect }: PageServerOptions): Promise<PageServer> => {
+  const access = createAccess();
+  const server = createServer((request, response) => {
+    if (access.takeOneTimeKey(request)) {
+      const target = new URL(request.url ?? '/', 'http://localhost').pathname;
+      response.writeHead(303, { 'Set-Cookie': access.cookieHeader, Location: target }).end();
+    } else if (request.url === '/empty') {
+      response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end('<!doctype html>');
+    } else if (!access.isAllowed(request)) {
+      refuse(response, 403, 'This window belongs to someone else. Open the address that the application printed.');
+    } else {
+      void serveFile({ folder, request, response });
+    }
+  });
+
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 * 1024 });
+  server.on('upgrade', (request, socket, head) => {
+    const address = new URL(request.url ?? '/', 'http://localhost');
+    const windowId = address.searchParams.get('window');
+    if (!access.isAllowed(request) || address.pathname !== '/messages' || !windowId) {
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+      return;
+    }
+    sockets.handleUpgrade(request, socket, head, (opened: WebSocket) =>
+      onConnect(windowId, createSocketPort(opened as Socket, 'the window')),
+    );
+  });
+
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));
+  const host = `127.0.0.1:${(server.address() as AddressInfo).port}`;
+  access.setHost(host);
+  return {
+    origin: `http://${host}`,
+    cookie: access.cookie,
+    createOneTimeAddress: (route) => `http://${host}${route}?key=${access.createOneTimeKey()}`,
+    close: () => {
+      for (const socket of sockets.clients) socket.terminate();
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+};
+
+/** Files by name; every other path is a route of the page. Nothing outside the folder is ever read. */
+const serveFile = async ({ folder, request, response }: { folder: string; request: IncomingMessage; response: ServerResponse }) => {
+  const path = pathOf(request.url ?? '/');
+  if (path === undefined || (request.method !== 'GET' && request.method !== 'HEAD')) return refuse(response, 400, 'Bad request');
+
+  const type = contentTypes[extname(path)];
+  const file = join(folder, type ? path : 'index.html');
+  if (!file.startsWith(folder + sep)) return refuse(response, 403, 'Forbidden');
+  const details = await stat(file).catch(() => undefined);
+  if (!details?.isFile()) return refuse(response, 404, 'Not found');
+
+  response.writeHead(200, {
+    'Content-Type': type ?? 'text/html; charset=utf-8',
+    'Content-Length': details.size,
+    'Cache-Control': path.startsWith('/assets/') ? 'private, max-age=31536000, immutable' : 'no-cache',
+    'Content-Security-Policy': contentPolicy,
+    'X-Content-Type-Options': 'nosniff',
+    'Referrer-Policy': 'no-referrer',
+  });
+  createReadStream(file).on('error', () => response.destroy()).pipe(response);
+};
+
+const pathOf = (address: string): string | undefined => {
+  try {
+    return posix.normalize(decodeURIComponent(new URL(address, 'http://localhost').pathname));
+  } catch {
+    return undefined;
+  }
+};
+
+const refuse = (response: ServerResponse, status: number, sentence: string) =>
+  void response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8' }).end(sentence);
+
+const contentTypes: Readonly<Record<string, string>> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.map': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.woff2': 'font/woff2',
+  '.woff': 'font/woff',
+};
+
+/** Styles are set on elements, and schemas are compiled to functions: hence inline and evaluated code of our own. */
+const contentPolicy = [
+  "default-src 'self' 'unsafe-inline' 'unsafe-eval'",
+  "img-src 'self' data: blob: http: https:",
+  "font-src 'self' data:",
+  "worker-src 'self' blob:",
+  "frame-ancestors 'none'",
+].join('; ');

@@ -1,0 +1,16 @@
+import type { Id } from './ids.ts';
+import type { SystemData } from './systemData.ts';
+
+/** A database, schema, keyspace or bucket, whatever the target calls it. */
+export interface Container {
+  readonly id: Id;
+  readonly name: string;
+  readonly code?: string;
+  /** Its entities. Each of them names the container too, in `bucketId`. */
+  readonly collectionIds?: readonly Id[];
+  readonly description?: string;
+  readonly comments?: string;
+  readonly isActivated?: boolean;
+  readonly quorvelanMeta?: SystemData;
+  readonly [property: string]: unknown;
+}

@@ -1,0 +1,16 @@
+import type { Id } from './ids.ts';
+import type { SystemData } from './systemData.ts';
+
+/** A named part of the model with a diagram of its own. Its layout is in the model's settings. */
+export interface DiagramView {
+  readonly id: Id;
+  readonly name: string;
+  /** The containers shown. */
+  readonly buckets?: readonly Id[];
+  /** The entities, views, graph connections and annotations shown. */
+  readonly entities?: readonly Id[];
+  readonly description?: string;
+  readonly comments?: string;
+  readonly quorvelanMeta?: SystemData;
+  readonly [property: string]: unknown;
+}

@@ -1,0 +1,41 @@
+import type { Id } from './ids.ts';
+
+// The language has the rest: `with`, `toSpliced`, `toReversed`, spreading, and `for … await` to do things in turn.
+
+/** `map` for lists that are kept: the same list comes back when no element changed. */
+export const mapList = <Item>(list: readonly Item[], change: (item: Item, index: number) => Item): readonly Item[] => {
+  let changed: Item[] | undefined;
+
+  list.forEach((item, index) => {
+    const result = change(item, index);
+    if (result !== item) changed ??= [...list];
+    if (changed) changed[index] = result;
+  });
+
+  return changed ?? list;
+};
+
+/** Changes the item with this id, if the list has it. */
+export const changeById = <Item extends { readonly id: Id }>(
+  list: readonly Item[],
+  id: Id,
+  change: (item: Item) => Item,
+): readonly Item[] => {
+  const index = list.findIndex((item) => item.id === id);
+  const item = list[index];
+  if (!item) return list;
+
+  const changed = change(item);
+
+  return changed === item ? list : list.with(index, changed);
+};
+
+/** Takes an element from one place and puts it at another. */
+export const move = <Item>(list: readonly Item[], from: number, to: number): readonly Item[] =>
+  from === to ? list : list.toSpliced(from, 1).toSpliced(to, 0, ...list.slice(from, from + 1));
+
+/** a, b, c with "/" between them: a, "/", b, "/", c. */
+export const insertBetweenElements = <Item, Between>(
+  list: readonly Item[],
+  between: Between,
+): readonly (Item | Between)[] => list.flatMap((item, index) => (index === 0 ? [item] : [between, item]));

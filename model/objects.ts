@@ -1,0 +1,70 @@
+import isEmpty from 'lodash/isEmpty.js';
+
+// What the language and lodash offer isn't repeated here: `{ ...record }`, `get`, `pickBy`, `merge`, `cloneDeep`.
+
+/** The object without these keys, which must be optional ones. The same object when it has none of them. */
+export const omit = <Value extends object>(object: Value, keys: readonly string[]): Value => {
+  if (!keys.some((key) => Object.hasOwn(object, key))) return object;
+
+  // A copy of all, less a few, is much cheaper than picking the many.
+  const copy = { ...object };
+  for (const key of keys) Reflect.deleteProperty(copy, key);
+
+  return copy;
+};
+
+/** An object of only these keys, as far as the given one has them. */
+export const pick = (object: object, keys: readonly string[]): Record<string, unknown> => {
+  const picked: Record<string, unknown> = {};
+  for (const key of keys) if (Object.hasOwn(object, key)) picked[key] = Reflect.get(object, key);
+
+  return picked;
+};
+
+/**
+ * The object with the value at the end of the keys, which are taken as they are: one may contain a dot. Copies only the
+ * records and lists on the way, makes missing ones, and gives the same object when the value stands there already.
+ */
+export const setByKeys = <Value extends object>(object: Value, keys: readonly string[], value: unknown): Value => {
+  const [key, ...rest] = keys;
+  if (key === undefined) return object;
+
+  const present: unknown = Object.hasOwn(object, key) ? Reflect.get(object, key) : undefined;
+  const changed = rest.length === 0 ? value : setByKeys(isRecordOrList(present) ? present : {}, rest, value);
+  if (changed === present && Object.hasOwn(object, key)) return object;
+
+  if (Array.isArray(object)) return object.with(Number(key), changed) as unknown as Value;
+
+  return { ...object, [key]: changed };
+};
+
+/** Whether it is a record, and neither a list nor a scalar. */
+export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Whether nothing was entered: an empty text, list or record. `false`, 0 and null are values. */
+export const isBlank = (value: unknown): boolean =>
+  value === undefined || value === '' || (typeof value === 'object' && value !== null && isEmpty(value));
+
+/**
+ * Drops every key whose value fails the test, at any depth, also in records inside of lists.
+ * The keys to keep take their value as it is.
+ */
+export const deepPickBy = (
+  value: unknown,
+  passes: (value: unknown, key: string) => boolean,
+  keysToKeep: readonly string[] = [],
+): unknown => {
+  if (Array.isArray(value)) return value.map((element) => deepPickBy(element, passes, keysToKeep));
+  if (!isRecord(value)) return value;
+
+  const picked: Record<string, unknown> = {};
+  for (const [key, member] of Object.entries(value)) {
+    if (keysToKeep.includes(key)) picked[key] = member;
+    else if (passes(member, key)) picked[key] = deepPickBy(member, passes, keysToKeep);
+  }
+
+  return picked;
+};
+
+const isRecordOrList = (value: unknown): value is object => typeof value === 'object' && value !== null;

@@ -1,0 +1,31 @@
+import type { Id, IdPath } from './ids.ts';
+
+/** Marks of invalid properties, by keyword. */
+export type PropertyErrors = Readonly<Record<string, boolean | undefined>>;
+
+/** What the application itself notes on an item. None of it is a property that a person sees. */
+export interface SystemData {
+  /** Invalid properties of everything but fields, which have them under `error`. */
+  readonly validationErrors?: PropertyErrors;
+  /** The name that follows the other one: with "code", the technical name is derived from the business name. */
+  readonly namingConvention?: string;
+  readonly disableDelete?: boolean;
+  readonly disableAppend?: boolean;
+  readonly disableAdd?: boolean;
+  readonly disableReference?: boolean;
+  readonly resetInsteadOfDelete?: boolean;
+  readonly displayNameFromField?: string;
+  readonly source?: boolean;
+  readonly createDefaultSubschemas?: boolean;
+  readonly removedFromReferenceDiff?: boolean;
+  readonly referenceDiffField?: boolean;
+  readonly vodaravoRootReferenceId?: Id;
+  readonly vodaravoOriginalReferenceId?: Id;
+  readonly vodaravoFieldRelativePath?: IdPath;
+  readonly isVodaravoObject?: boolean;
+  readonly doNotKeepWhenRemoved?: boolean;
+  readonly alwaysPreserveWhenAdded?: boolean;
+  readonly isEditableReference?: boolean;
+  readonly isRootReferenceInVodaravoEntity?: boolean;
+  readonly [key: string]: unknown;
+}

@@ -1,0 +1,124 @@
+import type { Field, TreeItem } from './field.ts';
+import type { Id, IdPath } from './ids.ts';
+import { mapList } from './lists.ts';
+
+/** Where a walk has come to: the ids down to the item, itself included, and the item above it. */
+export interface Place {
+  readonly path: IdPath;
+  readonly parent?: TreeItem;
+}
+
+export interface Start {
+  /** The ids above the items that the walk begins with. */
+  readonly path?: IdPath;
+  readonly parent?: TreeItem;
+}
+
+/** What comes back takes the item's place, and the walk goes on in its children. */
+export type ChangeItem = <Item extends TreeItem>(item: Item, place: Place) => Item;
+
+/**
+ * Changes fields and all below them, parents first. Fields that stay as they are are shared.
+ * @param start.visitedReferences keeps a walk over references that were expanded into copies of their definitions from
+ * entering the same definition twice: later copies lose their children
+ */
+export const mapProperties = (
+  fields: readonly Field[] | undefined,
+  change: (field: Field, place: Place) => Field,
+  start: Start & { readonly visitedReferences?: Set<Id> } = {},
+): readonly Field[] => {
+  const { path = [], parent, visitedReferences } = start;
+
+  return mapList(fields ?? noFields, (field) => {
+    const changed = change(field, { path: [...path, field.id], parent });
+
+    if (visitedReferences && field.ref !== undefined) {
+      if (visitedReferences.has(field.ref)) return withoutProperties(changed);
+      visitedReferences.add(field.ref);
+    }
+    if (!changed.properties) return changed;
+
+    const below = { path: [...path, changed.id], parent: changed, visitedReferences };
+    return withProperties(changed, mapProperties(changed.properties, change, below));
+  });
+};
+
+/** Changes items, the fields below them, and their internal definitions. One item gives one, a list gives a list. */
+export function mapPropertiesWithDefinitions<Item extends TreeItem>(
+  item: Item,
+  change: ChangeItem,
+  start?: Start,
+): Item;
+export function mapPropertiesWithDefinitions<Item extends TreeItem>(
+  items: readonly Item[],
+  change: ChangeItem,
+  start?: Start,
+): readonly Item[];
+export function mapPropertiesWithDefinitions<Item extends TreeItem>(
+  items: Item | readonly Item[],
+  change: ChangeItem,
+  start: Start = {},
+): Item | readonly Item[] {
+  return mapOneOrList(items, (item) => {
+    const changed = change(item, { path: [...(start.path ?? []), item.id], parent: start.parent });
+    const below = { path: [...(start.path ?? []), changed.id], parent: changed };
+
+    return mapDefinitions(withProperties(changed, mapProperties(changed.properties, change, below)), change, below);
+  });
+}
+
+/** The same for items of a comparison: whatever has another side (`role`) has the fields of that side changed too. */
+export function mapPropertiesAndRoleWithDefinitions<Item extends TreeItem>(
+  item: Item,
+  change: ChangeItem,
+  start?: Start,
+): Item;
+export function mapPropertiesAndRoleWithDefinitions<Item extends TreeItem>(
+  items: readonly Item[],
+  change: ChangeItem,
+  start?: Start,
+): readonly Item[];
+export function mapPropertiesAndRoleWithDefinitions<Item extends TreeItem>(
+  items: Item | readonly Item[],
+  change: ChangeItem,
+  start: Start = {},
+): Item | readonly Item[] {
+  const changeWithRole = <Any extends TreeItem>(item: Any, { path, parent }: Place): Any => {
+    const changed = change(item, { path, parent });
+    const { role } = changed;
+    if (!role?.properties) return changed;
+
+    const properties = mapProperties(role.properties, change, { path, parent: changed });
+    return properties === role.properties ? changed : { ...changed, role: { ...role, properties } };
+  };
+
+  return mapOneOrList(items, (item) => mapPropertiesWithDefinitions(item, changeWithRole, start));
+}
+
+const noFields: readonly Field[] = [];
+
+const withProperties = <Item extends TreeItem>(item: Item, properties: readonly Field[]): Item =>
+  !item.properties || properties === item.properties ? item : { ...item, properties };
+
+const withoutProperties = (field: Field): Field => {
+  const { properties, ...rest } = field;
+
+  return properties ? rest : field;
+};
+
+const mapDefinitions = <Item extends TreeItem>(item: Item, change: ChangeItem, { path, parent }: Start): Item => {
+  const { definitions } = item;
+  if (!item.properties || !definitions?.properties) return item;
+
+  const start = { path: [...(path ?? []), definitions.id], parent };
+  const properties = mapProperties(definitions.properties, change, start);
+
+  return properties === definitions.properties ? item : { ...item, definitions: { ...definitions, properties } };
+};
+
+const mapOneOrList = <Item extends TreeItem>(
+  items: Item | readonly Item[],
+  change: (item: Item) => Item,
+): Item | readonly Item[] => (isList(items) ? mapList(items, change) : change(items));
+
+const isList = <Item>(items: Item | readonly Item[]): items is readonly Item[] => Array.isArray(items);

@@ -1,0 +1,165 @@
+import type { Container } from '../../../model/container.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { getBoundaries } from '../geometry/rectangles.ts';
+import { findDiagramView } from './lists.ts';
+import { getContainerInset } from './putPosition.ts';
+import type { ContainerBox, ErdBox, ErdLayout, ErdMeasures, Rectangle } from './record.ts';
+import { rememberLast } from './rememberLast.ts';
+
+/** Container boxes: which boxes they hold, and where they must stand to enclose them. */
+
+/** Stands for the container of objects that have none. */
+export const noContainer = 'no-bucket';
+
+type ModelLists = Pick<
+  Model,
+  'buckets' | 'collections' | 'views' | 'relationships' | 'graphConnections' | 'decorativeSymbols'
+>;
+
+/** The container of every entity, view, graph connection and annotation that is in one. */
+export const getContainerIds = (model: ModelLists): ReadonlyMap<Id, Id> =>
+  mapContainers(
+    model.buckets,
+    model.collections,
+    model.views,
+    model.relationships,
+    model.graphConnections,
+    model.decorativeSymbols,
+  );
+
+const mapContainers = rememberLast(
+  (
+    buckets: ModelLists['buckets'],
+    collections: ModelLists['collections'],
+    views: ModelLists['views'],
+    relationships: ModelLists['relationships'],
+    graphConnections: ModelLists['graphConnections'],
+    decorativeSymbols: ModelLists['decorativeSymbols'],
+  ): ReadonlyMap<Id, Id> => {
+    const containers = new Map<Id, Id>();
+    const note = ({ id, bucketId }: { readonly id: Id; readonly bucketId?: Id }): void => {
+      if (bucketId && !containers.has(id)) containers.set(id, bucketId);
+    };
+    for (const { id: bucketId, collectionIds = [] } of buckets ?? []) {
+      for (const id of collectionIds) note({ id, bucketId });
+    }
+    for (const list of [collections, views, decorativeSymbols]) for (const item of list ?? []) note(item);
+    const connections = indexById(graphConnections);
+    for (const relationship of relationships ?? []) if (connections.has(relationship.id)) note(relationship);
+
+    return containers;
+  },
+);
+
+/** The boxes by the container that holds them. Copies of graph nodes belong with their originals. */
+export const groupByContainer = <Box extends { readonly id: Id; readonly originId?: Id }>(
+  boxes: readonly Box[],
+  model: ModelLists,
+): ReadonlyMap<Id, readonly Box[]> => {
+  const containers = getContainerIds(model);
+  return Map.groupBy(boxes, ({ id, originId }) => containers.get(originId ?? id) ?? noContainer);
+};
+
+/** The area that a container's box covers: its members and the room around them. */
+export const getContainerRectangle = (
+  members: readonly Rectangle[],
+  measures: Pick<ErdMeasures, 'padding'>,
+): Rectangle | undefined => {
+  const area = getBoundaries(members);
+  if (!area) return undefined;
+  const inset = getContainerInset(measures);
+
+  return {
+    x: area.x - inset,
+    y: area.y - inset,
+    width: area.width + 2 * inset,
+    height: area.height + 2 * inset,
+  };
+};
+
+interface ContainerQuestion {
+  readonly mainModel: ModelLists;
+  readonly dbLevel: ErdLayout;
+  readonly diagramId?: Id;
+  readonly hideModelViews?: boolean;
+  readonly measures: Pick<ErdMeasures, 'padding'>;
+}
+
+/** The boxes of all containers that no longer enclose their members. Containers without members keep theirs. */
+export const getCalculatedUiData = (question: ContainerQuestion): readonly ContainerBox[] => {
+  const { mainModel, dbLevel, diagramId, measures } = question;
+  const members = groupByContainer(getMemberBoxes(question), mainModel);
+  const stored = indexById(diagramId ? findDiagramView(dbLevel, diagramId)?.buckets : dbLevel.buckets);
+
+  return (mainModel.buckets ?? []).flatMap(({ id }) => {
+    const rectangle = getContainerRectangle(members.get(id) ?? [], measures);
+    return rectangle && !isSameBox(rectangle, stored.get(id)) ? [{ id, ...rectangle }] : [];
+  });
+};
+
+/** The new box of one container, if it has to change. */
+export const getBucketPositionById = (
+  containerId: Id,
+  { describeMissing, ...question }: ContainerQuestion & { readonly describeMissing: (diagramId: Id) => string },
+): ContainerBox | undefined => {
+  const { dbLevel, diagramId } = question;
+  if (diagramId && !findDiagramView(dbLevel, diagramId)) throw new Error(describeMissing(diagramId));
+
+  return getCalculatedUiData(question).find(({ id }) => id === containerId);
+};
+
+const getMemberBoxes = ({ mainModel, dbLevel, diagramId, hideModelViews }: ContainerQuestion): readonly ErdBox[] => {
+  const boxes = getAllBoxesFromDbLevel(dbLevel, diagramId);
+  const views = hideModelViews ? indexById(mainModel.views) : undefined;
+  const annotations = dbLevel.displayOptions?.['hideAnnotations'] ? indexById(mainModel.decorativeSymbols) : undefined;
+
+  return views || annotations ? boxes.filter(({ id }) => !views?.has(id) && !annotations?.has(id)) : boxes;
+};
+
+/** Every box of the model's diagram or of one view: entities, views, graph connections and annotations. */
+export const getAllBoxesFromDbLevel = (layout: ErdLayout, diagramId?: Id): readonly ErdBox[] =>
+  diagramId
+    ? findDiagramView(layout, diagramId)?.entities ?? []
+    : [...layout.erd, ...layout.decorativeSymbols];
+
+const isSameBox = (rectangle: Rectangle, stored: ContainerBox | undefined): boolean =>
+  rectangle.x === stored?.x &&
+  rectangle.y === stored.y &&
+  rectangle.width === stored.width &&
+  rectangle.height === stored.height;
+
+interface ShownObjects {
+  readonly shownCollectionsIds: readonly Id[];
+  readonly shownViewsIds: readonly Id[];
+  readonly shownGraphConnectionsIds: readonly Id[];
+  readonly shownSymbolsIds: readonly Id[];
+  readonly shownRelationshipsIds: readonly Id[];
+}
+
+/** What the chosen containers hold, in their order; `noContainer` chooses what is in none. */
+export const getShownEntitiesByBuckets = (
+  model: ModelLists,
+  containerIds: readonly Container['id'][],
+  { hideViews, entities = model.collections }: { readonly hideViews?: boolean; readonly entities?: Model['collections'] },
+): ShownObjects => {
+  const relationships = indexById(model.relationships);
+  const connections = (model.graphConnections ?? []).map(({ id }) => ({ id, bucketId: relationships.get(id)?.bucketId }));
+  const idsOf = (items: readonly { readonly id: Id; readonly bucketId?: Id }[] | undefined): readonly Id[] => {
+    const groups = Map.groupBy(items ?? [], ({ bucketId }) => bucketId || noContainer);
+    return containerIds.flatMap((containerId) => groups.get(containerId)?.map(({ id }) => id) ?? []);
+  };
+  const shownCollectionsIds = idsOf(entities);
+  const shown = new Set(shownCollectionsIds);
+
+  return {
+    shownCollectionsIds,
+    shownViewsIds: hideViews ? [] : idsOf(model.views),
+    shownGraphConnectionsIds: idsOf(connections),
+    shownSymbolsIds: idsOf(model.decorativeSymbols),
+    shownRelationshipsIds: (model.relationships ?? [])
+      .filter(({ parentCollection = '', childCollection = '' }) => shown.has(parentCollection) && shown.has(childCollection))
+      .map(({ id }) => id),
+  };
+};

@@ -1,0 +1,9 @@
+import { expect, test } from 'vitest';
+import { readBoxes } from './readBoxes.ts';
+
+test('members of the wrong kind get a default, missing ones stay missing, unknown ones are kept', () => {
+  expect(readBoxes([{ id: 'a', x: '12', y: 5, color: null, isPined: true }, 'no box'])).toEqual([
+    { id: 'a', x: 10, y: 5, color: {}, isPined: true },
+  ]);
+  expect(readBoxes(undefined)).toEqual([]);
+});

@@ -1,0 +1,14 @@
+import type { StartRecord } from '../../common/channels/windows.ts';
+import type { Peer } from '../../common/messages/peer.ts';
+
+/** What a window needs from where it runs: a page of a browser, or Node.js for a command that draws nothing. */
+export interface Host {
+  readonly main: Peer;
+  readonly start: StartRecord;
+  /** While held, the window asks before it closes: `onCloseAttempt` hears that somebody tried. */
+  holdClosing(isHeld: boolean): void;
+  setTitle(title: string): void;
+  onAppearanceOfSystem(listener: (appearance: 'light' | 'dark') => void): void;
+  /** The person has turned to the window, or away from it. */
+  onActivation(listener: (isActive: boolean) => void): void;
+}

@@ -1,0 +1,56 @@
+import type { Peer, Port } from '../../common/messages/peer.ts';
+import { createPeer } from '../../common/messages/peer.ts';
+import { createSocketPort, type Socket } from '../../common/messages/socketPort.ts';
+import type { Host } from './host.ts';
+
+declare global {
+  /** Files dropped on the window, for the main process to look up where they came from. */
+  var droppedFiles: Map<string, File> | undefined;
+}
+
+/** Connects this page to the main process. */
+export const connectPage = async (): Promise<Host> => {
+  const main = createPeer(await openPort());
+  const start = await main.request('window:start');
+  const darkness = matchMedia('(prefers-color-scheme: dark)');
+
+  return {
+    main,
+    start,
+    holdClosing: (isHeld) => (isHeld ? addEventListener : removeEventListener)('beforeunload', keepOpen),
+    setTitle: (title) => {
+      document.title = title;
+    },
+    onAppearanceOfSystem: (listener) => {
+      const tell = () => listener(darkness.matches ? 'dark' : 'light');
+      darkness.addEventListener('change', tell);
+      tell();
+    },
+    onActivation: (listener) => {
+      addEventListener('focus', () => listener(true));
+      addEventListener('blur', () => listener(false));
+    },
+  };
+};
+
+/** The path of a dropped file; nothing where the browser isn't ours, and the file has to be read in the page. */
+export const findPathOfFile = async (main: Peer, file: File): Promise<string | undefined> => {
+  const name = crypto.randomUUID();
+  globalThis.droppedFiles ??= new Map();
+  globalThis.droppedFiles.set(name, file);
+  try {
+    return await main.request('window:pathOfDroppedFile', { name });
+  } finally {
+    globalThis.droppedFiles.delete(name);
+  }
+};
+
+const openPort = (): Promise<Port> =>
+  new Promise((resolve, reject) => {
+    const windowId = new URLSearchParams(location.search).get('window') ?? 'main';
+    const socket = new WebSocket(`ws://${location.host}/messages?window=${encodeURIComponent(windowId)}`);
+    socket.addEventListener('open', () => resolve(createSocketPort(socket as Socket, 'the application')));
+    socket.addEventListener('error', () => reject(new Error('The application doesn’t answer. Start it again.')));
+  });
+
+const keepOpen = (event: BeforeUnloadEvent) => event.preventDefault();

@@ -1,0 +1,26 @@
+import { createSlice } from '../store/slice.ts';
+import type { Thunk } from '../store/store.ts';
+
+export type Appearance = 'light' | 'dark';
+
+export interface AppearanceState {
+  readonly system: Appearance;
+  /** Absent while the window follows the system. */
+  readonly chosen?: Appearance | undefined;
+}
+
+export const appearance = createSlice({ system: 'light' } as AppearanceState, {
+  systemAppearanceChanged: (state, { system }: { readonly system: Appearance }) => ({ ...state, system }),
+  appearanceChosen: (state, { chosen }: { readonly chosen: Appearance | undefined }) => ({ ...state, chosen }),
+});
+
+export const { appearanceChosen, systemAppearanceChanged } = appearance.actions;
+
+export const getAppearance = ({ system, chosen }: AppearanceState): Appearance => chosen ?? system;
+
+/** Changes between light and dark, and keeps the choice for the next start. */
+export const toggleAppearance: Thunk = function toggleAppearanceAction(dispatch, getState, { host }) {
+  const chosen = getAppearance(getState().appearance) === 'light' ? 'dark' : 'light';
+  dispatch(appearanceChosen({ chosen }));
+  void host.main.request('settings:set', { key: 'appearance', value: chosen });
+};

@@ -1,0 +1,31 @@
+import type { Model } from '../../model/model.ts';
+import type { ErdLayout } from '../diagrams/layout/record.ts';
+import type { WindowState } from './state.ts';
+
+/**
+ * What the person works on, what a file holds and what undo brings back: the model and the layout of its diagrams.
+ * Both are compared by reference: what is the same object is unchanged.
+ */
+export interface Document {
+  readonly model: Model;
+  readonly layout: ErdLayout;
+}
+
+/** Parts of the layout that only say what is selected at the moment. Changing them is no edit. */
+const momentary: ReadonlySet<string> = new Set([
+  'activeRelationship',
+  'selectedRelationshipIds',
+  'selectedCollections',
+  'expandCollections',
+  'expandWidth',
+  'expandHeight',
+  'relationshipUpdateDisabled',
+]);
+
+export const isSameDocument = (left: Document, right: Document): boolean =>
+  left.model === right.model && (left.layout === right.layout || isSameLayout(left.layout, right.layout));
+
+const isSameLayout = (left: ErdLayout, right: ErdLayout): boolean =>
+  [...new Set([...Object.keys(left), ...Object.keys(right)])].every((key) => momentary.has(key) || left[key] === right[key]);
+
+export const getDocument = ({ mainModel, layout }: WindowState): Document => ({ model: mainModel, layout });

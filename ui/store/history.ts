@@ -1,0 +1,60 @@
+import type { Document } from './document.ts';
+import { layoutChanged } from './layout.ts';
+import { modelReplaced } from './mainModel.ts';
+import { createSlice, type PlainAction } from './slice.ts';
+import type { Thunk } from './store.ts';
+
+/** One edit of the person: undo goes back to what was before it, redo to what was after. */
+export interface Step {
+  readonly name: string;
+  readonly before: Document;
+  readonly after: Document;
+}
+
+export interface HistoryState {
+  readonly undoable: readonly Step[];
+  readonly redoable: readonly Step[];
+}
+
+/** States share what an edit left alone, so a step costs little; the limit bounds what a day's work keeps alive. */
+const stepLimit = 500;
+
+export const history = createSlice({ undoable: [], redoable: [] } as HistoryState, {
+  stepTaken: ({ undoable }, step: Step): HistoryState => ({
+    undoable: [...undoable.slice(1 - stepLimit), step],
+    redoable: [],
+  }),
+  /** What follows from an edit but arrives later, such as a name that another one derives, is undone with it. */
+  stepExtended: ({ undoable }, { after }: { readonly after: Document }): HistoryState => ({
+    undoable: undoable.with(-1, { ...(undoable.at(-1) as Step), after }),
+    redoable: [],
+  }),
+  stepUndone: ({ undoable, redoable }): HistoryState => ({
+    undoable: undoable.slice(0, -1),
+    redoable: [...redoable, ...undoable.slice(-1)],
+  }),
+  stepRedone: ({ undoable, redoable }): HistoryState => ({
+    undoable: [...undoable, ...redoable.slice(-1)],
+    redoable: redoable.slice(0, -1),
+  }),
+  /** Another model is open now: going back would bring the previous one into its file. */
+  historyDropped: (): HistoryState => ({ undoable: [], redoable: [] }),
+});
+
+export const { historyDropped, stepExtended, stepRedone, stepTaken, stepUndone } = history.actions;
+
+export const undo: Thunk = function undoAction(dispatch, getState) {
+  const step = getState().history.undoable.at(-1);
+  if (step) dispatch(goTo(step.before, stepUndone()));
+};
+
+export const redo: Thunk = function redoAction(dispatch, getState) {
+  const step = getState().history.redoable.at(-1);
+  if (step) dispatch(goTo(step.after, stepRedone()));
+};
+
+const goTo = ({ model, layout }: Document, moved: PlainAction): Thunk => (dispatch) => {
+  dispatch(modelReplaced({ model }));
+  dispatch(layoutChanged({ layout }));
+  dispatch(moved);
+};

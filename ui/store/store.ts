@@ -1,0 +1,96 @@
+import { getDocument, isSameDocument } from './document.ts';
+import { freezeDeep } from './freezeDeep.ts';
+import { stepExtended, stepTaken } from './history.ts';
+import type { WindowServices } from './services.ts';
+import type { PlainAction } from './slice.ts';
+import { reduceWindow, type WindowState } from './state.ts';
+
+export interface Dispatch {
+  <Result>(thunk: Thunk<Result>): Result;
+  (action: PlainAction): void;
+}
+
+/** An operation: it reads the state, asks the services it needs, and dispatches what follows. */
+export type Thunk<Result = void> = (dispatch: Dispatch, getState: () => WindowState, services: WindowServices) => Result;
+
+export interface WindowStore {
+  readonly dispatch: Dispatch;
+  readonly getState: () => WindowState;
+  readonly subscribe: (listener: () => void) => () => void;
+}
+
+interface StoreOptions {
+  readonly services: WindowServices;
+  readonly preloadedState?: Partial<WindowState>;
+  /** Freezes all that enters the state, so that a change in place fails at once and where it happens. */
+  readonly isChecked?: boolean;
+}
+
+/**
+ * Keeps the whole state of a window. What one call of `dispatch` from outside does is one step, however many
+ * operations it runs inside: the window is drawn once, undo takes all of it back, and when it fails nothing of it
+ * stays. What an operation dispatches after it has waited for something is a step of its own.
+ */
+export const createWindowStore = ({ services, preloadedState = {}, isChecked = false }: StoreOptions): WindowStore => {
+  const listeners = new Set<() => void>();
+  let state = reduceWindow(preloadedState, { type: 'windowStarted' });
+  let isInStep = false;
+
+  const run = (action: PlainAction | Thunk<unknown>): unknown => {
+    if (typeof action === 'function') return action(dispatch, getState, services);
+    state = reduceWindow(state, action);
+    return undefined;
+  };
+
+  const runStep = (action: PlainAction | Thunk<unknown>): unknown => {
+    const before = state;
+    isInStep = true;
+    try {
+      const result = run(action);
+      state = recordStep({ before, after: state, action });
+      return result;
+    } catch (error) {
+      state = before;
+      throw error;
+    } finally {
+      isInStep = false;
+      if (isChecked) freezeDeep(state);
+      if (state !== before) for (const listener of listeners) listener();
+    }
+  };
+
+  const getState = () => state;
+  const dispatch = ((action: PlainAction | Thunk<unknown>) => (isInStep ? run(action) : runStep(action))) as Dispatch;
+  const subscribe = (listener: () => void) => {
+    listeners.add(listener);
+    return () => listeners.delete(listener);
+  };
+  return { dispatch, getState, subscribe };
+};
+
+const extensions = new WeakSet<object>();
+
+/** For what follows from the last edit but comes later, such as a name derived from the one just typed: one undo. */
+export const inLastStep = <Result>(thunk: Thunk<Result>): Thunk<Result> => {
+  const extension: Thunk<Result> = (...words) => thunk(...words);
+  extensions.add(extension);
+  return extension;
+};
+
+interface Change {
+  readonly before: WindowState;
+  readonly after: WindowState;
+  readonly action: PlainAction | Thunk<unknown>;
+}
+
+/** Whoever changes the history itself (undo, opening a model) is no step of it. */
+const recordStep = ({ before, after, action }: Change): WindowState => {
+  const [documentBefore, documentAfter] = [getDocument(before), getDocument(after)];
+  if (before.history !== after.history || isSameDocument(documentBefore, documentAfter)) return after;
+
+  if (extensions.has(action) && after.history.undoable.length > 0) {
+    return reduceWindow(after, stepExtended({ after: documentAfter }));
+  }
+  const name = typeof action === 'function' ? action.name : action.type;
+  return reduceWindow(after, stepTaken({ name, before: documentBefore, after: documentAfter }));
+};
