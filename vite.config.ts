@@ -5,5 +5,5 @@ import { defineConfig } from 'vite';
 export default defineConfig({
   root: join(import.meta.dirname, 'ui'),
   plugins: [react()],
-  build: { outDir: join(import.meta.dirname, 'build/page'), emptyOutDir: true, target: 'chrome123', sourcemap: true, chunkSizeWarningLimit: 5000 },
+  build: { emptyOutDir: true, target: 'chrome123', sourcemap: true, chunkSizeWarningLimit: 5000 },
 });

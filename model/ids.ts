@@ -6,6 +6,9 @@ export type Id = string;
 /** The ids from a root list of the model down to an item; model-wide definitions begin with the model's id. */
 export type IdPath = readonly Id[];
 
+/** From old ids to new ones, of items that were copied or converted. Other ids stay. */
+export type IdMap = Readonly<Record<Id, Id>>;
+
 type IdSource = () => Id;
 
 const drawRandomId: IdSource = () => crypto.randomUUID();

@@ -38,6 +38,17 @@ export const setByKeys = <Value extends object>(object: Value, keys: readonly st
   return { ...object, [key]: changed };
 };
 
+/** One record of several: later ones win, records inside are merged too, and what has no value counts for nothing. */
+export const mergeDeep = (...records: readonly (object | undefined)[]): Readonly<Record<string, unknown>> => {
+  const merged: Record<string, unknown> = {};
+  for (const [key, value] of records.flatMap((record) => Object.entries(record ?? {}))) {
+    const present = merged[key];
+    if (value !== undefined) merged[key] = isRecord(present) && isRecord(value) ? mergeDeep(present, value) : value;
+  }
+
+  return merged;
+};
+
 /** Whether it is a record, and neither a list nor a scalar. */
 export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -1,15 +1,18 @@
-import { whenChanged } from './freshness.ts';
+import { join } from 'node:path';
+import { projectRoot, whenChanged } from './freshness.ts';
 
-/** Bundles the window's page into build/page/. */
-export const buildPage = (): Promise<void> =>
-  whenChanged(
+/** Bundles the window's page. The one made for measuring shows its inside to the bench and to tests. */
+export const buildPage = (purpose: 'production' | 'measuring' = 'production'): Promise<void> => {
+  const folder = purpose === 'production' ? 'build/page' : 'build/page-measuring';
+  return whenChanged(
     {
-      stamp: 'build/page/.stamp',
+      stamp: `${folder}/.stamp`,
       sources: ['{common,model,config,modelling,ui}/**/*.*', 'vite.config.ts', 'package-lock.json'],
     },
     async () => {
-      console.log('Building the window…');
+      console.log(purpose === 'production' ? 'Building the window…' : 'Building the window for measuring…');
       const { build } = await import('vite');
-      await build({ logLevel: 'warn' });
+      await build({ logLevel: 'warn', mode: purpose, build: { outDir: join(projectRoot, folder) } });
     },
   );
+};

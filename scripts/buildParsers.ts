@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { copyFileSync, globSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, globSync, mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { promisify } from 'node:util';
 import { projectRoot, whenChanged } from './freshness.ts';
@@ -9,7 +9,8 @@ const tool = (name: string) => join(projectRoot, 'node_modules/.bin', name);
 
 /**
  * Each folder of grammars/ holds one language: a lexer and a parser grammar, and a .ts file for each base class
- * that these name. Its parser comes out in build/parsers/<folder>/ as JavaScript with types.
+ * that these name. Parts of a long grammar stand in its rules/ and are imported by it. Its parser comes out in
+ * build/parsers/<folder>/ as JavaScript with types.
  */
 export const buildParsers = async (): Promise<void> => {
   const languages = readdirSync(join(projectRoot, 'grammars'), { withFileTypes: true })
@@ -22,7 +23,12 @@ const buildParser = (language: string): Promise<void> =>
   whenChanged(
     {
       stamp: `build/parsers/${language}/.stamp`,
-      sources: [`grammars/${language}/*.g4`, `grammars/${language}/*.ts`, 'scripts/buildParsers.ts', 'package-lock.json'],
+      sources: [
+        `grammars/${language}/**/*.g4`,
+        `grammars/${language}/*.ts`,
+        'scripts/buildParsers.ts',
+        'package-lock.json',
+      ],
     },
     async () => {
       const source = join(projectRoot, 'grammars', language);
@@ -34,6 +40,11 @@ const buildParser = (language: string): Promise<void> =>
       }
 
       console.log(`Building the parser of ${language}…`);
+      refuseRulesWrittenTwice(source);
+      // The generator looks for imported grammars in the folder in which it also finds the tokens.
+      for (const file of globSync('rules/*.g4', { cwd: source })) {
+        copyFileSync(join(source, file), join(generated, basename(file)));
+      }
       await generate({ source, generated });
       for (const file of globSync('*.ts', { cwd: source, exclude: ['*.test.ts'] })) {
         copyFileSync(join(source, file), join(generated, file));
@@ -41,6 +52,22 @@ const buildParser = (language: string): Promise<void> =>
       await compile({ generated, compiled });
     },
   );
+
+/** The generator takes the first of two rules with one name and drops the other without a word. */
+const refuseRulesWrittenTwice = (source: string): void => {
+  for (const kind of ['Lexer', 'Parser']) {
+    const fileOfRule = new Map<string, string>();
+    for (const file of globSync(['*.g4', 'rules/*.g4'], { cwd: source })) {
+      if (file.endsWith('Lexer.g4') !== (kind === 'Lexer')) continue;
+      const text = readFileSync(join(source, file), 'utf8').replaceAll(/\/\*[^]*?\*\/|\/\/.*/g, '');
+      for (const [, rule = ''] of text.matchAll(/^(?:fragment\s+)?(\w+)\s*:/gm)) {
+        const other = fileOfRule.get(rule);
+        if (other) throw new Error(`The rule ${rule} is written twice, in ${other} and in ${file} of ${basename(source)}.`);
+        fileOfRule.set(rule, file);
+      }
+    }
+  }
+};
 
 const generate = async ({ source, generated }: { readonly source: string; readonly generated: string }) => {
   const files = globSync('*.g4', { cwd: source });

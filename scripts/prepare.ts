@@ -5,7 +5,7 @@ import { installBrowser } from './installBrowser.ts';
 
 try {
   installBrowser();
-  await Promise.all([buildParsers(), buildPage()]);
+  await Promise.all([buildParsers(), buildPage(), ...(process.argv.includes('--measuring') ? [buildPage('measuring')] : [])]);
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exitCode = 1;

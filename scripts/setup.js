@@ -19,4 +19,4 @@ if (!existsSync(stampFile) || readFileSync(stampFile, 'utf8') !== wanted) {
   run('npm', ['ci', '--no-fund', '--no-audit', '--loglevel=error']);
   writeFileSync(stampFile, wanted);
 }
-run(join(root, 'node_modules/.bin/node'), [join(root, 'scripts/prepare.ts')]);
+run(join(root, 'node_modules/.bin/node'), [join(root, 'scripts/prepare.ts'), ...process.argv.slice(2)]);

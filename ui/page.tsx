@@ -11,7 +11,9 @@ import { startWindow } from './startWindow.ts';
 const root = createRoot(document.getElementById('root') as HTMLElement);
 
 try {
-  const store = startWindow(await connectPage(), { isChecked: import.meta.env.DEV });
+  const host = await connectPage();
+  const store = startWindow(host, { isChecked: import.meta.env.DEV });
+  if (import.meta.env.MODE === 'measuring') (await import('./measuring.tsx')).offerForMeasuring({ host, store });
   root.render(
     <Provider store={store as never}>
       <App />

@@ -7,6 +7,7 @@ const rows = (count: number) => Array.from({ length: count }, (_, number) => ({ 
 test.each([
   ['a small record', { a: [1, { b: 'two' }], c: null }],
   ['a long text', long],
+  ['a long text of characters in two halves', `x${'😀'.repeat(300_000)}`],
   ['a long list of rows', rows(60_000)],
   ['large values inside small ones', { first: 1, deep: [{ long, rows: rows(20_000), last: 'x' }, 2], end: [] }],
   ['a member called __proto__', JSON.parse(`{ "__proto__": { "a": 1 }, "long": "${long}" }`)],

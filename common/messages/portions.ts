@@ -10,8 +10,14 @@ type Portion =
 
 const portionSize = 256 * 1024;
 
+/** Marks a piece of text that stands as it is: escaping it would take longer than sending it. */
+const plainMark = '=';
+
 export function* writePortions(value: unknown): Generator<string> {
-  for (const portion of isLarge(value) ? take(value, undefined) : [{ whole: value }]) yield JSON.stringify(portion);
+  for (const portion of isLarge(value) ? take(value, undefined) : [{ whole: value }]) {
+    const isPlain = 'add' in portion && typeof portion.add === 'string' && portion.add.isWellFormed();
+    yield isPlain ? `${plainMark}${portion.add}` : JSON.stringify(portion);
+  }
 }
 
 function* take(value: unknown, at: string | undefined): Generator<Portion> {
@@ -79,7 +85,7 @@ export const createPortionReader = (): ((text: string) => { readonly value: unkn
   };
 
   return (text) => {
-    const portion = JSON.parse(text) as Portion;
+    const portion: Portion = text.startsWith(plainMark) ? { add: text.slice(1) } : (JSON.parse(text) as Portion);
     if ('whole' in portion) return { value: portion.whole };
     if ('open' in portion) {
       open.push({ at: portion.at, content: portion.open === 'record' ? {} : [], isText: portion.open === 'text' });

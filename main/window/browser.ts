@@ -7,6 +7,8 @@ export interface BrowserProcess {
   /** Called once, also when somebody ended the browser from outside. */
   onExit(listener: () => void): void;
   close(): Promise<void>;
+  /** Absent where the browser was started by somebody else. */
+  readonly processId: number | undefined;
 }
 
 /** What the main process can do with a page that its own browser shows. */
@@ -22,6 +24,8 @@ export interface BrowserPage {
   pathOfDroppedFile(name: string): Promise<string | undefined>;
   reload(): Promise<void>;
   close(): Promise<void>;
+  /** The hands and eyes of tests and of measuring. */
+  readonly driver: Page;
 }
 
 export interface Size {
@@ -91,6 +95,7 @@ export const startBrowser = async ({ isVisible, server, openExternally }: Browse
     },
     onExit: (listener) => void browser.on('disconnected', listener),
     close: () => browser.close(),
+    processId: browser.process()?.pid,
   };
 };
 
@@ -117,6 +122,7 @@ const showRoute = async (
     pathOfDroppedFile: (name) => findPathOfFile(session, name),
     reload: async () => void (await page.reload()),
     close: () => page.close(),
+    driver: page,
   };
 };
 

@@ -8,6 +8,8 @@ import { createWindows, type Windows } from './windows.ts';
 export interface OpenOptions {
   /** Shows the window to nobody: for tests and for measuring. */
   readonly isHidden?: boolean;
+  /** Shows the build that lets tests and the bench look inside. */
+  readonly isMeasured?: boolean;
   /** Absent where the person opened the window in a browser of their own. */
   readonly onClose?: (status: number) => void;
 }
@@ -15,19 +17,25 @@ export interface OpenOptions {
 export interface Application {
   readonly windows: Windows;
   readonly server: PageServer;
+  /** Absent where the window is opened in a browser of the person's own. */
+  readonly browser?: BrowserProcess;
   close(): Promise<void>;
 }
 
-const pageFolder = join(import.meta.dirname, '../../build/page');
+const buildFolder = join(import.meta.dirname, '../../build');
 export const mainWindowId = 'main';
 const mainRoute = `/main?window=${mainWindowId}`;
 
 /** Opens the main window, or says where it can be opened when there is no display to open it on. */
-export const openApplication = async ({ isHidden = false, onClose = endProcess }: OpenOptions = {}): Promise<Application> => {
+export const openApplication = async ({
+  isHidden = false,
+  isMeasured = false,
+  onClose = endProcess,
+}: OpenOptions = {}): Promise<Application> => {
   const windows = createWindows();
   const handlers = createHandlers({ windows });
   const server = await startPageServer({
-    folder: pageFolder,
+    folder: join(buildFolder, isMeasured ? 'page-measuring' : 'page'),
     onConnect: (id, port) => windows.connect({ id, port, handlers }),
   });
 
@@ -51,7 +59,7 @@ Ctrl+C ends the application.`);
   const close = endOnce({ browser, server, onClose });
   page.onClose(() => void close(0));
   browser.onExit(() => void close(1));
-  return { windows, server, close: () => close(0) };
+  return { windows, server, browser, close: () => close(0) };
 };
 
 /**

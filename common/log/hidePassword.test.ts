@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { hidePassword } from './hidePassword.ts';
+
+test('secrets show as asterisks, at every depth, and the caller keeps them', () => {
+  const connection = {
+    host: 'db.example.com',
+    password: 'pw',
+    emptyPassword: '',
+    usesToken: true,
+    pin: 1234,
+    aws: [{ accessKeyId: 'AKIA', sessionToken: 'abc', region: 'eu' }],
+    sslCA: '-----BEGIN',
+    proxy: 'http://user:pw@proxy:8080',
+  };
+  expect(hidePassword(connection, ['pin'])).toEqual({
+    host: 'db.example.com',
+    password: '*****',
+    emptyPassword: '',
+    usesToken: true,
+    pin: '*****',
+    aws: [{ accessKeyId: '*****', sessionToken: '*****', region: 'eu' }],
+    sslCA: '*****',
+    proxy: 'http://****@proxy:8080',
+  });
+  expect(connection.password).toBe('pw');
+});
+
+test.each([
+  ['mongodb://user:pw@host:27017/db', 'mongodb://user:*****@host:27017/db'],
+  ['MongoDB+srv://user:p:w@d@host/db', 'MongoDB+srv://user:*****@host/db'],
+  ['mongodb://user@host:27017/db', 'mongodb://user@host:27017/db'],
+  ['mongodb://host:27017/db', 'mongodb://host:27017/db'],
+])('the password in %s is masked', (url, masked) => {
+  expect(hidePassword({ url })).toEqual({ url: masked });
+});
+
+test('an error keeps its message and stack, and what contains itself can be logged', () => {
+  const error = Object.assign(new Error('Refused'), { connection: { password: 'pw' }, cause: undefined as unknown });
+  error.cause = error;
+  expect(hidePassword({ error })).toEqual({
+    error: { message: 'Refused', stack: error.stack, connection: { password: '*****' }, cause: '[Circular]' },
+  });
+});

@@ -1,0 +1,42 @@
+const mask = '*****';
+const hiddenAnyway = ['sslCA', 'sslKey', 'sslPass', 'sslCert', 'pluginConfiguration'];
+const secretKey = /password|passphrase|secret|accesskey|access_key|token/i;
+
+/** A copy that can be logged: what is a secret by its name shows as asterisks, at every depth. */
+export const hidePassword = (value: unknown, hiddenKeys: readonly string[] = []): unknown => {
+  const hidden = new Set([...hiddenAnyway, ...hiddenKeys]);
+  const isHidden = (key: string) => hidden.has(key) || secretKey.test(key);
+  // What contains itself would be walked for ever.
+  const seen = new Set<object>();
+
+  const copy = (item: unknown): unknown => {
+    if (typeof item !== 'object' || item === null) return item;
+    if (item instanceof Date) return item.toJSON();
+    if (seen.has(item)) return '[Circular]';
+    seen.add(item);
+    const copied = Array.isArray(item) ? item.map(copy) : Object.fromEntries(membersOf(item).map(copyMember));
+    seen.delete(item);
+    return copied;
+  };
+
+  const copyMember = ([key, member]: readonly [string, unknown]): [string, unknown] => {
+    if (isHidden(key) && typeof member !== 'boolean' && !isEmpty(member)) return [key, mask];
+    if (typeof member !== 'string') return [key, copy(member)];
+    if (key === 'proxy') return [key, member.replace(/\/\/.*@/s, '//****@')];
+    return [key, hideAddressPassword(member)];
+  };
+  return copy(value);
+};
+
+/** An error's message and stack are members of its own, but no walk over enumerable members finds them. */
+const membersOf = (item: object): readonly [string, unknown][] =>
+  item instanceof Error
+    ? Object.getOwnPropertyNames(item).map((key) => [key, (item as unknown as Record<string, unknown>)[key]])
+    : Object.entries(item);
+
+/** In a database's address, only the host may follow the last "@": a password may itself contain one, or a colon. */
+const hideAddressPassword = (text: string): string =>
+  text.replace(/^(mongodb(?:\+srv)?:\/\/[^:/?#]*:).*@/is, (_, start: string) => `${start}${mask}@`);
+
+const isEmpty = (value: unknown): boolean =>
+  value == null || value === '' || (typeof value === 'object' && Object.keys(value).length === 0);

@@ -1,0 +1,97 @@
+import { couchbaseNewItems, dynamoDbNewItems, jsonNewItems, mongoDbNewItems } from './defaults/newItems.ts';
+import { couchbaseFeatures, dynamoDbFeatures, jsonFeatures, mongoDbFeatures } from './features/builtInFeatures.ts';
+import {
+  couchbaseContainerLevel,
+  couchbaseEntityLevel,
+  couchbaseModelLevel,
+  couchbaseViewLevel,
+} from './levels/couchbase/couchbaseLevels.ts';
+import {
+  dynamoDbContainerLevel,
+  dynamoDbEntityLevel,
+  dynamoDbModelLevel,
+  dynamoDbViewLevel,
+} from './levels/dynamoDb/dynamoDbLevels.ts';
+import { jsonContainerLevel, jsonEntityLevel, jsonModelLevel, jsonViewLevel } from './levels/json/jsonLevels.ts';
+import { mongoDbLookupForm } from './levels/mongoDb/lookupForm.ts';
+import {
+  mongoDbContainerLevel,
+  mongoDbEntityLevel,
+  mongoDbModelLevel,
+  mongoDbViewLevel,
+} from './levels/mongoDb/mongoDbLevels.ts';
+import { couchbaseScriptKinds, dynamoDbScriptKinds, mongoDbScriptKinds } from './registry/scriptKinds.ts';
+import type { TargetConfigs } from './target.ts';
+import { couchbaseTexts } from './texts/targets/couchbase.ts';
+import { dynamoDbTexts } from './texts/targets/dynamoDb.ts';
+import { jsonTexts } from './texts/targets/json.ts';
+import { mongoDbTexts } from './texts/targets/mongoDb.ts';
+import { couchbaseFieldLevel } from './types/couchbase/fieldLevel.ts';
+import { dynamoDbFieldLevel } from './types/dynamoDb/fieldLevel.ts';
+import { jsonFieldLevel } from './types/json/fieldLevel.ts';
+import { mongoDbFieldLevel } from './types/mongoDb/fieldLevel.ts';
+import { couchbaseCentralPane, dynamoDbCentralPane, jsonCentralPane, mongoDbCentralPane } from './values/centralPane.ts';
+import { couchbaseValidation, dynamoDbValidation, jsonValidation, mongoDbValidation } from './values/validation.ts';
+
+export const jsonTarget: TargetConfigs = {
+  target: { link: 'JSON', name: 'JSON', title: 'JSON', applicationTarget: 'JSON' },
+  dbLevelConfigJSON: jsonModelLevel,
+  bucketLevelConfigJSON: jsonContainerLevel,
+  collectionLevelConfigJSON: jsonEntityLevel,
+  viewLevelConfigJSON: jsonViewLevel,
+  fieldConfiguration: jsonFieldLevel,
+  modelConfigJSON: jsonNewItems,
+  featuresConfigJSON: jsonFeatures,
+  enDbJson: jsonTexts,
+  validationConfigJSON: jsonValidation,
+  centralPaneConfigJSON: jsonCentralPane,
+};
+
+export const mongoDbTarget: TargetConfigs = {
+  target: { link: 'MONGODB', name: 'MongoDB', title: 'MongoDB', applicationTarget: 'MONGODB' },
+  dbLevelConfigJSON: mongoDbModelLevel,
+  bucketLevelConfigJSON: mongoDbContainerLevel,
+  collectionLevelConfigJSON: mongoDbEntityLevel,
+  viewLevelConfigJSON: mongoDbViewLevel,
+  fieldConfiguration: mongoDbFieldLevel,
+  modelConfigJSON: mongoDbNewItems,
+  featuresConfigJSON: mongoDbFeatures,
+  enDbJson: mongoDbTexts,
+  validationConfigJSON: mongoDbValidation,
+  centralPaneConfigJSON: mongoDbCentralPane,
+  forwardEngineeringJSON: mongoDbScriptKinds,
+  modalConfigJSON: { lookup: mongoDbLookupForm },
+};
+
+export const dynamoDbTarget: TargetConfigs = {
+  target: { link: 'DYNAMODB', name: 'DynamoDB', title: 'DynamoDB', applicationTarget: 'DYNAMODB' },
+  dbLevelConfigJSON: dynamoDbModelLevel,
+  bucketLevelConfigJSON: dynamoDbContainerLevel,
+  collectionLevelConfigJSON: dynamoDbEntityLevel,
+  viewLevelConfigJSON: dynamoDbViewLevel,
+  fieldConfiguration: dynamoDbFieldLevel,
+  modelConfigJSON: dynamoDbNewItems,
+  featuresConfigJSON: dynamoDbFeatures,
+  enDbJson: dynamoDbTexts,
+  validationConfigJSON: dynamoDbValidation,
+  centralPaneConfigJSON: dynamoDbCentralPane,
+  forwardEngineeringJSON: dynamoDbScriptKinds,
+};
+
+export const couchbaseTarget: TargetConfigs = {
+  target: { link: 'COUCHBASE', name: 'Couchbase', title: 'Couchbase', applicationTarget: 'COUCHBASE' },
+  dbLevelConfigJSON: couchbaseModelLevel,
+  bucketLevelConfigJSON: couchbaseContainerLevel,
+  collectionLevelConfigJSON: couchbaseEntityLevel,
+  viewLevelConfigJSON: couchbaseViewLevel,
+  fieldConfiguration: couchbaseFieldLevel,
+  modelConfigJSON: couchbaseNewItems,
+  featuresConfigJSON: couchbaseFeatures,
+  enDbJson: couchbaseTexts,
+  validationConfigJSON: couchbaseValidation,
+  centralPaneConfigJSON: couchbaseCentralPane,
+  forwardEngineeringJSON: couchbaseScriptKinds,
+};
+
+/** The targets that need no plugin, in the order in which they are offered. */
+export const builtInTargets: readonly TargetConfigs[] = [jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget];

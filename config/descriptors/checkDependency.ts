@@ -1,0 +1,112 @@
+import { isRecord } from '../../model/objects.ts';
+import type { DependencyCondition, LogicalCondition, PropertyCondition } from './dependencyCondition.ts';
+import { type DraftSource, getJsonSchemaDraft } from './jsonSchemaDrafts.ts';
+import { valuesAtPath } from './propertyValues.ts';
+
+/** Whether a condition holds for an item: a model item, a row of one of its lists, or the values it begins with. */
+export const checkDependency = ({ condition, item, context = {} }: DependencyCheck): boolean => {
+  if (isList(condition)) return checkList(condition, item, context);
+  if ('env' in condition) return context.environment === condition.env;
+  if ('jsonSchemaSpec' in condition) return condition.jsonSchemaSpec.includes(getJsonSchemaDraft(context));
+  if (isLogical(condition)) return checkLogical(condition, item, context);
+  return checkProperty(condition, item, context);
+};
+
+export interface DependencyCheck {
+  readonly condition: DependencyCondition;
+  readonly item: object | undefined;
+  readonly context?: DependencyContext;
+}
+
+/** What conditions may ask about beside the item. A test on something that isn't given finds no property there. */
+export interface DependencyContext extends DraftSource {
+  readonly model?: object & { readonly dbVersion?: unknown };
+  /** The entity, view or definition whose tree holds the item. */
+  readonly root?: object;
+  readonly parent?: object;
+  readonly environment?: 'browser';
+}
+
+const isList = (condition: DependencyCondition): condition is readonly DependencyCondition[] =>
+  Array.isArray(condition);
+
+const isLogical = (condition: object): condition is LogicalCondition => 'values' in condition && 'type' in condition;
+
+/** Alternatives; or, as a list of lists, several groups of alternatives that must each be met. */
+const checkList = (
+  conditions: readonly DependencyCondition[],
+  item: object | undefined,
+  context: DependencyContext,
+): boolean => {
+  const check = (condition: DependencyCondition) => checkDependency({ condition, item, context });
+  const isGrouped = conditions.length > 0 && conditions.every(isList);
+  return isGrouped ? conditions.every(check) : conditions.some(check);
+};
+
+const checkLogical = (
+  { type, values }: LogicalCondition,
+  item: object | undefined,
+  context: DependencyContext,
+): boolean => {
+  const check = (condition: DependencyCondition) => checkDependency({ condition, item, context });
+  if (type === 'not') return !check(values);
+  const parts = isList(values) ? values : [values];
+  return type === 'and' ? parts.every(check) : parts.some(check);
+};
+
+const checkProperty = (
+  condition: PropertyCondition,
+  item: object | undefined,
+  context: DependencyContext,
+): boolean => {
+  const owner = condition.level ? context[condition.level] : item;
+  const subject = condition.parentKey && isRecord(owner) ? owner[condition.parentKey] : owner;
+  return valuesAtPath(subject, condition.key).some((value) => passesTests(value, condition));
+};
+
+const passesTests = (value: unknown, test: PropertyCondition): boolean => {
+  if (test.exist !== undefined && test.exist !== (value !== undefined)) return false;
+  if (test.pattern !== undefined && !matchesPattern(value, test.pattern)) return false;
+  // Beside these two, a value is only an example of what may be there.
+  const comparesValue = 'value' in test && test.exist === undefined && test.pattern === undefined;
+  if (comparesValue && !equalsOneOf(value, test.value)) return false;
+
+  if (test.minLength !== undefined && lengthOf(value) < test.minLength) return false;
+  if (test.maxLength !== undefined && lengthOf(value) > test.maxLength) return false;
+  return isWithinBounds(value, test);
+};
+
+const equalsOneOf = (value: unknown, expected: unknown): boolean =>
+  Array.isArray(expected) ? expected.includes(value) : value === expected;
+
+const lengthOf = (value: unknown): number => (typeof value === 'string' || Array.isArray(value) ? value.length : 0);
+
+const isWithinBounds = (value: unknown, test: PropertyCondition): boolean => {
+  if (test.minimum === undefined && test.maximum === undefined) return true;
+  const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
+  if (typeof number !== 'number' || Number.isNaN(number)) return false;
+
+  const { minimum = -Infinity, maximum = Infinity } = test;
+  const isAboveMinimum = test.exclusiveMinimum ? number > minimum : number >= minimum;
+  const isBelowMaximum = test.exclusiveMaximum ? number < maximum : number <= maximum;
+  return isAboveMinimum && isBelowMaximum;
+};
+
+const matchesPattern = (value: unknown, pattern: string): boolean =>
+  value !== undefined && value !== null && (compile(pattern)?.test(String(value)) ?? false);
+
+const compiledPatterns = new Map<string, RegExp | undefined>();
+
+const compile = (pattern: string): RegExp | undefined => {
+  if (!compiledPatterns.has(pattern)) compiledPatterns.set(pattern, toRegularExpression(pattern));
+  return compiledPatterns.get(pattern);
+};
+
+/** A plugin's faulty pattern must not take down the pane that shows the plugin's properties. It matches nothing. */
+const toRegularExpression = (pattern: string): RegExp | undefined => {
+  try {
+    return new RegExp(pattern);
+  } catch {
+    return undefined;
+  }
+};

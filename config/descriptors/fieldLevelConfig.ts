@@ -1,0 +1,75 @@
+import type { ConfigTab } from './levelConfig.ts';
+import type { PropertyDescriptor } from './propertyDescriptor.ts';
+
+/** The properties of fields. What a field has depends on its type, so most of this goes by type. */
+export interface FieldLevelConfig {
+  readonly tabName: string;
+  readonly structure: DescriptorsByType;
+  readonly tabs?: readonly FieldConfigTab[];
+  /** Its keys, in order, are the types that the type selector offers. */
+  readonly options: Readonly<Record<string, unknown>>;
+  /** By property keyword or type: how a value is entered, and what is said about a wrong one. */
+  readonly defaults: Readonly<Record<string, ValueEditor>>;
+  /** By type: what a new field of it starts with. */
+  readonly defaultsValue: Readonly<Record<string, Readonly<Record<string, unknown>>>>;
+  readonly parentChildMap: ParentChildMap;
+  readonly abbreviations: Readonly<Record<string, { readonly abbr: string }>>;
+  readonly jsonSchemaProps?: unknown;
+  readonly typeDescriptors?: readonly unknown[];
+  readonly fieldTypesDescriptions?: Readonly<Record<string, FieldTypeDescription>>;
+}
+
+export type DescriptorsByType = Readonly<Record<string, readonly PropertyDescriptor[]>>;
+
+/** One list for all types, or one for each. */
+export interface FieldConfigTab extends Omit<ConfigTab, 'structure' | 'containerLevelKeys'> {
+  readonly structure: readonly PropertyDescriptor[] | DescriptorsByType;
+}
+
+export interface ValueEditor {
+  readonly item?: 'input' | 'select';
+  readonly type?: string;
+  readonly options?: readonly string[];
+  /** The name of one of the target's `validationRegularExpressions`. */
+  readonly regexp?: string;
+  readonly placeholder?: string;
+  readonly errMessage?: string;
+  readonly reservedWords?: string;
+  readonly maxMinErrMessage?: string;
+  readonly multipleOfErrMessage?: string;
+  readonly [errMessageOfTarget: `errMessage_${string}`]: string;
+}
+
+export interface FieldTypeDescription {
+  readonly restrictRelationship?: boolean;
+  readonly restrictedRelationshipTypes?: readonly string[];
+  readonly isNotSelectable?: boolean;
+}
+
+/** How field types nest, and which types are modes of others. */
+export interface ParentChildMap {
+  readonly contain: Readonly<Record<string, readonly string[]>>;
+  readonly childOf: Readonly<Record<string, string>>;
+  readonly parentTo: Readonly<Record<string, readonly string[]>>;
+  readonly modeMap: Readonly<Record<string, Readonly<Record<string, string>>>>;
+  readonly subtypes: Readonly<Record<string, Readonly<Record<string, FieldSubtype>>>>;
+  readonly keyTypes: Readonly<Record<string, unknown>>;
+  readonly defaults: Readonly<Record<string, string>>;
+  readonly jsonTypes: JsonTypes;
+}
+
+export interface FieldSubtype {
+  readonly parentType?: string;
+  readonly childValueType?: readonly string[];
+  readonly childValueMode?: readonly string[];
+  readonly childValueSynonym?: readonly string[];
+  readonly childReferenceValueType?: readonly string[];
+}
+
+/** The types whose values are JSON text. */
+export interface JsonTypes {
+  readonly jsonRootTypes: readonly string[];
+  readonly nameMap: Readonly<Record<string, string>>;
+  readonly sources: Readonly<Record<string, unknown>>;
+  readonly types: readonly string[];
+}

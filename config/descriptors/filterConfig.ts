@@ -1,0 +1,66 @@
+import { isRecord } from '../../model/objects.ts';
+import { checkDependency, type DependencyContext } from './checkDependency.ts';
+import type { DescriptorOption, PropertyDescriptor } from './propertyDescriptor.ts';
+
+/**
+ * The descriptors that apply to an item, in order, with the choices and the disabled state that they have for it.
+ * The given descriptors stay as they are: all items of a level share them.
+ */
+export const filterConfig = ({ descriptors, item, context = {} }: FilterRequest): readonly PropertyDescriptor[] => {
+  const visible = descriptors
+    .filter((descriptor) => isVisible(descriptor, item, context))
+    .map((descriptor) => disableByCondition(chooseOptions(descriptor, item), item, context));
+  return markLoneNames(visible);
+};
+
+export interface FilterRequest {
+  readonly descriptors: readonly PropertyDescriptor[];
+  readonly item: object | undefined;
+  readonly context?: DependencyContext;
+}
+
+const isVisible = (
+  { hidden, dependency }: PropertyDescriptor,
+  item: object | undefined,
+  context: DependencyContext,
+): boolean => !hidden && (!dependency || checkDependency({ condition: dependency, item, context }));
+
+const chooseOptions = (descriptor: PropertyDescriptor, item: object | undefined): PropertyDescriptor => {
+  const { dependencyOptions, dependencyOptionsParameter, parentObject } = descriptor;
+  if (!dependencyOptions || !dependencyOptionsParameter || !isRecord(item)) return descriptor;
+
+  const owner = parentObject ? item[parentObject] : item;
+  if (!isRecord(owner)) return descriptor;
+  return { ...descriptor, options: optionsFor(dependencyOptions, owner[dependencyOptionsParameter]) };
+};
+
+const optionsFor = (
+  optionsByValue: Readonly<Record<string, readonly DescriptorOption[]>>,
+  value: unknown,
+): readonly DescriptorOption[] => {
+  const key = String(value);
+  return (Object.hasOwn(optionsByValue, key) ? optionsByValue[key] : undefined) ?? [];
+};
+
+const disableByCondition = (
+  descriptor: PropertyDescriptor,
+  item: object | undefined,
+  context: DependencyContext,
+): PropertyDescriptor => {
+  const condition = descriptor.disabledOnCondition;
+  if (!condition || Object.keys(condition).length === 0) return descriptor;
+  const disabled = checkDependency({ condition, item, context });
+  return disabled === descriptor.disabled ? descriptor : { ...descriptor, disabled };
+};
+
+/** A business name and a technical name are drawn as a pair; one that has lost its partner is drawn alone. */
+const markLoneNames = (descriptors: readonly PropertyDescriptor[]): readonly PropertyDescriptor[] => {
+  const namesByCoupling = Map.groupBy(
+    descriptors.filter(({ fieldType }) => fieldType === 'coupled'),
+    ({ coupledBy }) => coupledBy,
+  );
+  return descriptors.map((descriptor) => {
+    const isAlone = descriptor.coupledBy !== undefined && namesByCoupling.get(descriptor.coupledBy)?.length === 1;
+    return isAlone ? { ...descriptor, isAlone } : descriptor;
+  });
+};

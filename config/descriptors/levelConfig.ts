@@ -1,0 +1,31 @@
+import type { InputKind, PropertyDescriptor } from './propertyDescriptor.ts';
+
+/** The properties of one level (model, container, entity, view), tab by tab. */
+export type LevelConfig = readonly ConfigTab[];
+
+export interface ConfigTab {
+  readonly tabName: string;
+  readonly structure: readonly PropertyDescriptor[];
+  /** A tab that every target has, such as the lineage tab. */
+  readonly system?: boolean;
+  /** `false` keeps the tab out of generated documentation. */
+  readonly documentation?: boolean;
+  /** Only on a container's first tab. The level's getter makes descriptors of them. */
+  readonly containerLevelKeys?: readonly ContainerLevelKey[];
+  readonly hintText?: string;
+  readonly isUndeclaredCustomPropertiesTab?: boolean;
+  readonly customTab?: boolean;
+  readonly lowerTab?: boolean;
+}
+
+/** A key that all entities of a container share, such as a partition key. */
+export interface ContainerLevelKey {
+  readonly labelName: string;
+  readonly fieldName: string;
+  /** The container stores the key's name under this and "Name", its type under this and "Type". */
+  readonly fieldKeyword: string;
+  readonly fieldType: InputKind;
+  readonly typeName: string;
+  readonly typeOptions: readonly string[];
+  readonly disabledFieldOption?: boolean;
+}

@@ -1,0 +1,65 @@
+import { mapList } from '../../model/lists.ts';
+import { isRecord, setByKeys } from '../../model/objects.ts';
+import type { LevelConfig } from './levelConfig.ts';
+import type { PropertyDescriptor } from './propertyDescriptor.ts';
+
+/** Every descriptor of a level for which the question is answered with yes, nested ones included. */
+export const findProperties = (
+  level: LevelConfig,
+  matches: (descriptor: PropertyDescriptor) => boolean,
+): readonly PropertyDescriptor[] => level.flatMap(({ structure }) => withNested(structure)).filter(matches);
+
+export const findPropertiesByType = (fieldType: string, level: LevelConfig): readonly PropertyDescriptor[] =>
+  findProperties(level, (descriptor) => descriptor.fieldType === fieldType);
+
+const withNested = (descriptors: readonly PropertyDescriptor[]): readonly PropertyDescriptor[] =>
+  descriptors.flatMap((descriptor) => [descriptor, ...withNested(descriptor.structure ?? [])]);
+
+/** The first descriptor of a property on any of the level's tabs. */
+export const getConfigByKeyword = (level: LevelConfig, keyword: string): PropertyDescriptor | undefined =>
+  level.flatMap(({ structure }) => structure).find(({ fieldKeyword }) => fieldKeyword === keyword);
+
+/** The keywords that lead from an item into its groups and blocks. */
+export type StructurePath = readonly string[];
+
+export const getPropertyConfig = (
+  descriptors: readonly PropertyDescriptor[],
+  [keyword, ...rest]: StructurePath,
+): PropertyDescriptor | undefined => {
+  const found = descriptors.find(({ fieldKeyword }) => fieldKeyword === keyword);
+  return rest.length === 0 ? found : getPropertyConfig(found?.structure ?? [], rest);
+};
+
+export const getCompositeKeyPaths = (descriptors: readonly PropertyDescriptor[]): readonly StructurePath[] =>
+  findStructurePaths(descriptors, ({ isCompositeKey }) => isCompositeKey === true);
+
+export const getStructurePathsByFieldType = (
+  descriptors: readonly PropertyDescriptor[],
+  fieldTypes: readonly string[],
+): readonly StructurePath[] => findStructurePaths(descriptors, ({ fieldType }) => fieldTypes.includes(fieldType));
+
+const findStructurePaths = (
+  descriptors: readonly PropertyDescriptor[],
+  matches: (descriptor: PropertyDescriptor) => boolean,
+): readonly StructurePath[] =>
+  descriptors.flatMap((descriptor) => {
+    const { fieldKeyword, structure = [] } = descriptor;
+    if (fieldKeyword === undefined) return [];
+    const nested = findStructurePaths(structure, matches).map((path) => [fieldKeyword, ...path]);
+    return matches(descriptor) ? [[fieldKeyword], ...nested] : nested;
+  });
+
+/** Replaces every value at a path, in each row of the groups on its way. An item that has none comes back as it is. */
+export const mapPropertyByStructurePaths = <Item extends object>(
+  item: Item,
+  path: StructurePath,
+  change: (value: unknown) => unknown,
+): Item => mapValueAtPath(item, path, change) as Item;
+
+const mapValueAtPath = (value: unknown, path: StructurePath, change: (value: unknown) => unknown): unknown => {
+  const [keyword, ...rest] = path;
+  if (keyword === undefined) return change(value);
+  if (Array.isArray(value)) return mapList(value, (row) => mapValueAtPath(row, path, change));
+  if (!isRecord(value) || !Object.hasOwn(value, keyword)) return value;
+  return setByKeys(value, [keyword], mapValueAtPath(value[keyword], rest, change));
+};

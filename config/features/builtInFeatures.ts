@@ -1,0 +1,18 @@
+import type { FeaturesConfig } from '../target.ts';
+
+/** Where the built-in targets differ from the defaults. */
+export const jsonFeatures: FeaturesConfig = {};
+
+export const mongoDbFeatures: FeaturesConfig = {
+  views: { enabled: true },
+  fieldLevelEncryption: true,
+  forwardEngineering: { jsonData: { enableBson: true } },
+};
+
+export const dynamoDbFeatures: FeaturesConfig = {
+  views: { enabled: true },
+  // Values inside a JSON text have types of their own, which would only be in the way anywhere else.
+  hideDisabledAttributeTypes: true,
+};
+
+export const couchbaseFeatures: FeaturesConfig = {};

@@ -1,0 +1,86 @@
+import { checkDependency, type DependencyContext } from '../descriptors/checkDependency.ts';
+import type { ConditionalFeature, FeaturesConfig, FeatureValue, TargetConfigs } from '../target.ts';
+import { defaultFeatures } from './defaultFeatures.ts';
+import type { FeaturePath } from './featurePath.ts';
+
+/** All that a question about features needs of a target, so that a worker can ask with the features alone. */
+export type FeatureOwner = Pick<TargetConfigs, 'featuresConfigJSON'>;
+
+/** Whether a feature is on. A group of features is not: its members are asked one by one. */
+export const checkFeature = ({ featuresConfigJSON }: FeatureOwner, path: FeaturePath): boolean =>
+  isOn(featuresConfigJSON, path, () => false);
+
+/** As checkFeature, but a group is on as soon as one of its members is. */
+export const checkIfOneOfFeaturesEnabled = ({ featuresConfigJSON }: FeatureOwner, path: FeaturePath): boolean =>
+  isOn(featuresConfigJSON, path, hasMemberOn);
+
+/** What the target itself says (a flag, a text, a number, a list, a group), without any default. */
+export const checkStrictlyFeatureByPath = (
+  { featuresConfigJSON }: FeatureOwner,
+  path: FeaturePath,
+): FeatureValue | undefined => {
+  let value: FeatureValue | undefined = featuresConfigJSON;
+  for (const name of path.split('.')) {
+    if (!isGroup(value)) return undefined;
+    value = ownValue(value, name);
+  }
+  return value;
+};
+
+/** As checkFeature, for a feature that a target may make depend on the field it is asked for. */
+export const checkFeatureOfField = ({ target, path, field, context }: FeatureOfField): boolean => {
+  const value = checkStrictlyFeatureByPath(target, path);
+  if (!isConditional(value)) return checkFeature(target, path);
+
+  const match = value.dependencies.find(({ dependency }) =>
+    checkDependency({ condition: dependency, item: field, context }),
+  );
+  return (match?.value ?? value.defaultValue) === true;
+};
+
+export interface FeatureOfField {
+  readonly target: FeatureOwner;
+  readonly path: FeaturePath;
+  readonly field: object;
+  readonly context?: DependencyContext;
+}
+
+/** Nested entities one level deep can be laid out in a row or in a column; deeper ones can't. */
+export const checkIfNestedCollectionsLayoutChangeEnabled = (target: FeatureOwner): boolean =>
+  checkStrictlyFeatureByPath(target, 'nestedCollections.level') === 1;
+
+type GroupRule = (group: FeaturesConfig) => boolean;
+
+const hasMemberOn: GroupRule = (group) => Object.keys(group).some((name) => walk(group, [name], hasMemberOn) === true);
+
+const isOn = (features: FeaturesConfig, path: string, isGroupOn: GroupRule): boolean => {
+  const names = path.split('.');
+  return walk(features, names, isGroupOn) ?? walk(defaultFeatures, names, isGroupOn) ?? false;
+};
+
+/** Undefined where the path leads to a name that isn't there: only then do the defaults count. */
+const walk = (features: FeaturesConfig, names: readonly string[], isGroupOn: GroupRule): boolean | undefined => {
+  let group = features;
+  for (const [index, name] of names.entries()) {
+    const value = ownValue(group, name);
+    if (value === undefined) return undefined;
+    if (value === true) return true;
+    if (!isGroup(value)) {
+      const isLastButOne = index === names.length - 2;
+      return isLastButOne && isList(value) && value.includes(names[index + 1] ?? '');
+    }
+    group = value;
+  }
+  return isGroupOn(group);
+};
+
+const ownValue = (group: FeaturesConfig, name: string): FeatureValue | undefined =>
+  Object.hasOwn(group, name) ? group[name] : undefined;
+
+const isList = (value: FeatureValue): value is readonly string[] => Array.isArray(value);
+
+const isConditional = (value: FeatureValue | undefined): value is ConditionalFeature =>
+  isGroup(value) && Array.isArray(value['dependencies']) && 'defaultValue' in value;
+
+const isGroup = (value: FeatureValue | undefined): value is FeaturesConfig =>
+  typeof value === 'object' && value !== null && !isList(value);

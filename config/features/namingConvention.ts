@@ -1,0 +1,25 @@
+import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
+
+/**
+ * A level's properties without the convention that derives one name from the other: the business name becomes a plain
+ * input, `oldName` of the level's dictionary where there is one. The technical name stays, coupled to nothing.
+ */
+export const disableNamingConvention = (
+  descriptors: readonly PropertyDescriptor[],
+  dictionary: { readonly oldName?: PropertyDescriptor },
+): readonly PropertyDescriptor[] =>
+  descriptors.map((descriptor) =>
+    isCoupledBusinessName(descriptor) ? (dictionary.oldName ?? uncouple(descriptor)) : descriptor,
+  );
+
+const isCoupledBusinessName = ({ fieldType, coupledBy, fieldKeyword }: PropertyDescriptor): boolean =>
+  fieldType === 'coupled' && coupledBy === 'namingConvention' && fieldKeyword !== 'code';
+
+const uncouple = ({
+  coupledBy: _rule,
+  onCoupleAction: _action,
+  ...descriptor
+}: PropertyDescriptor): PropertyDescriptor => ({
+  ...descriptor,
+  fieldType: 'text',
+});

@@ -1,0 +1,45 @@
+import type { LevelConfig } from '../../descriptors/levelConfig.ts';
+import { detailsTab } from '../shared/detailLists.ts';
+import { entityProperties } from '../shared/entityProperties.ts';
+import { dbVendor, dbVersion, modelProperties } from '../shared/modelProperties.ts';
+import { relationshipsTab } from '../shared/relationshipProperties.ts';
+import { viewDetails } from '../shared/viewDetails.ts';
+import { couchbaseContainerDetails } from './containerDetails.ts';
+import { couchbaseIndexesTab } from './indexes.ts';
+
+const versions = ['v3.1', 'v4.0', 'v4.1', 'v4.5', 'v4.6', 'v5.0', 'v5.5', 'v6.0', 'v6.5', 'v6.6'];
+
+export const couchbaseModelLevel: LevelConfig = [
+  detailsTab([
+    modelProperties.name,
+    modelProperties.code,
+    modelProperties.description,
+    modelProperties.author,
+    dbVendor('Couchbase'),
+    modelProperties.version,
+    dbVersion(versions),
+    modelProperties.syncId,
+    modelProperties.lineage,
+    modelProperties.vodaravoModelPaths,
+    modelProperties.comments,
+  ]),
+  relationshipsTab,
+];
+
+export const couchbaseContainerLevel: LevelConfig = [detailsTab(couchbaseContainerDetails), couchbaseIndexesTab];
+
+export const couchbaseEntityLevel: LevelConfig = [
+  detailsTab([
+    entityProperties.name,
+    entityProperties.code,
+    entityProperties.isActivated,
+    entityProperties.description,
+    entityProperties.bucketId,
+    entityProperties.additionalProperties,
+    entityProperties.fakerFunction,
+    entityProperties.comments,
+    entityProperties.assetUrl,
+  ]),
+];
+
+export const couchbaseViewLevel: LevelConfig = [detailsTab(viewDetails)];

@@ -1,0 +1,86 @@
+import type { LevelConfig } from '../../descriptors/levelConfig.ts';
+import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
+import { containerProperties } from '../shared/containerProperties.ts';
+import { dbDetails, detailsTab } from '../shared/detailLists.ts';
+import { relationshipsTab } from '../shared/relationshipProperties.ts';
+import { viewProperties } from '../shared/viewProperties.ts';
+import { dynamoDbEntityDetails } from './entityDetails.ts';
+import { dynamoDbIndexesTab } from './indexes.ts';
+
+export const dynamoDbModelLevel: LevelConfig = [detailsTab(dbDetails('AWS DynamoDB')), relationshipsTab];
+
+const groupName = { regex: '^.{1,255}$' };
+
+/** Tables of a group are told by these tags. */
+const groupingCriteriaTags: PropertyDescriptor = {
+  fieldName: 'Grouping criteria tags',
+  fieldKeyword: 'groupingCriteriaTags',
+  fieldType: 'group',
+  shouldValidate: true,
+  addAction: 'addBucketGroupItem',
+  removeAction: 'removeBucketGroupItem',
+  moveAction: 'moveBucketGroupItem',
+  structure: [
+    {
+      fieldName: 'key',
+      fieldKeyword: 'tagKey',
+      fieldType: 'text',
+      changeAction: 'changeBucketSubProperty',
+      parentType: 'groupingCriteriaTags',
+    },
+    {
+      fieldName: 'value',
+      fieldKeyword: 'tagValue',
+      fieldType: 'text',
+      changeAction: 'changeBucketSubProperty',
+      parentType: 'groupingCriteriaTags',
+    },
+  ],
+};
+
+export const dynamoDbContainerLevel: LevelConfig = [
+  detailsTab([
+    { ...containerProperties.name, validation: groupName },
+    { ...containerProperties.code, validation: groupName },
+    containerProperties.isActivated,
+    containerProperties.description,
+    groupingCriteriaTags,
+    containerProperties.comments,
+    containerProperties.assetUrl,
+  ]),
+];
+
+export const dynamoDbEntityLevel: LevelConfig = [detailsTab(dynamoDbEntityDetails), dynamoDbIndexesTab];
+
+export const dynamoDbViewLevel: LevelConfig = [
+  detailsTab([
+    viewProperties.name,
+    viewProperties.code,
+    viewProperties.isActivated,
+    viewProperties.schemaId,
+    viewProperties.description,
+    { ...viewProperties.bucketId, disabledOnCondition: { key: 'viewOn', pattern: '\\S+' } },
+    viewProperties.viewOn,
+    {
+      fieldName: 'Partition key (hash)',
+      fieldKeyword: 'partitionKey',
+      fieldType: 'detailshashed',
+      template: 'topLevelViewProperties',
+      changeAction: 'changePartitionKey',
+    },
+    {
+      fieldName: 'Sort key (range)',
+      fieldTooltip: 'Id',
+      fieldKeyword: 'sortKey',
+      fieldType: 'detailshashed',
+      template: 'topLevelViewProperties',
+      changeAction: 'changeSortKey',
+      removeAction: 'removeSortKey',
+    },
+    // Nothing here makes one, but models that were converted from another target may hold it.
+    { ...viewProperties.pipeline, fieldName: 'Pipeline', fieldTooltip: 'Edit pipeline', hidden: true },
+    viewProperties.additionalProperties,
+    viewProperties.comments,
+    viewProperties.assetUrl,
+  ]),
+];

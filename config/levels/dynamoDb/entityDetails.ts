@@ -1,0 +1,88 @@
+import { allOf, equals } from '../../descriptors/conditions.ts';
+import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
+import { entityProperties } from '../shared/entityProperties.ts';
+
+const changeAction = 'changeCollectionProperty';
+const isProvisioned = equals('capacityMode', 'Provisioned');
+
+const wholeNumber = (fieldKeyword: string, fieldName: string): PropertyDescriptor => ({
+  fieldName,
+  fieldKeyword,
+  fieldType: 'text',
+  number: true,
+  changeAction,
+});
+
+/** One for reading and one for writing: what a table is paid for, and whether it grows and shrinks by itself. */
+const capacity = (side: 'read' | 'write', name: 'Read' | 'Write'): readonly PropertyDescriptor[] => {
+  const isScaled = allOf(isProvisioned, equals(`${side}AutoscaleEnabled`, true));
+  return [
+    { ...wholeNumber(`${side}Capacity`, `${name} capacity units`), shouldValidate: true, dependency: isProvisioned },
+    {
+      fieldName: `${name} auto scaling`,
+      fieldKeyword: `${side}AutoscaleEnabled`,
+      fieldType: 'checkbox',
+      changeAction,
+      dependency: isProvisioned,
+    },
+    { ...wholeNumber(`${side}MinCapacity`, `Minimum ${side} capacity`), dependency: isScaled },
+    { ...wholeNumber(`${side}MaxCapacity`, `Maximum ${side} capacity`), dependency: isScaled },
+    { ...wholeNumber(`${side}TargetUtilization`, `Target ${side} utilization (%)`), dependency: isScaled },
+  ];
+};
+
+export const dynamoDbEntityDetails: readonly PropertyDescriptor[] = [
+  entityProperties.name,
+  entityProperties.code,
+  entityProperties.isActivated,
+  entityProperties.schemaId,
+  entityProperties.description,
+  entityProperties.bucketId,
+  {
+    fieldName: 'PROPERTIES_PANE___COLLECTION_TABLE_CLASS',
+    fieldKeyword: 'tableClass',
+    fieldType: 'select',
+    changeAction,
+    options: ['', 'STANDARD', 'STANDARD_INFREQUENT_ACCESS'],
+  },
+  {
+    fieldName: 'Read/write capacity mode',
+    fieldKeyword: 'capacityMode',
+    fieldType: 'select',
+    changeAction,
+    options: ['Provisioned', 'On-demand'],
+    // New tables have capacity units, which on-demand ones have no use for.
+    defaultValue: 'Provisioned',
+  },
+  ...capacity('read', 'Read'),
+  ...capacity('write', 'Write'),
+  { fieldName: 'Stream enabled', fieldKeyword: 'streamEnabled', fieldType: 'checkbox', changeAction },
+  {
+    fieldName: 'Stream view type',
+    fieldKeyword: 'streamViewType',
+    fieldType: 'select',
+    changeAction,
+    options: ['Keys only', 'New image', 'Old image', 'New and old images'],
+    preserveOnCleanDependencies: true,
+    dependency: equals('streamEnabled', true),
+  },
+  {
+    fieldName: 'Encryption type',
+    fieldKeyword: 'encryptionType',
+    fieldType: 'select',
+    changeAction,
+    options: ['Default', 'KMS - AWS managed CMK'],
+  },
+  {
+    fieldName: 'Encryption key',
+    fieldKeyword: 'encryptionKeyId',
+    fieldType: 'text',
+    changeAction,
+    dependency: equals('encryptionType', 'KMS - AWS managed CMK'),
+  },
+  entityProperties.additionalProperties,
+  entityProperties.fakerFunction,
+  entityProperties.comments,
+  entityProperties.assetUrl,
+  entityProperties.collibraMetadata,
+];

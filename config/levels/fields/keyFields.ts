@@ -1,0 +1,107 @@
+import { anyOf, equals, exists, isAbsent, noneOf, ofParent, ofRoot } from '../../descriptors/conditions.ts';
+import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
+import { cardinalities, relationshipTypes } from '../shared/relationshipOptions.ts';
+import { withChangeAction } from '../shared/withChangeAction.ts';
+
+const isEntityReference = equals('refType', 'collectionReference');
+const isInView = ofRoot(exists('viewOn'));
+
+const foreignEnd = {
+  valueType: 'string',
+  disableForDefinitions: true,
+  enableForReference: true,
+  disabledOnTab: 'view',
+  disabledOnCondition: anyOf(isEntityReference, isInView),
+} satisfies Partial<PropertyDescriptor>;
+
+/** Edits the relationship that the field is the child end of, not the field. */
+const ofRelationship = {
+  referencedInput: true,
+  entityType: 'relationship',
+  entityPropertyId: 'parentRelationship',
+  disabledOnCondition: anyOf(isEntityReference, isInView, isAbsent('parentRelationship')),
+} satisfies Partial<PropertyDescriptor>;
+
+/** Keys, and the relationships that a field takes part in. */
+export const keyFields = withChangeAction('changeFieldProperty', {
+  primaryKey: {
+    fieldName: 'PROPERTIES_PANE___PRIMARY_KEY',
+    fieldKeyword: 'primaryKey',
+    fieldType: 'checkbox',
+    valueType: 'boolean',
+    changeAction: 'changePrimaryKeyOfField',
+    enableForReference: true,
+    disabledOnTab: 'view',
+    disabledOnCondition: anyOf(
+      isEntityReference,
+      isInView,
+      noneOf(ofParent(equals('type', 'object'))),
+      equals('isActivated', false),
+    ),
+  },
+  partitionKey: {
+    fieldName: 'PROPERTIES_PANE___PARTITION_KEY',
+    fieldKeyword: 'partitionKey',
+    fieldType: 'checkbox',
+    valueType: 'boolean',
+    changeAction: 'changePrimaryKeyOfField',
+    dependency: equals('partitionKey', true),
+  },
+  sortKey: {
+    fieldName: 'PROPERTIES_PANE___SORT_KEY',
+    fieldKeyword: 'sortKey',
+    fieldType: 'checkbox',
+    valueType: 'boolean',
+    changeAction: '',
+    dependency: equals('sortKey', true),
+  },
+  foreignCollection: {
+    ...foreignEnd,
+    fieldName: 'PROPERTIES_PANE___FOREIGN_COLLECTION',
+    fieldTooltip: 'TOOLTIPS___FOREIGN_COLLECTION',
+    fieldKeyword: 'foreignCollection',
+    fieldType: 'selecthashed',
+    changeAction: 'changeForeignCollectionOfField',
+    options: [],
+  },
+  foreignField: {
+    ...foreignEnd,
+    fieldName: 'PROPERTIES_PANE___FOREIGN_FIELD',
+    fieldTooltip: 'TOOLTIPS___FOREIGN_FIELD',
+    fieldKeyword: 'foreignField',
+    fieldType: 'detailshashed',
+    template: 'collectiontree',
+    changeAction: 'changeForeignOfField',
+    removeAction: 'removeForeignOfField',
+    options: [],
+  },
+  relationshipType: {
+    ...foreignEnd,
+    fieldName: 'PROPERTIES_PANE___RELATIONSHIP_TYPE',
+    fieldTooltip: 'TOOLTIPS___RELATIONSHIP_TYPE',
+    fieldKeyword: 'relationshipType',
+    fieldType: 'select',
+    changeAction: 'setTypeOfRelationshipForField',
+    options: ['', ...relationshipTypes],
+  },
+  relationshipName: {
+    ...foreignEnd,
+    ...ofRelationship,
+    fieldName: 'PROPERTIES_PANE___RELATIONSHIP_NAME',
+    fieldTooltip: 'TOOLTIPS___RELATIONSHIP_NAME',
+    fieldKeyword: 'relationshipName',
+    fieldType: 'text',
+    changeAction: 'renameRelationship',
+    entityProperty: 'name',
+  },
+  cardinality: {
+    ...ofRelationship,
+    fieldName: 'PROPERTIES_PANE___RELATIONSHIP_CARDINALITY',
+    fieldTooltip: 'TOOLTIPS___CARDINALITY',
+    fieldKeyword: 'cardinality',
+    fieldType: 'select',
+    changeAction: 'setChildCardinalityOfRelationship',
+    options: cardinalities,
+    entityProperty: 'childCardinality',
+  },
+});

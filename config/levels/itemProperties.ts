@@ -1,0 +1,127 @@
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import type { FieldConfigTab, FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
+import type { LevelConfig } from '../descriptors/levelConfig.ts';
+import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
+import { memoizeByTarget } from '../memoizeByTarget.ts';
+import type { TargetConfigs } from '../target.ts';
+import { getContainerLevel, getEntityLevel, getFieldLevel, getModelLevel, getViewLevel } from './levelConfigs.ts';
+import { getDecorativeSymbolProperties, getDiagramViewProperties } from './drawnItems.ts';
+
+/** All properties of one item in one list, whatever the tabs they stand on. */
+export const getConfigStructureByItemAndCategory = ({
+  target,
+  item,
+  category,
+  includeSystemTabs = true,
+}: ItemPropertiesRequest): readonly PropertyDescriptor[] => {
+  const lists = (includeSystemTabs ? getAllProperties : getPropertiesWithoutSystemTabs)(target);
+  return lists(category, item.childType || item.type || '');
+};
+
+export interface ItemPropertiesRequest {
+  readonly target: TargetConfigs;
+  /** For fields, its type decides. */
+  readonly item: { readonly type?: string; readonly childType?: string };
+  readonly category: ItemCategory;
+  readonly includeSystemTabs?: boolean;
+}
+
+/** The same list comes back each time: walks over whole models ask for every field. */
+const listProperties = (includeSystemTabs: boolean) => (target: TargetConfigs) => {
+  const lists = new Map<string, readonly PropertyDescriptor[]>();
+  return (category: ItemCategory, type: string): readonly PropertyDescriptor[] => {
+    const key = isFieldCategory(category) ? `field ${type}` : category;
+    const known = lists.get(key);
+    if (known) return known;
+
+    const properties = collectProperties({ target, category, type, includeSystemTabs });
+    lists.set(key, properties);
+    return properties;
+  };
+};
+
+const getAllProperties = memoizeByTarget(listProperties(true));
+const getPropertiesWithoutSystemTabs = memoizeByTarget(listProperties(false));
+
+const isFieldCategory = (category: ItemCategory): boolean =>
+  category === 'field' || category === 'patternField' || category === 'reference' || category === 'referenceRoot';
+
+interface CollectRequest {
+  readonly target: TargetConfigs;
+  readonly category: ItemCategory;
+  readonly type: string;
+  readonly includeSystemTabs: boolean;
+}
+
+const collectProperties = ({
+  target,
+  category,
+  type,
+  includeSystemTabs,
+}: CollectRequest): readonly PropertyDescriptor[] => {
+  const joinTabs = (level: LevelConfig) =>
+    level.filter(({ system }) => includeSystemTabs || !system).flatMap(({ structure }) => structure);
+
+  switch (category) {
+    case 'model':
+      return joinTabs(getModelLevel(target).toSpliced(1, 1));
+    case 'bucket':
+      return joinTabs(getContainerLevel(target));
+    case 'collection':
+    case 'nestedCollection':
+      return joinTabs(getEntityLevel(target));
+    case 'view':
+      return joinTabs(getViewLevel(target));
+    case 'field':
+    case 'patternField':
+    case 'reference':
+    case 'referenceRoot':
+      return collectFieldProperties(getFieldLevel(target), type, includeSystemTabs);
+    case 'relationship':
+      return collectRelationshipProperties(target);
+    case 'diagramView':
+      return getDiagramViewProperties(target);
+    case 'decorativeSymbol':
+      return getDecorativeSymbolProperties(target);
+    case 'graphConnection':
+    case 'definitions':
+      return [];
+  }
+};
+
+const collectFieldProperties = (
+  level: FieldLevelConfig,
+  type: string,
+  includeSystemTabs: boolean,
+): readonly PropertyDescriptor[] => {
+  const ownProperties = propertiesOfType(level.structure, type);
+  if (!ownProperties) return [];
+
+  const tabs = (level.tabs ?? []).filter(({ system }) => includeSystemTabs || !system);
+  return [...ownProperties, ...tabs.flatMap(({ structure }) => propertiesOfType(structure, type) ?? [])];
+};
+
+const propertiesOfType = (
+  structure: FieldConfigTab['structure'],
+  type: string,
+): readonly PropertyDescriptor[] | undefined => {
+  if (isList(structure)) return structure;
+  return Object.hasOwn(structure, type) ? structure[type] : undefined;
+};
+
+const isList = (structure: FieldConfigTab['structure']): structure is readonly PropertyDescriptor[] =>
+  Array.isArray(structure);
+
+/** How a target's fields may hold relationships. Elsewhere, relationships are rows of the model's second tab. */
+const relationshipKeywords = new Set<string | undefined>(['relationships', 'fieldRelationships', 'entityRelationships']);
+
+const collectRelationshipProperties = (target: TargetConfigs): readonly PropertyDescriptor[] => {
+  const fieldTabs = (getFieldLevel(target).tabs ?? []).map(({ structure }) =>
+    isList(structure) ? structure : (Object.values(structure)[0] ?? []),
+  );
+  const groups =
+    fieldTabs.find(([first]) => relationshipKeywords.has(first?.fieldKeyword)) ??
+    getModelLevel(target)[1]?.structure ??
+    [];
+  return groups.flatMap(({ structure }) => structure ?? []);
+};

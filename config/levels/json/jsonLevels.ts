@@ -1,0 +1,62 @@
+import { equals } from '../../descriptors/conditions.ts';
+import { jsonSchemaDrafts } from '../../descriptors/jsonSchemaDrafts.ts';
+import type { LevelConfig } from '../../descriptors/levelConfig.ts';
+import { containerProperties } from '../shared/containerProperties.ts';
+import { collectionDetails, detailsTab } from '../shared/detailLists.ts';
+import { entityProperties } from '../shared/entityProperties.ts';
+import { dbVendor, dbVersion, modelProperties } from '../shared/modelProperties.ts';
+import { relationshipsTab } from '../shared/relationshipProperties.ts';
+import { viewDetails } from '../shared/viewDetails.ts';
+
+export const jsonModelLevel: LevelConfig = [
+  detailsTab([
+    modelProperties.name,
+    modelProperties.code,
+    modelProperties.description,
+    modelProperties.author,
+    dbVendor('JSON'),
+    {
+      ...dbVersion(jsonSchemaDrafts.toReversed()),
+      changeAction: 'changeModelPropertyWithAdapters',
+      // Another draft has other keywords, so the change offers to rewrite those of the whole model.
+      adapters: jsonSchemaDrafts.map((draft) => ({
+        dependency: equals('dbVersion', draft),
+        adapter: 'migrateJsonSchemaSpec',
+      })),
+    },
+    modelProperties.version,
+    modelProperties.syncId,
+    modelProperties.lineage,
+    modelProperties.vodaravoModelPaths,
+    modelProperties.comments,
+  ]),
+  relationshipsTab,
+];
+
+export const jsonContainerLevel: LevelConfig = [
+  detailsTab([
+    containerProperties.name,
+    containerProperties.code,
+    containerProperties.isActivated,
+    containerProperties.description,
+    containerProperties.comments,
+    containerProperties.assetUrl,
+  ]),
+];
+
+export const jsonEntityLevel: LevelConfig = [
+  detailsTab(
+    collectionDetails().flatMap((descriptor) =>
+      descriptor === entityProperties.additionalProperties
+        ? [
+            descriptor,
+            entityProperties.unevaluatedProperties,
+            entityProperties.dependentSchemas,
+            entityProperties.examplesComplex,
+          ]
+        : [descriptor],
+    ),
+  ),
+];
+
+export const jsonViewLevel: LevelConfig = [detailsTab(viewDetails)];

@@ -1,0 +1,104 @@
+import { disableField, fieldSourceProperties } from '../defaults/fieldSources.ts';
+import { modelLineageTab } from '../defaults/modelSources.ts';
+import type { FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
+import type { ConfigTab, LevelConfig } from '../descriptors/levelConfig.ts';
+import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
+import { checkFeature } from '../features/features.ts';
+import { disableNamingConvention } from '../features/namingConvention.ts';
+import { memoizeByTarget } from '../memoizeByTarget.ts';
+import type { TargetConfigs } from '../target.ts';
+import { addReferenceProperties } from './addReferenceProperties.ts';
+import { expandContainerLevelKeys } from './containerLevelKeys.ts';
+import { localizeDescriptorsByType, localizeFieldTab, localizeTab } from './localize.ts';
+import { containerProperties } from './shared/containerProperties.ts';
+import { entityProperties } from './shared/entityProperties.ts';
+import { modelProperties } from './shared/modelProperties.ts';
+
+/**
+ * The levels of a target as the application uses them: worded for the target, and completed with what every target has.
+ * Each is made once for a target.
+ */
+export const getModelLevel = memoizeByTarget((target: TargetConfigs): LevelConfig => {
+  const [details, relationships, ...otherTabs] = withNamingConvention(target.dbLevelConfigJSON, {
+    isDisabled: checkFeature(target, 'disableNamingConvention.modelLevel'),
+    dictionary: modelProperties,
+  });
+  // The relationships are looked up as the second tab.
+  const tabs = [details, relationships, modelLineageTab, ...otherTabs, optionsTab([modelProperties.color])];
+  return tabs.filter((tab) => tab !== undefined).map((tab) => localizeTab(target, tab));
+});
+
+export const getContainerLevel = memoizeByTarget((target: TargetConfigs): LevelConfig => {
+  const level = withNamingConvention(expandContainerLevelKeys(target.bucketLevelConfigJSON), {
+    isDisabled: checkFeature(target, 'disableNamingConvention.containerLevel'),
+    dictionary: containerProperties,
+  });
+  const referenceProperties = [containerProperties.refPath, containerProperties.referenceDescription];
+  const options = optionsTab([containerProperties.color, containerProperties.fontStyle]);
+  return [...addReferenceProperties(level, referenceProperties), options].map((tab) => localizeTab(target, tab));
+});
+
+export const getEntityLevel = memoizeByTarget((target: TargetConfigs): LevelConfig => {
+  const level = withNamingConvention(target.collectionLevelConfigJSON, {
+    isDisabled: checkFeature(target, 'disableNamingConvention.entityLevel'),
+    dictionary: entityProperties,
+  });
+  const referenceProperties = [
+    entityProperties.refPath,
+    ...(checkFeature(target, 'enableEntitiesForModelDefinitions') ? [entityProperties.modelRefPath] : []),
+    entityProperties.externalRefPath,
+    entityProperties.referenceDescription,
+  ];
+  const tabs = [...addReferenceProperties(level, referenceProperties), entityLineageTab, entityOptionsTab];
+  return tabs.map((tab) => localizeTab(target, tab));
+});
+
+export const getViewLevel = memoizeByTarget(
+  (target: TargetConfigs): LevelConfig => target.viewLevelConfigJSON.map((tab) => localizeTab(target, tab)),
+);
+
+export const getFieldLevel = memoizeByTarget((target: TargetConfigs): FieldLevelConfig => {
+  const level = target.fieldConfiguration;
+  return {
+    ...level,
+    structure: localizeDescriptorsByType(target, level.structure),
+    tabs: level.tabs?.map((tab) => localizeFieldTab(target, tab)) ?? [],
+  };
+});
+
+/** How an item is drawn. It says nothing about the data, so documentation leaves it out. */
+const optionsTab = (structure: readonly PropertyDescriptor[]): ConfigTab => ({
+  tabName: 'PROPERTIES_PANE___TAB_OPTIONS',
+  structure,
+  documentation: false,
+});
+
+const entityOptionsTab = optionsTab([
+  entityProperties.color,
+  entityProperties.autoHeight,
+  entityProperties.autoWidth,
+  entityProperties.fontStyle,
+]);
+
+/** An entity's sources are those of its fields, so they are only read here. */
+const entityLineageTab: ConfigTab = {
+  tabName: 'PROPERTIES_PANE___LINEAGE',
+  system: true,
+  structure: fieldSourceProperties.map((descriptor) =>
+    descriptor.fieldKeyword === 'sources'
+      ? { ...disableField(descriptor), isCollapsedForcefully: true, isReversed: false }
+      : descriptor,
+  ),
+};
+
+const withNamingConvention = (
+  level: LevelConfig,
+  { isDisabled, dictionary }: { readonly isDisabled: boolean; readonly dictionary: NamedProperties },
+): LevelConfig =>
+  isDisabled
+    ? level.map((tab) => ({ ...tab, structure: disableNamingConvention(tab.structure, dictionary) }))
+    : level;
+
+interface NamedProperties {
+  readonly oldName: PropertyDescriptor;
+}

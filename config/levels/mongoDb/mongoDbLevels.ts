@@ -1,0 +1,83 @@
+import { getCollationConfig } from '../../defaults/collation.ts';
+import { exists } from '../../descriptors/conditions.ts';
+import type { LevelConfig } from '../../descriptors/levelConfig.ts';
+import { containerProperties } from '../shared/containerProperties.ts';
+import { detailsTab } from '../shared/detailLists.ts';
+import { dbVendor, dbVersion, modelProperties } from '../shared/modelProperties.ts';
+import { relationshipsTab } from '../shared/relationshipProperties.ts';
+import { viewProperties } from '../shared/viewProperties.ts';
+import { mongoDbEntityDetails } from './entityDetails.ts';
+import { mongoDbIndexesTab } from './indexes.ts';
+import { mongoDbShardingTab } from './sharding.ts';
+import { mongoDbEntityUsersTab, mongoDbUsersTab } from './users.ts';
+
+const versions = [
+  'v2.6', 'v3.0', 'v3.2', 'v3.4', 'v3.6', 'v4.0', 'v4.2', 'v4.4', 'v5.0', 'v5.2', 'v6.0', 'v7.x', 'v8.x',
+];
+
+export const mongoDbModelLevel: LevelConfig = [
+  detailsTab([
+    modelProperties.name,
+    modelProperties.code,
+    modelProperties.description,
+    modelProperties.author,
+    modelProperties.version,
+    dbVendor('MongoDB'),
+    dbVersion(versions),
+    modelProperties.syncId,
+    modelProperties.lineage,
+    modelProperties.vodaravoModelPaths,
+    modelProperties.comments,
+  ]),
+  relationshipsTab,
+  mongoDbUsersTab,
+];
+
+/** No server creates a database whose name is longer, or has one of these characters. */
+const databaseName = { regex: '^[^/\\\\. "$*<>:|?]{1,63}$' };
+
+export const mongoDbContainerLevel: LevelConfig = [
+  detailsTab([
+    { ...containerProperties.name, validation: databaseName },
+    { ...containerProperties.code, validation: databaseName },
+    containerProperties.isActivated,
+    {
+      fieldName: 'PROPERTIES_PANE___ENABLE_SHARDING',
+      fieldKeyword: 'enableSharding',
+      fieldType: 'checkbox',
+      changeAction: 'changeBucketProperty',
+    },
+    containerProperties.description,
+    containerProperties.comments,
+    containerProperties.assetUrl,
+  ]),
+];
+
+export const mongoDbEntityLevel: LevelConfig = [
+  detailsTab(mongoDbEntityDetails),
+  mongoDbEntityUsersTab,
+  mongoDbIndexesTab,
+  mongoDbShardingTab,
+];
+
+export const mongoDbViewLevel: LevelConfig = [
+  detailsTab([
+    viewProperties.name,
+    viewProperties.code,
+    viewProperties.isActivated,
+    viewProperties.schemaId,
+    viewProperties.description,
+    // A view lies in the database of the collection that it shows.
+    { ...viewProperties.bucketId, disabledOnCondition: exists('viewOn') },
+    viewProperties.viewOn,
+    {
+      ...viewProperties.pipeline,
+      shouldValidate: true,
+      validationRules: { beforeApply: true, shouldBeJson: true },
+    },
+    ...getCollationConfig('changeView'),
+    viewProperties.additionalProperties,
+    viewProperties.comments,
+    viewProperties.assetUrl,
+  ]),
+];

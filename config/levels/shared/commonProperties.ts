@@ -1,0 +1,80 @@
+import { allOf, equals, exists, isOneOf } from '../../descriptors/conditions.ts';
+import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
+
+/** Properties that items of every level have. Each level adds the action that changes them. */
+export const commonProperties = {
+  description: {
+    fieldName: 'PROPERTIES_PANE___DESCRIPTION',
+    fieldTooltip: 'TOOLTIPS___DESCRIPTION',
+    fieldKeyword: 'description',
+    fieldType: 'details',
+    template: 'textarea',
+  },
+  comments: {
+    fieldName: 'PROPERTIES_PANE___COMMENTS',
+    fieldTooltip: 'TOOLTIPS___COMMENTS',
+    fieldKeyword: 'comments',
+    fieldType: 'details',
+    template: 'textarea',
+  },
+  isActivated: {
+    fieldName: 'PROPERTIES_PANE___ACTIVATED',
+    fieldTooltip: 'TOOLTIPS___ACTIVATED',
+    fieldKeyword: 'isActivated',
+    fieldType: 'checkbox',
+  },
+  assetUrl: {
+    fieldName: 'PROPERTIES_PANE___ASSET_URL',
+    fieldTooltip: 'PROPERTIES_PANE___EDIT_ASSET_URL',
+    fieldKeyword: 'assetUrl',
+    fieldType: 'editableLink',
+    template: 'textarea',
+    markdown: false,
+    dependency: exists('assetUrl'),
+  },
+  referenceDescription: {
+    fieldName: 'PROPERTIES_PANE___REF_DESCRIPTION',
+    fieldTooltip: 'TOOLTIPS___REFERENCE_DESCRIPTION',
+    skipTooltipPrefix: true,
+    fieldKeyword: 'refDescription',
+    fieldType: 'details',
+    template: 'textarea',
+    valueType: 'string',
+    enableForReference: true,
+    dependency: equals('type', 'reference'),
+  },
+  /** Shows which definition of another model an item stands for. */
+  refPath: {
+    fieldName: 'PROPERTIES_PANE___REFERENCE',
+    fieldTooltip: 'ref path',
+    fieldKeyword: 'refPath',
+    fieldType: 'details',
+    template: 'selectVodaravoDefinition',
+    changeAction: '',
+    shouldValidate: true,
+    enableForReference: true,
+    dependency: exists('refPath'),
+    disabledOnCondition: allOf({ env: 'browser' }, isOneOf('refType', ['external', 'vodaravo'])),
+  },
+  /** What the exchange with a data catalogue needs to find the item again. */
+  collibraMetadata: {
+    fieldName: 'PROPERTIES_PANE___COLLIBRA_METADATA',
+    fieldTooltip: 'PROPERTIES_PANE___COLLIBRA_METADATA_TOOLTIP',
+    fieldKeyword: 'collibraMetadata',
+    fieldType: 'block',
+    changeAction: '',
+    hidden: true,
+    structure: [{ fieldName: 'PROPERTIES_PANE___COLLIBRA_DOMAIN_ID', fieldKeyword: 'domainId', fieldType: 'text' }],
+  },
+} as const satisfies Readonly<Record<string, PropertyDescriptor>>;
+
+export const colorPicker = {
+  fieldType: 'colorPicker',
+  modalAction: 'showColorPicker',
+} as const satisfies PropertyDescriptor;
+
+/** A business or a technical name: two inputs that the naming convention keeps in step while they are coupled. */
+export const coupledName = {
+  fieldType: 'coupled',
+  coupledBy: 'namingConvention',
+} as const satisfies PropertyDescriptor;

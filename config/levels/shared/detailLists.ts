@@ -1,0 +1,61 @@
+import type { ConfigTab } from '../../descriptors/levelConfig.ts';
+import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
+import { entityProperties } from './entityProperties.ts';
+import { dbVendor, modelProperties } from './modelProperties.ts';
+
+/** The first tab of a level. */
+export const detailsTab = (structure: readonly PropertyDescriptor[]): ConfigTab => ({
+  tabName: 'PROPERTIES_PANE___TAB_DETAILS',
+  structure,
+});
+
+export interface EntityDetailOptions {
+  /** An entity may be a list of documents. */
+  readonly hasArrayEntities?: boolean;
+  /** Entities may stand inside others, under one parent or under several. */
+  readonly nesting?: 'none' | 'oneParent' | 'severalParents';
+}
+
+/** What entities of every target have. Plugins add their own properties to it. */
+export const collectionDetails = ({
+  hasArrayEntities = false,
+  nesting = 'none',
+}: EntityDetailOptions = {}): readonly PropertyDescriptor[] => [
+  entityProperties.name,
+  entityProperties.code,
+  entityProperties.isActivated,
+  entityProperties.schemaId,
+  entityProperties.description,
+  ...(hasArrayEntities ? [entityProperties.type] : []),
+  entityProperties.bucketId,
+  ...nestingProperties[nesting],
+  entityProperties.additionalProperties,
+  entityProperties.fakerFunction,
+  entityProperties.comments,
+  entityProperties.assetUrl,
+  entityProperties.collibraMetadata,
+];
+
+const nestingProperties = {
+  none: [],
+  oneParent: [entityProperties.parentCollection, entityProperties.virtualChildCollection],
+  severalParents: [
+    entityProperties.parentCollections,
+    entityProperties.parentCollection,
+    entityProperties.virtualChildCollection,
+  ],
+} satisfies Record<string, readonly PropertyDescriptor[]>;
+
+/** What models of every target have. */
+export const dbDetails = (vendor: string): readonly PropertyDescriptor[] => [
+  modelProperties.name,
+  modelProperties.code,
+  modelProperties.description,
+  modelProperties.author,
+  dbVendor(vendor),
+  modelProperties.version,
+  modelProperties.syncId,
+  modelProperties.lineage,
+  modelProperties.vodaravoModelPaths,
+  modelProperties.comments,
+];

@@ -1,0 +1,2 @@
+/** Lists the functions that a "Faker function" may call. */
+export const fakeDataHelpUrl = 'https://fakerjs.dev/api/';

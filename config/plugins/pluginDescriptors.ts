@@ -1,0 +1,107 @@
+import type { ContainerLevelKey } from '../descriptors/levelConfig.ts';
+import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
+import type { PluginContainerKey, PluginDescriptor } from './pluginTree.ts';
+
+/** The actions that change the properties of a level, its lists and its blocks. */
+export interface LevelActions {
+  readonly changeAction: string;
+  readonly addAction: string;
+  readonly removeAction: string;
+  readonly moveAction: string;
+  readonly changeGroupItemAction: string;
+  readonly addBlockAction: string;
+  readonly removeBlockAction: string;
+  readonly changeBlockItemAction: string;
+}
+
+/** A plugin's descriptors as the application reads them: under their usual keys, with the level's actions. */
+export const adaptDescriptors = (
+  descriptors: readonly PluginDescriptor[],
+  actions: LevelActions,
+): readonly PropertyDescriptor[] =>
+  descriptors.map((descriptor) => adaptDescriptor(renameKeys(descriptor), actions, actions.changeAction));
+
+const adaptDescriptor = (
+  descriptor: PropertyDescriptor,
+  actions: LevelActions,
+  changeAction: string,
+): PropertyDescriptor => {
+  const { fieldType, fieldKeyword, structure } = descriptor;
+  if (!structure) return { changeAction, ...descriptor };
+
+  const isGroup = fieldType === 'group';
+  const changeMemberAction = isGroup ? actions.changeGroupItemAction : actions.changeBlockItemAction;
+  return {
+    ...descriptor,
+    changeAction,
+    addAction: isGroup ? actions.addAction : actions.addBlockAction,
+    removeAction: isGroup ? actions.removeAction : actions.removeBlockAction,
+    ...(isGroup && { moveAction: actions.moveAction }),
+    structure: structure.map((member) =>
+      adaptDescriptor({ ...member, parentType: fieldKeyword }, actions, changeMemberAction),
+    ),
+  };
+};
+
+/** `propertyName`, `propertyKeyword` and `propertyType` become `fieldName`, `fieldKeyword` and `fieldType`. */
+export const renameKeys = ({
+  propertyName,
+  propertyKeyword,
+  propertyType,
+  structure,
+  ...descriptor
+}: PluginDescriptor): PropertyDescriptor => ({
+  ...descriptor,
+  fieldName: propertyName ?? descriptor.fieldName,
+  fieldKeyword: propertyKeyword ?? descriptor.fieldKeyword,
+  fieldType: propertyType ?? descriptor.fieldType ?? 'text',
+  ...(structure && { structure: structure.map(renameKeys) }),
+});
+
+export const renameContainerKey = ({
+  propertyName,
+  propertyKeyword,
+  propertyType,
+  ...key
+}: PluginContainerKey): ContainerLevelKey => ({
+  ...key,
+  fieldName: propertyName,
+  fieldKeyword: propertyKeyword,
+  fieldType: propertyType,
+});
+
+/**
+ * The properties that the application knows for a level, with those of a plugin. A plugin's descriptor of a known
+ * property goes over the application's, at its place; new ones follow the one that they follow in the plugin's list.
+ * A plugin may describe one property several times, for different conditions: these never replace one another.
+ */
+export const mergeDescriptors = (
+  known: readonly PropertyDescriptor[],
+  own: readonly PropertyDescriptor[],
+): readonly PropertyDescriptor[] => {
+  const merged: PropertyDescriptor[] = [...known];
+  let previous: PropertyDescriptor | undefined;
+
+  for (const descriptor of own) {
+    const index = merged.findIndex(
+      (other) => isKeywordOf(descriptor, other) && known.includes(other),
+    );
+    const base = merged[index] ?? known.find((other) => isKeywordOf(descriptor, other));
+    const added = base ? overlay(base, descriptor) : descriptor;
+
+    if (index >= 0) merged.splice(index, 1, added);
+    else merged.splice(previous ? merged.indexOf(previous) + 1 : merged.length, 0, added);
+    previous = added;
+  }
+  return merged;
+};
+
+const isKeywordOf = (descriptor: PropertyDescriptor, other: PropertyDescriptor): boolean =>
+  descriptor.fieldKeyword !== undefined && descriptor.fieldKeyword === other.fieldKeyword;
+
+/** What applies a change belongs to the property, so the application's action stays. So does the coupling of names. */
+const overlay = (base: PropertyDescriptor, own: PropertyDescriptor): PropertyDescriptor => {
+  const { changeAction, fieldType } = base;
+  const isSameInput = own.fieldType === fieldType || fieldType === 'coupled';
+  return isSameInput ? { ...base, ...own, changeAction, fieldType } : { ...own, changeAction };
+};

@@ -1,0 +1,162 @@
+import { type ParseError, parse, printParseErrorCode } from 'jsonc-parser';
+import type { ContainerLevelKey } from '../descriptors/levelConfig.ts';
+import type { InputKind, PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
+import type { FeaturesConfig, Snippet } from '../target.ts';
+
+/** A plugin's folder as one record: a key for each folder and for each JSON file, named without its extension. */
+export interface PluginConfigTree {
+  readonly package: PackageFile;
+  readonly properties_pane?: {
+    readonly model_level?: { readonly modelLevelConfig?: readonly PluginTab[] };
+    readonly container_level?: { readonly containerLevelConfig?: readonly PluginTab[] };
+    readonly entity_level?: { readonly entityLevelConfig?: readonly PluginTab[] };
+    readonly view_level?: { readonly viewLevelConfig?: readonly PluginTab[] };
+    readonly field_level?: { readonly fieldLevelConfig?: PluginFieldLevel | readonly PluginFieldLevel[] };
+    readonly defaultData?: Readonly<Partial<Record<DefaultsSection, Values>>>;
+  };
+  readonly types?: Readonly<Record<string, PluginFieldType>>;
+  readonly central_pane?: Readonly<Record<string, unknown>>;
+  readonly snippets?: Readonly<Record<string, Snippet>>;
+  /** Texts by key, in one file or in several. */
+  readonly localization?: Readonly<Record<string, Values>>;
+  readonly validation?: Readonly<Record<string, unknown>>;
+  readonly reverse_engineering?: Values;
+  readonly forward_engineering?: { readonly config?: Values };
+  readonly config?: { readonly object_browser?: { readonly objectBrowserConfig?: Values } };
+}
+
+export type Values = Readonly<Record<string, unknown>>;
+export type DefaultsSection = 'model' | 'container' | 'collection' | 'view' | 'field';
+
+export interface PackageFile {
+  readonly name: string;
+  readonly version?: string;
+  readonly disabled?: boolean;
+  readonly engines?: { readonly quorvelan?: string };
+  readonly contributes?: { readonly target?: Values; readonly features?: FeaturesConfig };
+  readonly [key: string]: unknown;
+}
+
+export interface PluginTab {
+  readonly tabName?: string;
+  readonly structure?: readonly PluginDescriptor[];
+  readonly containerLevelKeys?: readonly PluginContainerKey[];
+  readonly [key: string]: unknown;
+}
+
+/** A descriptor as plugins write it: three of its keys have other names. */
+export interface PluginDescriptor extends Omit<PropertyDescriptor, 'fieldType' | 'structure'> {
+  readonly propertyName?: string;
+  readonly propertyKeyword?: string;
+  readonly propertyType?: InputKind;
+  readonly fieldType?: InputKind;
+  readonly structure?: readonly PluginDescriptor[];
+}
+
+export interface PluginContainerKey extends Omit<ContainerLevelKey, 'fieldName' | 'fieldKeyword' | 'fieldType'> {
+  readonly propertyName: string;
+  readonly propertyKeyword: string;
+  readonly propertyType: InputKind;
+}
+
+export interface PluginFieldLevel {
+  readonly tabName?: string;
+  /** By type, or one list for all types. Keys that begin with "___" separate groups of types in the type selector. */
+  readonly structure?: readonly PluginDescriptor[] | Readonly<Record<string, readonly PluginDescriptor[] | string>>;
+  readonly customTab?: boolean;
+  readonly lowerTab?: boolean;
+}
+
+export interface PluginFieldType {
+  readonly name: string;
+  /** The type that this one is a kind of. */
+  readonly parentType?: string;
+  readonly defaultValues: Values & { readonly childValueType?: string | readonly string[] };
+  readonly mode?: readonly { readonly name: string; readonly parentType?: string }[];
+  readonly subtypes?: Readonly<Record<string, PluginSubtype>>;
+  readonly subTypes?: readonly { readonly name: string; readonly snippet?: string }[];
+  readonly keyTypes?: unknown;
+  readonly default?: boolean;
+  readonly jsonType?:
+    | boolean
+    | {
+        readonly order?: number;
+        readonly name?: string;
+        readonly jsonRoot?: boolean;
+        readonly source?: unknown;
+      };
+  readonly descriptor?: Values | readonly Values[];
+  readonly dtdAbbreviation?: string;
+  readonly sample?: unknown;
+  readonly useSample?: boolean;
+}
+
+export interface PluginSubtype {
+  readonly parentType?: string;
+  readonly childValueType?: string | readonly string[];
+  readonly childValueMode?: string | readonly string[];
+  readonly childValueSynonym?: string | readonly string[];
+  readonly childReferenceValueType?: string | readonly string[];
+}
+
+/** A file of a plugin's folder, with its path from there: "types/string.json". */
+export interface PluginFile {
+  readonly path: string;
+  readonly text: string;
+}
+
+/** Whether a file counts. Whoever reads a folder can leave out the others, and never needs to enter their folders. */
+export const isPluginFile = (path: string): boolean => {
+  const names = path.split('/');
+  const [pane, level = '', file] = names;
+  if (names.some((name) => skippedNames.has(name)) || !path.endsWith('.json')) return false;
+  const levelFile = pane === 'properties_pane' ? levelFiles[level] : undefined;
+  return levelFile === undefined || file === levelFile;
+};
+
+const skippedNames = new Set(['node_modules', '.git', '.vscode']);
+
+const levelFiles: Readonly<Record<string, string>> = {
+  model_level: 'modelLevelConfig.json',
+  container_level: 'containerLevelConfig.json',
+  entity_level: 'entityLevelConfig.json',
+  view_level: 'viewLevelConfig.json',
+  field_level: 'fieldLevelConfig.json',
+};
+
+/** Puts the files of a plugin's folder together. Throws for a file that isn't JSON, and names it. */
+export const readPluginTree = (files: readonly PluginFile[]): PluginConfigTree => {
+  const root: Folder = new Map();
+  for (const { path, text } of files.filter((file) => isPluginFile(file.path))) {
+    const names = path.slice(0, -'.json'.length).split('/');
+    const name = names.pop() ?? '';
+    folderAt(root, names).set(name, parseLeniently(text, path));
+  }
+  // Nothing checks the shape here: the builder fails on what it can't use, and that plugin isn't loaded.
+  return toRecord(root) as unknown as PluginConfigTree;
+};
+
+type Folder = Map<string, unknown>;
+
+const folderAt = (root: Folder, names: readonly string[]): Folder => {
+  let folder = root;
+  for (const name of names) {
+    const present = folder.get(name);
+    const next: Folder = present instanceof Map ? present : new Map();
+    folder.set(name, next);
+    folder = next;
+  }
+  return folder;
+};
+
+const toRecord = (folder: Folder): Values =>
+  Object.fromEntries([...folder].map(([name, value]) => [name, value instanceof Map ? toRecord(value) : value]));
+
+/** People write these files: comments, trailing commas and an empty file are fine. */
+const parseLeniently = (text: string, path: string): unknown => {
+  const errors: ParseError[] = [];
+  const value: unknown = parse(text, errors, { allowTrailingComma: true, allowEmptyContent: true });
+  const [error] = errors;
+  if (error) throw new Error(`${printParseErrorCode(error.error)} at offset ${error.offset}\nFile: ${path}`);
+  return value;
+};

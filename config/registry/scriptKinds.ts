@@ -1,0 +1,49 @@
+import type { ScriptKind, TargetConfigs } from '../target.ts';
+
+/** Every kind of script and document that models of a target can be written as, by its key. */
+export const getScriptKinds = ({
+  forwardEngineeringJSON = {},
+}: Pick<TargetConfigs, 'forwardEngineeringJSON'>): Readonly<Record<string, ScriptKind>> => ({
+  ...commonScriptKinds,
+  ...forwardEngineeringJSON,
+});
+
+const minify = [{ id: 'minify', name: 'Minify', value: false }];
+
+const commonScriptKinds = {
+  'JSON Schema': {
+    name: 'JSON Schema',
+    extension: 'json',
+    filterName: 'JSON',
+    validation: true,
+    additionalOptions: minify,
+  },
+  'JSON Document': { name: 'JSON Document', extension: 'json', filterName: 'JSON', additionalOptions: minify },
+  'YAML Data': { name: 'YAML Data', extension: 'yaml', filterName: 'YAML' },
+  'YAML Schema': { name: 'YAML Schema', extension: 'yaml', filterName: 'YAML' },
+  DdlScript: { name: 'SQL', extension: 'sql', filterName: 'SQL', ddlType: 'mssql' },
+  dbt: {
+    name: 'dbt',
+    extension: 'yml',
+    filterName: 'YML',
+    ddlType: '',
+    feLevelSelector: { model: false, container: true, entity: true },
+  },
+  ArchiMate: { name: 'ArchiMate', extension: 'archimate', filterName: 'ArchiMate model' },
+  'Open Exchange': { name: 'Open Exchange', extension: 'xml', filterName: 'Open Exchange file' },
+} as const satisfies Readonly<Record<string, ScriptKind>>;
+
+/** What the built-in targets add. */
+export const mongoDbScriptKinds: Readonly<Record<string, ScriptKind>> = {
+  'MongoDB Script': { name: 'MongoDB Script', extension: 'js', filterName: 'JavaScript' },
+  'Mongoose Schema': { name: 'Mongoose Schema', extension: 'js', filterName: 'JavaScript' },
+};
+
+export const dynamoDbScriptKinds: Readonly<Record<string, ScriptKind>> = {
+  'DynamoDB Script': { name: 'DynamoDB Script', extension: 'js', filterName: 'JavaScript' },
+};
+
+export const couchbaseScriptKinds: Readonly<Record<string, ScriptKind>> = {
+  'Couchbase Script': { name: 'Couchbase Script', extension: 'n1ql', filterName: 'N1QL' },
+  Ottoman: { name: 'Ottoman', extension: 'js', filterName: 'JavaScript' },
+};

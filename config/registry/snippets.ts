@@ -1,0 +1,52 @@
+import { checkDependency, type DependencyContext } from '../descriptors/checkDependency.ts';
+import type { Snippet, SnippetField, TargetConfigs } from '../target.ts';
+
+const emptySnippet: Snippet = {};
+
+/** A target's snippet, or an empty one where it has none of that name. */
+export const getSnippet = (target: Pick<TargetConfigs, 'snippetConfigJSON'>, name: string): Snippet => {
+  const snippets = target.snippetConfigJSON ?? {};
+  return (Object.hasOwn(snippets, name) ? snippets[name] : undefined) ?? emptySnippet;
+};
+
+/** The snippet that comes with a field's subtype: the type's choice of subtypes names it. */
+export const getSnippetByType = ({
+  target,
+  type,
+  subtype,
+}: {
+  readonly target: Pick<TargetConfigs, 'snippetConfigJSON' | 'fieldConfiguration'>;
+  readonly type: string;
+  readonly subtype?: string;
+}): Snippet => {
+  const properties = target.fieldConfiguration.structure[type] ?? [];
+  const subtypes = properties.find(({ fieldKeyword }) => fieldKeyword === 'subType')?.options ?? [];
+  for (const choice of subtypes) {
+    if (typeof choice !== 'object' || choice.value !== subtype) continue;
+    if (typeof choice['snippet'] === 'string') return getSnippet(target, choice['snippet']);
+  }
+  return emptySnippet;
+};
+
+/** The templates of the fields that a snippet has for an entity, as that entity is now. */
+export const getSnippetFields = ({
+  snippet,
+  entity,
+  context,
+}: {
+  readonly snippet: Snippet;
+  readonly entity: object;
+  readonly context?: DependencyContext;
+}): readonly SnippetField[] => fitFields(snippet.properties ?? [], entity, context);
+
+const fitFields = (
+  fields: readonly SnippetField[],
+  entity: object,
+  context: DependencyContext | undefined,
+): readonly SnippetField[] =>
+  fields
+    .filter(({ dependency }) => !dependency || checkDependency({ condition: dependency, item: entity, context }))
+    .map(({ dependency: _dependency, properties, ...field }) => ({
+      ...field,
+      ...(properties && { properties: fitFields(properties, entity, context) }),
+    }));

@@ -1,0 +1,18 @@
+import { builtInTargets } from '../builtInTargets.ts';
+import type { TargetConfigs, TargetEntry } from '../target.ts';
+
+/** The targets that are there to choose from, by the key that models store as their `appTarget`. */
+export type TargetRegistry = ReadonlyMap<string, TargetConfigs>;
+
+/** What there is before any plugin has been loaded. */
+export const builtInRegistry: TargetRegistry = new Map(builtInTargets.map((configs) => [configs.target.link, configs]));
+
+/** A registry with one more target, or with a newer configuration of one that it has. */
+export const setConfigsByTarget = (registry: TargetRegistry, configs: TargetConfigs): TargetRegistry =>
+  new Map(registry).set(configs.target.link, configs);
+
+export const getConfigsByTarget = (registry: TargetRegistry, link: string): TargetConfigs | undefined =>
+  registry.get(link);
+
+export const getTargetEntries = (registry: TargetRegistry): readonly TargetEntry[] =>
+  [...registry.values()].map(({ target }) => target);

@@ -1,0 +1,165 @@
+import type { NewItems } from './defaults/newItems.ts';
+import type { DependencyCondition } from './descriptors/dependencyCondition.ts';
+import type { FieldLevelConfig } from './descriptors/fieldLevelConfig.ts';
+import type { LevelConfig } from './descriptors/levelConfig.ts';
+import type { PropertyDescriptor } from './descriptors/propertyDescriptor.ts';
+import type { TargetTexts } from './texts/getText.ts';
+
+/**
+ * Everything the application knows about one target (a database, a message format, an API description): one record that
+ * nobody changes once it is in use. Functions that depend on the target take it as an argument, and what they derive
+ * from it alone is memoised by it.
+ */
+export interface TargetConfigs {
+  readonly target: TargetEntry;
+  /** The package that the target was installed from. Built-in targets have none. */
+  readonly plugin?: PluginPackage;
+
+  readonly dbLevelConfigJSON: LevelConfig;
+  readonly bucketLevelConfigJSON: LevelConfig;
+  readonly collectionLevelConfigJSON: LevelConfig;
+  readonly viewLevelConfigJSON: LevelConfig;
+  readonly fieldConfiguration: FieldLevelConfig;
+
+  /** By kind of item: what a new one starts with. */
+  readonly modelConfigJSON: NewItems;
+  /** By level: the first rows of a new item's groups and blocks. */
+  readonly groupInputConfigJSON?: Readonly<Record<string, unknown>>;
+  readonly featuresConfigJSON: FeaturesConfig;
+  /** The target's own wording, by the keys of the string table. */
+  readonly enDbJson: TargetTexts;
+  readonly validationConfigJSON: ValidationConfig;
+  readonly samplesConfig?: readonly SampleRule[];
+  readonly centralPaneConfigJSON: CentralPaneConfig;
+
+  readonly snippetConfigJSON?: Readonly<Record<string, Snippet>>;
+  readonly modalConfigJSON?: Readonly<Record<string, ModalForm>>;
+  readonly contextMenuConfigJSON?: Readonly<Record<string, unknown>>;
+  readonly jsonPreviewConfigJSON?: Readonly<Record<string, unknown>>;
+  readonly connectionConfig?: unknown;
+  /** The JSON Schema of this target's saved models. */
+  readonly validationModelConfigJSON?: Readonly<Record<string, unknown>>;
+
+  /** By key: the kinds of script that the target adds to, or puts in place of, the common ones. */
+  readonly forwardEngineeringJSON?: Readonly<Record<string, ScriptKind>>;
+  readonly forwardEngineeringConfig?: Readonly<Record<string, unknown>>;
+  readonly reverseEngineeringConfig?: Readonly<Record<string, unknown>>;
+  readonly objectBrowserConfig?: Readonly<Record<string, unknown>>;
+  readonly isReverseEngineeringEnabled?: boolean;
+  readonly isForwardEngineeringEnabled?: boolean;
+  readonly isDdlEnabled?: boolean;
+  readonly isApiSchemaEnabled?: boolean;
+
+  readonly adapterConfigJSON?: Readonly<Record<string, unknown>>;
+  readonly vodaravoAdapterConfigJSON?: unknown;
+  readonly targetConvertAdapterConfigJSON?: unknown;
+}
+
+export interface TargetEntry {
+  /** The target's key, which models store as their `appTarget`: "MONGODB". */
+  readonly link: string;
+  readonly name: string;
+  readonly title?: string;
+  readonly applicationTarget?: string;
+  readonly pluginPath?: string;
+}
+
+export interface PluginPackage {
+  readonly link: string;
+  readonly name: string;
+  readonly version?: string;
+  readonly [key: string]: unknown;
+}
+
+/** What is on and off for models of the target, nested by subject. `features/` answers questions about it. */
+export type FeaturesConfig = { readonly [name: string]: FeatureValue };
+
+export type FeatureValue = boolean | string | number | null | readonly string[] | ConditionalFeature | FeaturesConfig;
+
+/** The first entry whose condition holds for a field gives the value. */
+export interface ConditionalFeature {
+  readonly dependencies: readonly { readonly dependency: DependencyCondition; readonly value: boolean }[];
+  readonly defaultValue: boolean;
+}
+
+/** What names and values must look like, and which names are taken. */
+export interface ValidationConfig {
+  readonly validationRegularExpressions?: Readonly<Record<string, RegExp | string>>;
+  readonly reservedWords?:
+    | readonly string[]
+    | Readonly<Partial<Record<'container' | 'entity' | 'attribute', readonly string[]>>>;
+}
+
+export interface SampleRule {
+  readonly dependency: DependencyCondition;
+  readonly [constraint: string]: unknown;
+}
+
+/** How the target's models look in diagrams, and which sample data they give. */
+export interface CentralPaneConfig {
+  readonly collectionLevel: {
+    readonly defaultSamples: Readonly<Record<string, SampleSettings>>;
+    readonly dtdAbbreviation: Readonly<Record<string, string>>;
+    readonly relationships?: unknown;
+    readonly styleConfig?: unknown;
+  };
+  readonly dbLevel: {
+    readonly erdConfig: unknown;
+    readonly abbreviations: Readonly<Record<string, string>>;
+    readonly tabsConfig?: unknown;
+  };
+  readonly generalCentralPaneConfig?: { readonly entityIcon?: unknown };
+}
+
+export interface SampleSettings {
+  readonly sample?: unknown;
+  readonly useSample?: boolean;
+  readonly fakerFunction?: string;
+  readonly format?: Readonly<Record<string, unknown>>;
+  readonly mode?: Readonly<Record<string, unknown>>;
+}
+
+/** Fields that come in one go, chosen by name or with a field's subtype. */
+export interface Snippet {
+  readonly name?: string;
+  readonly parentType?: string;
+  readonly properties?: readonly SnippetField[];
+}
+
+export interface SnippetField {
+  readonly name: string;
+  readonly type?: string;
+  readonly childType?: string;
+  readonly subtype?: string;
+  readonly properties?: readonly SnippetField[];
+  /** Leaves the field out of entities for which it doesn't hold. */
+  readonly dependency?: DependencyCondition;
+  readonly [key: string]: unknown;
+}
+
+/** A form in a window of its own. */
+export interface ModalForm {
+  readonly modalName: string;
+  readonly structure: readonly PropertyDescriptor[];
+}
+
+/** One kind of script or document that models of the target can be written as. */
+export interface ScriptKind {
+  readonly name: string;
+  readonly extension?: string;
+  readonly filterName?: string;
+  readonly ddlType?: string;
+  readonly validation?: boolean;
+  readonly additionalOptions?: readonly {
+    readonly id: string;
+    readonly name: string;
+    readonly value: unknown;
+    readonly isDropInStatements?: boolean;
+  }[];
+  readonly feLevelSelector?: Readonly<Partial<Record<'model' | 'container' | 'entity', boolean>>>;
+  readonly options?: readonly {
+    readonly keyword: string;
+    readonly fileExtensions?: readonly { readonly value: string; readonly label: string }[];
+  }[];
+  readonly resolvedDefinitions?: boolean;
+}

@@ -1,0 +1,33 @@
+/**
+ * Addresses that texts link to. The first three are the publisher's to set: while one is empty, the texts keep the
+ * words of its links without the links, and no help button shows.
+ */
+
+/** The online help, without a slash at its end. */
+const helpSite: string = '';
+
+/** The e-mail address of support. */
+const supportAddress: string = '';
+
+/** The account on the code host whose releases hold the plugins. */
+const pluginSite: string = '';
+
+export const azureBranchPolicies = 'https://learn.microsoft.com/azure/devops/repos/git/branch-policies';
+export const collibraDocumentation = 'https://productresources.collibra.com/docs/collibra/latest/';
+export const fileSystemApiSupport =
+  'https://developer.mozilla.org/docs/Web/API/File_System_API#browser_compatibility';
+export const mermaidDocumentation = 'https://mermaid.js.org/syntax/entityRelationshipDiagram.html';
+
+/** The address of a page of the online help, or an empty text. */
+export const helpPage = (page: string): string => (helpSite ? `${helpSite}/${page}` : '');
+
+/** A link in a formatted text. */
+export const link = (address: string, title: string): string =>
+  address ? `<a href="${address}" target="_blank">${title}</a>` : title;
+
+export const helpLink = (page: string, title: string): string => link(helpPage(page), title);
+export const pluginSiteLink = (title: string): string => link(pluginSite, title);
+export const supportLink = (title: string): string => link(supportAddress && `mailto:${supportAddress}`, title);
+
+/** Whom a text without links tells people to write to. */
+export const supportContact = supportAddress || 'support';

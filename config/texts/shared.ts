@@ -1,0 +1,74 @@
+import { comparingTexts } from './dialogs/comparing.ts';
+import { generalTexts } from './dialogs/general.ts';
+import { itemsTexts } from './dialogs/items.ts';
+import { modelsTexts } from './dialogs/models.ts';
+import { namingTexts } from './dialogs/naming.ts';
+import { optionsTexts } from './dialogs/options.ts';
+import { pluginsTexts } from './dialogs/plugins.ts';
+import { printingTexts } from './dialogs/printing.ts';
+import { referencesTexts } from './dialogs/references.ts';
+import { verificationTexts } from './dialogs/verification.ts';
+import { connectionsTexts } from './exchange/connections.ts';
+import { forwardEngineeringTexts } from './exchange/forwardEngineering.ts';
+import { importLogsTexts } from './exchange/importLogs.ts';
+import { powerDesignerTexts } from './exchange/powerDesigner.ts';
+import { reverseEngineeringTexts } from './exchange/reverseEngineering.ts';
+import { scriptsTexts } from './exchange/scripts.ts';
+import { gitActionsTexts } from './git/actions.ts';
+import { gitConnectionsTexts } from './git/connections.ts';
+import { gitHistoryTexts } from './git/history.ts';
+import { gitModelSourcesTexts } from './git/modelSources.ts';
+import { gitRepositoryTexts } from './git/repository.ts';
+import { gitReviewsTexts } from './git/reviews.ts';
+import { browserTexts } from './window/browser.ts';
+import { diagramsTexts } from './window/diagrams.ts';
+import { documentationTexts } from './window/documentation.ts';
+import { lineageTexts } from './window/lineage.ts';
+import { mainMenuTexts } from './window/mainMenu.ts';
+import { objectBrowserTexts } from './window/objectBrowser.ts';
+import { propertiesTexts } from './window/properties.ts';
+import { startPageTexts } from './window/startPage.ts';
+import { supportTexts } from './window/support.ts';
+import { toolbarTexts } from './window/toolbar.ts';
+import { tooltipsTexts } from './window/tooltips.ts';
+
+/**
+ * The texts that every target shares. What a target words in its own way stands in `targets/`.
+ * Each text is one line, however long, so that a search for words on the screen finds it, and so that its type tells
+ * its placeholders.
+ */
+export const sharedTexts = {
+  ...startPageTexts,
+  ...mainMenuTexts,
+  ...toolbarTexts,
+  ...objectBrowserTexts,
+  ...propertiesTexts,
+  ...tooltipsTexts,
+  ...lineageTexts,
+  ...diagramsTexts,
+  ...documentationTexts,
+  ...browserTexts,
+  ...supportTexts,
+  ...generalTexts,
+  ...modelsTexts,
+  ...itemsTexts,
+  ...printingTexts,
+  ...optionsTexts,
+  ...namingTexts,
+  ...pluginsTexts,
+  ...referencesTexts,
+  ...comparingTexts,
+  ...verificationTexts,
+  ...connectionsTexts,
+  ...reverseEngineeringTexts,
+  ...importLogsTexts,
+  ...powerDesignerTexts,
+  ...forwardEngineeringTexts,
+  ...scriptsTexts,
+  ...gitRepositoryTexts,
+  ...gitActionsTexts,
+  ...gitHistoryTexts,
+  ...gitReviewsTexts,
+  ...gitConnectionsTexts,
+  ...gitModelSourcesTexts,
+} as const;

@@ -1,0 +1,48 @@
+import { anyOf, equals, isAbsent, isOff, noneOf, ofParent } from '../../descriptors/conditions.ts';
+import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
+import { sharedField } from '../../levels/fields/sharedField.ts';
+import { without } from '../without.ts';
+import { primaryKeyStructure } from './primaryKeyStructure.ts';
+
+/** The fields that hold a document's key and its kind follow the bucket's settings. */
+const followsBucket = anyOf(equals('key', true), equals('documentKind', true));
+
+const foreignEnd = (descriptor: PropertyDescriptor): PropertyDescriptor => ({
+  ...without(descriptor, 'valueType', 'disabledOnTab'),
+  disabledOnCondition: followsBucket,
+});
+
+const ofRelationship = (descriptor: PropertyDescriptor): PropertyDescriptor => ({
+  ...descriptor,
+  disabledOnCondition: anyOf(followsBucket, isAbsent('parentRelationship')),
+});
+
+/** What only fields of Couchbase documents have, or have in another way. */
+export const couchbaseField = {
+  name: { ...sharedField.name, dependency: isOff('arrayItem'), disabledOnCondition: followsBucket },
+  type: { ...without(sharedField.type, 'typeable', 'valueType'), disabledOnCondition: followsBucket },
+  childType: {
+    ...without(sharedField.childType, 'typeable', 'data', 'valueType'),
+    disabledOnCondition: followsBucket,
+  },
+  dependencies: {
+    ...without(sharedField.dependencies, 'dependency', 'valueType', 'enableForReference'),
+    disabledOnCondition: followsBucket,
+  },
+  required: { ...without(sharedField.required, 'dependency', 'valueType'), disabledOnCondition: followsBucket },
+  primaryKey: {
+    ...without(sharedField.primaryKey, 'enableForReference', 'disabledOnTab', 'valueType'),
+    changeAction: 'changeFieldProperty',
+    disabledOnCondition: anyOf(
+      followsBucket,
+      noneOf(ofParent(equals('type', 'object'))),
+      equals('isActivated', false),
+    ),
+  },
+  primaryKeyStructure,
+  foreignCollection: foreignEnd(sharedField.foreignCollection),
+  foreignField: foreignEnd(sharedField.foreignField),
+  relationshipType: foreignEnd(sharedField.relationshipType),
+  relationshipName: ofRelationship(sharedField.relationshipName),
+  cardinality: ofRelationship(sharedField.cardinality),
+} satisfies Readonly<Record<string, PropertyDescriptor>>;

@@ -1,0 +1,78 @@
+import type { DescriptorsByType } from '../../descriptors/fieldLevelConfig.ts';
+import type { InputKind, PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
+
+/** Which keywords a schema may have for a target, and what kind of value each of them takes. */
+export interface JsonSchemaProps {
+  /** Of the schema's root: the entity's. */
+  readonly collectionProps: KeywordKinds;
+  /** By type of field. */
+  readonly fieldProps: Readonly<Record<string, KeywordKinds>>;
+  /** The same for fields that are items of an array. */
+  readonly arrayFieldProps: Readonly<Record<string, KeywordKinds>>;
+  readonly fieldsTypes: readonly string[];
+}
+
+export type KeywordKinds = Readonly<Record<string, KeywordKind | readonly KeywordKind[]>>;
+
+/** "asFieldType": a value of the field's own type. */
+export type KeywordKind = 'string' | 'number' | 'boolean' | 'object' | 'array' | 'asFieldType';
+
+/** The keywords of a target: those of its entities, and for each type of field what its properties are stored as. */
+export const createConfig = ({ collectionProps, propertiesByType }: KeywordSources): JsonSchemaProps => {
+  const types = Object.entries(propertiesByType);
+  const fieldProps = Object.fromEntries(types.map(([type, properties]) => [type, keywordsOf(properties)]));
+  return {
+    collectionProps,
+    fieldProps,
+    arrayFieldProps: Object.fromEntries(
+      Object.entries(fieldProps).map(([type, keywords]) => [type, { ...keywords, arrayItem: 'boolean' }]),
+    ),
+    fieldsTypes: Object.keys(propertiesByType),
+  };
+};
+
+export interface KeywordSources {
+  readonly collectionProps: KeywordKinds;
+  /** Its keys are the types that a schema may name. */
+  readonly propertiesByType: DescriptorsByType;
+}
+
+/** Where a schema says more than the pane can: it may hold a schema where the pane has a check box. */
+const kindsInSchemas: KeywordKinds = {
+  required: ['boolean', 'array'],
+  additionalProperties: ['boolean', 'object'],
+  additionalItems: ['boolean', 'object'],
+  unevaluatedProperties: ['boolean', 'object'],
+  unevaluatedItems: ['boolean', 'object'],
+  contains: 'object',
+  dependentSchemas: 'object',
+  examples: 'array',
+};
+
+const keywordsOf = (properties: readonly PropertyDescriptor[]): KeywordKinds => {
+  const keywords: Record<string, KeywordKind | readonly KeywordKind[]> = {};
+  for (const property of properties) {
+    const keyword = property.fieldKeyword;
+    // Of several variants of a keyword, the first is that of the oldest draft. Later drafts have checks of their own.
+    if (keyword !== undefined) keywords[keyword] ??= kindsInSchemas[keyword] ?? kindOf(property);
+  }
+  return keywords;
+};
+
+const kindOf = ({ valueType, fieldType, number, multi }: PropertyDescriptor): KeywordKind => {
+  if (valueType === 'bool') return 'boolean';
+  if (valueType === 'integer') return 'number';
+  if (valueType) return valueType;
+  if (multi) return 'array';
+  return number ? 'number' : (kindsByInput[fieldType] ?? 'string');
+};
+
+const kindsByInput: Partial<Record<InputKind, KeywordKind>> = {
+  checkbox: 'boolean',
+  numeric: 'number',
+  block: 'object',
+  group: 'array',
+  multiselect: 'array',
+  tagInput: 'array',
+  dynamic: 'array',
+};

@@ -1,0 +1,37 @@
+import type { FieldLevelConfig } from '../../descriptors/fieldLevelConfig.ts';
+import type { JsonSchemaProps } from '../jsonSchema/jsonSchemaProps.ts';
+import {
+  jsonTextAbbreviations,
+  jsonTextContain,
+  jsonTextNewFields,
+  jsonTextSchemaProps,
+  jsonTextStructure,
+  jsonTextValueEditors,
+} from './jsonTextTypes.ts';
+
+/** The field level of a target that has a type for JSON text, with the types of the values inside such a text. */
+export const setJsonTypesConfig = <Level extends FieldLevelWithSchema>(fieldLevel: Level): Level => {
+  const { structure, options, abbreviations, defaults, defaultsValue, jsonSchemaProps, parentChildMap } = fieldLevel;
+  const [holder] = parentChildMap.jsonTypes.jsonRootTypes;
+  if (holder === undefined) throw new Error('The field level names no type that holds JSON text.');
+
+  return {
+    ...fieldLevel,
+    structure: { ...structure, ...jsonTextStructure },
+    options: { ...options, ...jsonTextStructure },
+    abbreviations: { ...abbreviations, ...jsonTextAbbreviations },
+    defaults: { ...defaults, ...jsonTextValueEditors },
+    defaultsValue: { ...defaultsValue, ...jsonTextNewFields(holder) },
+    jsonSchemaProps: {
+      ...jsonSchemaProps,
+      fieldProps: { ...jsonSchemaProps.fieldProps, ...jsonTextSchemaProps.fieldProps },
+      arrayFieldProps: { ...jsonSchemaProps.arrayFieldProps, ...jsonTextSchemaProps.arrayFieldProps },
+      fieldsTypes: [...jsonSchemaProps.fieldsTypes, ...jsonTextSchemaProps.fieldsTypes],
+    },
+    parentChildMap: { ...parentChildMap, contain: { ...parentChildMap.contain, ...jsonTextContain } },
+  };
+};
+
+export interface FieldLevelWithSchema extends FieldLevelConfig {
+  readonly jsonSchemaProps: JsonSchemaProps;
+}

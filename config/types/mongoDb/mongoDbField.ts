@@ -1,0 +1,118 @@
+import { equals } from '../../descriptors/conditions.ts';
+import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
+import { sharedField } from '../../levels/fields/sharedField.ts';
+
+const encryptionOption = {
+  fieldType: 'text',
+  changeAction: 'changeAttributeBlockProperty',
+  parentType: 'encryptionOptions',
+} satisfies PropertyDescriptor;
+
+const isExplicit: PropertyDescriptor = {
+  ...encryptionOption,
+  fieldName: 'PROPERTIES_PANE___ENCRYPTION_EXPLICIT',
+  fieldTooltip: 'TOOLTIPS___ENCRYPTION_EXPLICIT',
+  fieldKeyword: 'explicit',
+  fieldType: 'checkbox',
+};
+
+const encryptMetadata: PropertyDescriptor = {
+  ...encryptionOption,
+  fieldName: 'PROPERTIES_PANE___ENCRYPT_METADATA',
+  fieldTooltip: 'TOOLTIPS___ENCRYPT_METADATA',
+  fieldKeyword: 'encryptMetadata',
+  fieldType: 'checkbox',
+};
+
+const keyAndAlgorithm: readonly PropertyDescriptor[] = [
+  {
+    ...encryptionOption,
+    fieldName: 'PROPERTIES_PANE___ENCRYPTION_KEY_ID',
+    fieldTooltip: 'TOOLTIPS___ENCRYPTION_KEY_ID',
+    fieldKeyword: 'keyId',
+  },
+  {
+    ...encryptionOption,
+    fieldName: 'PROPERTIES_PANE___ENCRYPTION_ALGORITHM',
+    fieldTooltip: 'TOOLTIPS___ENCRYPTION_ALGORITHM',
+    fieldKeyword: 'algorithm',
+    fieldType: 'select',
+    options: ['', 'AEAD_AES_256_CBC_HMAC_SHA_512-Deterministic', 'AEAD_AES_256_CBC_HMAC_SHA_512-Random'],
+  },
+];
+
+const encryptionOptions = (structure: readonly PropertyDescriptor[]): PropertyDescriptor => ({
+  fieldName: 'PROPERTIES_PANE___ENCRYPTION_OPTIONS',
+  fieldTooltip: 'TOOLTIPS___ENCRYPTION_OPTIONS',
+  fieldKeyword: 'encryptionOptions',
+  fieldType: 'block',
+  addAction: 'addAttributeBlockItem',
+  removeAction: 'removeAttributeBlockItem',
+  structure,
+});
+
+const estimate = (fieldKeyword: string, fieldName: string): PropertyDescriptor => ({
+  fieldName,
+  fieldKeyword,
+  fieldType: 'numeric',
+  valueType: 'number',
+  allowNegative: false,
+  minValue: 0,
+  step: 1,
+  changeAction: 'changeAttributeBlockProperty',
+  parentType: 'quantification',
+});
+
+const unitOfEstimate = (fieldKeyword: string, fieldName: string): PropertyDescriptor => ({
+  fieldName,
+  fieldTooltip: 'Select from list of options',
+  fieldKeyword,
+  fieldType: 'select',
+  options: ['single', 'thousand', 'million', 'billion'],
+  defaultValue: 'single',
+  changeAction: 'changeAttributeBlockProperty',
+  parentType: 'quantification',
+});
+
+/** What only fields of MongoDB have, or have in another way. */
+export const mongoDbField = {
+  /** Ticked on a document that was built as a database reference. */
+  dbRef: {
+    fieldName: 'DBRef',
+    fieldKeyword: 'dbRef',
+    fieldType: 'checkbox',
+    changeAction: 'setRequiredOfField',
+    disabled: true,
+  },
+  /** For types that can't be foreign keys. */
+  relationshipType: {
+    ...sharedField.relationshipType,
+    options: ['', 'Foreign Master'],
+    disabledOnCondition: equals('refType', 'collectionReference'),
+  },
+  fieldEncryption: {
+    fieldName: 'PROPERTIES_PANE___FIELD_ENCRYPTION',
+    fieldKeyword: 'encrypt',
+    fieldType: 'checkbox',
+    changeAction: 'changeFieldProperty',
+  },
+  fieldEncryptionOptions: encryptionOptions([isExplicit, ...keyAndAlgorithm]),
+  documentEncryptionOptions: encryptionOptions([isExplicit, encryptMetadata, ...keyAndAlgorithm]),
+  /** How many items an array is expected to hold. */
+  quantification: {
+    fieldName: 'Quantification',
+    fieldTooltip: '',
+    fieldKeyword: 'quantification',
+    fieldType: 'block',
+    addAction: 'addAttributeBlockItem',
+    removeAction: 'removeAttributeBlockItem',
+    structure: [
+      estimate('minimum', 'Minimum'),
+      unitOfEstimate('minUnit', 'Min unit'),
+      estimate('likely', 'Likely'),
+      unitOfEstimate('likelyUnit', 'Likely unit'),
+      estimate('maximum', 'Maximum'),
+      unitOfEstimate('maxUnit', 'Max unit'),
+    ],
+  },
+} satisfies Readonly<Record<string, PropertyDescriptor>>;

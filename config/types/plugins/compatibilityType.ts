@@ -1,0 +1,52 @@
+import type { DescriptorsByType, ParentChildMap } from '../../descriptors/fieldLevelConfig.ts';
+
+/** Which types of other targets a type stands for (`from`), and which of them it becomes there (`to`). */
+export interface CompatibilityType {
+  readonly from?: TypeNames | readonly TypeNames[];
+  readonly to?: TypeNames | readonly TypeNames[];
+  readonly [key: string]: unknown;
+}
+
+/** By keyword, "type" or "childType": the name of a type. */
+type TypeNames = Readonly<Record<string, string>>;
+
+/**
+ * A plugin may name a type under "type" though its fields store it as `childType`, or the other way round. This puts
+ * each name under the keyword that fields store it by. A type that says nothing stands for itself.
+ */
+export const updateCompatibilityType = (source: CompatibilitySource): CompatibilityType => {
+  const { from, to, ...rest } = source.compatibilityType;
+  const rename = (names: TypeNames | readonly TypeNames[]) =>
+    isList(names) ? names.map((entry) => renameKeywords(entry, source)) : renameKeywords(names, source);
+
+  const own = from && Object.keys(from).length > 0 ? from : ownNames(source);
+  return { ...rest, from: rename(own), ...(to && { to: rename(to) }) };
+};
+
+export interface CompatibilitySource {
+  readonly compatibilityType: CompatibilityType;
+  /** The type whose compatibility this is. */
+  readonly type: string;
+  /** The properties of each type of the target. */
+  readonly types: DescriptorsByType;
+  /** The application's own types. */
+  readonly appTypes: DescriptorsByType;
+  readonly parentChildMap: Pick<ParentChildMap, 'childOf'>;
+}
+
+const isList = (names: TypeNames | readonly TypeNames[]): names is readonly TypeNames[] => Array.isArray(names);
+
+const ownNames = ({ type, parentChildMap }: CompatibilitySource): TypeNames => {
+  const parent = parentChildMap.childOf[type];
+  return parent === undefined ? { type } : { type: parent, childType: type };
+};
+
+const renameKeywords = (names: TypeNames, { types, appTypes, parentChildMap }: CompatibilitySource): TypeNames =>
+  Object.fromEntries(
+    Object.entries(names).map(([keyword, name]) => {
+      const stored = types[name]?.find(({ fieldKeyword }) => fieldKeyword === 'type' || fieldKeyword === 'childType');
+      const isFamily = Object.hasOwn(appTypes, name) && parentChildMap.childOf[name] === undefined;
+      const wanted = isFamily ? 'type' : 'childType';
+      return [stored?.fieldKeyword === keyword && wanted !== keyword ? wanted : keyword, name];
+    }),
+  );

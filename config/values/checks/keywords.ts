@@ -1,0 +1,89 @@
+import { breaksExpression, isExpression } from './expressions.ts';
+import { checkIndexesByKey } from './indexKeys.ts';
+import { checkBusinessNameAgain, checkName, isJsonText } from './names.ts';
+import { isFilledText, isPresent, type Mark, type Marks, type PropertyCheck } from './propertyCheck.ts';
+import { validateSample } from './samples.ts';
+import { breaksNumberType, checkPropertiesByType, checkValues } from './typedValues.ts';
+
+/** What each property is held to by what it means. `mark` is what its descriptor's own tests said. */
+export const checkByKeyword = (check: PropertyCheck, mark: Mark): Marks => {
+  const { target, descriptor, data, value } = check;
+  const keyword = descriptor.fieldKeyword ?? '';
+  const only = (result: Mark): Marks => ({ [keyword]: result });
+
+  switch (keyword) {
+    case 'modelName':
+    case 'collectionName':
+    case 'name': {
+      const marks = checkName({ ...check, hasTechnicalName: isFilledText(data['code']) });
+      return { ...marks, ...only(mark || singleMark(marks[keyword])) };
+    }
+    case 'code':
+      return checkTechnicalName(check, mark);
+    case 'pattern':
+      return only(!isExpression(value));
+    case 'sample':
+    case 'default':
+      return only(mark || validateSample({ target, field: data, value }));
+    case 'const':
+      return only(checkPropertiesByType({ target, field: data, value }));
+    case 'enum': {
+      const enums = checkValues({ target, field: data, values: toList(value) }, descriptor);
+      return { ...only(mark || enums.some(Boolean)), enums };
+    }
+    case 'examples':
+      return { ...only(mark), exampleItems: checkValues({ target, field: data, values: toList(value) }, descriptor) };
+    case 'key':
+      return only(checkIndexesByKey(value, descriptor.validation ?? {}));
+    case 'unique':
+      return only(value === true && hasHashedKey(data['key']));
+    case 'bucketSize':
+      return only(!(Number(value) > 0));
+    case 'multipleOf':
+    case 'divisibleBy':
+      return only(breaksNumberType({ target, field: data, value }));
+    case 'minimum':
+    case 'maximum':
+      return only(breaksNumberType({ target, field: data, value }) || isReversed(keyword, value, data));
+    case 'minLength':
+    case 'maxLength':
+      return only(mark || breaksTableExpression(check) || isReversed(keyword, value, data));
+    case 'unit':
+    case 'nonKeyAttributes':
+    case 'compositeKey':
+      return only(mark);
+    default:
+      return only(mark || breaksTableExpression(check));
+  }
+};
+
+const checkTechnicalName = (check: PropertyCheck, mark: Mark): Marks => {
+  const businessName = checkBusinessNameAgain({ ...check, hasTechnicalName: true });
+  if (mark || (check.parent && isJsonText(check.target, check.parent))) return { ...businessName, code: mark };
+  return { ...businessName, code: false, ...checkName({ ...check, hasTechnicalName: false }) };
+};
+
+const toList = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+const singleMark = (mark: Marks[string] | undefined): Mark =>
+  typeof mark === 'object' ? mark.some(Boolean) : (mark ?? false);
+
+const breaksTableExpression = ({ target, descriptor, value }: PropertyCheck): boolean =>
+  breaksExpression(target.validationConfigJSON.validationRegularExpressions?.[descriptor.fieldKeyword ?? ''], value);
+
+const hasHashedKey = (keys: unknown): boolean =>
+  Array.isArray(keys) && keys.some((key: { readonly type?: unknown }) => key.type === 'hashed');
+
+const opposites: Readonly<Record<string, string>> = {
+  minimum: 'maximum',
+  maximum: 'minimum',
+  minLength: 'maxLength',
+  maxLength: 'minLength',
+};
+
+/** A least value above the greatest leaves no value at all. */
+const isReversed = (keyword: string, value: unknown, data: Readonly<Record<string, unknown>>): boolean => {
+  const other = data[opposites[keyword] ?? ''];
+  if (!isPresent(other) || other === null) return false;
+  return keyword.startsWith('min') ? Number(value) > Number(other) : Number(value) < Number(other);
+};

@@ -1,0 +1,115 @@
+import type { LevelConfig } from '../../descriptors/levelConfig.ts';
+import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
+import type { PropertyRecord } from '../../descriptors/propertyValues.ts';
+import { breaksExpression, isExpression } from './expressions.ts';
+import { checkIndexKey } from './indexKeys.ts';
+import { type CheckingTarget, isFilledText, type Mark, type Marks, type PropertyCheck } from './propertyCheck.ts';
+
+/**
+ * The marks of a name. An item's technical name is the one that scripts use: it is held to the target's rules, and as
+ * soon as there is one, the business name is free.
+ */
+export const checkName = (check: NameCheck): Marks => {
+  const { target, descriptor, data, parent, value } = check;
+  const keyword = descriptor.fieldKeyword ?? 'name';
+
+  if (parent && isJsonText(target, parent)) return {};
+  if (data['isPatternField'] === true && keyword !== 'code') return checkPatternName(keyword, value, data);
+  if (descriptor.validation?.indexKey) return { [keyword]: checkIndexKey(descriptor.validation, data) };
+
+  const level = levelOf(check);
+  if (isReservedKeyword(target, level, value)) return { [keyword]: 'reservedWords' };
+  return { [keyword]: breaksExpression(expressionFor(check, level), value) };
+};
+
+export interface NameCheck extends PropertyCheck {
+  /** Whether the item has a technical name beside the business name that is being checked. */
+  readonly hasTechnicalName: boolean;
+}
+
+/** The business name is judged anew when the technical name comes or goes. */
+export const checkBusinessNameAgain = (check: NameCheck): Marks => {
+  const keyword = ['collectionName', 'modelName'].find((name) => Object.hasOwn(check.data, name)) ?? 'name';
+  const descriptor = { fieldKeyword: keyword, fieldType: check.descriptor.fieldType };
+  return checkName({ ...check, descriptor, value: check.data[keyword] });
+};
+
+/** Names inside a JSON text are no names of the database. */
+export const isJsonText = ({ fieldConfiguration }: CheckingTarget, { childType, type }: PropertyRecord): boolean => {
+  const { types, jsonRootTypes } = fieldConfiguration.parentChildMap.jsonTypes;
+  return [...types, ...jsonRootTypes].includes(String(childType ?? type));
+};
+
+/** A pattern field is named by an expression, and by an example of what it matches. */
+const checkPatternName = (keyword: string, name: unknown, data: PropertyRecord): Marks => {
+  const isWrong = !isExpression(name);
+  const sampleName = data['sampleName'];
+  return {
+    [keyword]: isWrong,
+    sampleName: isWrong || (isFilledText(sampleName) && breaksExpression(String(name), sampleName)),
+  };
+};
+
+type NameLevel = 'model' | 'container' | 'entity' | 'relationship' | 'field';
+
+const levelOf = ({ data, category }: PropertyCheck): NameLevel => {
+  if (category === 'bucket') return 'container';
+  if (category === 'view' || Object.hasOwn(data, 'collectionName')) return 'entity';
+  if (Object.hasOwn(data, 'modelName')) return 'model';
+  const isRelationship = isFilledText(data['relationshipType']) && data['childField'] && data['parentField'];
+  return isRelationship ? 'relationship' : 'field';
+};
+
+const expressionFor = (check: NameCheck, level: NameLevel): RegExp | string | undefined => {
+  const expressions = check.target.validationConfigJSON.validationRegularExpressions ?? {};
+  const businessExpression = expressions[expressionNames[level]];
+  if (check.descriptor.fieldKeyword !== 'code') return check.hasTechnicalName ? undefined : businessExpression;
+  return ownExpression(check, level) ?? expressions['code'] ?? businessExpression;
+};
+
+const expressionNames: Readonly<Record<NameLevel, string>> = {
+  model: 'modelName',
+  container: 'containerName',
+  entity: 'collectionName',
+  relationship: 'relationshipName',
+  field: 'name',
+};
+
+/** What the level itself asks of technical names. */
+const ownExpression = ({ target, data }: PropertyCheck, level: NameLevel): string | undefined => {
+  if (level === 'container') return codeExpression(firstTabOf(target.bucketLevelConfigJSON));
+  if (level === 'entity') return codeExpression(firstTabOf(target.collectionLevelConfigJSON));
+  if (level !== 'field') return undefined;
+  return codeExpression(target.fieldConfiguration.structure[String(data['childType'] ?? data['type'])]);
+};
+
+const firstTabOf = ([tab]: LevelConfig): readonly PropertyDescriptor[] | undefined => tab?.structure;
+
+const codeExpression = (descriptors: readonly PropertyDescriptor[] = []): string | undefined =>
+  descriptors.find(({ fieldKeyword }) => fieldKeyword === 'code')?.validation?.regex;
+
+/**
+ * One list of reserved words is for containers and entities. Attributes have to keep clear of words only where a target
+ * lists them for attributes: databases quote their names, and "name", "date" and "user" are what attributes are called.
+ */
+const isReservedKeyword = (target: CheckingTarget, level: NameLevel, name: unknown): Mark => {
+  const { reservedWords = [] } = target.validationConfigJSON;
+  const hasOneList = isList(reservedWords);
+  if (level === 'container' || level === 'entity') {
+    return includesWord(hasOneList ? reservedWords : reservedWords[level], name);
+  }
+  return level === 'field' && !hasOneList && includesWord(reservedWords.attribute, name);
+};
+
+const isList = (words: object): words is readonly string[] => Array.isArray(words);
+
+const includesWord = (words: readonly string[] | undefined, name: unknown): boolean =>
+  words !== undefined && isFilledText(name) && wordSetOf(words).has(name.toLowerCase());
+
+const wordSets = new WeakMap<readonly string[], ReadonlySet<string>>();
+
+const wordSetOf = (words: readonly string[]): ReadonlySet<string> => {
+  const known = wordSets.get(words) ?? new Set(words.map((word) => word.toLowerCase()));
+  wordSets.set(words, known);
+  return known;
+};

@@ -1,0 +1,72 @@
+import { isPresent, type Mark } from './propertyCheck.ts';
+
+const wholeNumber = /^[+-]?\d+$/;
+
+/** By mode: the least and the greatest whole number. */
+const wholeNumberRanges: Readonly<Record<string, readonly [bigint, bigint]>> = {
+  integer32: [-(2n ** 31n), 2n ** 31n - 1n],
+  integer: [-(2n ** 63n), 2n ** 63n - 1n],
+  integer64: [-(2n ** 63n), 2n ** 63n - 1n],
+};
+
+/** Whether a value is no number of the mode. Without a mode, any number will do. */
+export const breaksNumberMode = (value: unknown, mode?: unknown): boolean => {
+  const text = String(value).trim();
+  if (text === '' || text.endsWith('.') || Number.isNaN(Number(text))) return true;
+  if (typeof mode !== 'string') return false;
+  if (mode === 'double') return !Number.isFinite(Number(text));
+
+  const range = Object.hasOwn(wholeNumberRanges, mode) ? wholeNumberRanges[mode] : undefined;
+  if (!range) return false;
+  const number = toWholeNumber(text);
+  return number === undefined || number < range[0] || number > range[1];
+};
+
+/** Text goes straight to a BigInt: as a number, the greatest 64-bit integer would be rounded up, out of its range. */
+export const toWholeNumber = (text: string): bigint | undefined => {
+  if (wholeNumber.test(text)) return BigInt(text);
+  const number = Number(text);
+  return Number.isInteger(number) ? BigInt(number) : undefined;
+};
+
+export interface Bound {
+  readonly value: unknown;
+  readonly limit: unknown;
+  /** True makes the limit exclusive (the oldest draft). A number is a bound of its own (all later ones). */
+  readonly exclusive?: unknown;
+}
+
+export const checkMinimum = ({ value, limit, exclusive }: Bound): Mark =>
+  checkBound({ value, limit, exclusive, distance: (number, bound) => number - bound });
+
+export const checkMaximum = ({ value, limit, exclusive }: Bound): Mark =>
+  checkBound({ value, limit, exclusive, distance: (number, bound) => bound - number });
+
+const checkBound = ({
+  value,
+  limit,
+  exclusive,
+  distance,
+}: Bound & { readonly distance: (number: number, bound: number) => number }): Mark => {
+  if (!isNumeric(value)) return false;
+  const number = Number(value);
+
+  const exclusiveBound = exclusive === true ? limit : exclusive;
+  if (isNumeric(exclusiveBound) && distance(number, Number(exclusiveBound)) <= 0) return 'maxMinErrMessage';
+  return isNumeric(limit) && distance(number, Number(limit)) < 0;
+};
+
+/** Zero divides nothing, so it asks for nothing. */
+export const checkMultiple = ({ value, limit }: Bound): Mark => {
+  if (!isNumeric(value) || !isNumeric(limit) || Number(limit) === 0) return false;
+
+  // 1 % 0.1 is 0.09999999999999995: the nearest multiple may be off by as much as the number itself is rounded.
+  const number = Number(value);
+  const nearestMultiple = Math.round(number / Number(limit)) * Number(limit);
+  const rounding = Math.max(5e-11, Math.abs(number) * 2 * Number.EPSILON);
+  const isMultiple = Math.abs(nearestMultiple - number) <= rounding;
+  return isMultiple ? false : 'multipleOfErrMessage';
+};
+
+const isNumeric = (value: unknown): value is number | string =>
+  (typeof value === 'number' || typeof value === 'string') && isPresent(value) && !Number.isNaN(Number(value));

@@ -1,0 +1,76 @@
+import { assertNever } from '../../common/assertNever.ts';
+import type { OptionDescription, OptionDescriptions, OptionValues } from './commandTypes.ts';
+
+/**
+ * Reads `--name value`, `--name=value`, `--flag` and `--no-flag`; all else is a word. Names count in any letter case,
+ * and come back as the descriptions write them. A mistake is answered with a sentence that says what to change.
+ */
+export const parseArguments = <const Options extends OptionDescriptions>(
+  typed: readonly string[],
+  descriptions: Options,
+): { readonly options: OptionValues<Options>; readonly words: readonly string[] } => {
+  const values = new Map<string, unknown>();
+  const words: string[] = [];
+  const waiting = [...typed];
+  for (let next = waiting.shift(); next !== undefined; next = waiting.shift()) {
+    const [isOption, typedName = '', inlineValue] = /^--([^=]+)(?:=(.*))?$/s.exec(next) ?? [];
+    if (!isOption) {
+      words.push(next);
+      continue;
+    }
+    const { name, description, isNegated } = findOption(typedName, descriptions);
+    const text = inlineValue ?? takeValue(waiting, description);
+    if (text === undefined) throw new Error(`--${name} needs a value: --${name}=…`);
+    const before = values.get(name);
+    if (before !== undefined && description.kind !== 'list') {
+      throw new Error(`Only one value is possible for the option ${name}`);
+    }
+    values.set(name, isNegated ? text === 'false' : readValue({ name, description, text, before }));
+  }
+
+  const missing = Object.keys(descriptions).find((name) => descriptions[name]?.isRequired && !values.has(name));
+  if (missing) throw new Error(`--${missing} is missing: --${missing}=…`);
+  return { options: Object.fromEntries(values) as OptionValues<Options>, words };
+};
+
+const findOption = (typedName: string, descriptions: OptionDescriptions) => {
+  const find = (wanted: string) => Object.entries(descriptions).find(([name]) => name.toLowerCase() === wanted);
+  const wanted = typedName.toLowerCase();
+  const named = find(wanted);
+  const negated = named || !wanted.startsWith('no-') ? undefined : find(wanted.slice(3));
+  const [name, description] = named ?? negated ?? [];
+  if (name === undefined || !description || (negated && description.kind !== 'flag')) {
+    throw new Error(`There is no option --${typedName}. "help" shows those that there are.`);
+  }
+  return { name, description, isNegated: negated !== undefined };
+};
+
+/** The next word, unless it is an option itself. A flag stands alone, or before a word that says true or false. */
+const takeValue = (waiting: string[], { kind }: OptionDescription): string | undefined => {
+  const next = waiting[0];
+  if (kind === 'flag') return next && /^(true|false)$/i.test(next) ? waiting.shift() : 'true';
+  return next?.startsWith('--') ? undefined : waiting.shift();
+};
+
+const readValue = (option: {
+  readonly name: string;
+  readonly description: OptionDescription;
+  readonly text: string;
+  readonly before: unknown;
+}): unknown => {
+  const { name, description, text, before } = option;
+  switch (description.kind) {
+    case 'text':
+      return text;
+    case 'list':
+      return [...((before as string[] | undefined) ?? []), text];
+    case 'flag':
+      if (!/^(true|false)$/i.test(text)) throw new Error(`--${name} is either true or false, not "${text}"`);
+      return text.toLowerCase() === 'true';
+    case 'number':
+      if (text.trim() === '' || Number.isNaN(Number(text))) throw new Error(`--${name} is a number, not "${text}"`);
+      return Number(text);
+    default:
+      return assertNever(description.kind);
+  }
+};

@@ -1,0 +1,20 @@
+import { appendToLog, emptyLog } from './logFile.ts';
+
+const fileName = 'QuorvelanPerformance.log';
+let isStarted = false;
+
+/** Notes when something begins, and returns what notes its end. Costs nothing unless `--performance` was given. */
+export const measureTime = (label: string): (() => void) => {
+  if (!process.argv.includes('--performance')) return () => {};
+  if (!isStarted) emptyLog(fileName);
+  isStarted = true;
+
+  const start = Date.now();
+  return () => {
+    const end = Date.now();
+    const times = { start: timeOfDay(start), end: timeOfDay(end), duration: timeOfDay(end - start) };
+    appendToLog(fileName, `${new Date()}\n"${label}": ${JSON.stringify(times)}\n\n\n`);
+  };
+};
+
+const timeOfDay = (milliseconds: number): string => new Date(milliseconds).toISOString().slice(11, 23);

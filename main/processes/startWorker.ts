@@ -1,0 +1,71 @@
+import { fork, type ChildProcess } from 'node:child_process';
+import { enableCompileCache } from 'node:module';
+import { join } from 'node:path';
+import { createCancellation } from '../../common/cancellation.ts';
+import { createPeer, type Peer, type Port } from '../../common/messages/peer.ts';
+import { createProcessPort } from '../../workers/processPort.ts';
+import { writeLog } from '../log/writeLog.ts';
+import { debuggerArguments } from './debuggerArguments.ts';
+
+export interface WorkerOptions {
+  /** `ddlWorker` is the file `workers/ddlWorker.ts`. */
+  readonly name: string;
+  readonly folder?: string;
+}
+
+const workersFolder = join(import.meta.dirname, '../../workers');
+
+/**
+ * Starts a process for work that would hold this one up, or that may fail hard. It runs until `close()`.
+ * If it ends by itself, all that wait for it hear why; if it was closed, they get a cancellation.
+ */
+export const startWorker = ({ name, folder = workersFolder }: WorkerOptions): Peer => {
+  const worker = createPeer(startProcess(name, join(folder, `${name}.ts`)));
+  worker.listen('log:write', writeLog);
+  return worker;
+};
+
+/** Starts a worker for one piece of work; its process and its memory are gone when the work is done or has failed. */
+export const withWorker = async <Result>(
+  options: WorkerOptions,
+  work: (worker: Peer) => Promise<Result>,
+): Promise<Result> => {
+  const worker = startWorker(options);
+  try {
+    return await work(worker);
+  } finally {
+    worker.close();
+  }
+};
+
+const startProcess = (name: string, file: string): Port => {
+  const child = fork(file, [], {
+    serialization: 'advanced',
+    execArgv: [...debuggerArguments()],
+    // Without the cache, each start would compile the worker's files again.
+    env: { ...process.env, NODE_COMPILE_CACHE: enableCompileCache().directory },
+  });
+  running.add(child);
+  child.once('close', () => running.delete(child));
+
+  const end = Promise.withResolvers<Error>();
+  child.once('error', end.resolve);
+  child.once('exit', (code, signal) =>
+    end.resolve(new Error(`Worker '${name}' closed unexpectedly.\nSignal: ${signal}. Exit code: ${code}`)),
+  );
+  const port = createProcessPort(child, name);
+  return {
+    ...port,
+    // The channel closes after its last message has arrived: an answer just before the end still counts.
+    onClose: (listener) => port.onClose(() => void end.promise.then(listener)),
+    close: () => {
+      end.resolve(createCancellation(`Worker '${name}' was stopped`));
+      if (child.connected) child.disconnect();
+      // A worker that waits ends by itself now, and keeps its compiled code. One that computes doesn't hear it.
+      setTimeout(() => child.kill('SIGKILL'), 500).unref();
+    },
+  };
+};
+
+const running = new Set<ChildProcess>();
+process.once('exit', () => running.forEach((child) => child.kill('SIGKILL')));

@@ -1,0 +1,98 @@
+import { statSync, unwatchFile, watchFile } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import { changeSettingsFile, readSettingsFile, settingsFileIn, type SettingsContent } from './settingsFile.ts';
+
+/** What lasts beyond a run and belongs to no model. Every instance of the application reads and writes the same. */
+export interface Settings {
+  /** All of them as they are now. Secrets aren't among them, so that this can be handed to a window. */
+  getAll(): Readonly<Record<string, unknown>>;
+  get(key: string): unknown;
+  /** Settles when the value is safe on disk. `undefined` removes the setting. */
+  set(key: string, value: unknown): Promise<void>;
+  getSecret(key: string): unknown;
+  setSecret(key: string, value: unknown): Promise<void>;
+  /** Hears of every setting that this or another instance changes; returns what ends the listening. */
+  onChange(listener: (key: string, value: unknown) => void): () => void;
+}
+
+export const settingsFolder = (environment: NodeJS.ProcessEnv = process.env): string => {
+  switch (process.platform) {
+    case 'win32':
+      return join(environment['APPDATA'] ?? join(homedir(), 'AppData/Roaming'), 'QuorvelanStudio');
+    case 'darwin':
+      return join(homedir(), 'Library/Application Support/QuorvelanStudio');
+    default:
+      return join(environment['XDG_CONFIG_HOME'] || join(homedir(), '.config'), 'quorvelan-studio');
+  }
+};
+
+export const openSettings = (folder = settingsFolder()): Settings => {
+  const read = createFreshReader(folder);
+  const changes = createChangeNews({ file: settingsFileIn(folder), getAll: () => read().settings });
+  // One after the other: instances wait for each other at the file's lock, a single one needn't wait for itself.
+  let lastChange: Promise<void> = Promise.resolve();
+  const change = (part: keyof SettingsContent, key: string, value: unknown): Promise<void> => {
+    const changed = lastChange.then(async () => {
+      await changeSettingsFile(folder, (content) => ({ ...content, [part]: { ...content[part], [key]: value } }));
+      changes.tell();
+    });
+    lastChange = changed.catch(() => {});
+    return changed;
+  };
+
+  return {
+    getAll: () => read().settings,
+    get: (key) => ownMember(read().settings, key),
+    set: (key, value) => change('settings', key, value),
+    getSecret: (key) => ownMember(read().secrets, key),
+    setSecret: (key, value) => change('secrets', key, value),
+    onChange: changes.listen,
+  };
+};
+
+type Values = SettingsContent['settings'];
+type ChangeListener = (key: string, value: unknown) => void;
+
+/** Looks at the file once a second while somebody listens: that works on every disk, and needs no permission. */
+const createChangeNews = ({ file, getAll }: { readonly file: string; readonly getAll: () => Values }) => {
+  const listeners = new Set<ChangeListener>();
+  let known: Values = {};
+  const tell = () => {
+    const before = known;
+    known = getAll();
+    if (known === before) return;
+    const changedKeys = Object.keys({ ...before, ...known }).filter((key) => !isDeepStrictEqual(before[key], known[key]));
+    for (const key of changedKeys) for (const listener of listeners) listener(key, known[key]);
+  };
+
+  const listen = (listener: ChangeListener) => {
+    if (listeners.size === 0) {
+      known = getAll();
+      watchFile(file, { interval: 1000, persistent: false }, tell);
+    }
+    listeners.add(listener);
+    return () => {
+      listeners.delete(listener);
+      if (listeners.size === 0) unwatchFile(file, tell);
+    };
+  };
+  return { tell, listen };
+};
+
+/** Reads the file again only when it is another one than last time. */
+const createFreshReader = (folder: string) => {
+  let lastSeen: string | undefined = 'nothing yet';
+  let content: SettingsContent = { settings: {}, secrets: {} };
+  return (): SettingsContent => {
+    const file = statSync(settingsFileIn(folder), { bigint: true, throwIfNoEntry: false });
+    const seen = file && `${file.ino} ${file.mtimeNs} ${file.size}`;
+    if (seen !== lastSeen) content = readSettingsFile(folder);
+    lastSeen = seen;
+    return content;
+  };
+};
+
+const ownMember = (record: Readonly<Record<string, unknown>>, key: string): unknown =>
+  Object.hasOwn(record, key) ? record[key] : undefined;

@@ -1,0 +1,84 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { existsSync, readFileSync } from 'node:fs';
+import { copyFile, mkdir, rename } from 'node:fs/promises';
+import { join } from 'node:path';
+import { lock } from 'proper-lockfile';
+import writeFileAtomic from 'write-file-atomic';
+
+export interface SettingsContent {
+  readonly settings: Readonly<Record<string, unknown>>;
+  readonly secrets: Readonly<Record<string, unknown>>;
+}
+
+/** One enciphered file for all running instances. Its key lies beside it, readable for this user only. */
+export const settingsFileIn = (folder: string): string => join(folder, 'settings');
+const previousFileIn = (folder: string) => join(folder, 'settings.previous');
+const keyFileIn = (folder: string) => join(folder, 'settings.key');
+
+/** What is on disk now. A damaged file gives way to the one before it: better a setting too old than none. */
+export const readSettingsFile = (folder: string): SettingsContent =>
+  decipherFile(folder, settingsFileIn(folder)) ?? decipherFile(folder, previousFileIn(folder)) ?? { settings: {}, secrets: {} };
+
+/** Changes what is on disk at that moment, so that instances that write at the same time lose nothing of each other. */
+export const changeSettingsFile = async (
+  folder: string,
+  change: (content: SettingsContent) => SettingsContent,
+): Promise<void> => {
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const unlock = await lock(folder, {
+    lockfilePath: join(folder, 'settings.lock'),
+    // An instance that was killed leaves its lock behind: it counts for so long, and the others wait longer.
+    stale: 5000,
+    // Held up for longer than that, this instance may lose its lock: no reason to end the application.
+    onCompromised: () => {},
+    retries: { retries: 400, factor: 1, minTimeout: 10, maxTimeout: 50, randomize: true },
+  });
+  try {
+    await keepPrevious(folder);
+    const key = readKey(folder) ?? (await createKey(folder));
+    await writeFileAtomic(settingsFileIn(folder), encipher(change(readSettingsFile(folder)), key), { mode: 0o600 });
+  } finally {
+    await unlock().catch(() => {});
+  }
+};
+
+/** A file that can't be read is set aside, not written over: perhaps only its key is missing. */
+const keepPrevious = async (folder: string): Promise<void> => {
+  const file = settingsFileIn(folder);
+  if (!existsSync(file)) return;
+  if (decipherFile(folder, file)) await copyFile(file, previousFileIn(folder));
+  else await rename(file, `${file}.damaged`);
+};
+
+const readKey = (folder: string): Buffer | undefined =>
+  existsSync(keyFileIn(folder)) ? readFileSync(keyFileIn(folder)) : undefined;
+
+const createKey = async (folder: string): Promise<Buffer> => {
+  const key = randomBytes(32);
+  await writeFileAtomic(keyFileIn(folder), key, { mode: 0o600 });
+  return key;
+};
+
+const algorithm = 'aes-256-gcm';
+const vectorLength = 12;
+const tagLength = 16;
+
+const encipher = (content: SettingsContent, key: Buffer): Buffer => {
+  const vector = randomBytes(vectorLength);
+  const cipher = createCipheriv(algorithm, key, vector);
+  const body = [cipher.update(JSON.stringify(content), 'utf8'), cipher.final()];
+  return Buffer.concat([vector, cipher.getAuthTag(), ...body]);
+};
+
+const decipherFile = (folder: string, file: string): SettingsContent | undefined => {
+  try {
+    const bytes = readFileSync(file);
+    const key = readFileSync(keyFileIn(folder));
+    const decipher = createDecipheriv(algorithm, key, bytes.subarray(0, vectorLength), { authTagLength: tagLength });
+    decipher.setAuthTag(bytes.subarray(vectorLength, vectorLength + tagLength));
+    const body = [decipher.update(bytes.subarray(vectorLength + tagLength)), decipher.final()];
+    return JSON.parse(Buffer.concat(body).toString('utf8')) as SettingsContent;
+  } catch {
+    return undefined;
+  }
+};

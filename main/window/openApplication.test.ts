@@ -1,0 +1,84 @@
+import { rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type {} from '../../common/channels/files.ts';
+import type {} from '../../ui/measuring.tsx';
+import { openApplication, mainWindowId, type Application } from './openApplication.ts';
+import type { WindowHandle } from './windows.ts';
+
+let application: Application;
+let mainWindow: WindowHandle;
+const onClose = vi.fn<(status: number) => void>();
+
+beforeEach(async () => {
+  onClose.mockReset();
+  application = await openApplication({ isHidden: true, isMeasured: true, onClose });
+  mainWindow = await application.windows.whenConnected(mainWindowId);
+});
+afterEach(() => application.close());
+
+const driver = () => mainWindow.page!.driver;
+
+test('the window shows its frame, and switches between light and dark', async () => {
+  const appearance = () => driver().$eval('html', (root) => root.dataset['appearance']);
+  await driver().waitForSelector('.activity-bar');
+  const before = await appearance();
+  await driver().click('[aria-label="Light or dark"]');
+  expect([before, await appearance()].toSorted()).toEqual(['dark', 'light']);
+});
+
+test('a page that is loaded again connects again', async () => {
+  const reconnected = new Promise<WindowHandle>((resolve) => application.windows.onConnect(resolve));
+  await mainWindow.page!.reload();
+  expect((await reconnected).peer).not.toBe(mainWindow.peer);
+});
+
+test('a window that holds unsaved work stays open and hears of the attempt', async () => {
+  await driver().click('.activity-bar');
+  await driver().evaluate(() => addEventListener('beforeunload', (event) => event.preventDefault()));
+  const attempt = new Promise<void>((resolve) => mainWindow.page!.onCloseAttempt(resolve));
+  await driver().close({ runBeforeUnload: true });
+  await attempt;
+  expect(onClose).not.toHaveBeenCalled();
+  expect(await driver().title()).toBe('Quorvelan');
+});
+
+test('closing the window ends the application', async () => {
+  await mainWindow.page!.close();
+  await vi.waitFor(() => expect(onClose.mock.calls).toEqual([[0]]));
+});
+
+test('a browser that is killed ends the application as a failure', async () => {
+  process.kill(application.browser!.processId!, 'SIGKILL');
+  await vi.waitFor(() => expect(onClose.mock.calls).toEqual([[1]]));
+});
+
+test('a link that leads out opens elsewhere, and the window stays', async () => {
+  await driver().evaluate(() => location.assign('http://elsewhere.invalid/'));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(driver().url()).toMatch(application.server.origin);
+});
+
+test('100 MiB reach the window while it goes on drawing', async () => {
+  const path = join(tmpdir(), `quorvelan-${process.pid}.txt`);
+  await writeFile(path, 'x'.repeat(100 * 1024 * 1024));
+  await driver().waitForFunction(() => globalThis.measuring);
+  const { length, longestPause } = await driver().evaluate(async (file) => {
+    let last = performance.now();
+    let longest = 0;
+    let isReading = true;
+    const watch = (now: number) => {
+      longest = Math.max(longest, now - last);
+      last = now;
+      if (isReading) requestAnimationFrame(watch);
+    };
+    requestAnimationFrame(watch);
+    const text = await globalThis.measuring!.host.main.request('files:readText', { path: file });
+    isReading = false;
+    return { length: text.length, longestPause: longest };
+  }, path);
+  await rm(path);
+  expect(length).toBe(100 * 1024 * 1024);
+  expect(longestPause).toBeLessThan(250);
+});

@@ -1,0 +1,130 @@
+import type { Definition, Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from './field.ts';
+import type { Id } from './ids.ts';
+import { indexById } from './indexById.ts';
+import { mapList } from './lists.ts';
+import { isRecord } from './objects.ts';
+
+/**
+ * An item of a definition as one reference to it shows it: the values that differ there replace the definition's,
+ * deleted children are gone, and those that only the reference has are there. Children themselves stay as they are, so
+ * that reading one field deep in a tree doesn't cost the whole tree.
+ */
+export const resolveDiff = <Item extends TreeItem>(item: Item, difference: ReferenceDiff | undefined): Item => {
+  if (!difference) return item;
+
+  const resolved: Record<string, unknown> = { ...item };
+  for (const [key, value] of Object.entries(difference)) {
+    if (key === 'multipleTypes') resolved[key] = value;
+    else if (!structuralKeys.has(key)) resolved[key] = mergeValues(resolved[key], value);
+  }
+  // The differences of a reference tell about its definition's children. It has none itself.
+  if (item.type === 'reference') return resolved as Item;
+
+  const { definitions } = item;
+  return {
+    ...(resolved as Item),
+    ...(difference.properties && { properties: mergeChildren(item.properties, difference.properties) }),
+    ...(definitions &&
+      difference.definitions?.properties && {
+        definitions: {
+          ...definitions,
+          properties: mergeChildren(definitions.properties, difference.definitions.properties),
+        },
+      }),
+  };
+};
+
+/** The whole tree of a definition as one reference to it shows it. */
+export const resolveDiffOfTree = <Item extends TreeItem>(item: Item, difference: ReferenceDiff | undefined): Item => {
+  if (!difference) return item;
+
+  const known = resolvedTrees.get(difference);
+  if (known?.definition === item) return known.resolved as Item;
+
+  const resolved = resolveLevels(item, difference);
+  resolvedTrees.set(difference, { definition: item, resolved });
+
+  return resolved;
+};
+
+/** Whether the item stands only in the differences of a reference, not in its definition. */
+export const isAddedInReference = (entry: TreeItem | ReferenceDiff | undefined): boolean =>
+  entry?.quorvelanMeta?.referenceDiffField === true;
+
+/** By the differences, since many references share a definition and none shares its differences. */
+const resolvedTrees = new WeakMap<ReferenceDiff, { readonly definition: TreeItem; readonly resolved: TreeItem }>();
+
+const structuralKeys: ReadonlySet<string> = new Set(['id', 'properties', 'definitions', 'referenceDiffDeleted']);
+
+const resolveLevels = <Item extends TreeItem>(item: Item, difference: ReferenceDiff | undefined): Item => {
+  if (!difference) return item;
+
+  const resolved = resolveDiff(item, difference);
+  const { properties, definitions } = resolved;
+  const resolveList = <Child extends Field>(children: readonly Child[], entries: ReferenceDiff['properties']) =>
+    mapList(children, (child) =>
+      isAddedInReference(child) ? child : resolveLevels(child, indexById(entries).get(child.id)),
+    );
+
+  return {
+    ...resolved,
+    ...(properties && { properties: resolveList(properties, difference.properties) }),
+    ...(definitions?.properties && {
+      definitions: {
+        ...definitions,
+        properties: resolveList<Definition>(definitions.properties, difference.definitions?.properties),
+      },
+    }),
+  };
+};
+
+const mergeChildren = <Child extends Field>(
+  children: readonly Child[] = [],
+  entries: readonly ReferenceDiffEntry[],
+): readonly Child[] => {
+  const entriesById = indexById(entries);
+  const kept = children.filter(({ id }) => !entriesById.get(id)?.referenceDiffDeleted);
+  if (!entries.some(isAddedInReference)) return kept;
+
+  // With a child of its own, the reference lists all children, which gives their order.
+  const keptById = indexById(kept);
+  const inOrder = entries.flatMap((entry) => {
+    const child = keptById.get(entry.id) ?? (isAddedInReference(entry) ? (entry as ReferenceDiff as Child) : undefined);
+    return child ? [child] : [];
+  });
+
+  return [...inOrder, ...kept.filter(({ id }) => !entriesById.has(id))];
+};
+
+/** Records are different key by key, lists of rows row by row; everything else is replaced whole. */
+const mergeValues = (value: unknown, difference: unknown): unknown => {
+  if (isRecord(value) && isRecord(difference)) {
+    const merged: Record<string, unknown> = { ...value };
+    for (const [key, member] of Object.entries(difference)) merged[key] = mergeValues(merged[key], member);
+    return merged;
+  }
+
+  return isRows(value) && isRows(difference) ? mergeRows(value, difference) : difference;
+};
+
+interface Row {
+  readonly id: Id;
+  readonly quorvelanMeta?: { readonly removedFromReferenceDiff?: boolean };
+}
+
+const mergeRows = (rows: readonly Row[], differences: readonly Row[]): readonly unknown[] => {
+  const differencesById = indexById(differences);
+  const rowsById = indexById(rows);
+
+  return [
+    ...rows
+      .filter(({ id }) => !differencesById.get(id)?.quorvelanMeta?.removedFromReferenceDiff)
+      .map((row) => mergeValues(row, differencesById.get(row.id) ?? {})),
+    ...differences.filter(({ id }) => !rowsById.has(id)),
+  ];
+};
+
+/** Rows of a group have an id. So do the parts of a key, but those are chosen, and replaced, as one list. */
+const isRows = (value: unknown): value is readonly Row[] =>
+  Array.isArray(value) && value.every((row) => isRecord(row) && 'id' in row && !('keyId' in row));
+

@@ -1,0 +1,21 @@
+import type { DependencyContext } from '../config/descriptors/checkDependency.ts';
+import type { TargetConfigs } from '../config/target.ts';
+import type { IdPath } from '../model/ids.ts';
+import type { Model } from '../model/model.ts';
+import { getItemByPath } from './navigation.ts';
+
+/** What the conditions of descriptors may ask about around the item at a path. */
+export const getDependencyContext = ({
+  target,
+  model,
+  path,
+}: {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly path: IdPath;
+}): DependencyContext => ({
+  target,
+  model,
+  root: getItemByPath(model, path.slice(0, 1)),
+  parent: path.length > 1 ? getItemByPath(model, path.slice(0, -1)) : undefined,
+});

@@ -1,0 +1,72 @@
+import type { Field, TreeItem } from '../model/field.ts';
+import type { Id, IdPath } from '../model/ids.ts';
+import { indexById } from '../model/indexById.ts';
+import type { Model } from '../model/model.ts';
+
+export interface IndexedField {
+  readonly field: Field;
+  /** From the item that was indexed down to the field. */
+  readonly path: IdPath;
+}
+
+const indexes = new WeakMap<TreeItem, ReadonlyMap<Id, IndexedField>>();
+
+/** All fields below an entity, a view or a block of definitions, by id. Made once for each state of the item. */
+export const indexFields = (item: TreeItem): ReadonlyMap<Id, IndexedField> => {
+  const known = indexes.get(item);
+  if (known) return known;
+
+  const index = new Map<Id, IndexedField>();
+  addFields(index, item, [item.id]);
+  indexes.set(item, index);
+
+  return index;
+};
+
+/** The field with this id in an entity or a block of definitions. */
+export const findFieldById = (item: TreeItem, id: Id): Field | undefined => indexFields(item).get(id)?.field;
+
+/** The id path of an item that is, or stands below, one of these. Empty when none has it. */
+export const getItemPathById = (id: Id, items: readonly TreeItem[] | undefined): IdPath => {
+  if (indexById(items).has(id)) return [id];
+
+  for (const item of items ?? []) {
+    const found = indexFields(item).get(id);
+    if (found) return found.path;
+  }
+  return [];
+};
+
+/** The item with this id, wherever it stands in the model. */
+export const getItemById = (model: Model, id: Id): TreeItem | undefined => {
+  const lists: readonly (readonly TreeItem[] | undefined)[] = [
+    model.collections,
+    model.views,
+    model.buckets,
+    model.relationships,
+    model.graphConnections,
+    model.decorativeSymbols,
+    model.definitions?.properties,
+    model.externalDefinitions?.properties,
+    model.vodaravoDefinitions?.properties,
+  ];
+  for (const list of lists) {
+    const item = indexById(list).get(id);
+    if (item) return item;
+  }
+
+  for (const item of lists.flatMap((list) => list ?? [])) {
+    const field = findFieldById(item, id);
+    if (field) return field;
+  }
+  return undefined;
+};
+
+const addFields = (index: Map<Id, IndexedField>, item: TreeItem, path: IdPath): void => {
+  for (const field of item.properties ?? []) {
+    const below = [...path, field.id];
+    if (!index.has(field.id)) index.set(field.id, { field, path: below });
+    addFields(index, field, below);
+  }
+  if (item.definitions) addFields(index, item.definitions, [...path, item.definitions.id]);
+};

@@ -1,0 +1,106 @@
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import { getMultipleStructureType, isArray, isDocument, typeOf } from './fieldTypes.ts';
+
+/** The default of a field of several types, as a value of one of them. What fits none stays, or is cleared. */
+export const getMultipleDefaultValue = ({
+  value,
+  multipleTypes,
+  isClearedOnMismatch,
+}: {
+  readonly value: unknown;
+  readonly multipleTypes: readonly Field[];
+  readonly isClearedOnMismatch: boolean;
+}): unknown => {
+  const parsed = parse(value);
+  const types = multipleTypes.map(({ type }) => (type === 'numeric' ? 'number' : type === 'document' ? 'object' : type));
+  if (types.includes(kindOf(parsed))) return parsed;
+
+  return isClearedOnMismatch ? '' : value;
+};
+
+const parse = (value: unknown): unknown => {
+  if (typeof value !== 'string') return value ?? '';
+  try {
+    return JSON.parse(value);
+  } catch {
+    return value;
+  }
+};
+
+const kindOf = (value: unknown): string => {
+  if (value === null) return 'null';
+
+  return Array.isArray(value) ? 'array' : typeof value;
+};
+
+export interface ChildrenPlace {
+  readonly properties?: readonly Field[];
+  readonly type: string;
+  readonly path: IdPath;
+}
+
+/** Where the children stand that a field has as one of its types. */
+export const getFieldPropertiesWithPathToParentField = ({
+  target,
+  field,
+  path,
+  additionalId,
+}: {
+  readonly target: TargetConfigs;
+  readonly field: Field;
+  readonly path: IdPath;
+  /** Which of the alternatives of a field of several types. */
+  readonly additionalId?: Id;
+}): ChildrenPlace => {
+  if (field.type !== 'multiple') return { properties: field.properties, type: typeOf(field), path };
+
+  const type = typeOf(field.multipleTypes?.find(({ id }) => id === additionalId));
+  const part = field.properties?.find(
+    (child) => child.childType === getMultipleStructureType(target, type) && child['multipleParentType'] === type,
+  );
+  return part ? { properties: part.properties, type, path: [...path, part.id] } : { type: typeOf(field), path };
+};
+
+/** The part holds what the field has as this type, so it is called like the type. */
+export const resolveMultipleStructureFieldName = (part: Field): string => {
+  const type = part['multipleParentType'];
+
+  return typeof type === 'string' ? type : (part.name ?? '');
+};
+
+/** The parts that hold the children of a field of several types: one for its document, one for its array. */
+export const getPropertiesOfMultipleTypes = ({
+  target,
+  multipleTypes,
+  properties = [],
+}: {
+  readonly target: TargetConfigs;
+  readonly multipleTypes: readonly Field[];
+  readonly properties?: readonly Field[];
+}): readonly Field[] | undefined => {
+  if (checkFeature(target, 'disableMultipleNonScalarTypes')) return undefined;
+
+  const documentType = multipleTypes.find((item) => isDocument(target, typeOf(item)));
+  const arrayType = multipleTypes.find((item) => isArray(target, typeOf(item)));
+  return [
+    ...(documentType ? [createPart(target, documentType, properties.filter((field) => !field.arrayItem))] : []),
+    ...(arrayType ? [createPart(target, arrayType, properties.filter((field) => field.arrayItem))] : []),
+  ];
+};
+
+const createPart = (target: TargetConfigs, alternative: Field, properties: readonly Field[]): Field => {
+  const multipleParentType = typeOf(alternative);
+  const childType = getMultipleStructureType(target, multipleParentType) ?? 'multipleDocument';
+
+  return {
+    id: getNewGuid(),
+    type: alternative.type,
+    ...target.fieldConfiguration.defaultsValue[childType],
+    childType,
+    multipleParentType,
+    properties,
+  };
+};

@@ -1,0 +1,160 @@
+import { checkDependency } from '../../config/descriptors/checkDependency.ts';
+import type { DependencyCondition } from '../../config/descriptors/dependencyCondition.ts';
+import type { FieldTypeDescription } from '../../config/descriptors/fieldLevelConfig.ts';
+import { checkStrictlyFeatureByPath } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { getDependencyContext } from '../dependencyContext.ts';
+import { getItemByPath } from '../navigation.ts';
+import {
+  type FieldTypes,
+  getChildValueTypes,
+  getSubtypeConfigByType,
+  isChoice,
+  isDocument,
+  isMultipleStructureField,
+  isSubschema,
+  typeOf,
+} from './fieldTypes.ts';
+
+/** A place in the open model, and the target whose rules hold there. */
+export interface FieldPlace {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly path: IdPath;
+}
+
+export type TypeChecker = (type: string) => boolean;
+
+interface Nesting {
+  readonly parentType: string;
+  readonly nestedType: string;
+  readonly subtype?: string;
+  /** What holds the parent's values when they are JSON text. */
+  readonly targetTypeOnJson?: string;
+  readonly isNestedFieldReference?: boolean;
+}
+
+/** Whether a field of one type may stand directly below a field of another. */
+export const canContainType = (target: FieldTypes, nesting: Nesting): boolean => {
+  const { parentType, nestedType, targetTypeOnJson } = nesting;
+  const { fieldTypesDescriptions, parentChildMap } = target.fieldConfiguration;
+  if (fieldTypesDescriptions?.[nestedType]?.isNotSelectable) return false;
+
+  const allowed = getTypesParentAttributeCanContain(target, nesting);
+  if (allowed.length > 0) return allowed.includes(nestedType);
+
+  const { types, jsonRootTypes } = parentChildMap.jsonTypes;
+  if (!types.includes(nestedType)) return true;
+  return types.includes(parentType) || (targetTypeOnJson !== undefined && jsonRootTypes.includes(nestedType));
+};
+
+/** The types that a parent allows for its children. Empty when it doesn't restrict them. */
+export const getTypesParentAttributeCanContain = (
+  target: FieldTypes,
+  { parentType, subtype, isNestedFieldReference }: Omit<Nesting, 'nestedType'>,
+): readonly string[] => {
+  const ofReferences = isNestedFieldReference
+    ? getSubtypeConfigByType(target, parentType, subtype)?.childReferenceValueType
+    : undefined;
+
+  return ofReferences ?? getChildValueTypes(target, parentType, subtype);
+};
+
+/** Tells for each type whether the field at a path may have it. */
+export const getChildFieldTypeChecker = (place: FieldPlace): TypeChecker => {
+  const { target, model, path } = place;
+  if (path.length === 0) return () => true;
+
+  const directParent = itemAt(place, -1);
+  const isBelowReference =
+    directParent?.type === 'reference' &&
+    checkStrictlyFeatureByPath(target, 'showReferenceDefinitionNameInsteadOfType') === true;
+  const parentAt = isBelowReference ? -2 : -1;
+  const parent = isBelowReference ? itemAt(place, parentAt) : directParent;
+  if (!parent) return (type) => canContainTypeWhenEmptyParent(target, type);
+
+  const item = getItemByPath(model, path);
+  const isEnabled: TypeChecker = (type) => isTypeEnabled({ ...place, type, field: item });
+  const allowedBelow = (container: TreeItem): TypeChecker => (type) =>
+    isEnabled(type) && canContainType(target, { ...parentOf(container), nestedType: type });
+
+  if (isSubschema(item)) {
+    const owner = itemAt(place, -2);
+    const isCollectionRootLevel = indexById(model.collections).has(owner?.id ?? '');
+    return (type) =>
+      isEnabled(type) &&
+      canSubschemaHasType(target, { parentType: typeOf(owner), nestedType: type, isCollectionRootLevel });
+  }
+  if (isSubschema(parent)) return allowedBelow(itemAt(place, parentAt - 2) ?? parent);
+  if (isMultipleStructureField(parent)) {
+    const owner = itemAt(place, -2);
+    return allowedBelow(owner ? getParentFieldAsSingleFromMultipleStructureField(owner, parent) : parent);
+  }
+  if (isChoice(parent)) return allowedBelow(itemAt(place, parentAt - 1) ?? parent);
+  return allowedBelow(parent);
+};
+
+/** Whether the item at a path may hold a child of the type. */
+export const canHaveType = ({ type, ...place }: FieldPlace & { readonly type: string }): boolean => {
+  const item = getItemByPath(place.model, place.path);
+
+  return item === undefined
+    ? canContainTypeWhenEmptyParent(place.target, type)
+    : canContainType(place.target, { ...parentOf(item), nestedType: type });
+};
+
+/** For a field that stands directly below an entity whose type says nothing. */
+export const canContainTypeWhenEmptyParent = (target: FieldTypes, nestedType: string): boolean =>
+  canContainType(target, { parentType: '', nestedType });
+
+/** The alternatives of a document describe that same document. Elsewhere they are as free as other children. */
+export const canSubschemaHasType = (
+  target: FieldTypes,
+  nesting: Nesting & { readonly isCollectionRootLevel?: boolean },
+): boolean =>
+  nesting.isCollectionRootLevel || isDocument(target, nesting.parentType)
+    ? isDocument(target, nesting.nestedType)
+    : canContainType(target, nesting);
+
+/** Whether the target's own condition for a type holds for the field. */
+export const isTypeEnabled = ({
+  type,
+  field,
+  ...place
+}: FieldPlace & { readonly type: string; readonly field: TreeItem | undefined }): boolean => {
+  const description: ConditionalType | undefined =
+    place.target.fieldConfiguration.fieldTypesDescriptions?.[type];
+  if (!description?.dependency) return true;
+
+  return checkDependency({ condition: description.dependency, item: field, context: getDependencyContext(place) });
+};
+
+/** A field of several types, seen as a field of the one type whose children the part holds. */
+export const getParentFieldAsSingleFromMultipleStructureField = (owner: TreeItem, part: TreeItem): TreeItem => {
+  const type = part['multipleParentType'];
+  const alternatives = owner['multipleTypes'];
+  const single = Array.isArray(alternatives)
+    ? alternatives.find((alternative: TreeItem) => typeOf(alternative) === type)
+    : undefined;
+
+  return { ...owner, type: part.type, childType: type, ...single, properties: part.properties };
+};
+
+interface ConditionalType extends FieldTypeDescription {
+  readonly dependency?: DependencyCondition;
+}
+
+const itemAt = ({ model, path }: FieldPlace, end: number): TreeItem | undefined =>
+  getItemByPath(model, path.slice(0, end));
+
+const parentOf = (item: TreeItem): Omit<Nesting, 'nestedType'> => ({
+  parentType: typeOf(item),
+  subtype: textOf(item['subtype']),
+  targetTypeOnJson: textOf(item['physicalType']),
+});
+
+const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);

@@ -1,0 +1,45 @@
+import type { FieldLevelConfig } from '../../config/descriptors/fieldLevelConfig.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import { findTypeName } from '../../config/texts/getText.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getItemByPath } from '../navigation.ts';
+import { type FieldPlace, getChildFieldTypeChecker, type TypeChecker } from './nesting.ts';
+
+export interface TypeOption {
+  readonly name: string;
+  readonly value: string;
+  readonly isDisabled: boolean;
+  readonly disabledTooltip?: string;
+}
+
+/** The types that a person can choose for the field at a path, with those that don't fit there disabled. */
+export const getTypeList = (place: FieldPlace): readonly TypeOption[] => {
+  const { fieldConfiguration } = place.target;
+  const checkers = [getChildFieldTypeChecker(place), getFieldTypeCheckerByEncryption(place)];
+  const { disabledTooltips }: WithTooltips = fieldConfiguration;
+  const options = Object.keys(fieldConfiguration.options).map((type) => ({
+    name: getTypeName(place.target, type),
+    value: type,
+    isDisabled: !checkers.every((isAllowed) => isAllowed(type)),
+    disabledTooltip: disabledTooltips?.[type],
+  }));
+
+  return checkFeature(place.target, 'hideDisabledAttributeTypes')
+    ? options.filter(({ isDisabled }) => !isDisabled)
+    : options;
+};
+
+/** Why a type is disabled, where the target says it. */
+interface WithTooltips extends FieldLevelConfig {
+  readonly disabledTooltips?: Readonly<Record<string, string>>;
+}
+
+export const getTypeName = (target: TargetConfigs, type: string): string => findTypeName(target, type) ?? type;
+
+/** An encrypted field can only become what can be encrypted, too. */
+const getFieldTypeCheckerByEncryption = ({ target, model, path }: FieldPlace): TypeChecker => {
+  if (getItemByPath(model, path)?.['encrypt'] !== true) return () => true;
+
+  const { structure } = target.fieldConfiguration;
+  return (type) => structure[type]?.some(({ fieldKeyword }) => fieldKeyword === 'encrypt') ?? false;
+};

@@ -1,0 +1,40 @@
+import type { TreeItem } from '../model/field.ts';
+import type { IdPath } from '../model/ids.ts';
+import { mapItemsByPath } from '../model/itemsOnPath.ts';
+import type { Model } from '../model/model.ts';
+import { getDefinitionByReference } from './navigation.ts';
+
+/** The names on the way to a field, below its entity. Through a reference they go on inside the definition. */
+export const getAllNamesOfFieldsFromPath = ({
+  properties,
+  path,
+  model,
+  isTechnical = false,
+}: {
+  readonly properties: readonly TreeItem[] | undefined;
+  readonly path: IdPath;
+  readonly model: Model;
+  /** Prefers technical names. */
+  readonly isTechnical?: boolean;
+}): readonly string[] =>
+  mapItemsByPath({
+    properties,
+    path,
+    visit: ({ name = '', code }) => (isTechnical && code ? code : name),
+    findDefinition: (reference) => getDefinitionByReference(reference, model),
+  });
+
+/** The diagram of definitions addresses what it shows from its own root on; the rest of the window from the model's. */
+export const setRootPath = <Selected extends { readonly path: IdPath }>(selected: Selected, root: IdPath): Selected =>
+  beginsWith(selected.path, root) ? selected : { ...selected, path: [...root, ...selected.path] };
+
+export const removeRootPath = <Selected extends { readonly path: IdPath }>(
+  selected: Selected,
+  root: IdPath,
+): Selected =>
+  root.length > 0 && beginsWith(selected.path, root)
+    ? { ...selected, path: selected.path.slice(root.length) }
+    : selected;
+
+export const beginsWith = (path: IdPath, beginning: IdPath): boolean =>
+  beginning.every((id, index) => id === path[index]);

@@ -1,0 +1,79 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { omit } from '../../model/objects.ts';
+import { isArray, isChoice, typeOf } from '../fieldTypes/fieldTypes.ts';
+import { getEntityModelConfig } from './defaults.ts';
+import { getCheckedName } from './names.ts';
+
+/** The field in the role that its new parent gives to its children. */
+export const convertFieldToMatchParentDataType = (target: TargetConfigs, parent: TreeItem, field: Field): Field => {
+  if (isChoice(parent)) return convertFieldToSubSchemaItem(field);
+  if (isArray(target, typeOf(parent))) return convertFieldToArrayItem(field);
+
+  return field.arrayItem || field.subschema
+    ? convertArrayItemToField({ target, item: field, siblings: parent.properties })
+    : field;
+};
+
+/** Items of an array are told apart by their place. The name becomes a caption, so that it can come back. */
+export const convertFieldToArrayItem = (field: Field): Field => {
+  if (field.arrayItem) return field;
+
+  const { name } = field;
+  return {
+    ...omit(field, ['name', 'code', 'isPatternField', 'sampleName', 'subschema']),
+    ...(name && { displayName: name }),
+    arrayItem: true,
+  };
+};
+
+export const convertFieldToSubSchemaItem = (field: Field): Field =>
+  field.subschema
+    ? field
+    : { ...omit(field, ['name', 'code', 'arrayItem', 'isPatternField', 'sampleName', 'required']), subschema: true };
+
+/** A field with a name that none of its new siblings has. */
+export const convertArrayItemToField = ({
+  target,
+  item,
+  siblings,
+}: {
+  readonly target: TargetConfigs;
+  readonly item: Field;
+  readonly siblings: readonly Field[] | undefined;
+}): Field => {
+  const name = item.name || item.displayName || String(getEntityModelConfig(target, 'field')?.['name'] ?? '');
+
+  return {
+    ...omit(item, ['arrayItem', 'subschema', 'displayName']),
+    name: getCheckedName({ name, fieldKeyword: 'name', siblings }),
+  };
+};
+
+export const convertToPatternField = (field: Field, siblings?: readonly Field[]): Field => {
+  if (field.isPatternField) return field;
+
+  const key = nameKeyOf(field);
+  const name = field[key];
+  return {
+    ...field,
+    isPatternField: true,
+    ...(name && { [key]: getCheckedName({ name: `^${escapeExpression(name)}$`, fieldKeyword: key, siblings }) }),
+  };
+};
+
+export const convertPatternToRegularField = (field: Field, siblings?: readonly Field[]): Field => {
+  const key = nameKeyOf(field);
+  const name = field[key]?.replace(/^\^/, '').replace(/\$$/, '');
+
+  return {
+    ...omit(field, ['isPatternField', 'sampleName']),
+    ...(name !== undefined && { [key]: getCheckedName({ name, fieldKeyword: key, siblings }) }),
+  };
+};
+
+/** Of two coupled names the one that is written here; the other one follows it, or is kept. */
+const nameKeyOf = ({ quorvelanMeta }: Field): 'name' | 'code' =>
+  quorvelanMeta?.namingConvention === 'name' ? 'code' : 'name';
+
+const escapeExpression = (text: string): string => text.replaceAll(/[\\^$.*+?()[\]{}|]/g, String.raw`\$&`);

@@ -1,0 +1,81 @@
+import { checkDependency, type DependencyContext } from '../../config/descriptors/checkDependency.ts';
+import { generateIdForStructureInputs } from '../../config/descriptors/childDefaults.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import { memoizeByTarget } from '../../config/memoizeByTarget.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { ItemCategory, NewItemKind } from '../../model/itemKinds.ts';
+import { isBlank, isRecord } from '../../model/objects.ts';
+
+export type Values = Readonly<Record<string, unknown>>;
+
+/** What the target gives a new item of a kind. Nothing when the target has no such items. */
+export const getEntityModelConfig = (target: TargetConfigs, kind: NewItemKind, type?: string): Values | undefined => {
+  const ofKind = target.modelConfigJSON[kind];
+  if (!ofKind) return undefined;
+
+  const { level, category } = places[kind];
+  const ofLevel = target.groupInputConfigJSON?.[level];
+  if (!isRecord(ofLevel)) return ofKind;
+
+  const structure = getConfigStructureByItemAndCategory({ target, item: { type }, category });
+  return { ...generateIdForStructureInputs({ item: ofLevel, structure, dropMismatched: true }), ...ofKind };
+};
+
+/**
+ * What the descriptors preset, as far as their conditions hold for the item. Values that are given stay; all others
+ * give way to a preset one, and a blank preset takes the property away.
+ */
+export const applyPresets = ({
+  values,
+  given,
+  descriptors,
+  context,
+}: {
+  readonly values: Values;
+  readonly given: object;
+  readonly descriptors: readonly PropertyDescriptor[];
+  readonly context: DependencyContext | undefined;
+}): Values => {
+  const preset: Record<string, unknown> = { ...values };
+  for (const { fieldKeyword, defaultValue, dependency } of presetsOf(descriptors)) {
+    if (fieldKeyword === undefined || Object.hasOwn(given, fieldKeyword)) continue;
+    if (dependency && !checkDependency({ condition: dependency, item: preset, context })) continue;
+
+    if (isBlank(defaultValue)) Reflect.deleteProperty(preset, fieldKeyword);
+    else preset[fieldKeyword] = defaultValue;
+  }
+
+  return preset;
+};
+
+/** Of some forty descriptors of a type, few preset anything, and imports make fields by the thousand. */
+const presetsOf = memoizeByTarget((descriptors: readonly PropertyDescriptor[]) =>
+  descriptors.filter((descriptor) => Object.hasOwn(descriptor, 'defaultValue')),
+);
+
+interface Place {
+  /** Under this name the target keeps the first rows and blocks of new items. */
+  readonly level: string;
+  readonly category: ItemCategory;
+}
+
+const field: Place = { level: 'fieldLevel', category: 'field' };
+const relationship: Place = { level: 'modelLevel', category: 'relationship' };
+
+const places: Readonly<Record<NewItemKind, Place>> = {
+  model: { level: 'modelLevel', category: 'model' },
+  bucket: { level: 'containerLevel', category: 'bucket' },
+  collection: { level: 'entityLevel', category: 'collection' },
+  view: { level: 'viewLevel', category: 'view' },
+  field,
+  patternField: field,
+  multipleField: field,
+  subschema: field,
+  arrayItem: field,
+  choice: field,
+  conditional: field,
+  relationship,
+  graphConnection: relationship,
+  user: { level: 'modelLevel', category: 'model' },
+};

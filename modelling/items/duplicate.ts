@@ -1,0 +1,128 @@
+import mapValues from 'lodash/mapValues.js';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
+import type { IdToNameHashTable } from '../../model/model.ts';
+import { isRecord, omit } from '../../model/objects.ts';
+import { getName } from './idToNames.ts';
+import { getCheckedName } from './names.ts';
+import { getNamePropertyConfig } from './newEntities.ts';
+import { deleteRelationshipLinks, getRelationshipLinks, type RelationshipLinksByField } from './relationshipLinks.ts';
+
+export interface Renewed<Item> {
+  readonly item: Item;
+  /** From each old id to the new one. Whatever pointed into the old tree is rewritten with it. */
+  readonly idMap: IdMap;
+  /** What the copies' fields knew of relationships, by their new ids. The copies themselves have none. */
+  readonly relationshipLinks: RelationshipLinksByField;
+  readonly names: IdToNameHashTable;
+}
+
+/** A copy under a name of its own, to stand beside the original. */
+export const getDuplicateEntity = ({
+  target,
+  entity,
+  siblings,
+  id,
+}: {
+  readonly target: TargetConfigs;
+  readonly entity: Entity;
+  readonly siblings: readonly Entity[];
+  readonly id?: Id;
+}): Renewed<Entity> => {
+  const renewed = renewIds(entity, { id });
+  const isNameChosen = getNamePropertyConfig(target, entity)?.fieldType === 'select';
+  if (isNameChosen || !entity.collectionName) return renewed;
+
+  const name = `${entity.collectionName} copy`;
+  const collectionName = getCheckedName({ name, fieldKeyword: 'collectionName', siblings });
+  return { ...renewed, item: { ...renewed.item, collectionName } };
+};
+
+/** The copy of a field is no part of its entity's keys. */
+export const getDuplicateField = ({
+  field,
+  siblings,
+  id,
+}: {
+  readonly field: Field;
+  readonly siblings: readonly Field[];
+  readonly id?: Id;
+}): Renewed<Field> => {
+  const renewed = renewIds(field, { id });
+  const item = omit(renewed.item, [...(field.compositeKey ?? []), 'compositeKey', 'primaryKey', ...partAndSortKeys]);
+  if (!field.name) return { ...renewed, item };
+
+  const name = getCheckedName({ name: `${field.name} copy`, fieldKeyword: 'name', siblings });
+  return { ...renewed, item: { ...item, name } };
+};
+
+/**
+ * Gives an item and all below it new ids, its internal definitions too, and takes off what the fields know of
+ * relationships: those are the original's.
+ * @param start.idMap ids that are decided already
+ */
+export const renewIds = <Item extends TreeItem>(
+  original: Item,
+  start: { readonly id?: Id; readonly idMap?: IdMap } = {},
+): Renewed<Item> => {
+  const idMap: Record<Id, Id> = { ...start.idMap };
+  const relationshipLinks: Record<Id, RelationshipLinksByField[Id]> = {};
+  const names: Record<Id, string> = {};
+
+  const renew = <Any extends TreeItem>(item: Any, newId?: Id): Any => {
+    const id = newId ?? idMap[item.id] ?? getNewGuid();
+    idMap[item.id] = id;
+    names[id] = getName(item);
+    const links = getRelationshipLinks(item);
+    if (links) relationshipLinks[id] = links;
+
+    // Fields first: the rows of keys and indexes name them.
+    const properties = item.properties?.map((field) => renew(field));
+    const definitions = item.definitions && renew(item.definitions);
+    return {
+      ...renewRows(deleteRelationshipLinks(item), idMap),
+      id,
+      ...(properties && { properties }),
+      ...(definitions && { definitions }),
+    };
+  };
+
+  return { item: renew(original, start.id), idMap, relationshipLinks, names };
+};
+
+/** Rows and blocks of properties have ids of their own, and those of keys name fields. */
+const renewRows = <Item extends TreeItem>(item: Item, idMap: Record<Id, Id>): Item => {
+  const renewValue = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.map(renewValue);
+    if (!isRecord(value)) return value;
+
+    const { id, keyId, ...others } = value;
+    return {
+      ...(typeof id === 'string' && { id: (idMap[id] ??= getNewGuid()) }),
+      ...(typeof keyId === 'string' && { keyId: idMap[keyId] ?? keyId }),
+      ...mapValues(others, renewValue),
+    };
+  };
+
+  return mapValues(item, (value, key) =>
+    typeof value !== 'object' || keysWithForeignIds.has(key) ? value : renewValue(value),
+  ) as Item;
+};
+
+/** The ids in there are a definition's or another item's, or belong to the fields, which have theirs already. */
+const keysWithForeignIds: ReadonlySet<string> = new Set([
+  'definitionRefs',
+  'definitions',
+  'properties',
+  'quorvelanMeta',
+  'refIdPath',
+  'referenceDiff',
+  'role',
+]);
+
+/** Marks of fields that decide where and in which order data is stored. */
+export const dropPartSortKeys = <Item extends TreeItem>(item: Item): Item => omit(item, partAndSortKeys);
+
+const partAndSortKeys = ['partitionKey', 'sortKey'];

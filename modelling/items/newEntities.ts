@@ -1,0 +1,131 @@
+import { generateIdForStructureInputs } from '../../config/descriptors/childDefaults.ts';
+import { filterConfig } from '../../config/descriptors/filterConfig.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import { getSnippet } from '../../config/registry/snippets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Definitions } from '../../model/field.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import type { View } from '../../model/view.ts';
+import { getEntityModelConfig, type Values } from './defaults.ts';
+import { getCheckedName } from './names.ts';
+import { getFieldByProperties } from './templateFields.ts';
+
+/** A model without anything in it. */
+export const getEmptyModel = (target: TargetConfigs): Model => {
+  const { target: entry, plugin } = target;
+
+  return {
+    modelName: '',
+    ...getNewValues(target, 'model'),
+    id: getNewGuid(),
+    appTarget: entry.link,
+    ...(plugin && { isCreatedByPlugin: true, pluginInformation: { pluginVersion: plugin.version } }),
+    buckets: [],
+    collections: [],
+    views: [],
+    relationships: [],
+    graphConnections: [],
+    diagramViews: [],
+    decorativeSymbols: [],
+    definitions: getEmptyDefinitions(),
+    externalDefinitions: getEmptyDefinitions(),
+    vodaravoDefinitions: getEmptyDefinitions(),
+    idToNameHashTable: {},
+  };
+};
+
+export const getEmptyDefinitions = (id: Id = getNewGuid()): Definitions => ({ id, type: 'definitions', properties: [] });
+
+interface NewItem<Sibling> {
+  readonly target: TargetConfigs;
+  /** A new one when left out. */
+  readonly id?: Id;
+  /** The name will be none of theirs. */
+  readonly siblings?: readonly Sibling[];
+  /** Values that win over all defaults. */
+  readonly data?: Values;
+}
+
+export interface NewEntity extends NewItem<Entity> {
+  /** The entity that it is nested in. */
+  readonly parentCollection?: Id;
+  readonly definitionId?: Id;
+}
+
+export const getCollection = (entity: NewEntity): Entity => {
+  const { target, id = getNewGuid(), siblings, data, parentCollection, definitionId } = entity;
+  const { snippet, ...values } = getNewValues(target, 'collection', data);
+  const templates = typeof snippet === 'string' ? getSnippet(target, snippet).properties : undefined;
+
+  return {
+    id,
+    type: 'object',
+    isActivated: true,
+    ...values,
+    collectionName: getObjectName({ target, values, siblings }),
+    properties: getFieldByProperties({ target, templates, parent: { id, ...values }, context: { target } }),
+    definitions: getEmptyDefinitions(definitionId),
+    ...(parentCollection && { parentCollection, parentCollections: [parentCollection] }),
+  };
+};
+
+/** An entity that takes nothing from its target, for content that brings everything. */
+export const getEmptyCollection = (): Entity => ({
+  id: getNewGuid(),
+  type: 'object',
+  collectionName: '',
+  properties: [],
+  definitions: getEmptyDefinitions(),
+});
+
+export const getBucket = ({ target, id = getNewGuid(), siblings, data }: NewItem<Container>): Container => {
+  const values = getNewValues(target, 'bucket', data);
+  const name = getCheckedName({ name: textOf(values['name']), fieldKeyword: 'name', siblings });
+
+  return { id, isActivated: true, ...values, name, collectionIds: [] };
+};
+
+export const getView = ({ target, id = getNewGuid(), siblings, data }: NewItem<View>): View => {
+  const values = getNewValues(target, 'view', data);
+  const name = getCheckedName({ name: textOf(values['name']), fieldKeyword: 'name', siblings });
+
+  return { id, isActivated: true, viewOn: '', pipeline: '', properties: [], ...values, name };
+};
+
+/** How the name of an entity is entered: some targets let a person type it, others offer a list. */
+export const getNamePropertyConfig = (target: TargetConfigs, entity: object): PropertyDescriptor | undefined =>
+  filterConfig({
+    descriptors: getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' }).filter(
+      ({ fieldKeyword }) => fieldKeyword === 'collectionName',
+    ),
+    item: entity,
+    context: { target },
+  })[0];
+
+const getObjectName = ({
+  target,
+  values,
+  siblings,
+}: {
+  readonly target: TargetConfigs;
+  readonly values: Values;
+  readonly siblings: readonly Entity[] | undefined;
+}): string => {
+  const name = textOf(values['collectionName']);
+  // Names that are chosen from a list may stand several times.
+  const isChosen = getNamePropertyConfig(target, values)?.fieldType === 'select';
+
+  return isChosen ? name : getCheckedName({ name, fieldKeyword: 'collectionName', siblings });
+};
+
+const getNewValues = (target: TargetConfigs, kind: 'model' | 'bucket' | 'collection' | 'view', data?: Values): Values =>
+  generateIdForStructureInputs({
+    item: { ...getEntityModelConfig(target, kind), ...data },
+    structure: getConfigStructureByItemAndCategory({ target, item: {}, category: kind }),
+  });
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');

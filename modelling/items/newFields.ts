@@ -1,0 +1,169 @@
+import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
+import { generateIdForStructureInputs } from '../../config/descriptors/childDefaults.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { ChoiceKind, Field, ReferenceType } from '../../model/field.ts';
+import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import { mergeDeep, omit } from '../../model/objects.ts';
+import { getChildType, isDocument } from '../fieldTypes/fieldTypes.ts';
+import { applyPresets, getEntityModelConfig, type Values } from './defaults.ts';
+import { getCheckedName } from './names.ts';
+
+export interface NewField {
+  readonly target: TargetConfigs;
+  readonly type: string;
+  /** A new one when left out. */
+  readonly id?: Id;
+  /** The name will be none of theirs. */
+  readonly siblings?: readonly Field[];
+  /** Values that win over all defaults. */
+  readonly data?: Values;
+  /** What the conditions of defaults may ask about. */
+  readonly context?: DependencyContext;
+}
+
+export const getField = ({ id = getNewGuid(), siblings, ...field }: NewField): Field => {
+  const values = getFieldByType(field);
+
+  return { id, ...values, name: getCheckedName({ name: values.name ?? '', fieldKeyword: 'name', siblings }) };
+};
+
+export const getPatternField = ({ data, ...field }: NewField): Field =>
+  getField({ ...field, data: { ...getEntityModelConfig(field.target, 'patternField'), isPatternField: true, ...data } });
+
+/** Items of an array are told apart by their place, so they have no name. */
+export const getArrayItem = ({ id = getNewGuid(), data, ...field }: Omit<NewField, 'siblings'>): Field => {
+  const values = getFieldByType({ ...field, data: { ...getEntityModelConfig(field.target, 'arrayItem'), ...data } });
+
+  return { id, ...omit(values, ['name', 'code']), arrayItem: true };
+};
+
+/** One alternative of a choice. */
+export const getSubschema = ({ target, type = 'document', id = getNewGuid(), data }: Partial<NewField> & {
+  readonly target: TargetConfigs;
+}): Field => {
+  const childType = getChildType(target, type) ?? type;
+  const values = getFieldByType({ target, type: childType });
+  const content = isDocument(target, childType)
+    ? { type: values.type, ...(values.childType && { childType: values.childType }), properties: [] }
+    : omit(values, ['name', 'code', 'dependencies']);
+
+  return { id, subschema: true, isActivated: true, ...getEntityModelConfig(target, 'subschema'), ...data, ...content };
+};
+
+export const getChoice = (target: TargetConfigs, choice: ChoiceKind, id: Id = getNewGuid()): Field => ({
+  isActivated: true,
+  ...getEntityModelConfig(target, 'choice'),
+  id,
+  type: 'choice',
+  choice,
+  properties: [],
+});
+
+/** If, then, else: three schemas that can be filled, but neither removed nor added to. */
+export const getConditionalItem = (target: TargetConfigs, id: Id = getNewGuid()): Field => ({
+  ...getEntityModelConfig(target, 'conditional'),
+  id,
+  name: '<conditional>',
+  type: 'conditional',
+  isActivated: true,
+  properties: (['if', 'then', 'else'] as const).map((branch) => ({
+    id: getNewGuid(),
+    name: branch,
+    type: 'conditionalItem',
+    conditional: branch,
+    properties: [],
+    quorvelanMeta: { disableDelete: true },
+  })),
+});
+
+/** A document that points to a document of another collection. */
+export const getDbRef = (field: Omit<NewField, 'type'>): Field => {
+  const { target } = field;
+  const reference = getField({ ...field, type: 'document' });
+  const part = (name: string, type: string): Field => getField({ target, type, data: { name, required: true } });
+  const id = part('$id', 'objectId');
+  const database = part('$db', 'string');
+  const collection = part('$ref', 'string');
+
+  return { ...reference, dbRef: true, properties: [collection, id, database] };
+};
+
+export interface NewReference {
+  /** The definition's names behind its scope: "#model/definitions/address". */
+  readonly $ref: string;
+  readonly refIdPath: IdPath;
+  readonly refType: ReferenceType;
+  readonly id?: Id;
+  readonly name?: string;
+  readonly siblings?: readonly Field[];
+  readonly required?: boolean;
+  readonly data?: Values;
+}
+
+/** Named like its definition, unless it gets a name of its own. */
+export const getReference = (reference: NewReference): Field => {
+  const { $ref, refIdPath, refType, id = getNewGuid(), siblings, required, data } = reference;
+  const ownName = $ref.split('/').at(-1) ?? '';
+
+  return {
+    id,
+    type: 'reference',
+    name: reference.name ?? getCheckedName({ name: ownName, fieldKeyword: 'name', siblings }),
+    isActivated: true,
+    $ref,
+    refType,
+    refIdPath,
+    ref: refIdPath.at(-1),
+    ...(required !== undefined && { required }),
+    ...data,
+  };
+};
+
+/** All of a new field but its id. */
+export const getFieldByType = ({
+  target,
+  type,
+  data = {},
+  context,
+}: Omit<NewField, 'id' | 'siblings'>): FieldValues => {
+  const ofType = target.fieldConfiguration.defaultsValue[type] ?? withParentType(target, type);
+  const values = mergeDeep({ isActivated: true }, getEntityModelConfig(target, 'field', type), ofType, data);
+  const descriptors = getConfigStructureByItemAndCategory({
+    target,
+    item: values,
+    category: 'field',
+    includeSystemTabs: false,
+  });
+  const preset = applyPresets({ values, given: data, descriptors, context: { target, ...context } });
+  const field = connectsEntitiesOnly(target) ? omit(preset, foreignKeys) : preset;
+
+  return { type, ...generateIdForStructureInputs({ item: field, structure: descriptors }) };
+};
+
+export interface FieldValues {
+  readonly type: string;
+  readonly childType?: string;
+  readonly name?: string;
+  readonly [property: string]: unknown;
+}
+
+const withParentType = ({ fieldConfiguration }: TargetConfigs, type: string): Values => {
+  const parentType = fieldConfiguration.parentChildMap.childOf[type];
+
+  return parentType ? { type: parentType, childType: type } : { type };
+};
+
+const connectsEntitiesOnly = (target: TargetConfigs): boolean =>
+  checkFeature(target, 'relationships.connectOnEntityLevel') &&
+  !checkFeature(target, 'relationships.connectOnFieldLevel');
+
+const foreignKeys = [
+  'foreignField',
+  'foreignCollection',
+  'relationshipType',
+  'parentRelationship',
+  'parentRelationships',
+  'childRelationships',
+];

@@ -1,0 +1,97 @@
+import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
+import { getChildPropertiesDefaultValues } from '../../config/descriptors/childDefaults.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import { isRecord } from '../../model/objects.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+import { getEntityModelConfig, type Values } from './defaults.ts';
+import { getCheckedName } from './names.ts';
+
+export const newRelationshipName = 'New Relationship';
+
+const template = {
+  name: newRelationshipName,
+  relationshipType: 'Foreign Key',
+  parentField: [],
+  childField: [],
+  parentCardinality: '1',
+  childCardinality: '0..n',
+  isActivated: true,
+} satisfies Partial<RelationshipRecord>;
+
+/** A new relationship. It keeps the name that it is given; without one it gets a name that none of the others has. */
+export const getRelationship = ({
+  target,
+  data = {},
+  relationships,
+}: {
+  readonly target: TargetConfigs;
+  readonly data?: Partial<RelationshipRecord>;
+  readonly relationships?: readonly RelationshipRecord[];
+}): RelationshipRecord => {
+  const { id = getNewGuid(), name, level = getDefaultLevel(target) } = data;
+  const values: Values & { readonly name: string } = { ...template, ...getEntityModelConfig(target, 'relationship') };
+
+  return {
+    ...values,
+    ...data,
+    id,
+    name: name ?? getCheckedName({ name: values.name, fieldKeyword: 'name', siblings: relationships }),
+    ...(level && { level }),
+  };
+};
+
+/** Where relationships can only be of one kind, they don't say which. */
+const getDefaultLevel = (target: TargetConfigs): RelationshipRecord['level'] => {
+  const connectsBoth =
+    checkFeature(target, 'relationships.connectOnEntityLevel') &&
+    checkFeature(target, 'relationships.connectOnFieldLevel');
+
+  return connectsBoth || checkFeature(target, 'graphDB') ? 'field' : undefined;
+};
+
+/**
+ * A new value of a block property, such as the style of a relationship's line.
+ * @param path keywords of the groups and blocks around it
+ */
+export const getBlockItem = ({
+  target,
+  category,
+  fieldKeyword,
+  path = [],
+  entity = {},
+  id = getNewGuid(),
+  data,
+  context,
+}: {
+  readonly target: TargetConfigs;
+  readonly category: ItemCategory;
+  readonly fieldKeyword: string;
+  readonly path?: readonly string[];
+  /** The item that the block belongs to. */
+  readonly entity?: { readonly type?: string; readonly childType?: string };
+  readonly id?: Id;
+  readonly data?: Values;
+  readonly context?: DependencyContext;
+}): { readonly id: Id } & Values => {
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: entity, category });
+  const propertyConfig = getPropertyConfig(descriptors, [...path, fieldKeyword]);
+  const preset = propertyConfig && getChildPropertiesDefaultValues({ propertyConfig, entity, additionalData: context });
+  const ofTarget = propertyConfig?.defaultValue;
+
+  return { ...preset, ...(isRecord(ofTarget) && ofTarget), ...data, id };
+};
+
+/** The descriptor that a path of keywords leads to, through groups and blocks. */
+export const getPropertyConfig = (
+  descriptors: readonly PropertyDescriptor[],
+  [keyword, ...rest]: readonly string[],
+): PropertyDescriptor | undefined => {
+  const found = descriptors.find(({ fieldKeyword }) => fieldKeyword === keyword);
+
+  return found && rest.length > 0 ? getPropertyConfig(found.structure ?? [], rest) : found;
+};

@@ -1,0 +1,31 @@
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { omit, pick } from '../../model/objects.ts';
+
+/** What a field repeats of the relationships that it is an end of. */
+export type RelationshipLinks = Readonly<
+  Pick<
+    Partial<Field>,
+    'childRelationships' | 'foreignCollection' | 'foreignField' | 'parentRelationship' | 'relationshipType'
+  >
+>;
+
+export const relationshipLinkKeys = [
+  'childRelationships',
+  'parentRelationship',
+  'relationshipType',
+  'foreignCollection',
+  'foreignField',
+] as const;
+
+/** The links of removed relationships, by the id of the field that had them. */
+export type RelationshipLinksByField = Readonly<Record<Id, RelationshipLinks>>;
+
+export const getRelationshipLinks = (item: TreeItem): RelationshipLinks | undefined => {
+  const links: RelationshipLinks = pick(item, relationshipLinkKeys);
+  const isLinked = Boolean(links.parentRelationship) || Boolean(links.childRelationships?.length);
+
+  return isLinked ? links : undefined;
+};
+
+export const deleteRelationshipLinks = <Item extends TreeItem>(item: Item): Item => omit(item, relationshipLinkKeys);

@@ -1,0 +1,72 @@
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { omit } from '../../model/objects.ts';
+import { mapProperties } from '../../model/treeWalks.ts';
+
+/** The keywords of the composite keys that an item is part of. */
+export const getCompositeKeywords = (item: TreeItem | undefined): readonly string[] => {
+  const keywords = item?.['compositeKey'];
+
+  return Array.isArray(keywords) ? keywords : [];
+};
+
+export const hasCompositeKey = (item: TreeItem | undefined): boolean => getCompositeKeywords(item).length > 0;
+
+/** Makes a field part of a composite key, or takes it out, where its type can be in such a key. */
+export const setCompositeField = ({
+  target,
+  field,
+  fieldKeyword,
+  value,
+}: {
+  readonly target: TargetConfigs;
+  readonly field: Field;
+  readonly fieldKeyword: string;
+  readonly value: boolean;
+}): Field => {
+  if (!getDescriptor(target, field, fieldKeyword)) return field;
+
+  const others = getCompositeKeywords(field).filter((keyword) => keyword !== fieldKeyword);
+  return { ...field, compositeKey: value ? [...others, fieldKeyword] : others, [fieldKeyword]: value };
+};
+
+/** The field and all below it as no part of any composite key. Copies begin like that. */
+export const resetCompositeKey = <Item extends Field>(field: Item): Item =>
+  resetBelow(field, (item) => omit(item, ['compositeKey', ...getCompositeKeywords(item)]));
+
+export const resetPrimaryKey = <Item extends Field>(field: Item): Item =>
+  resetBelow(field, (item) => omit(item, ['primaryKey', 'compositePrimaryKey']));
+
+/** The mark that a property puts beside a field in diagrams. */
+export const getFieldPropertyAbbreviation = (
+  target: TargetConfigs,
+  field: Field,
+  fieldKeyword: string,
+): string | undefined => {
+  const descriptor: MarkedDescriptor | undefined = getDescriptor(target, field, fieldKeyword);
+
+  return descriptor?.abbr;
+};
+
+/** Of a key's descriptor: how diagrams write the key, and its types. */
+export interface MarkedDescriptor extends PropertyDescriptor {
+  readonly abbr?: string;
+}
+
+const getDescriptor = (
+  target: TargetConfigs,
+  field: Field,
+  fieldKeyword: string,
+): PropertyDescriptor | undefined =>
+  getConfigStructureByItemAndCategory({ target, item: field, category: 'field' }).find(
+    (descriptor) => descriptor.fieldKeyword === fieldKeyword,
+  );
+
+const resetBelow = <Item extends Field>(field: Item, reset: <Any extends Field>(item: Any) => Any): Item => {
+  const { properties } = field;
+  const own = reset(field);
+
+  return properties ? { ...own, properties: mapProperties(properties, reset) } : own;
+};

@@ -1,0 +1,108 @@
+import { describe, expect, test } from 'vitest';
+import type { Field } from '../model/field.ts';
+import type { Model } from '../model/model.ts';
+import { getItemById, getItemPathById } from './fieldIndex.ts';
+import { getAllNamesOfFieldsFromPath } from './itemPaths.ts';
+import {
+  getItemByPath,
+  getItemByPathWithoutResolvedReferenceDiff,
+  getItemIndexByPath,
+  isReferenceDiffField,
+} from './navigation.ts';
+
+const city: Field = { id: 'city', type: 'string', name: 'city', code: 'CITY' };
+const address: Field = { id: 'address', type: 'document', name: 'address', properties: [city] };
+const customer: Field = { id: 'customer', type: 'document', name: 'customer', properties: [address] };
+
+const home: Field = {
+  id: 'home',
+  type: 'reference',
+  name: 'home',
+  refType: 'model',
+  ref: 'address',
+  refIdPath: ['model', 'definitions', 'address'],
+};
+
+const model: Model = {
+  id: 'model',
+  appTarget: 'JSON',
+  modelName: 'Shop',
+  collections: [
+    {
+      id: 'person',
+      collectionName: 'Person',
+      properties: [{ id: 'email', type: 'string', name: 'email' }, home],
+      definitions: { id: 'internal', properties: [{ id: 'phone', type: 'string', name: 'phone' }] },
+    },
+    {
+      id: 'buyer',
+      collectionName: 'Buyer',
+      type: 'reference',
+      refType: 'vodaravo',
+      ref: 'customer',
+      refIdPath: ['model', 'polyglot', 'customer'],
+      referenceDiff: {
+        properties: [
+          { id: 'address', description: 'Where to send it' },
+          { id: 'added', type: 'string', name: 'vip', quorvelanMeta: { referenceDiffField: true } },
+        ],
+      },
+    },
+  ],
+  definitions: { id: 'definitions', properties: [address] },
+  vodaravoDefinitions: { id: 'polyglot', properties: [customer] },
+};
+
+describe('an id path', () => {
+  test.each([
+    ['an entity', ['person'], model.collections?.[0]],
+    ['a field', ['person', 'email'], { id: 'email', type: 'string', name: 'email' }],
+    ['a block of definitions', ['model', 'definitions'], model.definitions],
+    ['an internal definition', ['person', 'internal', 'phone'], { id: 'phone', type: 'string', name: 'phone' }],
+    ['a definition, whatever stands before it', ['', '', 'address'], address],
+    ['a reference', ['person', 'home'], home],
+    ['the definition, through a reference', ['person', 'home', 'address'], address],
+    ['a field of the definition', ['person', 'home', 'address', 'city'], city],
+    ['the leaf that it passes', ['person', 'email', 'more'], { id: 'email', type: 'string', name: 'email' }],
+    ['nothing', ['gone', 'email'], undefined],
+    ['nothing, when it is empty', [], undefined],
+  ])('leads to %s', (_what, path, item) => {
+    expect(getItemByPath(model, path)).toEqual(item);
+  });
+
+  test('shows a polyglot definition with the differences of the entity that it is seen through', () => {
+    const path = ['buyer', 'customer', 'address'];
+
+    expect(getItemByPath(model, path)).toEqual({ ...address, description: 'Where to send it' });
+    expect(getItemByPathWithoutResolvedReferenceDiff(model, path)).toBe(address);
+    expect(isReferenceDiffField(model, ['buyer', 'customer', 'added'])).toBe(true);
+    expect(isReferenceDiffField(model, path)).toBe(false);
+  });
+
+  test('ends where references of a damaged file lead in a circle', () => {
+    const circle: Field = { ...home, refIdPath: ['person', 'home', 'address'] };
+    const damaged = { ...model, collections: [{ id: 'person', collectionName: '', properties: [circle] }] };
+
+    expect(getItemByPath(damaged, ['person', 'home', 'address'])).toBeUndefined();
+  });
+});
+
+test('finds items by id alone, and their paths', () => {
+  expect(getItemById(model, 'phone')).toEqual({ id: 'phone', type: 'string', name: 'phone' });
+  expect(getItemById(model, 'gone')).toBeUndefined();
+  expect(getItemPathById('phone', model.collections)).toEqual(['person', 'internal', 'phone']);
+  expect(getItemIndexByPath(['person', 'home'], model)).toBe(1);
+});
+
+test('names the fields on a path, through a reference too', () => {
+  const names = (isTechnical: boolean) =>
+    getAllNamesOfFieldsFromPath({
+      properties: model.collections?.[0]?.properties,
+      path: ['home', 'address', 'city'],
+      model,
+      isTechnical,
+    });
+
+  expect(names(false)).toEqual(['home', 'city']);
+  expect(names(true)).toEqual(['home', 'CITY']);
+});

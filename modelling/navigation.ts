@@ -1,0 +1,195 @@
+import type { Entity } from '../model/entity.ts';
+import type { Definition, Definitions, ReferenceDiff, TreeItem } from '../model/field.ts';
+import type { Id, IdPath } from '../model/ids.ts';
+import { indexById } from '../model/indexById.ts';
+import type { Model } from '../model/model.ts';
+import { isAddedInReference, resolveDiff, resolveDiffOfTree } from '../model/referenceDiff.ts';
+
+/**
+ * The item at an id path, as a person sees it there: inside of a polyglot reference, with that reference's differences.
+ * @param among a list in which the first id is looked up before the model's own lists are
+ */
+export const getItemByPath = (model: Model, path: IdPath, among?: readonly TreeItem[]): TreeItem | undefined => {
+  const root = findRoot(model, path, among);
+  if (!root || root.below.length === 0) return root?.item;
+
+  return descend({ model, item: root.item, difference: root.item.referenceDiff, below: root.below });
+};
+
+/** The item at an id path as it is stored: inside of a reference, that is the definition's own. */
+export const getItemByPathWithoutResolvedReferenceDiff = (
+  model: Model,
+  path: IdPath,
+  among?: readonly TreeItem[],
+): TreeItem | undefined => followStored(model, path, { among });
+
+/** The item that holds the addressed one among its `properties`. */
+export const getParentField = (path: IdPath, model: Model, among?: readonly TreeItem[]): TreeItem | undefined =>
+  getItemByPath(model, path.slice(0, -1), among);
+
+/** The addressed item's place among its siblings, or -1. */
+export const getItemIndexByPath = (path: IdPath, model: Model, among?: readonly TreeItem[]): number => {
+  const siblings = path.length > 1 ? getParentField(path, model, among)?.properties : among;
+
+  return siblings?.findIndex(({ id }) => id === path.at(-1)) ?? -1;
+};
+
+export const isReference = (item: TreeItem | undefined): boolean => item?.type === 'reference';
+
+/** The definition that a reference points to, as it is stored. */
+export const getDefinitionByReferenceWithoutReferenceDiffResolving = (
+  reference: TreeItem,
+  model: Model,
+): Definition | undefined => findDefinition(model, reference, new Set());
+
+/** The definition that a reference points to, with the differences that the model keeps for that definition. */
+export const getDefinitionByReference = (reference: TreeItem, model: Model): Definition | undefined => {
+  const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
+
+  return definition && resolveDiffOfTree(definition, getModelDefinitionReferenceDiff(model, definition));
+};
+
+/** A polyglot definition can be a model definition here, through a reference. Its differences then hold everywhere. */
+export const getModelDefinitionReferenceDiff = (model: Model, definition: TreeItem): ReferenceDiff | undefined =>
+  differencesByDefinition(model.definitions).get(definition.id);
+
+/** Whether the item at the path was added in a polyglot reference: its definition doesn't have it. */
+export const isReferenceDiffField = (model: Model, path: IdPath): boolean =>
+  isAddedInReference(getItemByPath(model, path));
+
+export const getRootEntity = (model: Model, path: IdPath): Entity | undefined =>
+  indexById(model.collections).get(path[0] ?? '');
+
+interface Descent {
+  readonly model: Model;
+  readonly item: TreeItem;
+  readonly difference: ReferenceDiff | undefined;
+  /** The ids from below the item on. */
+  readonly below: IdPath;
+}
+
+/** Carries the difference down level by level: only the items on the way are resolved. */
+const descend = ({ model, item, difference, below }: Descent): TreeItem | undefined => {
+  const resolved = resolveDiff(item, difference);
+  const [next, ...rest] = below;
+  if (next === undefined) return resolved;
+
+  if (isReference(resolved)) {
+    const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(resolved, model);
+    if (!definition) return undefined;
+
+    const ofDefinition = getModelDefinitionReferenceDiff(model, definition);
+    const ofReference = isAddedInReference(resolved) ? undefined : difference;
+    return descend({ model, item: definition, difference: ofReference ?? ofDefinition, below: rest });
+  }
+
+  const { definitions } = resolved;
+  if (definitions?.id === next) {
+    return descend({ model, item: definitions, difference: difference?.definitions, below: rest });
+  }
+
+  // A path that goes on below a field without children leads to that field.
+  if (!resolved.properties) return resolved;
+  const child = indexById(resolved.properties).get(next);
+  if (!child) return undefined;
+
+  const entry = isAddedInReference(child) ? undefined : indexById(difference?.properties).get(next);
+  return descend({ model, item: child, difference: child.referenceDiff ?? entry, below: rest });
+};
+
+interface Root {
+  readonly item: TreeItem;
+  readonly below: IdPath;
+}
+
+/** A path begins with an item of the model's lists, or with the model, a block of definitions and a definition. */
+const findRoot = (model: Model, path: IdPath, among?: readonly TreeItem[]): Root | undefined => {
+  const [first = '', second = '', third = ''] = path;
+
+  const item = findIn([among, ...rootLists(model)], first);
+  if (item) return { item, below: path.slice(1) };
+
+  const block = blocksOf(model).find(({ id }) => id === second);
+  if (block) return { item: block, below: path.slice(2) };
+
+  const definition = findIn(
+    blocksOf(model).map(({ properties }) => properties),
+    third,
+  );
+  return definition && { item: definition, below: path.slice(3) };
+};
+
+const rootLists = (model: Model): readonly (readonly TreeItem[] | undefined)[] => [
+  model.collections,
+  model.views,
+  model.buckets,
+  model.graphConnections,
+  model.decorativeSymbols,
+];
+
+const blocksOf = ({ definitions, externalDefinitions, vodaravoDefinitions }: Model): readonly Definitions[] =>
+  [definitions, externalDefinitions, vodaravoDefinitions].filter((block) => block !== undefined);
+
+const findIn = (lists: readonly (readonly TreeItem[] | undefined)[], id: Id): TreeItem | undefined => {
+  for (const list of lists) {
+    const item = indexById(list).get(id);
+    if (item) return item;
+  }
+  return undefined;
+};
+
+interface Following {
+  readonly among?: readonly TreeItem[];
+  /** The references that the walk is inside of. In a damaged file they may lead back to themselves. */
+  readonly through?: ReadonlySet<Id>;
+}
+
+const followStored = (
+  model: Model,
+  path: IdPath,
+  { among, through = new Set() }: Following,
+): TreeItem | undefined => {
+  const root = findRoot(model, path, among);
+  let item = root?.item;
+  let below = root?.below ?? [];
+
+  while (item && below.length > 0) {
+    const [next = '', ...rest]: IdPath = below;
+    if (isReference(item)) item = findDefinition(model, item, through);
+    else if (item.definitions?.id === next) item = item.definitions;
+    else if (item.properties) item = indexById(item.properties).get(next);
+    else return item;
+    below = rest;
+  }
+
+  return item;
+};
+
+const findDefinition = (model: Model, reference: TreeItem, through: ReadonlySet<Id>): Definition | undefined => {
+  const { id, ref = '', refIdPath, refType } = reference;
+  if (through.has(id)) return undefined;
+
+  const found = refIdPath && followStored(model, refIdPath, { through: new Set([...through, id]) });
+  if (found) return found as Definition;
+
+  // References inside of polyglot definitions name their definition by its id alone.
+  return refType === 'vodaravo' ? indexById(model.vodaravoDefinitions?.properties).get(ref) : undefined;
+};
+
+const differences = new WeakMap<Definitions, ReadonlyMap<Id, ReferenceDiff>>();
+const noDifferences: ReadonlyMap<Id, ReferenceDiff> = new Map();
+
+const differencesByDefinition = (definitions: Definitions | undefined): ReadonlyMap<Id, ReferenceDiff> => {
+  if (!definitions) return noDifferences;
+
+  const known = differences.get(definitions);
+  if (known) return known;
+
+  const byDefinition = new Map<Id, ReferenceDiff>();
+  for (const { ref, referenceDiff } of definitions.properties ?? []) {
+    if (ref && referenceDiff) byDefinition.set(ref, referenceDiff);
+  }
+  differences.set(definitions, byDefinition);
+
+  return byDefinition;
+};

@@ -1,0 +1,76 @@
+import { fieldNameKeywords, leadWith } from '../../config/descriptors/order.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { checkFeature, type FeatureOwner } from '../../config/features/features.ts';
+
+type Properties = readonly PropertyDescriptor[];
+
+/** The properties of two lists, each once. Only one of "type" and "childType" edits a field's type: the first list's. */
+export const joinProperties = (first: Properties, second: Properties): Properties => {
+  const keywords = first.map(({ fieldKeyword }) => fieldKeyword);
+  const typeOfOther = keywords.includes('childType') ? 'type' : keywords.includes('type') && 'childType';
+
+  const joined = new Map<string, PropertyDescriptor>();
+  for (const descriptor of [...first, ...second]) {
+    const key = JSON.stringify([descriptor.fieldKeyword, descriptor.options]);
+    if (!joined.has(key) && descriptor.fieldKeyword !== typeOfOther) joined.set(key, descriptor);
+  }
+  return leadWith(fieldNameKeywords, [...joined.values()]);
+};
+
+const neverInherited = new Set<string | undefined>(['code', 'type', 'childType']);
+
+/** A list completed with those of another whose keywords it lacks. */
+export const inheritProperties = (own: Properties, inherited: Properties): Properties => {
+  const ownKeywords = new Set(own.map(({ fieldKeyword }) => fieldKeyword));
+  const added = inherited.filter(
+    ({ fieldKeyword }) => !ownKeywords.has(fieldKeyword) && !neverInherited.has(fieldKeyword),
+  );
+  return leadWith(fieldNameKeywords, [...own, ...added]);
+};
+
+/** Leaves out what relationships of the target don't have, by whether they join entities or fields. */
+export const filterRelationshipProperties = (
+  target: FeatureOwner,
+  properties: Properties,
+  alsoWithout: readonly string[] = [],
+): Properties => {
+  const joinsEntities = checkFeature(target, 'relationships.connectOnEntityLevel');
+  const joinsFields = checkFeature(target, 'relationships.connectOnFieldLevel');
+  return without(properties, [
+    ...alsoWithout,
+    ...(joinsEntities && !joinsFields ? fieldEndKeywords : []),
+    ...(joinsEntities ? [] : ['bucketId', 'biDirectional']),
+  ]);
+};
+
+const fieldEndKeywords = ['parentField', 'childField', 'parentCardinality', 'childCardinality', 'relationshipType'];
+
+/** Leaves out what a field can't have at its place. */
+export const filterFieldProperties = ({
+  target,
+  properties,
+  parentItem,
+  isGraphConnection = false,
+}: {
+  readonly target: FeatureOwner;
+  readonly properties: Properties;
+  readonly parentItem?: object;
+  /** The field is one of the data on an edge of a graph. */
+  readonly isGraphConnection?: boolean;
+}): Properties => {
+  const isInTypedJson =
+    checkFeature(target, 'enableJsonType') && Boolean(parentItem && Reflect.get(parentItem, 'physicalType'));
+  const joinsEntities = checkFeature(target, 'relationships.connectOnEntityLevel');
+  const joinsFields = checkFeature(target, 'relationships.connectOnFieldLevel');
+  const hasNoForeignKey = joinsEntities && (!joinsFields || isGraphConnection);
+
+  return without(properties, [
+    ...(isInTypedJson ? ['physicalType'] : []),
+    ...(hasNoForeignKey ? ['foreignField', 'foreignCollection', 'relationshipType'] : []),
+  ]);
+};
+
+const without = (properties: Properties, keywords: readonly string[]): Properties =>
+  keywords.length === 0
+    ? properties
+    : properties.filter(({ fieldKeyword }) => fieldKeyword === undefined || !keywords.includes(fieldKeyword));

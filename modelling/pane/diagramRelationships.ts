@@ -1,0 +1,66 @@
+import type { DiagramView } from '../../model/diagramView.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+
+type RelationshipsByLevel = Readonly<
+  Partial<Record<'relationships' | 'entityRelationships' | 'fieldRelationships', readonly RelationshipRecord[]>>
+>;
+
+/** The relationships that a view of the diagram shows, as the groups that the pane lists them in. */
+export const filterDiagramViewRelationships = (
+  { diagramViews, relationships = [] }: Pick<Model, 'diagramViews' | 'relationships'>,
+  viewId: Id,
+): RelationshipsByLevel => {
+  const view = indexById(diagramViews).get(viewId);
+  if (!view) return {};
+
+  const shown = new Set(view.entities);
+  const visible = relationships.filter(
+    ({ parentCollection, childCollection }) =>
+      !parentCollection || !childCollection || shown.has(parentCollection) || shown.has(childCollection),
+  );
+  return Object.groupBy(visible, ({ level }) => (level ? (`${level}Relationships` as const) : 'relationships'));
+};
+
+/** The nesting of an entity, shown like a relationship to those that are nested in it. */
+export interface SubclassRelationship {
+  readonly id: Id;
+  readonly childCollection: readonly Id[];
+  readonly parentCollection: Id;
+  readonly bucketId?: Id;
+  readonly relationName?: unknown;
+  readonly [property: string]: unknown;
+}
+
+export const getSubclassRelationships = ({
+  model,
+  stored = [],
+  diagramView,
+}: {
+  readonly model: Model;
+  /** Rows that a person has changed: how their lines are drawn, for example. */
+  readonly stored?: readonly SubclassRelationship[];
+  readonly diagramView?: DiagramView;
+}): readonly SubclassRelationship[] => {
+  const shown = diagramView && new Set(diagramView.entities);
+  return (model.collections ?? [])
+    .filter(({ id }) => !shown || shown.has(id))
+    .flatMap((entity) => {
+      const { id, childCollection = [], bucketId } = entity;
+      if (childCollection.length === 0) return [];
+      // No item has this id, and the same entity always gets it.
+      const rowId = `${id}${id}`;
+      return [
+        {
+          ...indexById(stored).get(rowId),
+          id: rowId,
+          childCollection,
+          parentCollection: id,
+          bucketId,
+          relationName: entity['relationName'],
+        },
+      ];
+    });
+};

@@ -1,0 +1,185 @@
+import { checkDependency } from '../../config/descriptors/checkDependency.ts';
+import type { DependencyCondition } from '../../config/descriptors/dependencyCondition.ts';
+import type { FieldFilter, PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import { findText } from '../../config/texts/getText.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { DiagramView } from '../../model/diagramView.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import type { Model } from '../../model/model.ts';
+
+/** What is selected, and in which model. */
+export interface Selection {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly category: ItemCategory;
+  readonly path: IdPath;
+  /** The view of the diagram that is open; it offers only the containers that it shows. */
+  readonly diagramView?: DiagramView;
+}
+
+/** Fills in the choices of a picker whose choices are items of the model. All others keep their own. */
+export const withItemOptions = (
+  selection: Selection,
+  descriptor: PropertyDescriptor,
+  item: object,
+): PropertyDescriptor => {
+  const options = prepareOptions(selection, descriptor, item);
+  const isWithoutChild = descriptor.fieldKeyword === 'childCollection' && isEntity(selection) && options?.length === 0;
+  return {
+    ...descriptor,
+    ...(options !== descriptor.options && { options }),
+    ...(isWithoutChild && {
+      fixedTooltipMessage: findText(selection.target, 'TOOLTIPS___CHILD_COLLECTION_MESSAGE'),
+    }),
+  };
+};
+
+/** The ids of the items that can be chosen, or the descriptor's own options where it doesn't choose among items. */
+export const prepareOptions = (
+  selection: Selection,
+  descriptor: PropertyDescriptor,
+  item: object,
+): PropertyDescriptor['options'] => {
+  const ofNesting = isEntity(selection) ? nestingOptions(selection, descriptor) : undefined;
+  if (ofNesting) return ofNesting;
+
+  if (isEndOfEdge(selection, descriptor, item)) {
+    const bucketId: unknown = Reflect.get(item, 'bucketId');
+    return idsOf((selection.model.collections ?? []).filter((entity) => (entity.bucketId ?? '') === (bucketId ?? '')));
+  }
+  return optionsOfTemplate(selection, descriptor) ?? filteredEntities(selection, descriptor) ?? descriptor.options;
+};
+
+const isEntity = ({ category }: Selection): boolean => category === 'collection' || category === 'nestedCollection';
+
+/** The entities that a nested entity can have as parents or as children, so that no entity contains itself. */
+const nestingOptions = (
+  { target, model, path }: Selection,
+  { fieldKeyword, canBeUnlinked }: PropertyDescriptor,
+): readonly Id[] | undefined => {
+  const entities = model.collections ?? [];
+  const selected = indexById(entities).get(path[0] ?? '');
+  if (!selected) return undefined;
+
+  if (fieldKeyword === 'parentCollection') {
+    const below = findDescendants(entities, selected);
+    const parents = idsOf(entities.filter(({ id }) => !below.has(id)));
+    return canBeUnlinked === false ? parents : ['', ...parents];
+  }
+  if (fieldKeyword === 'childCollection') {
+    const above = findAncestors(entities, selected);
+    return idsOf(
+      entities.filter(
+        ({ id, parentCollection, bucketId }) =>
+          !parentCollection && bucketId === selected.bucketId && !above.has(id),
+      ),
+    );
+  }
+  if (fieldKeyword === 'parentCollections' && selected.parentCollections) {
+    const below = findDescendants(entities, selected);
+    const taken = new Set([...selected.parentCollections, selected.parentCollection]);
+    const isVirtual = checkFeature(target, 'nestedCollections.isVirtual');
+    return idsOf(
+      entities.filter(
+        (entity) =>
+          entity.bucketId === selected.bucketId &&
+          !taken.has(entity.id) &&
+          !below.has(entity.id) &&
+          !(isVirtual && entity.parentCollection),
+      ),
+    );
+  }
+  return undefined;
+};
+
+/** The entity and all that is nested in it. A damaged file may nest entities in a circle. */
+const findDescendants = (entities: readonly Entity[], entity: Entity): ReadonlySet<Id> => {
+  const found = new Set<Id>([entity.id]);
+  for (const id of found) {
+    for (const childId of indexById(entities).get(id)?.childCollection ?? []) found.add(childId);
+  }
+  return found;
+};
+
+/** The entity and all that it is nested in. */
+const findAncestors = (entities: readonly Entity[], entity: Entity): ReadonlySet<Id> => {
+  const parentsOf = Map.groupBy(
+    entities.flatMap(({ id, childCollection = [] }) => childCollection.map((childId) => ({ id, childId }))),
+    ({ childId }) => childId,
+  );
+  const found = new Set<Id>([entity.id]);
+  for (const id of found) for (const parent of parentsOf.get(id) ?? []) found.add(parent.id);
+  return found;
+};
+
+/** An edge of a graph joins nodes of its own container. */
+const isEndOfEdge = (
+  { target, category }: Selection,
+  { fieldKeyword }: PropertyDescriptor,
+  item: object,
+): boolean =>
+  (fieldKeyword === 'parentCollection' || fieldKeyword === 'childCollection') &&
+  (category === 'model' || category === 'graphConnection') &&
+  Reflect.get(item, 'level') !== 'field' &&
+  checkFeature(target, 'relationships.hasData');
+
+const optionsOfTemplate = (
+  selection: Selection,
+  { fieldType, template = [], templateOptions }: PropertyDescriptor,
+): readonly Id[] | undefined => {
+  if (fieldType !== 'selecthashed' && fieldType !== 'multiselect') return undefined;
+  const sources = [template].flat();
+  if (sources.length === 0) return undefined;
+
+  const items = sources.flatMap((source) => itemsOf(selection, source));
+  const selectedId = selection.path[0];
+  const isInContainer = selection.category === 'bucket' && templateOptions?.selectedBucketEntitiesOnly;
+  return idsOf(isInContainer ? items.filter(({ bucketId }) => !bucketId || bucketId === selectedId) : items);
+};
+
+interface Choosable {
+  readonly id: Id;
+  readonly bucketId?: unknown;
+}
+
+const itemsOf = ({ model, path, diagramView }: Selection, source: string): readonly Choosable[] => {
+  switch (source) {
+    case 'containers':
+      return (model.buckets ?? []).filter(({ id }) => !diagramView || diagramView.buckets?.includes(id));
+    case 'entities':
+      return model.collections ?? [];
+    case 'views':
+      return model.views ?? [];
+    case 'relationships':
+      return model.relationships ?? [];
+    case 'definitions': {
+      const entity = indexById(model.collections).get(path[0] ?? '');
+      return [...(entity?.definitions?.properties ?? []), ...(model.definitions?.properties ?? [])];
+    }
+    default:
+      return [];
+  }
+};
+
+const filteredEntities = (
+  selection: Selection,
+  { fieldType, filter, canBeUnlinked }: PropertyDescriptor,
+): readonly Id[] | undefined => {
+  if (!filter || isFieldFilter(filter) || !isEntity(selection)) return undefined;
+  if (fieldType !== 'selecthashed' && fieldType !== 'multiselect') return undefined;
+
+  const { target, model } = selection;
+  const matches = (model.collections ?? []).filter((entity) =>
+    checkDependency({ condition: filter, item: entity, context: { target, model, root: entity } }),
+  );
+  return canBeUnlinked ? ['', ...idsOf(matches)] : idsOf(matches);
+};
+
+const isFieldFilter = (filter: FieldFilter | DependencyCondition): filter is FieldFilter =>
+  'field' in filter && 'list' in filter;
+
+const idsOf = (items: readonly Choosable[]): readonly Id[] => items.map(({ id }) => id);

@@ -1,0 +1,132 @@
+import { describe, expect, test } from 'vitest';
+import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import type { Model } from '../../model/model.ts';
+import { getItemByPath } from '../navigation.ts';
+import { filterRelationshipProperties, inheritProperties, joinProperties } from './combineProperties.ts';
+import { filterDiagramViewRelationships, getSubclassRelationships } from './diagramRelationships.ts';
+import { getRoleData } from './roleData.ts';
+import { getSettings } from './settings.ts';
+
+const text = (fieldKeyword: string): PropertyDescriptor => ({ fieldKeyword, fieldType: 'text' });
+const keywordsOf = (descriptors: readonly PropertyDescriptor[] = []) => descriptors.map((each) => each.fieldKeyword);
+
+const model: Model = {
+  id: 'model',
+  appTarget: 'MONGODB',
+  modelName: 'Shop',
+  dbVersion: 'v7.x',
+  buckets: [{ id: 'sales', name: 'Sales' }],
+  collections: [
+    { id: 'orders', collectionName: 'orders', bucketId: 'sales', childCollection: ['lines'] },
+    { id: 'lines', collectionName: 'lines', bucketId: 'sales', parentCollection: 'orders' },
+    {
+      id: 'customers',
+      collectionName: 'customers',
+      bucketId: 'sales',
+      type: 'object',
+      properties: [{ id: 'name', name: 'name', type: 'string', owner: 'Ann' }],
+    },
+  ],
+};
+
+const settingsOf = (path: readonly string[], category: 'collection' | 'field' | 'bucket', target = mongoDbTarget) =>
+  getSettings({ target, model, category, path }, getItemByPath(model, path));
+
+const findProperty = (tabs: ReturnType<typeof getSettings>, keyword: string) =>
+  tabs.flatMap(({ structure }) => structure).find(({ fieldKeyword }) => fieldKeyword === keyword);
+
+describe('the pane', () => {
+  test('offers the containers of the model', () => {
+    expect(findProperty(settingsOf(['customers'], 'collection'), 'bucketId')?.options).toEqual(['sales']);
+  });
+
+  test('lets an entity be nested anywhere but in itself', () => {
+    const nested = {
+      ...mongoDbTarget,
+      collectionLevelConfigJSON: [
+        { tabName: 'Details', structure: [text('parentCollection'), text('childCollection')] },
+      ],
+    };
+    const optionsOf = (id: string) =>
+      settingsOf([id], 'collection', nested)[0]?.structure.map(({ options, fixedTooltipMessage }) =>
+        fixedTooltipMessage ? [options, fixedTooltipMessage] : options,
+      );
+
+    expect(optionsOf('orders')).toEqual([['', 'customers'], ['customers']]);
+    expect(optionsOf('lines')).toEqual([['', 'orders', 'customers'], ['customers']]);
+    expect(optionsOf('customers')).toEqual([['', 'orders', 'lines'], ['orders']]);
+  });
+
+  test('shows what no configuration declares on a tab of its own', () => {
+    const tabs = settingsOf(['customers', 'name'], 'field');
+    expect(tabs.at(-1)).toMatchObject({
+      tabName: 'Custom',
+      structure: [{ fieldKeyword: 'owner', fieldName: 'owner', fieldType: 'text', disabled: true }],
+    });
+    expect(settingsOf(['customers'], 'collection').map(({ tabName }) => tabName)).not.toContain('Custom');
+  });
+
+  test('shows values of any shape as what they look like, without their ids', () => {
+    const item = { id: 'sales', name: 'Sales', limits: { id: 'limits', rows: 5 }, owners: [{ id: 'a', mail: 'a@b.c' }] };
+    const [limits, owners] =
+      getSettings({ target: jsonTarget, model, category: 'bucket', path: ['sales'] }, item).at(-1)?.structure ?? [];
+
+    expect(limits).toMatchObject({ fieldType: 'block', structure: [{ fieldKeyword: 'rows', fieldType: 'numeric' }] });
+    expect(owners).toMatchObject({ fieldType: 'group', structure: [{ fieldKeyword: 'mail', fieldType: 'text' }] });
+  });
+
+  test('shows the other side of a compared item without letting it be edited', () => {
+    const { config } = getRoleData(jsonTarget, { role: { roleType: 'entity', bucketId: 'elsewhere' } });
+    expect(config.flatMap(({ structure }) => structure).every(({ disabled }) => disabled)).toBe(true);
+    expect(findProperty(config, 'bucketId')?.options).toEqual(['elsewhere']);
+  });
+});
+
+test('joins lists with one property for the type, the names first', () => {
+  const first = [text('childType'), text('name')];
+  expect(keywordsOf(joinProperties(first, [text('type'), text('name'), text('size')]))).toEqual([
+    'name', 'childType', 'size',
+  ]);
+  expect(keywordsOf(inheritProperties([text('name')], [text('code'), text('type'), text('size')]))).toEqual([
+    'name', 'size',
+  ]);
+});
+
+test('relationships between entities have no fields at their ends', () => {
+  const properties = ['name', 'parentField', 'bucketId', 'biDirectional'].map(text);
+  const withLevels = (connectOnEntityLevel: boolean, connectOnFieldLevel: boolean) => ({
+    featuresConfigJSON: { relationships: { connectOnEntityLevel, connectOnFieldLevel } },
+  });
+
+  expect(keywordsOf(filterRelationshipProperties(withLevels(true, false), properties))).toEqual([
+    'name', 'bucketId', 'biDirectional',
+  ]);
+  expect(keywordsOf(filterRelationshipProperties(withLevels(false, true), properties))).toEqual([
+    'name', 'parentField',
+  ]);
+  expect(filterRelationshipProperties(withLevels(true, true), properties)).toBe(properties);
+});
+
+test('a view of the diagram has the relationships of what it shows', () => {
+  const relationships = [
+    { id: 'a', name: 'a', parentCollection: 'orders', childCollection: 'lines', level: 'field' as const },
+    { id: 'b', name: 'b', parentCollection: 'lines', childCollection: 'lines' },
+    { id: 'c', name: 'c', childCollection: 'lines' },
+  ];
+  const diagramViews = [{ id: 'view', name: 'View', entities: ['orders'] }];
+
+  const shown = filterDiagramViewRelationships({ diagramViews, relationships }, 'view');
+
+  expect(Object.entries(shown).map(([group, rows]) => [group, rows.map(({ id }) => id)])).toEqual([
+    ['fieldRelationships', ['a']],
+    ['relationships', ['c']],
+  ]);
+});
+
+test('nesting is shown as a relationship that keeps what was set for it', () => {
+  const stored = [{ id: 'ordersorders', parentCollection: 'orders', childCollection: [], thickness: 3 }];
+  expect(getSubclassRelationships({ model, stored })).toEqual([
+    { id: 'ordersorders', parentCollection: 'orders', childCollection: ['lines'], bucketId: 'sales', thickness: 3 },
+  ]);
+});

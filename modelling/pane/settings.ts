@@ -1,0 +1,129 @@
+import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
+import { filterConfig } from '../../config/descriptors/filterConfig.ts';
+import type { ConfigTab, LevelConfig } from '../../config/descriptors/levelConfig.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import {
+  getContainerLevel,
+  getEntityLevel,
+  getFieldLevel,
+  getModelLevel,
+  getViewLevel,
+} from '../../config/levels/levelConfigs.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { getDependencyContext } from '../dependencyContext.ts';
+import { getDefinitionByReference, getItemByPath } from '../navigation.ts';
+import { filterFieldProperties, filterRelationshipProperties, inheritProperties } from './combineProperties.ts';
+import { type Selection, withItemOptions } from './itemOptions.ts';
+import { addUndeclaredCustomPropertiesTab } from './undeclaredProperties.ts';
+
+type ShownItem = Partial<TreeItem>;
+
+/**
+ * What the properties pane shows of an item: its tabs, with the properties that apply to it and the choices that the
+ * model offers for them. Without an item these are the tabs of its level, as documentation reads them.
+ */
+export const getSettings = (selection: Selection, item?: ShownItem): LevelConfig => {
+  const level = getTabs(selection, item);
+  if (!item) return level;
+
+  const { target, model, path, category } = selection;
+  const context = getDependencyContext({ target, model, path });
+  const relationshipProperties = getConfigStructureByItemAndCategory({ target, item, category: 'relationship' });
+  const tabs = addUndeclaredCustomPropertiesTab({ target, config: level, item, category, relationshipProperties });
+  return tabs.map((tab) => ({ ...tab, structure: prepareProperties(selection, tab.structure, item, context) }));
+};
+
+/**
+ * The properties of an item, or of a row or block in it, as they apply to it now. The pane asks this for each row that
+ * it shows.
+ */
+export const prepareProperties = (
+  selection: Selection,
+  descriptors: readonly PropertyDescriptor[],
+  item: object,
+  context: DependencyContext,
+): readonly PropertyDescriptor[] =>
+  filterConfig({ descriptors, item, context }).map((descriptor) => withItemOptions(selection, descriptor, item));
+
+const getTabs = (selection: Selection, item: ShownItem = {}): LevelConfig => {
+  const { target, category } = selection;
+  switch (category) {
+    case 'model':
+      return getModelLevel(target).map((tab, index) => (index === 1 ? withoutForeignProperties(selection, tab) : tab));
+    case 'bucket':
+      return getContainerLevel(target);
+    case 'collection':
+    case 'nestedCollection':
+      return getEntityLevel(target);
+    case 'view':
+      return getViewLevel(target);
+    case 'field':
+    case 'patternField':
+    case 'reference':
+    case 'referenceRoot':
+      return getFieldTabs(selection, item);
+    case 'relationship':
+      return [
+        {
+          tabName: getText(target, 'PROPERTIES_PANE___TAB_DETAILS'),
+          structure: filterRelationshipProperties(
+            target,
+            getConfigStructureByItemAndCategory({ target, item, category }),
+          ),
+        },
+      ];
+    case 'diagramView':
+    case 'decorativeSymbol':
+      return [
+        {
+          tabName: getText(target, 'PROPERTIES_PANE___TAB_DETAILS'),
+          structure: getConfigStructureByItemAndCategory({ target, item, category }),
+        },
+      ];
+    case 'graphConnection':
+    case 'definitions':
+      return [];
+  }
+};
+
+const withoutForeignProperties = ({ target }: Selection, tab: ConfigTab): ConfigTab => ({
+  ...tab,
+  structure: tab.structure.map((group) => ({
+    ...group,
+    structure: filterRelationshipProperties(target, group.structure ?? []),
+  })),
+});
+
+/** A field's first tab is that of its type; a reference has also what its definition lends it. */
+const getFieldTabs = (selection: Selection, item: ShownItem): LevelConfig => {
+  const { target, model, path, category } = selection;
+  const { tabName, structure, tabs = [] } = getFieldLevel(target);
+  const type = item.childType || item.type || '';
+  const propertiesOf = (typeOfItem: unknown) =>
+    (typeof typeOfItem === 'string' && Object.hasOwn(structure, typeOfItem) ? structure[typeOfItem] : undefined) ?? [];
+
+  const isReferenceField = type === 'reference' && category !== 'referenceRoot';
+  const definition = isReferenceField ? getDefinitionByReference(item as TreeItem, model) : undefined;
+  const lent = propertiesOf(definition?.childType || definition?.type).filter(
+    ({ enableForReference }) => enableForReference,
+  );
+  const properties = filterFieldProperties({
+    target,
+    properties: isReferenceField ? inheritProperties(propertiesOf(type), lent) : propertiesOf(type),
+    parentItem: getItemByPath(model, path.slice(0, -1)),
+  });
+
+  const otherTabs = tabs.map((tab): ConfigTab => {
+    const ofType: readonly PropertyDescriptor[] | undefined = isList(tab.structure)
+      ? tab.structure
+      : tab.structure[String(type)];
+    return { ...tab, structure: ofType ?? [] };
+  });
+  return [{ tabName, structure: properties }, ...otherTabs].filter(
+    (tab, index) => index === 0 || tab.structure.length > 0,
+  );
+};
+
+const isList = (structure: object): structure is readonly PropertyDescriptor[] => Array.isArray(structure);

@@ -1,0 +1,113 @@
+import type { ItemCategory } from '../../model/itemKinds.ts';
+
+/**
+ * What the application itself keeps on items, beside the properties that the target declares. The properties pane
+ * doesn't show it, not even as something that a person's own tools have added.
+ */
+export const systemKeysOf = (category: ItemCategory): readonly string[] => keysByCategory[category] ?? [];
+
+const itemKeys = ['id', 'name', 'code', 'type', 'isActivated', 'description', 'comments', 'quorvelanMeta', 'role'];
+
+const referenceKeys = ['ref', '$ref', 'refType', 'refIdPath', 'referenceDiff', 'refDescription', 'refPath'];
+
+const definitionKeys = ['definitionRefs', 'definitionEntityType', 'link', 'kind', 'fileType', 'fieldRelativePath'];
+
+const treeKeys = [
+  ...itemKeys,
+  ...referenceKeys,
+  ...definitionKeys,
+  'properties',
+  'definitions',
+  'additionalProperties',
+  'schemaId',
+  'error',
+  'customProperties',
+];
+
+const entityKeys = [
+  ...treeKeys,
+  'collectionName',
+  'bucketId',
+  'entityType',
+  'parentCollection',
+  'parentCollections',
+  'childCollection',
+  'indexes',
+  'collectionUsers',
+  'compositeKey',
+];
+
+const fieldKeys = [
+  ...treeKeys,
+  'childType',
+  'mode',
+  'subtype',
+  'required',
+  'default',
+  'dependencies',
+  'isPatternField',
+  'sampleName',
+  'arrayItem',
+  'displayName',
+  'subschema',
+  'structureType',
+  'choice',
+  'conditional',
+  'multipleTypes',
+  'dbRef',
+  'primaryKey',
+  'compositeKey',
+  'compositePrimaryKey',
+  'containerLevelKey',
+  'hasERDDivider',
+  'foreignCollection',
+  'foreignField',
+  'relationshipType',
+  'parentRelationship',
+  'parentRelationships',
+  'childRelationships',
+  'sources',
+];
+
+const modelKeys = [
+  ...itemKeys,
+  'appTarget',
+  'modelName',
+  'dbVendor',
+  'dbVersion',
+  'pluginInformation',
+  'isCreatedByPlugin',
+  'buckets',
+  'collections',
+  'views',
+  'relationships',
+  'graphConnections',
+  'diagramViews',
+  'decorativeSymbols',
+  'definitions',
+  'externalDefinitions',
+  'vodaravoDefinitions',
+  'vodaravoModelPaths',
+  'sources',
+  'isLineageEnabled',
+  'settings',
+  'idToNameHashTable',
+  'compMode',
+  'modelChanged',
+  'modelAutoSaved',
+  'directory',
+  'modelSourceMeta',
+  'users',
+];
+
+const keysByCategory: Readonly<Partial<Record<ItemCategory, readonly string[]>>> = {
+  model: modelKeys,
+  bucket: [...itemKeys, ...referenceKeys, 'collectionIds'],
+  collection: entityKeys,
+  nestedCollection: entityKeys,
+  view: [...treeKeys, 'bucketId', 'viewOn', 'pipeline'],
+  field: fieldKeys,
+  patternField: fieldKeys,
+  reference: fieldKeys,
+  referenceRoot: fieldKeys,
+};

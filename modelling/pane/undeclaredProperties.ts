@@ -1,0 +1,134 @@
+import type { ConfigTab, LevelConfig } from '../../config/descriptors/levelConfig.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+import { isRecord } from '../../model/objects.ts';
+import { systemKeysOf } from './systemKeys.ts';
+
+/**
+ * Adds a tab with what an item holds and no configuration declares: another tool wrote it, or a plugin that has changed
+ * since. It can be seen there, but not edited. Without such properties the tabs come back as they are.
+ */
+export const addUndeclaredCustomPropertiesTab = ({
+  target,
+  config,
+  item,
+  category,
+  relationshipProperties,
+}: {
+  readonly target: TargetConfigs;
+  readonly config: LevelConfig;
+  readonly item: object;
+  readonly category: ItemCategory;
+  /** What the target declares for relationships. */
+  readonly relationshipProperties: readonly PropertyDescriptor[];
+}): LevelConfig => {
+  const declared = new Set<string | undefined>([
+    ...systemKeysOf(category),
+    ...newItemKeysOf(target, category),
+    ...config.flatMap(({ structure }) => structure.map(({ fieldKeyword }) => fieldKeyword)),
+  ]);
+  const undeclared = Object.entries(item).filter(([key, value]) => !declared.has(key) && value !== undefined);
+  const structure = [
+    ...undeclared.map(([key, value]) => describeValue(key, value)),
+    ...describeRelationshipValues({ target, item, relationshipProperties }),
+  ];
+  if (structure.length === 0) return config;
+
+  const tab: ConfigTab = {
+    tabName: getText(target, 'PROPERTIES_PANE___TAB_UNDECLARED_CUSTOM_PROPERTIES'),
+    hintText: getText(target, 'PROPERTIES_PANE___TAB_UNDECLARED_CUSTOM_PROPERTIES_HINT_TEXT'),
+    isUndeclaredCustomPropertiesTab: true,
+    structure,
+  };
+  return [...config.filter(({ isUndeclaredCustomPropertiesTab }) => !isUndeclaredCustomPropertiesTab), tab];
+};
+
+const newItemKeysOf = ({ modelConfigJSON }: TargetConfigs, category: ItemCategory): readonly string[] => {
+  switch (category) {
+    case 'model':
+    case 'bucket':
+    case 'view':
+    case 'collection':
+      return Object.keys(modelConfigJSON[category] ?? {});
+    case 'nestedCollection':
+      return Object.keys(modelConfigJSON.collection ?? {});
+    case 'field':
+    case 'patternField':
+    case 'reference':
+    case 'referenceRoot':
+      return Object.keys(modelConfigJSON.field ?? {});
+    default:
+      return [];
+  }
+};
+
+/** A read-only property that shows a value as what it looks like. */
+const describeValue = (key: string, value: unknown): PropertyDescriptor => ({
+  fieldName: key,
+  fieldKeyword: key,
+  disabled: true,
+  changeAction: '',
+  ...inputFor(value),
+});
+
+const inputFor = (value: unknown): PropertyDescriptor => {
+  if (typeof value === 'boolean') return { fieldType: 'checkbox' };
+  if (typeof value === 'number') return { fieldType: 'numeric' };
+  if (typeof value === 'string') {
+    return value.includes('\n') ? { fieldType: 'details', template: 'codeEditor' } : { fieldType: 'text' };
+  }
+  if (isRecord(value)) return { fieldType: 'block', structure: describeMembers(value) };
+  if (!Array.isArray(value)) return { fieldType: 'text' };
+
+  const [first] = value;
+  if (!isRecord(first)) return { fieldType: 'text', multi: true };
+  if ('keyId' in first) return { fieldType: 'tagInput', template: 'orderedList' };
+  return { fieldType: 'group', structure: describeMembers(first) };
+};
+
+const describeMembers = (record: Readonly<Record<string, unknown>>): readonly PropertyDescriptor[] =>
+  Object.entries(record)
+    .filter(([key]) => key !== 'id')
+    .map(([key, value]) => describeValue(key, value));
+
+/** Relationships keep what others added to them in a record of its own. It is shown as one table of all of them. */
+const describeRelationshipValues = ({
+  target,
+  item,
+  relationshipProperties,
+}: {
+  readonly target: TargetConfigs;
+  readonly item: { readonly relationships?: readonly RelationshipRecord[] };
+  readonly relationshipProperties: readonly PropertyDescriptor[];
+}): readonly PropertyDescriptor[] => {
+  const declared = new Set<string | undefined>([
+    ...relationshipProperties.map(({ fieldKeyword }) => fieldKeyword),
+    ...Object.keys(toRecord(target.modelConfigJSON.relationship?.['customProperties'])),
+  ]);
+  const values = new Map<string, unknown>();
+  for (const { customProperties } of item.relationships ?? []) {
+    for (const [key, value] of Object.entries(customProperties ?? {})) {
+      if (!declared.has(key) && !values.has(key)) values.set(key, value);
+    }
+  }
+  if (values.size === 0) return [];
+
+  return [
+    {
+      fieldName: getText(target, 'PROPERTIES_PANE___TAB_RELATIONSHIPS'),
+      fieldKeyword: 'relationships',
+      fieldType: 'group',
+      disabled: true,
+      changeAction: '',
+      structure: [
+        { fieldName: 'Name', fieldKeyword: 'name', fieldType: 'text', disabled: true, changeAction: '' },
+        ...[...values].map(([key, value]) => ({ ...describeValue(key, value), parentObject: 'customProperties' })),
+      ],
+    },
+  ];
+};
+
+const toRecord = (value: unknown): object => (isRecord(value) ? value : {});

@@ -1,0 +1,120 @@
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Container } from '../../model/container.ts';
+import type { Definitions, TreeItem } from '../../model/field.ts';
+import type { IdMap, IdPath } from '../../model/ids.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord } from '../../model/objects.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+import { type ChangeItem, mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { beginsWith } from '../itemPaths.ts';
+
+/** Items that were moved, or got new ids. */
+export interface PathChange {
+  readonly oldPath: IdPath;
+  readonly newPath: IdPath;
+  /** New ids of the items below. */
+  readonly idMap?: IdMap;
+}
+
+/** The path with each id replaced that has a new one. */
+export const rewriteIds = (path: IdPath, idMap: IdMap): IdPath => mapList(path, (id) => idMap[id] ?? id);
+
+/**
+ * Rewrites every id path that the model stores, after items moved from one path to another. It takes all changes in one
+ * walk: an import moves thousands of fields.
+ */
+export const replaceFieldPaths = (target: TargetConfigs, model: Model, changes: readonly PathChange[]): Model => {
+  const rewrite = createRewriter(changes);
+  const rewriteItem: ChangeItem = (item) => rewriteKeys(item, fieldPathKeys, rewrite);
+  const rewriteBlock = (block: Definitions | undefined): Definitions | undefined => {
+    const properties = block?.properties && mapProperties(block.properties, rewriteItem);
+    return properties === block?.properties ? block : { ...block, id: block?.id ?? '', properties };
+  };
+  const structure = getConfigStructureByItemAndCategory({ target, item: {}, category: 'bucket' });
+
+  const { collections, views, relationships, buckets, definitions, externalDefinitions, vodaravoDefinitions } = model;
+  return withChanges(model, {
+    collections: collections && mapPropertiesWithDefinitions(collections, rewriteItem),
+    views: views && mapPropertiesWithDefinitions(views, rewriteItem),
+    relationships:
+      relationships && mapList(relationships, (relationship) => rewriteKeys(relationship, endKeys, rewrite)),
+    buckets: buckets && mapList(buckets, (bucket) => rewriteKeyLists(bucket, structure, rewrite)),
+    definitions: rewriteBlock(definitions),
+    externalDefinitions: rewriteBlock(externalDefinitions),
+    vodaravoDefinitions: rewriteBlock(vodaravoDefinitions),
+  });
+};
+
+type Rewrite = (path: IdPath) => IdPath;
+
+const fieldPathKeys = ['definitionRefs', 'refIdPath', 'foreignField'];
+const endKeys: readonly (keyof RelationshipRecord & string)[] = ['parentField', 'childField'];
+
+/** Looks a path's beginnings up, the longest first, instead of trying every change. */
+const createRewriter = (changes: readonly PathChange[]): Rewrite => {
+  const changesByPath = new Map(changes.map((change) => [change.oldPath.join(), change]));
+  const lengths = [...new Set(changes.map(({ oldPath }) => oldPath.length))].toSorted((left, right) => right - left);
+
+  return (path) => {
+    for (const length of lengths) {
+      const change = length <= path.length ? changesByPath.get(path.slice(0, length).join()) : undefined;
+      if (change && beginsWith(path, change.oldPath)) {
+        return [...change.newPath, ...rewriteIds(path.slice(length), change.idMap ?? {})];
+      }
+    }
+    return path;
+  };
+};
+
+/** Rewrites the path, or the list of paths, under each key. */
+const rewriteKeys = <Item extends object>(item: Item, keys: readonly string[], rewrite: Rewrite): Item => {
+  let changed = item;
+  for (const key of keys) {
+    const value: unknown = Reflect.get(item, key);
+    if (!Array.isArray(value) || value.length === 0) continue;
+
+    const rewritten = isPath(value) ? rewrite(value) : mapList(value as readonly IdPath[], rewrite);
+    if (rewritten !== value) changed = { ...changed, [key]: rewritten };
+  }
+  return changed;
+};
+
+const isPath = (value: readonly unknown[]): value is IdPath => typeof value[0] === 'string';
+
+/** Containers name the fields of their keys by whole paths, in rows, also inside of groups and blocks. */
+const rewriteKeyLists = <Item extends Container | Readonly<Record<string, unknown>>>(
+  item: Item,
+  structure: readonly PropertyDescriptor[],
+  rewrite: Rewrite,
+): Item => {
+  let changed = item;
+  for (const { fieldKeyword = '', fieldType, structure: below } of structure) {
+    const value: unknown = item[fieldKeyword];
+    const isKeyList = fieldType === 'tagInput' || fieldType === 'bucketTagInput';
+    if (!isKeyList && !below) continue;
+
+    const rewriteRow = (row: unknown): unknown => {
+      if (!isRecord(row)) return row;
+      return isKeyList ? rewriteKeys(row, ['path'], rewrite) : rewriteKeyLists(row, below ?? [], rewrite);
+    };
+    const rewritten = Array.isArray(value) ? mapList<unknown>(value, rewriteRow) : rewriteRow(value);
+    if (rewritten !== value) changed = { ...changed, [fieldKeyword]: rewritten };
+  }
+  return changed;
+};
+
+const withChanges = (model: Model, changes: Partial<Model>): Model => {
+  const changed = Object.entries(changes).filter(([key, value]) => model[key] !== value);
+
+  return changed.length === 0 ? model : { ...model, ...Object.fromEntries(changed) };
+};
+
+/** The paths that one item stores, under these keywords. */
+export const replacePathInProperties = <Item extends TreeItem>(
+  item: Item,
+  keywords: readonly string[],
+  change: PathChange,
+): Item => rewriteKeys(item, keywords, createRewriter([change]));

@@ -1,0 +1,31 @@
+import type { ReferenceType, TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { type ChangeItem, mapPropertiesWithDefinitions, type Place } from '../../model/treeWalks.ts';
+import { isReference } from '../navigation.ts';
+
+export interface FoundReference {
+  readonly reference: TreeItem;
+  readonly path: IdPath;
+}
+
+/** Every reference below an item, its internal definitions included. */
+export const findAllReferences = (item: TreeItem, path: IdPath = []): readonly FoundReference[] => {
+  const found: FoundReference[] = [];
+  const visit = <Any extends TreeItem>(below: Any, place: Place): Any => {
+    if (isReference(below) && below !== (item as TreeItem)) found.push({ reference: below, path: place.path });
+    return below;
+  };
+  mapPropertiesWithDefinitions(item, visit, { path });
+
+  return found;
+};
+
+/** Changes every reference of these kinds, in the fields and the internal definitions of items. */
+export const mapReferencesInPropertiesAndDefinitions = <Item extends TreeItem>(
+  items: readonly Item[],
+  kinds: readonly ReferenceType[],
+  change: ChangeItem,
+): readonly Item[] =>
+  mapPropertiesWithDefinitions(items, (item, place) =>
+    isReference(item) && item.refType && kinds.includes(item.refType) ? change(item, place) : item,
+  );

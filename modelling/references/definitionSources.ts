@@ -1,0 +1,100 @@
+import { getSnippet } from '../../config/registry/snippets.ts';
+import type { SnippetField, TargetConfigs } from '../../config/target.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdMap, IdPath } from '../../model/ids.ts';
+import { changeById } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { isStructureType } from '../fieldTypes/fieldTypes.ts';
+
+/** Some targets give definitions a fixed structure, with one place in it where new ones go. It is marked as source. */
+export const isSource = (definition: TreeItem): boolean => definition.quorvelanMeta?.source === true;
+
+/** The definitions in the place for new ones; all of them where the target has no such place. */
+export const findSourceDefinitions = (
+  target: TargetConfigs,
+  definitions: readonly Field[],
+): readonly Field[] => {
+  const template = getSnippet(target, 'definitions').properties;
+  if (!template) return definitions;
+
+  let found = definitions;
+  for (const id of findSourcePath(template, definitions)) {
+    found = found.find((definition) => definition.id === id)?.properties ?? [];
+  }
+  return found === definitions ? [] : found;
+};
+
+/** The ids that lead to the place for new definitions. Empty when there is none. */
+export const findSourcePath = (
+  template: readonly SnippetField[],
+  definitions: readonly Field[] | undefined,
+): IdPath => {
+  for (const { name, properties } of template) {
+    const definition = definitions?.find((candidate) => candidate.name === name);
+    if (!definition) continue;
+    if (isSource(definition)) return [definition.id];
+
+    const below = properties && findSourcePath(properties, definition.properties);
+    if (below && below.length > 0) return [definition.id, ...below];
+  }
+  return [];
+};
+
+/** Puts new definitions where the target wants them. */
+export const insertDefinitionToSource = (
+  target: TargetConfigs,
+  definitions: readonly Field[],
+  added: readonly Field[],
+): readonly Field[] => {
+  const path = findSourcePath(getSnippet(target, 'definitions').properties ?? [], definitions);
+
+  return insertBelow(definitions, path, added);
+};
+
+const insertBelow = (
+  definitions: readonly Field[],
+  [id, ...rest]: IdPath,
+  added: readonly Field[],
+): readonly Field[] =>
+  id === undefined
+    ? [...definitions, ...added]
+    : changeById(definitions, id, (definition) => ({
+        ...definition,
+        properties: insertBelow(definition.properties ?? [], rest, added),
+      }));
+
+/**
+ * The model's definitions with those that come from elsewhere. One of the same name is the same definition: what the
+ * model has stays, a structure takes in what it lacks.
+ */
+export const mergeDefinitions = (
+  existing: readonly Definition[],
+  incoming: readonly Definition[],
+): readonly Definition[] => {
+  const byName = new Map(incoming.map((definition) => [definition.name, definition]));
+  const names = new Set(existing.map(({ name }) => name));
+  const merged = existing.map((definition) => {
+    const partner = byName.get(definition.name);
+    return partner?.properties && isStructureType(definition)
+      ? { ...definition, properties: mergeDefinitions(definition.properties ?? [], partner.properties) }
+      : definition;
+  });
+
+  return [...merged, ...incoming.filter(({ name }) => !names.has(name))];
+};
+
+/** From the structures of another model's definitions to the same ones here. */
+export const getStructureDefinitionsIdMap = (model: Model, other: Model): IdMap => {
+  const idMap: Record<Id, Id> = {};
+  const addPairs = (own: readonly Field[] = [], others: readonly Field[] = []): void => {
+    for (const definition of others.filter(isStructureType)) {
+      const partner = own.find(({ name }) => name === definition.name);
+      if (!partner) continue;
+      idMap[definition.id] = partner.id;
+      addPairs(partner.properties, definition.properties);
+    }
+  };
+  addPairs(model.definitions?.properties, other.definitions?.properties);
+
+  return idMap;
+};

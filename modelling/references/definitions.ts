@@ -1,0 +1,106 @@
+import { memoizeByTarget } from '../../config/memoizeByTarget.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Definition, Field, ReferenceType } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { isStructureType } from '../fieldTypes/fieldTypes.ts';
+import { canHaveType } from '../fieldTypes/nesting.ts';
+
+/** A definition with the ids and the names that lead to it from the list that was searched. */
+export interface DefinitionWithPath {
+  readonly item: Field;
+  readonly path: IdPath;
+  readonly refNames: readonly string[];
+}
+
+/** What a reference's `$ref` begins with. */
+export const getDefinitionPrefixByReferenceType = (refType: ReferenceType): string => prefixes[refType];
+
+const prefixes: Readonly<Record<ReferenceType, string>> = {
+  internal: '#',
+  model: '#model',
+  external: '#external',
+  vodaravo: '#external',
+  collectionReference: '#collection',
+};
+
+/** The text that names a definition: "#model/definitions/address". */
+export const createRefText = (refType: ReferenceType, names: readonly (string | number)[]): string =>
+  [prefixes[refType], 'definitions', ...names].join('/');
+
+/** All definitions of the model by id. Walks that meet many references look theirs up here. */
+export const createDefinitionsMap = memoizeByTarget((model: Model): ReadonlyMap<Id, Definition> => {
+  const blocks = [
+    ...(model.collections ?? []).map(({ definitions }) => definitions),
+    model.definitions,
+    model.externalDefinitions,
+    model.vodaravoDefinitions,
+  ];
+
+  return new Map(blocks.flatMap((block) => (block?.properties ?? []).map((item) => [item.id, item] as const)));
+});
+
+/** Follows names, or places in a list, from the definitions down. "properties" and "items" between names are no names. */
+export const findDefinitionByRefNamePath = (
+  definitions: readonly Field[] | undefined,
+  [name, ...below]: readonly (string | number)[],
+  above: IdPath = [],
+): { readonly item: Field; readonly path: IdPath } | undefined => {
+  const item =
+    typeof name === 'number'
+      ? definitions?.[name]
+      : definitions?.find((definition) => definition.code === name || definition.name === name);
+  if (!item || name === undefined) return undefined;
+
+  const path = [...above, item.id];
+  const rest = below[0] === 'properties' || below[0] === 'items' ? below.slice(1) : below;
+
+  return rest.length === 0 ? { item, path } : findDefinitionByRefNamePath(item.properties, rest, path);
+};
+
+/** The definition with this id, also inside of structures. */
+export const findDefinitionRecursivelyWithPath = (
+  definitions: readonly Field[] | undefined,
+  id: Id,
+  fieldKeyword: 'name' | 'code' = 'name',
+): DefinitionWithPath | undefined =>
+  listDefinitions(definitions, fieldKeyword).find(({ item }) => item.id === id);
+
+/** All definitions that hold data, inside of structures too. */
+export const getNonStructureDefinitionsWithPath = (
+  definitions: readonly Field[] | undefined,
+): readonly DefinitionWithPath[] => listDefinitions(definitions).filter(({ item }) => !isStructureType(item));
+
+/** The first structure that may hold a definition of the type. */
+export const findParentDefinitionForTypeWithPath = ({
+  target,
+  model,
+  definitions,
+  type,
+  path,
+}: {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly definitions: readonly Field[] | undefined;
+  readonly type: string;
+  /** Down to the definitions. */
+  readonly path: IdPath;
+}): DefinitionWithPath | undefined => {
+  const found = listDefinitions(definitions).find(
+    ({ item, path: below }) => isStructureType(item) && canHaveType({ target, model, path: [...path, ...below], type }),
+  );
+
+  return found && { ...found, path: [...path, ...found.path] };
+};
+
+const listDefinitions = (
+  definitions: readonly Field[] | undefined,
+  fieldKeyword: 'name' | 'code' = 'name',
+  above: Omit<DefinitionWithPath, 'item'> = { path: [], refNames: [] },
+): readonly DefinitionWithPath[] =>
+  (definitions ?? []).flatMap((item) => {
+    const name = item[fieldKeyword] || item.name || item.code || '';
+    const found = { item, path: [...above.path, item.id], refNames: [...above.refNames, name] };
+
+    return isStructureType(item) ? [found, ...listDefinitions(item.properties, fieldKeyword, found)] : [found];
+  });

@@ -1,0 +1,12 @@
+/** What makes an item a reference. Whoever puts the definition's content in its place leaves these out. */
+export const referenceOnlyKeys = ['type', 'ref', '$ref', 'refType', 'refIdPath', 'referenceDiff', 'refDescription'];
+
+/** What only a definition has. Copies of its content leave these out. */
+export const definitionOnlyKeys = [
+  'definitionRefs',
+  'definitionEntityType',
+  'link',
+  'kind',
+  'fileType',
+  'fieldRelativePath',
+];

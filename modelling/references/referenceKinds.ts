@@ -1,0 +1,25 @@
+import type { Definition, TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
+
+/** Its content comes from a polyglot model that this one derives from, with differences of its own. */
+export const isVodaravoReference = (item: TreeItem | undefined): boolean =>
+  isReference(item) && item?.refType === 'vodaravo';
+
+export const isExternalReference = (item: TreeItem | undefined): boolean =>
+  isReference(item) && item?.refType === 'external';
+
+/** The key of the target that polyglot models have. */
+const polyglotTarget = 'Vodaravo';
+
+/** A polyglot definition that stands for another target. References to it are shown like external ones. */
+export const isCrossTargetDefinition = (definition: Definition | undefined, model: Model): boolean => {
+  const appTarget = definition?.['appTarget'];
+
+  return typeof appTarget === 'string' && appTarget !== polyglotTarget && appTarget !== model.appTarget;
+};
+
+export const isCrossTargetReference = (item: TreeItem | undefined, model: Model): boolean =>
+  item !== undefined &&
+  isVodaravoReference(item) &&
+  isCrossTargetDefinition(getDefinitionByReferenceWithoutReferenceDiffResolving(item, model), model);

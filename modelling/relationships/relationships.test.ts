@@ -1,0 +1,143 @@
+import { describe, expect, test } from 'vitest';
+import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { FeaturesConfig } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+import { regenerateCollectionPopulation } from './population.ts';
+import { getRelationshipsFromDB, relationshipDbRef, rewriteRelationshipPathsOfCollectionIds } from './reverseEngineered.ts';
+import {
+  canHaveRelationship,
+  findFieldWithoutKey,
+  getDefaultRelationshipType,
+  getIdsOfCollectionsThatHaveRelationshipWithSpecifiedCollection,
+  isValid,
+} from './rules.ts';
+
+const text = (id: string): Field => ({ id, type: 'string' });
+
+const places: RelationshipRecord = {
+  id: 'places',
+  name: 'places',
+  relationshipType: 'Foreign Key',
+  parentCollection: 'customer',
+  parentField: [['customer', 'number']],
+  childCollection: 'order',
+  childField: [['order', 'buyer', 'address', 'customerNumber']],
+};
+
+const model: Model = {
+  id: 'model',
+  appTarget: 'JSON',
+  modelName: 'Shop',
+  collections: [
+    { id: 'customer', collectionName: 'Customer', properties: [text('number')] },
+    {
+      id: 'order',
+      collectionName: 'Order',
+      properties: [
+        { id: 'buyer', type: 'reference', refType: 'model', ref: 'address', refIdPath: ['model', 'block', 'address'] },
+        { ...text('old'), parentRelationship: 'gone', foreignField: ['gone', 'gone'] },
+      ],
+    },
+  ],
+  definitions: {
+    id: 'block',
+    properties: [{ id: 'address', type: 'document', properties: [text('customerNumber')] }],
+  },
+  relationships: [places],
+};
+
+describe('fields repeat their relationships', () => {
+  const regenerate = (index: number) =>
+    regenerateCollectionPopulation(model.collections?.[index] as Entity, model).properties;
+
+  test('a parent field lists them', () => {
+    expect(regenerate(0)).toEqual([{ ...text('number'), childRelationships: ['places'] }]);
+  });
+
+  test('a child field names its parent, and the reference does so for what is inside of it', () => {
+    expect(regenerate(1)).toEqual([
+      {
+        ...model.collections?.[1]?.properties?.[0],
+        relationshipType: 'Foreign Key',
+        parentRelationship: 'places',
+        foreignCollection: 'customer',
+        foreignField: ['customer', 'number'],
+      },
+      text('old'),
+    ]);
+  });
+});
+
+test('fields are joined when their types allow it', () => {
+  const several: Field = { id: 'a', type: 'multiple', multipleTypes: [text('b'), { id: 'c', type: 'boolean' }] };
+  const document: Field = { id: 'd', type: 'document', childType: 'object' };
+
+  expect(canHaveRelationship(jsonTarget, text('e'), several)).toBe(true);
+  expect(canHaveRelationship(jsonTarget, text('e'), { id: 'f', type: 'numeric', childType: 'number' })).toBe(false);
+  expect(canHaveRelationship(jsonTarget, document, document)).toBe(false);
+  expect(getDefaultRelationshipType(jsonTarget, [text('e'), text('f')])).toBe('Foreign Key');
+  expect(getDefaultRelationshipType(jsonTarget, [text('e'), document])).toBe('');
+});
+
+test.each<[string, FeaturesConfig, string | undefined]>([
+  ['nothing without composite relationships', {}, undefined],
+  ['a primary key with them', { compositeRelationships: true }, 'number'],
+  ['what the target lists', { compositeRelationships: { allowRelationshipsByProperties: ['type'] } }, undefined],
+  ['nothing where all fields will do', { compositeRelationships: { allowRelationshipsForNonPrimaryKey: true } }, undefined],
+])('parent fields must be %s', (_rule, relationships, id) => {
+  const target = { ...jsonTarget, featuresConfigJSON: { relationships } };
+
+  expect(findFieldWithoutKey({ target, model, paths: [['customer', 'number']] })?.id).toBe(id);
+});
+
+test('a relationship that lost an end is not valid, and joins nothing', () => {
+  const broken = { ...places, childField: [['order', 'gone']] };
+
+  expect([isValid(places, model), isValid(broken, model), isValid({ ...places, childField: [] }, model)]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  expect(getIdsOfCollectionsThatHaveRelationshipWithSpecifiedCollection('customer', model)).toEqual(['order']);
+});
+
+test('finds the references that documents hold to one another', () => {
+  const id = { ...text('id'), name: '$id' };
+  const reference = { id: 'buyer', type: 'document', dbRef: true, properties: [{ ...text('ref'), name: '$ref', sample: 'Customer' }, id] };
+  const entities: Entity[] = [
+    { id: 'order', collectionName: 'Order', dbRef: true, properties: [reference] },
+    { id: 'customer', collectionName: 'Customer', properties: [{ ...text('_id'), name: '_id' }] },
+  ];
+
+  expect(relationshipDbRef(mongoDbTarget, entities)).toMatchObject([
+    {
+      relationshipType: 'Foreign Key',
+      parentCollection: 'customer',
+      parentField: [['customer', '_id']],
+      childCollection: 'order',
+      childField: [['order', 'buyer', 'id']],
+      childCardinality: '1..n',
+    },
+  ]);
+});
+
+test('what a database says about a relationship is sorted into known and custom properties', () => {
+  const found = [{ id: 'a', relationshipInfo: { description: 'buys', weight: 3 } }, { name: 'knows' }];
+
+  expect(getRelationshipsFromDB({ target: jsonTarget, found, bucketsByName: new Map() })).toMatchObject({
+    relationships: [
+      { id: 'a', name: 'New Relationship', description: 'buys', customProperties: { weight: 3 } },
+      { name: 'knows' },
+    ],
+  });
+});
+
+test('follows the fields of an entity to their new ids', () => {
+  expect(rewriteRelationshipPathsOfCollectionIds(places, 'customer', { number: 'new' })).toEqual({
+    ...places,
+    parentField: [['customer', 'new']],
+  });
+});

@@ -1,0 +1,27 @@
+import { memoizeByTarget } from '../../config/memoizeByTarget.ts';
+import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+
+/** The relationships that begin or end at an entity. */
+export const relationshipsOf = (model: Model, entityId: Id): readonly RelationshipRecord[] =>
+  (model.relationships && groupByEntity(model.relationships).get(entityId)) ?? noRelationships;
+
+const noRelationships: readonly RelationshipRecord[] = [];
+
+/** Grouped once for each list: whatever is drawn or checked asks for every entity. */
+const groupByEntity = memoizeByTarget((relationships: readonly RelationshipRecord[]) => {
+  const groups = new Map<Id, RelationshipRecord[]>();
+  for (const relationship of relationships) {
+    const { parentCollection, childCollection, parentField, childField } = relationship;
+    const ends = [parentCollection, childCollection, getFieldPaths(parentField)[0]?.[0], getFieldPaths(childField)[0]?.[0]];
+    for (const id of new Set(ends)) {
+      if (!id) continue;
+      const group = groups.get(id);
+      if (group) group.push(relationship);
+      else groups.set(id, [relationship]);
+    }
+  }
+
+  return groups as ReadonlyMap<Id, readonly RelationshipRecord[]>;
+});

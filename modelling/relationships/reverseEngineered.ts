@@ -1,0 +1,134 @@
+import { generateIdForStructureInputs } from '../../config/descriptors/childDefaults.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import type { Id, IdMap, IdPath } from '../../model/ids.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
+import { createNameChecker } from '../items/names.ts';
+import { getRelationship, newRelationshipName } from '../items/newRelationships.ts';
+import { checkHasTwoTypesOfRelationships, relationshipTypes } from './rules.ts';
+
+/**
+ * Makes relationships of the references that documents of a database hold to one another: `{ $ref, $id, $db }`.
+ * The fields learn of them from the relationships, as all fields do.
+ */
+export const relationshipDbRef = (
+  target: TargetConfigs,
+  entities: readonly Entity[],
+): readonly RelationshipRecord[] => {
+  const relationships: RelationshipRecord[] = [];
+  const entitiesByName = new Map(entities.toReversed().map((entity) => [entity.collectionName, entity]));
+
+  for (const entity of entities) {
+    if (!entity['dbRef']) continue;
+
+    for (const { path, collectionName } of findDbRefs(entity.properties, [entity.id])) {
+      const parent = entitiesByName.get(collectionName);
+      const parentField = (parent?.properties ?? [])
+        .filter(({ name }) => name === '_id')
+        .map((field) => [parent?.id ?? '', field.id]);
+      const data = {
+        relationshipType: relationshipTypes.foreignKey,
+        childCollection: entity.id,
+        childField: [path],
+        childCardinality: '1..n' as const,
+        ...(parent && { parentCollection: parent.id, parentField }),
+      };
+      relationships.push(getRelationship({ target, relationships, data }));
+    }
+  }
+
+  return relationships;
+};
+
+/** The id parts of the references, since those hold the value. */
+const findDbRefs = (
+  fields: readonly Field[] | undefined,
+  above: IdPath,
+): readonly { readonly path: IdPath; readonly collectionName: string }[] =>
+  (fields ?? []).flatMap((field) => {
+    const path = [...above, field.id];
+    if (!field.dbRef) return findDbRefs(field.properties, path);
+
+    const part = (name: string): Field | undefined => field.properties?.find((child) => child.name === name);
+    const id = part('$id');
+    return id ? [{ path: [...path, id.id], collectionName: String(part('$ref')?.['sample'] ?? '') }] : [];
+  });
+
+/** A relationship as a database or a plugin describes it. */
+export interface FoundRelationship extends Partial<RelationshipRecord> {
+  readonly bucketName?: string;
+  readonly relationshipInfo?: Readonly<Record<string, unknown>>;
+  readonly graphConnectionData?: GraphConnection;
+}
+
+export interface FoundRelationships {
+  readonly relationships: readonly RelationshipRecord[];
+  readonly graphConnectionData?: readonly GraphConnection[];
+}
+
+export const getRelationshipsFromDB = ({
+  target,
+  found,
+  existing = [],
+  bucketsByName,
+}: {
+  readonly target: TargetConfigs;
+  readonly found: readonly FoundRelationship[];
+  readonly existing?: readonly RelationshipRecord[];
+  readonly bucketsByName: ReadonlyMap<string, Container>;
+}): FoundRelationships => {
+  const structure = getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' });
+  const configured = structure.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
+  const hasLevel = checkHasTwoTypesOfRelationships(target) || checkFeature(target, 'graphDB');
+  const graphConnectionData: GraphConnection[] = [];
+  const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: existing });
+
+  const relationships = found.map((record): RelationshipRecord => {
+    const { bucketName = '', relationshipInfo = {}, graphConnectionData: connection, level, ...data } = record;
+    const bucketId = bucketsByName.get(bucketName)?.id;
+    const customProperties = omit(relationshipInfo, configured);
+    const relationship = getRelationship({
+      target,
+      data: {
+        name: data.name ?? makeUnique(newRelationshipName),
+        ...generateIdForStructureInputs({ item: pick(relationshipInfo, configured), structure }),
+        ...omit(data, ['bucketId', 'name', 'properties']),
+        ...(hasLevel && level && { level }),
+        ...(Object.keys(customProperties).length > 0 && { customProperties }),
+      },
+    });
+
+    if (connection) graphConnectionData.push({ ...connection, id: relationship.id });
+    // Only what joins entities as a whole belongs to a container; a relationship of fields goes with its fields.
+    const ownBucketId = connection ? bucketId : level === 'entity' ? (data.bucketId ?? bucketId) : undefined;
+    return ownBucketId ? { ...relationship, bucketId: ownBucketId } : relationship;
+  });
+
+  return { relationships, ...(graphConnectionData.length > 0 && { graphConnectionData }) };
+};
+
+/** The relationship after an entity's fields got new ids. */
+export const rewriteRelationshipPathsOfCollectionIds = (
+  relationship: RelationshipRecord,
+  entityId: Id,
+  idMap: IdMap,
+): RelationshipRecord => {
+  const { level, parentCollection, childCollection, parentField, childField } = relationship;
+  if (level === 'entity') return relationship;
+
+  return {
+    ...relationship,
+    ...(parentCollection === entityId && { parentField: rewritePaths(parentField, idMap) }),
+    ...(childCollection === entityId && { childField: rewritePaths(childField, idMap) }),
+  };
+};
+
+const rewritePaths = (
+  end: RelationshipRecord['parentField'],
+  idMap: IdMap,
+): readonly IdPath[] => getFieldPaths(end).map((path) => path.map((id) => idMap[id] ?? id));

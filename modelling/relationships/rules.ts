@@ -1,0 +1,165 @@
+import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { getParentType, typeOf } from '../fieldTypes/fieldTypes.ts';
+import { getItemByPath, isReference } from '../navigation.ts';
+import { relationshipsOf } from './relationshipsOf.ts';
+
+/** Whether both ends are there, as its level needs them: others can't be drawn. */
+export const isValid = (relationship: RelationshipRecord, model: Model): boolean => {
+  const { level, parentCollection = '', childCollection = '', parentField, childField } = relationship;
+  const entities: ReadonlyMap<Id, TreeItem> = indexById(model.collections);
+  const hasEntities = entities.has(parentCollection) && entities.has(childCollection);
+  if (level === 'entity') return hasEntities;
+
+  const paths = [...getFieldPaths(parentField), ...getFieldPaths(childField)];
+  return hasEntities && hasChild(relationship) && paths.every((path) => getItemByPath(model, path) !== undefined);
+};
+
+export const hasChild = ({ childField }: RelationshipRecord): boolean => getFieldPaths(childField).length > 0;
+
+export const filterRelationshipsByType = (
+  relationships: readonly RelationshipRecord[] | undefined,
+  level: RelationshipRecord['level'],
+): readonly RelationshipRecord[] => (relationships ?? []).filter((relationship) => relationship.level === level);
+
+/** Targets that connect entities as well as fields ask of each relationship which of the two it is. */
+export const checkHasTwoTypesOfRelationships = (target: TargetConfigs): boolean =>
+  checkFeature(target, 'relationships.connectOnEntityLevel') &&
+  checkFeature(target, 'relationships.connectOnFieldLevel');
+
+/** Whether the types of two fields allow a relationship between them. */
+export const canHaveRelationship = (target: TargetConfigs, first: TreeItem, second: TreeItem): boolean => {
+  const types = getRelatedTypes(target, first);
+
+  return getRelatedTypes(target, second).some((type) => types.includes(type));
+};
+
+/** Whether the fields at two paths may not be joined, because of their types or because one of them is gone. */
+export const isRelationshipFieldsDiffTypes = ({
+  target,
+  model,
+  paths,
+}: {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly paths: readonly [IdPath, IdPath];
+}): boolean => {
+  const [first, second] = paths.map((path) => {
+    const field = getItemByPath(model, path);
+    return isReference(field) ? getItemByPath(model, field?.refIdPath ?? []) : field;
+  });
+
+  return !first || !second || !canHaveRelationship(target, first, second);
+};
+
+export const relationshipTypes = { foreignKey: 'Foreign Key', foreignMaster: 'Foreign Master' } as const;
+
+/** The strongest type that both fields allow. Empty when they allow none. */
+export const getDefaultRelationshipType = (target: TargetConfigs, fields: readonly TreeItem[]): string =>
+  Object.values(relationshipTypes).find((relationshipType) =>
+    checkFieldsAllowRelationshipType({ target, fields, relationshipType }),
+  ) ?? '';
+
+export const checkFieldsAllowRelationshipType = ({
+  target,
+  fields,
+  relationshipType,
+}: {
+  readonly target: TargetConfigs;
+  readonly fields: readonly TreeItem[];
+  readonly relationshipType: string;
+}): boolean =>
+  fields.flatMap(getTypes).every((type) =>
+    [type, getParentType(target, type)].every((name) => {
+      const description = target.fieldConfiguration.fieldTypesDescriptions?.[name];
+      return (
+        !description?.restrictRelationship && !description?.restrictedRelationshipTypes?.includes(relationshipType)
+      );
+    }),
+  );
+
+/** The keywords of which a parent field of a composite relationship must have one set. Empty when it is free. */
+export const getCompositeRelationshipConstraints = (target: TargetConfigs): readonly string[] => {
+  const path = 'relationships.compositeRelationships';
+  const composite = checkStrictlyFeatureByPath(target, path);
+  if (!composite || checkStrictlyFeatureByPath(target, `${path}.allowRelationshipsForNonPrimaryKey`)) return [];
+
+  const keywords = checkStrictlyFeatureByPath(target, `${path}.allowRelationshipsByProperties`);
+  return Array.isArray(keywords) ? keywords : ['primaryKey'];
+};
+
+/** How the warning about these constraints is worded. */
+export const getCompositeRelationshipSupportedConstraints = (
+  target: TargetConfigs,
+): { readonly primaryKeyConstraint: boolean; readonly uniqueConstraint: boolean } => {
+  const keywords = getCompositeRelationshipConstraints(target);
+
+  return {
+    primaryKeyConstraint: keywords.some((keyword) => keyword.toLowerCase().includes('primary')),
+    uniqueConstraint: keywords.some((keyword) => keyword.toLowerCase().includes('unique')),
+  };
+};
+
+/** The first of the parent fields that should be a key, and isn't. */
+export const findFieldWithoutKey = ({
+  target,
+  model,
+  paths,
+}: {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly paths: readonly IdPath[];
+}): TreeItem | undefined => {
+  const keywords = getCompositeRelationshipConstraints(target);
+  if (keywords.length === 0) return undefined;
+
+  return paths
+    .map((path) => {
+      const above = getItemByPath(model, path.slice(0, -1));
+      return isReference(above) ? above : getItemByPath(model, path);
+    })
+    .find((field) => field && !keywords.some((keyword) => field[keyword]));
+};
+
+/** The entities that single fields join with this one. */
+export const getIdsOfCollectionsThatHaveRelationshipWithSpecifiedCollection = (
+  entityId: Entity['id'],
+  model: Model,
+): readonly Id[] => {
+  const others = relationshipsOf(model, entityId).flatMap(({ parentField, childField }) => {
+    const [parentPath, ...otherParents] = getFieldPaths(parentField);
+    const [childPath, ...otherChildren] = getFieldPaths(childField);
+    if (!parentPath || !childPath || otherParents.length > 0 || otherChildren.length > 0) return [];
+    if (parentPath.includes(entityId)) return childPath.slice(0, 1);
+    return childPath.includes(entityId) ? parentPath.slice(0, 1) : [];
+  });
+
+  return [...new Set(others)];
+};
+
+/** A field's types, and those that its target treats as the same when it comes to relationships. */
+const getRelatedTypes = (target: TargetConfigs, field: TreeItem): readonly string[] => {
+  const { fieldTypesDescriptions = {} } = target.fieldConfiguration;
+  const isRestricted = (type: string): boolean => fieldTypesDescriptions[type]?.restrictRelationship === true;
+  const related: RelatedTypes = target.centralPaneConfigJSON.collectionLevel.relationships ?? {};
+
+  return getTypes(field)
+    .filter((type) => !isRestricted(type) && !isRestricted(getParentType(target, type)))
+    .flatMap((type) => [type, ...(related.types?.[type] ?? [])]);
+};
+
+interface RelatedTypes {
+  readonly types?: Readonly<Record<string, readonly string[]>>;
+}
+
+const getTypes = (field: TreeItem): readonly string[] => {
+  const alternatives = field['multipleTypes'] as readonly Field[] | undefined;
+
+  return field.type === 'multiple' && alternatives?.length ? alternatives.map(typeOf) : [typeOf(field)];
+};

@@ -1,0 +1,76 @@
+import { describe, expect, test } from 'vitest';
+import { jsonTarget } from '../config/builtInTargets.ts';
+import type { Field } from '../model/field.ts';
+import type { Model } from '../model/model.ts';
+import { getItemCategory } from './itemCategory.ts';
+import { addCollectionChild, getBucketsWithCollections, getObjectSiblings, getPathOfRootReference } from './structure.ts';
+
+const city: Field = { id: 'city', type: 'string' };
+const home: Field = { id: 'home', type: 'reference', refType: 'model', refIdPath: ['model', 'block', 'address'] };
+const address: Field = { id: 'address', type: 'document', properties: [city] };
+
+const model: Model = {
+  id: 'model',
+  appTarget: 'JSON',
+  modelName: 'Shop',
+  buckets: [{ id: 'shop', name: 'Shop', collectionIds: ['person'] }],
+  collections: [
+    { id: 'person', collectionName: 'Person', properties: [home] },
+    { id: 'pet', collectionName: 'Pet', parentCollection: 'person' },
+    { id: 'log', collectionName: 'Log' },
+  ],
+  definitions: { id: 'block', type: 'definitions', properties: [address] },
+};
+
+test.each([
+  [['person'], [home]],
+  [['model', 'block'], [address]],
+  [['person', 'home'], [city]],
+  [['person', 'home', 'address'], [city]],
+  [['gone', 'home'], []],
+])('the children at %j', (path, children) => {
+  expect(getObjectSiblings(model, path)).toEqual(children);
+});
+
+test.each([
+  [['person', 'home'], ['person', 'home']],
+  [['person', 'home', 'address'], ['person', 'home']],
+  [['person', 'home', 'address', 'city'], undefined],
+  [['model', 'block', 'address', 'city'], ['model', 'block', 'address', 'city']],
+])('the reference that %j runs into', (path, reference) => {
+  expect(getPathOfRootReference(model, path)).toEqual(reference);
+});
+
+test.each([
+  [[], 'model'],
+  [['person'], 'collection'],
+  [['pet'], 'nestedCollection'],
+  [['shop'], 'bucket'],
+  [['model', 'block'], 'definitions'],
+  [['model', 'block', 'address'], 'field'],
+  [['person', 'home'], 'field'],
+  [['person', 'home', 'address'], 'referenceRoot'],
+  [['person', 'home', 'address', 'city'], 'reference'],
+])('the item at %j is a %s', (path, category) => {
+  expect(getItemCategory(model, path)).toBe(category);
+});
+
+describe('nested entities', () => {
+  test('stand in the container of their parent', () => {
+    const { buckets, collectionsWithoutBucket } = getBucketsWithCollections(model);
+
+    expect(buckets.map(({ collections }) => collections.map(({ id }) => id))).toEqual([['person', 'pet']]);
+    expect(collectionsWithoutBucket.map(({ id }) => id)).toEqual(['log']);
+  });
+
+  test('are known to their parent, and know it', () => {
+    const entities = model.collections ?? [];
+
+    expect(addCollectionChild({ target: jsonTarget, entities, parentId: 'person', childId: 'log' })).toEqual([
+      { ...entities[0], childCollection: ['log'] },
+      entities[1],
+      { ...entities[2], parentCollection: 'person' },
+    ]);
+    expect(addCollectionChild({ target: jsonTarget, entities, parentId: 'person', childId: 'gone' })).toBe(entities);
+  });
+});

@@ -1,0 +1,131 @@
+import { checkStrictlyFeatureByPath } from '../config/features/features.ts';
+import type { TargetConfigs } from '../config/target.ts';
+import type { Container } from '../model/container.ts';
+import type { Entity } from '../model/entity.ts';
+import type { Definitions, Field, TreeItem } from '../model/field.ts';
+import type { Id, IdPath } from '../model/ids.ts';
+import { indexById } from '../model/indexById.ts';
+import { changeById } from '../model/lists.ts';
+import type { Model } from '../model/model.ts';
+import type { GraphConnection } from '../model/relationship.ts';
+import { getItemByPathWithoutResolvedReferenceDiff, isReference } from './navigation.ts';
+import { isCrossTargetReference, isVodaravoReference } from './references/referenceKinds.ts';
+
+/**
+ * The list that holds the children of the item at a path, where a new or moved child goes. Below a reference these are
+ * the definition's.
+ * @param among the entities, views or graph connections that are being changed, when those aren't yet the model's
+ */
+export const getObjectSiblings = (model: Model, path: IdPath, among?: readonly TreeItem[]): readonly TreeItem[] => {
+  if (path.length === 1 && path[0] === model.id) return [model];
+
+  const item = getItemByPathWithoutResolvedReferenceDiff(model, path, among);
+  if (!isReference(item)) return item?.properties ?? noFields;
+
+  const definitionId = item?.refIdPath?.at(-1) ?? item?.ref ?? '';
+  return getItemByPathWithoutResolvedReferenceDiff(model, [...path, definitionId], among)?.properties ?? noFields;
+};
+
+const noFields: readonly Field[] = [];
+
+/** The block of definitions that a path leads into with its second id. */
+export const getDefinitionsBlock = (model: Model, path: IdPath): Definitions | undefined => {
+  const [first = '', second] = path;
+  const root: TreeItem | undefined = indexById(model.collections).get(first) ?? indexById(model.views).get(first);
+  const blocks = [model.definitions, model.externalDefinitions, root?.definitions, model.vodaravoDefinitions];
+
+  return second === undefined ? undefined : blocks.find((block) => block?.id === second);
+};
+
+/**
+ * The path of the reference that a path runs into, or the path itself when it meets none. Nothing when it leads on
+ * inside of a reference whose content can't be edited in place.
+ */
+export const getPathOfRootReference = (model: Model, path: IdPath): IdPath | undefined => {
+  for (let length = 1; length <= path.length; length += 1) {
+    const item = getItemByPathWithoutResolvedReferenceDiff(model, path.slice(0, length));
+    if (!item) return path;
+    if (!isReference(item)) continue;
+
+    if (length === path.length) return path;
+    if (length + 1 === path.length) return path.slice(0, -1);
+    return isVodaravoReference(item) && !isCrossTargetReference(item, model) ? path : undefined;
+  }
+
+  return path;
+};
+
+/** The path of the field that carries a mark meant for the item at a path: other items share what is in a definition. */
+export const getPathOfMarkedField = (model: Model, path: IdPath): IdPath => {
+  const editable = getPathOfRootReference(model, path);
+  if (editable) return editable;
+
+  const first = path.findIndex((_id, index) =>
+    isReference(getItemByPathWithoutResolvedReferenceDiff(model, path.slice(0, index + 1))),
+  );
+  return path.slice(0, first + 1);
+};
+
+export interface BucketWithCollections extends Container {
+  readonly collections: readonly Entity[];
+  readonly graphConnections: readonly GraphConnection[];
+}
+
+export interface ModelByBuckets {
+  readonly buckets: readonly BucketWithCollections[];
+  readonly collectionsWithoutBucket: readonly Entity[];
+  readonly graphConnectionsWithoutBucket: readonly GraphConnection[];
+}
+
+/** The containers with what is in them, and what is in none. An entity may be in several. */
+export const getBucketsWithCollections = ({
+  buckets = [],
+  collections = [],
+  graphConnections = [],
+}: Pick<Model, 'buckets' | 'collections' | 'graphConnections'>): ModelByBuckets => {
+  const placed = new Set<Id>();
+  const withCollections = buckets.map((bucket) => {
+    const listed = new Set(bucket.collectionIds);
+    const inside = collections.filter(({ id, parentCollection = '' }) => listed.has(id) || listed.has(parentCollection));
+    for (const { id } of inside) placed.add(id);
+
+    return {
+      ...bucket,
+      collections: inside,
+      graphConnections: graphConnections.filter(({ bucketId }) => bucketId === bucket.id),
+    };
+  });
+
+  return {
+    buckets: withCollections,
+    collectionsWithoutBucket: collections.filter(({ id }) => !placed.has(id)),
+    graphConnectionsWithoutBucket: graphConnections.filter(({ bucketId }) => !bucketId),
+  };
+};
+
+/** Nests an entity in another one. */
+export const addCollectionChild = ({
+  target,
+  entities,
+  parentId,
+  childId,
+}: {
+  readonly target: TargetConfigs;
+  readonly entities: readonly Entity[];
+  readonly parentId: Id;
+  readonly childId: Id;
+}): readonly Entity[] => {
+  if (!indexById(entities).has(childId)) return entities;
+
+  const hasMultipleParents = checkStrictlyFeatureByPath(target, 'nestedCollections.hasMultipleParents') === true;
+  const withParent = changeById(entities, parentId, (parent) => ({
+    ...parent,
+    childCollection: [...(parent.childCollection ?? []), childId],
+  }));
+
+  return changeById(withParent, childId, (child) => ({
+    ...child,
+    parentCollection: parentId,
+    ...(hasMultipleParents && { parentCollections: [parentId] }),
+  }));
+};

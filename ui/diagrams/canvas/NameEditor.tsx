@@ -1,0 +1,61 @@
+import { useEffect, useRef, type KeyboardEvent } from 'react';
+import type { NameEdit } from './stage.tsx';
+
+interface NameEditorProps {
+  readonly edit: NameEdit;
+  /** Called once, without a name when the person took it back. */
+  readonly onFinish: (name: string | undefined) => void;
+}
+
+/** A real input over a painted name. It lies in a layer of canvas units, so that it scales and moves with the view. */
+export const NameEditor = ({ edit, onFinish }: NameEditorProps) => {
+  const input = useRef<HTMLInputElement>(null);
+  const { area, isTitle, name } = edit;
+
+  useEffect(() => {
+    const { current } = input;
+    current?.focus({ preventScroll: true });
+    current?.select();
+    // Pressing the canvas doesn't take the focus from an input by itself.
+    const leave = (event: PointerEvent): void => {
+      if (event.target !== current) current?.blur();
+    };
+    document.addEventListener('pointerdown', leave, { capture: true });
+
+    return () => document.removeEventListener('pointerdown', leave, { capture: true });
+  }, []);
+
+  const pressKey = (event: KeyboardEvent<HTMLInputElement>): void => {
+    event.stopPropagation();
+    if (event.key === 'Escape') event.currentTarget.value = name;
+    if (event.key === 'Escape' || event.key === 'Enter') event.currentTarget.blur();
+  };
+
+  return (
+    <input
+      ref={input}
+      // The window's shortcuts for undo and redo leave what is typed here alone.
+      className="editable-entity-name__input undo-redo-skip skip-focus-blur"
+      aria-label="Name"
+      spellCheck={false}
+      defaultValue={name}
+      onKeyDown={pressKey}
+      onBlur={(event) => onFinish(event.currentTarget.value === name ? undefined : event.currentTarget.value)}
+      style={{
+        position: 'absolute',
+        left: area.x,
+        top: area.y,
+        width: area.width,
+        height: area.height,
+        padding: '0 2px',
+        border: 0,
+        borderRadius: 'var(--radius-small)',
+        outline: 'var(--focus-ring)',
+        background: 'var(--box-background-color)',
+        color: 'var(--font-color)',
+        font: isTitle ? '600 13px var(--font-family)' : '12px var(--font-family)',
+        pointerEvents: 'auto',
+      }}
+    />
+  );
+};

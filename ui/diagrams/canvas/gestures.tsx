@@ -1,0 +1,323 @@
+import { changeRelationshipPosition } from '../geometry/dragLine.ts';
+import type { UIRelationship } from '../geometry/line.ts';
+import { intersects } from '../geometry/rectangles.ts';
+import { groupByContainer } from '../layout/containers.ts';
+import type { Point, Rectangle, Side } from '../layout/record.ts';
+import { getRowTop, getRowsHeight, getScrollRange, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
+import type { FieldRow } from '../scene/fieldRows.ts';
+import type { Hit } from '../scene/hitTest.ts';
+import { findAffectedItems, moveItems, type MovedItems } from '../scene/moveItems.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from '../scene/sceneItems.ts';
+import type { DropPosition, LineShape, NewConnection } from './actions.ts';
+import type { Gesture, GestureStage, Pointer } from './gesture.ts';
+import type { OverlayContent } from './paintOverlay.tsx';
+import { getRowTarget } from './targets.ts';
+
+type Stage = GestureStage<OverlayContent>;
+
+const nothing: ReadonlySet<SceneItem> = new Set();
+
+const getOffset = (start: Pointer, now: Pointer): Point => ({
+  x: Math.round(now.point.x - start.point.x),
+  y: Math.round(now.point.y - start.point.y),
+});
+
+/** Follows the pointer with the view. */
+export const startPan = (stage: Stage, start: Pointer): Gesture => {
+  const view = stage.getView();
+
+  return {
+    cursor: 'grabbing',
+    move: ({ place }) =>
+      stage.setView({ ...view, x: view.x - place.x + start.place.x, y: view.y - place.y + start.place.y }),
+    end: () => {},
+    cancel: () => stage.setView(view),
+  };
+};
+
+/** Draws a frame; the boxes that it touches are selected together. */
+export const startFrame = (stage: Stage, start: Pointer): Gesture => {
+  const getFrame = ({ point }: Pointer): Rectangle => ({
+    x: Math.min(start.point.x, point.x),
+    y: Math.min(start.point.y, point.y),
+    width: Math.abs(point.x - start.point.x),
+    height: Math.abs(point.y - start.point.y),
+  });
+  const stop = (): void => stage.setOverlay(undefined);
+
+  return {
+    move: (pointer) => stage.setOverlay({ frame: getFrame(pointer) }),
+    end: (pointer) => {
+      const frame = getFrame(pointer);
+      const { boxes, annotations } = stage.getScene();
+      stage.getActions().onSelectBoxes([...boxes, ...annotations].filter((item) => intersects(item, frame)).map(({ id }) => id));
+      stop();
+    },
+    cancel: stop,
+  };
+};
+
+/** Moves a box, with it everything that is selected, or a container with all that it holds. */
+export const startMove = (stage: Stage, start: Pointer, pressed: SceneBox | SceneAnnotation | SceneContainer): Gesture => {
+  const scene = stage.getScene();
+  const { model, erdConfig } = stage.getContent();
+  const movable = [...scene.boxes, ...scene.annotations];
+  const selected = new Set(stage.getSelection().itemIds);
+  const ids = selected.has(pressed.id) ? selected : new Set([pressed.id]);
+  const containers = scene.containers.filter(({ id }) => ids.has(id));
+  const members = groupByContainer(movable, model);
+  const carried = new Set([...ids, ...containers.flatMap(({ id }) => members.get(id)?.map((item) => item.id) ?? [])]);
+  const affected = findAffectedItems(scene, carried);
+  const carriedItems = affected.filter((item) => item.kind !== 'line');
+  const ownContainer = [...members].find(([, items]) => items.some(({ id }) => id === pressed.id))?.[0];
+  const lowest = 0.8 * erdConfig.padding;
+
+  /** Nothing is dragged beyond the canvas's left and upper edge. */
+  const limitOffset = ({ x, y }: Point): Point => ({
+    x: Math.max(x, lowest - Math.min(...carriedItems.map((item) => item.x), lowest)),
+    y: Math.max(y, lowest - Math.min(...carriedItems.map((item) => item.y), lowest)),
+  });
+  const getMoved = (pointer: Pointer): MovedItems => {
+    const { x, y } = limitOffset(getOffset(start, pointer));
+    const moves = new Map(carriedItems.map((item) => [item.id, { ...item, x: item.x + x, y: item.y + y }]));
+    return moveItems({ affected, scene, moves, measures: erdConfig });
+  };
+  const findDropTarget = ({ point }: Pointer): SceneContainer | undefined => {
+    if (pressed.kind !== 'box' || pressed.category === 'graphConnection' || 'viewOn' in pressed.item) return undefined;
+    return scene.containers.findLast(({ id, x, y, width, height }) =>
+      id !== ownContainer && point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height);
+  };
+  const stop = (): void => {
+    stage.setOverlay(undefined);
+    stage.setHidden(nothing);
+  };
+  stage.setHidden(new Set(affected));
+
+  return {
+    cursor: 'grabbing',
+    move: (pointer) => {
+      const dropArea = findDropTarget(pointer);
+      stage.setOverlay({ items: getMoved(pointer).items, ...(dropArea ? { dropArea } : {}) });
+    },
+    end: (pointer) => {
+      const { items, shapedLines } = getMoved(pointer);
+      const target = findDropTarget(pointer);
+      const placed = items.filter((item) => item.kind !== 'line');
+      stage.getActions().onMoveBoxes({
+        boxes: placed.filter(({ kind }) => kind !== 'container').map(({ id, x, y }) => ({ id, x, y })),
+        containers: placed.filter(({ kind }) => kind === 'container').map(({ id, x, y }) => ({ id, x, y })),
+        ...(target ? { targetContainerId: target.id } : {}),
+        lines: shapedLines.map(getLineShape),
+      });
+      stop();
+    },
+    cancel: stop,
+  };
+};
+
+const getLineShape = ({ id, path, start, end }: UIRelationship): LineShape => ({
+  relationshipId: id,
+  shape: path,
+  sides: [start.side, end.side],
+  autoPositioning: false,
+});
+
+/** Drags an edge or a corner. */
+export const startResize = (stage: Stage, start: Pointer, { item, edges }: { item: SceneBox | SceneAnnotation; edges: readonly Side[] }): Gesture => {
+  const scene = stage.getScene();
+  const { erdConfig } = stage.getContent();
+  const affected = findAffectedItems(scene, new Set([item.id]));
+  const getArea = (pointer: Pointer): Rectangle => resize(item, edges, getOffset(start, pointer), erdConfig);
+  const getMoved = (area: Rectangle): MovedItems =>
+    moveItems({ affected, scene, moves: new Map([[item.id, area]]), measures: erdConfig });
+  const stop = (): void => {
+    stage.setOverlay(undefined);
+    stage.setHidden(nothing);
+  };
+  stage.setHidden(new Set(affected));
+
+  return {
+    cursor: getResizeCursor(edges),
+    move: (pointer) => stage.setOverlay({ items: getMoved(getArea(pointer)).items }),
+    end: (pointer) => {
+      const area = getArea(pointer);
+      const lines = getMoved(area).shapedLines.map(getLineShape);
+      stage.getActions().onResizeBox({ id: item.id, ...area, lines });
+      stop();
+    },
+    cancel: stop,
+  };
+};
+
+interface SizeLimits {
+  readonly collMinWidth: number;
+  readonly collMinHeight: number;
+}
+
+export const resize = ({ x, y, width, height }: Rectangle, edges: readonly Side[], offset: Point, limits: SizeLimits): Rectangle => {
+  const wider = edges.includes('left') ? -offset.x : edges.includes('right') ? offset.x : 0;
+  const higher = edges.includes('top') ? -offset.y : edges.includes('bottom') ? offset.y : 0;
+  const nextWidth = Math.max(limits.collMinWidth, width + wider);
+  const nextHeight = Math.max(limits.collMinHeight, height + higher);
+
+  return {
+    x: edges.includes('left') ? x + width - nextWidth : x,
+    y: edges.includes('top') ? y + height - nextHeight : y,
+    width: nextWidth,
+    height: nextHeight,
+  };
+};
+
+export const getResizeCursor = (edges: readonly Side[]): string => {
+  const [one, other] = edges;
+  if (!other) return one === 'left' || one === 'right' ? 'ew-resize' : 'ns-resize';
+  return edges.includes('top') === edges.includes('left') ? 'nwse-resize' : 'nesw-resize';
+};
+
+/** Moves a section of a line; from then on the line keeps the shape that it was given. */
+export const startLineDrag = (stage: Stage, start: Pointer, { item, section }: { item: SceneLine; section: number }): Gesture => {
+  const getLine = (pointer: Pointer): SceneLine => ({
+    ...item,
+    ...changeRelationshipPosition(item, { sectionIndex: section, offset: getOffset(start, pointer) }),
+  });
+  const stop = (): void => {
+    stage.setOverlay(undefined);
+    stage.setHidden(nothing);
+  };
+  stage.setHidden(new Set([item]));
+
+  return {
+    move: (pointer) => stage.setOverlay({ items: [getLine(pointer)] }),
+    end: (pointer) => {
+      const line = getLine(pointer);
+      if (line.path !== item.path) stage.getActions().onReshapeLine(getLineShape(line));
+      stop();
+    },
+    cancel: stop,
+  };
+};
+
+/** Draws a relationship from a row to another entity: to one of its fields, or between them. */
+export const startConnection = (stage: Stage, { item, row }: { item: SceneBox; row: number }): Gesture => {
+  const from = getRowTarget(item, row);
+  const getStart = ({ point }: Pointer): Point => ({
+    x: point.x > item.x + item.width / 2 ? item.x + item.width : item.x,
+    y: item.y + rowsTop + getRowTop(item.list, row) - item.scroll + rowHeight / 2,
+  });
+  const stop = (): void => stage.setOverlay(undefined);
+
+  return {
+    cursor: 'crosshair',
+    move: (pointer) => {
+      const hit = stage.getHit(pointer.point);
+      const start = getStart(pointer);
+      const middle = (start.x + pointer.point.x) / 2;
+      const newLine = [start, { x: middle, y: start.y }, { x: middle, y: pointer.point.y }, pointer.point];
+      stage.setOverlay({ newLine, ...(hit.kind === 'box' ? { dropArea: getDropArea(hit) } : {}) });
+    },
+    end: (pointer) => {
+      const hit = stage.getHit(pointer.point);
+      stop();
+      if (hit.kind !== 'box') return;
+      const goal = getConnectionGoal(hit, pointer.point);
+      const isSameField = goal.toPath.join() === from.path.join();
+      if (!isSameField) stage.getActions().onConnect({ ...goal, fromPath: from.path, isAlternative: pointer.isAdditive });
+    },
+    cancel: stop,
+  };
+};
+
+/** Dropped on a field, it ends there. Between two, or on the header, the field is still to be found or made. */
+const getConnectionGoal = (hit: BoxHit, point: Point): Pick<NewConnection, 'toPath' | 'insertIndex'> => {
+  const index = getDropRow(hit);
+  const { item } = hit;
+  const path = index === undefined ? undefined : item.list.rows[index]?.path;
+  if (index === undefined || !path) return { toPath: [item.id] };
+
+  const distance = point.y - (item.y + rowsTop + getRowTop(item.list, index) - item.scroll);
+  const edge = rowHeight / 5;
+  if (distance > edge && distance < rowHeight - edge) return { toPath: path };
+
+  const parentPath = path.slice(0, -1);
+  const isSibling = (row: FieldRow): boolean => row.path.length === path.length && parentPath.every((id, place) => row.path[place] === id);
+  const place = item.list.rows.slice(0, index).filter(isSibling).length;
+  return { toPath: parentPath, insertIndex: distance > edge ? place + 1 : place };
+};
+
+type BoxHit = Extract<Hit, { kind: 'box' }>;
+
+const getDropRow = ({ part }: BoxHit): number | undefined =>
+  part.name === 'row' || part.name === 'toggle' ? part.row : undefined;
+
+const getDropArea = (hit: BoxHit): Rectangle => {
+  const row = getDropRow(hit);
+  const { x, y, width, list, scroll } = hit.item;
+  if (row === undefined) return hit.item;
+
+  return { x: x - 2, y: y + rowsTop + getRowTop(list, row) - scroll - 3, width: width + 4, height: rowHeight + 6 };
+};
+
+/** Drags a field to another place, in its own entity or in another one. */
+export const startFieldDrag = (stage: Stage, { item, row }: { item: SceneBox; row: number }): Gesture => {
+  const { path } = getRowTarget(item, row);
+  const stop = (): void => stage.setOverlay(undefined);
+  const findDrop = (pointer: Pointer): { hit: BoxHit; position: DropPosition; targetPath: typeof path } | undefined => {
+    const hit = stage.getHit(pointer.point);
+    if (hit.kind !== 'box') return undefined;
+    const index = getDropRow(hit);
+    const target = index === undefined ? undefined : hit.item.list.rows[index];
+    if (index === undefined || !target) return { hit, position: 'top', targetPath: [hit.item.id] };
+    // A field cannot go into itself, nor into what it holds.
+    if (path.every((id, place) => target.path[place] === id)) return undefined;
+
+    return { hit, position: getDropPosition(hit, index, pointer.point), targetPath: target.path };
+  };
+
+  return {
+    cursor: 'grabbing',
+    move: (pointer) => {
+      const drop = findDrop(pointer);
+      stage.setOverlay(drop ? getDropMark(drop.hit, drop.position) : {});
+    },
+    end: (pointer) => {
+      const drop = findDrop(pointer);
+      stop();
+      if (!drop) return;
+      const { targetPath, position } = drop;
+      stage.getActions().onDropField({ path, targetPath, position, isCopy: pointer.isAdditive });
+    },
+    cancel: stop,
+  };
+};
+
+const getDropPosition = ({ item }: BoxHit, index: number, point: Point): DropPosition => {
+  const row = item.list.rows[index];
+  const distance = point.y - (item.y + rowsTop + getRowTop(item.list, index) - item.scroll);
+  const canHoldFields = row?.field.properties !== undefined && row.field.properties.length === 0;
+  if (canHoldFields && distance > rowHeight / 4 && distance < (3 * rowHeight) / 4) return 'inside';
+  // Below an unfolded row its children begin: what is dropped there would not stand there.
+  if (row?.isExpanded) return 'top';
+
+  return distance < rowHeight / 2 ? 'top' : 'bottom';
+};
+
+const getDropMark = (hit: BoxHit, position: DropPosition): OverlayContent => {
+  const row = getDropRow(hit);
+  const { x, y, width, list, scroll } = hit.item;
+  if (row === undefined || position === 'inside') return { dropArea: getDropArea(hit) };
+  const level = y + rowsTop + getRowTop(list, row) - scroll + (position === 'bottom' ? rowHeight : 0);
+
+  return { dropLine: [{ x: x + 2, y: level }, { x: x + width - 2, y: level }] };
+};
+
+export const startRowScroll = (stage: Stage, start: Pointer, box: SceneBox): Gesture => {
+  const share = getRowsHeight(box.list) / (box.height - rowsTop);
+  const scrollTo = (scroll: number): void =>
+    stage.scrollRows(box.id, Math.max(0, Math.min(getScrollRange(box), Math.round(scroll))));
+
+  return {
+    move: ({ point }) => scrollTo(box.scroll + (point.y - start.point.y) * share),
+    end: () => {},
+    cancel: () => scrollTo(box.scroll),
+  };
+};

@@ -1,0 +1,41 @@
+import type { Pen } from './pen.tsx';
+
+/** The icons that a diagram paints, on their grid of 24 units. */
+const shapes = {
+  collection: 'M5 3h14a2 2 0 0 1 2 2v14a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2V5a2 2 0 0 1 2-2zM3 9h18M9 3v18',
+  view:
+    'M2.062 12.348a1 1 0 0 1 0-.696 10.75 10.75 0 0 1 19.876 0 1 1 0 0 1 0 .696 10.75 10.75 0 0 1-19.876 0M15 12a3 3 0 1 1-6 0 3 3 0 0 1 6 0z',
+  graphConnection: 'M21 5a2 2 0 1 1-4 0 2 2 0 0 1 4 0zM7 19a2 2 0 1 1-4 0 2 2 0 0 1 4 0zM5 17A12 12 0 0 1 17 5',
+  container:
+    'M3 5a9 3 0 1 0 18 0 9 3 0 1 0-18 0M3 5V19A9 3 0 0 0 21 19V5M3 12A9 3 0 0 0 21 12',
+  addField: 'M5 12h14M12 5v14',
+  color:
+    'm12 9-8.414 8.414A2 2 0 0 0 3 18.828v1.344a2 2 0 0 1-.586 1.414A2 2 0 0 1 3.828 21h1.344a2 2 0 0 0 1.414-.586L15 12m3-3 .4.4a1 1 0 1 1-3 3l-3.8-3.8a1 1 0 1 1 3-3l.4.4 3.4-3.4a1 1 0 1 1 3 3zM2 22l.414-.414',
+  open: 'M21 13v6a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2V5a2 2 0 0 1 2-2h6M21 3l-9 9M15 3h6v6',
+} as const;
+
+export type IconName = keyof typeof shapes;
+
+const paths = new Map<IconName, Path2D>();
+
+interface IconPlace {
+  readonly x: number;
+  readonly y: number;
+  readonly size: number;
+  readonly color: string;
+}
+
+export const paintIcon = (pen: Pen, name: IconName, { x, y, size, color }: IconPlace): void => {
+  const path = paths.get(name) ?? new Path2D(shapes[name]);
+  paths.set(name, path);
+
+  pen.save();
+  pen.translate(x, y);
+  pen.scale(size / 24, size / 24);
+  pen.strokeStyle = color;
+  pen.lineWidth = 1.75;
+  pen.lineCap = 'round';
+  pen.lineJoin = 'round';
+  pen.stroke(path);
+  pen.restore();
+};

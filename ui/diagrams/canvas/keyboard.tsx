@@ -1,0 +1,162 @@
+import type { Rectangle } from '../layout/record.ts';
+import { getRowKey } from '../scene/fieldRows.ts';
+import type { SceneBox } from '../scene/sceneItems.ts';
+import { findAffectedItems, moveItems } from '../scene/moveItems.ts';
+import type { GestureStage } from './gesture.ts';
+import type { FocusedName } from './nameList.tsx';
+import { findNeighbour, type Direction } from './neighbours.ts';
+import type { OverlayContent } from './paintOverlay.tsx';
+import { getItemTarget, getRowTarget } from './targets.ts';
+
+/** What the keyboard needs beside what gestures have. */
+export interface KeyboardStage extends GestureStage<OverlayContent> {
+  readonly getFocused: () => FocusedName | undefined;
+  readonly focus: (boxId: string, row?: number) => void;
+  readonly editName: (boxId: string, row?: number) => void;
+}
+
+const directions: Readonly<Record<string, Direction>> = {
+  ArrowLeft: 'left',
+  ArrowRight: 'right',
+  ArrowUp: 'up',
+  ArrowDown: 'down',
+};
+
+const step = 10;
+
+/**
+ * Everything that the pointer does, by keyboard. Arrows go from box to box, Enter into its rows and Escape out again;
+ * with Alt they move the box, with Alt and Shift they resize it. F2 renames, R begins a relationship and ends it.
+ */
+export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) => void) => {
+  /** Where a relationship begins that is being drawn. */
+  let connection: readonly string[] | undefined;
+
+  return (event) => {
+    const focused = stage.getFocused();
+    const box = focused && stage.getScene().boxes.find(({ id }) => id === focused.boxId);
+    if (!focused || !box) return;
+    if (pressKey(event, box, focused.row)) {
+      event.preventDefault();
+      event.stopPropagation();
+    }
+  };
+
+  function pressKey(event: KeyboardEvent, box: SceneBox, row: number | undefined): boolean {
+    const direction = directions[event.key];
+    if (direction && event.altKey) return row === undefined ? changeBox(box, direction, event.shiftKey) : moveField(box, row, direction);
+    if (direction) return row === undefined ? goToBox(box, direction, event) : goToRow(box, row, direction);
+
+    const target = row === undefined ? getItemTarget(box) : getRowTarget(box, row);
+    const actions = stage.getActions();
+    switch (event.key) {
+      case 'Enter':
+        if (event.ctrlKey || event.metaKey) actions.onOpen(target);
+        else if (row === undefined && box.list.rows.length > 0) selectRow(box, 0);
+        return true;
+      case ' ':
+        actions.onSelect(target, { isAdditive: event.ctrlKey || event.metaKey });
+        return true;
+      case 'F2':
+        stage.editName(box.id, row);
+        return true;
+      case 'Escape':
+        if (connection) connection = undefined;
+        else if (row === undefined) return false;
+        else stage.focus(box.id);
+        return true;
+      case 'r':
+      case 'R':
+        if (event.ctrlKey || event.metaKey) return false;
+        connect(target.path, event.shiftKey);
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  function connect(path: readonly string[], isAlternative: boolean): void {
+    if (connection && connection.join() !== path.join()) {
+      stage.getActions().onConnect({ fromPath: connection, toPath: path, isAlternative });
+      connection = undefined;
+    } else connection = connection ? undefined : path;
+  }
+
+  function goToBox(box: SceneBox, direction: Direction, event: KeyboardEvent): boolean {
+    const next = findNeighbour(stage.getScene().boxes, box, direction);
+    if (!next) return true;
+    stage.focus(next.id);
+    // With Ctrl the focus goes alone, so that boxes which don't stand together can be selected together.
+    if (!event.ctrlKey && !event.metaKey) stage.getActions().onSelect(getItemTarget(next), { isAdditive: event.shiftKey });
+
+    return true;
+  }
+
+  function goToRow(box: SceneBox, index: number, direction: Direction): boolean {
+    const row = box.list.rows[index];
+    if (direction === 'up' || direction === 'down') {
+      const next = direction === 'up' ? index - 1 : index + 1;
+      if (next < 0) stage.focus(box.id);
+      else if (next < box.list.rows.length) selectRow(box, next);
+    } else if (row?.isExpanded === (direction === 'left')) {
+      stage.getActions().onToggleRow(getRowKey(row.path), direction === 'right');
+    }
+
+    return true;
+  }
+
+  function selectRow(box: SceneBox, row: number): void {
+    stage.focus(box.id, row);
+    stage.getActions().onSelect(getRowTarget(box, row), { isAdditive: false });
+  }
+
+  function moveField(box: SceneBox, index: number, direction: Direction): boolean {
+    const { rows } = box.list;
+    const row = rows[index];
+    if (!row || direction === 'left' || direction === 'right') return true;
+    const siblings = rows.filter(({ path }) => path.length === row.path.length && path.at(-2) === row.path.at(-2));
+    const target = siblings[siblings.indexOf(row) + (direction === 'up' ? -1 : 1)];
+    if (target) {
+      const position = direction === 'up' ? 'top' : 'bottom';
+      stage.getActions().onDropField({ path: row.path, targetPath: target.path, position, isCopy: false });
+    }
+
+    return true;
+  }
+
+  function changeBox(box: SceneBox, direction: Direction, isResized: boolean): boolean {
+    const [x, y] = { left: [-step, 0], right: [step, 0], up: [0, -step], down: [0, step] }[direction] as [number, number];
+    const scene = stage.getScene();
+    const { erdConfig: measures } = stage.getContent();
+    const lowest = 0.8 * measures.padding;
+    const selected = new Set(stage.getSelection().itemIds);
+    const ids = !isResized && selected.has(box.id) ? selected : new Set([box.id]);
+    const affected = findAffectedItems(scene, ids);
+    const change = (area: Rectangle): Rectangle =>
+      isResized
+        ? {
+            ...area,
+            width: Math.max(measures.collMinWidth, area.width + x),
+            height: Math.max(measures.collMinHeight, area.height + y),
+          }
+        : { ...area, x: Math.max(lowest, area.x + x), y: Math.max(lowest, area.y + y) };
+    const items = affected.filter((item) => item.kind !== 'line');
+    const moves = new Map(items.map((item) => [item.id, change(item)]));
+    const lines = moveItems({ affected, scene, moves, measures }).shapedLines.map(({ id, path, start, end }) => ({
+      relationshipId: id,
+      shape: path,
+      sides: [start.side, end.side] as const,
+      autoPositioning: false as const,
+    }));
+
+    if (isResized) {
+      const { x: left, y: top, width, height } = change(box);
+      stage.getActions().onResizeBox({ id: box.id, x: left, y: top, width, height, lines });
+    } else {
+      const boxes = items.map(({ id }) => ({ id, x: moves.get(id)?.x ?? 0, y: moves.get(id)?.y ?? 0 }));
+      stage.getActions().onMoveBoxes({ boxes, containers: [], lines });
+    }
+
+    return true;
+  }
+};

@@ -1,0 +1,245 @@
+import type { Size } from '../layout/record.ts';
+import type { Grid } from '../scene/grid.ts';
+import type { Highlights } from '../scene/highlights.ts';
+import type { Scene } from '../scene/scene.ts';
+import type { SceneItem } from '../scene/sceneItems.ts';
+import type { TextRuler } from '../scene/textRuler.ts';
+import { paintGround, paintItems, type PaintSettings } from './paintScene.tsx';
+import type { Picture } from './pen.tsx';
+import type { Theme } from './theme.tsx';
+import { fitView, getSight, type View } from './view.ts';
+
+/** What the layers paint. */
+export interface Stock {
+  readonly scene: Scene;
+  readonly grid: Grid;
+  readonly highlights: Highlights;
+  readonly theme: Theme;
+  readonly ruler: TextRuler;
+  readonly showsLineNames: boolean;
+  readonly settings: PaintSettings;
+}
+
+/** Paints what changes with every frame of a gesture, above the rest. */
+export type Overlay = (picture: Picture) => void;
+
+/**
+ * The canvases of a diagram, from back to front. `whole` holds the entire diagram, `still` what is in sight and doesn't
+ * move, `moving` what a gesture changes. The view is a plain record beside them: input changes it, one frame draws it.
+ */
+export interface Layers {
+  readonly setStock: (stock: Stock) => void;
+  readonly getView: () => View;
+  readonly setView: (view: View) => void;
+  readonly getSize: () => Size;
+  /** Items that `still` leaves out, since the overlay paints them. */
+  readonly setHidden: (items: ReadonlySet<SceneItem>) => void;
+  readonly setOverlay: (overlay: Overlay | undefined) => void;
+  /** Whether the picture is complete: sharp, and nothing waits to be painted. */
+  readonly isSharp: () => boolean;
+  readonly dispose: () => void;
+}
+
+/** Slides have to end before the picture is made sharp again. */
+const restTime = 100;
+const slowFrame = 20;
+const thingsAtFirst = 5000;
+
+export const createLayers = (host: HTMLElement, onView: (view: View) => void): Layers => {
+  const whole = addCanvas(host, 'whole', { alpha: false });
+  const still = addCanvas(host, 'still', { alpha: false });
+  const moving = addCanvas(host, 'moving');
+
+  let stock: Stock | undefined;
+  let view: View = { x: 0, y: 0, zoom: 1 };
+  let size: Size = { width: 0, height: 0 };
+  let pixelRatio = 1;
+  let hidden: ReadonlySet<SceneItem> = new Set();
+  let overlay: Overlay | undefined;
+
+  let isEdited = false;
+  let isViewMoved = false;
+  let isOverlayChanged = false;
+  let isSliding = false;
+  let frame = 0;
+  let restTimer = 0;
+  let idle = 0;
+  /** The views that the canvases were painted for. */
+  let wholeView: View | undefined;
+  let stillView: View = view;
+
+  /** How many boxes and lines can be painted in one frame: each machine finds its own limit. */
+  let limit = thingsAtFirst;
+  let slowFrames = 0;
+  let lastFrame = 0;
+
+  const request = (): void => {
+    if (frame === 0 && size.width > 0) frame = requestAnimationFrame(draw);
+  };
+
+  const draw = (time: number): void => {
+    frame = 0;
+    if (!stock) return;
+    const things = stock.grid.find(getSight(view, size));
+    const mustRepaint = isEdited || (isViewMoved && things.length < limit);
+    if (isViewMoved && !isEdited) noteSpeed(time, things.length);
+    lastFrame = time;
+
+    if (mustRepaint) {
+      paintStill(things);
+    } else if (isViewMoved) {
+      isSliding = true;
+      place(still, stillView);
+      clearTimeout(restTimer);
+      restTimer = window.setTimeout(sharpen, restTime);
+    }
+    if (wholeView) place(whole, wholeView);
+    if (isOverlayChanged || (overlay && (isViewMoved || isEdited))) paintOverlay();
+    isEdited = false;
+    isViewMoved = false;
+    isOverlayChanged = false;
+  };
+
+  const noteSpeed = (time: number, things: number): void => {
+    const isSlow = time - lastFrame > slowFrame && time - lastFrame < 500;
+    slowFrames = isSlow ? slowFrames + 1 : 0;
+    if (slowFrames >= 3 && things < limit) {
+      limit = 0.8 * things;
+      slowFrames = 0;
+    }
+  };
+
+  const sharpen = (): void => {
+    isEdited = true;
+    request();
+  };
+
+  const getPicture = (canvas: Layer, from: Stock, shown: View): Picture => ({
+    pen: canvas.pen,
+    view: shown,
+    size,
+    pixelRatio,
+    theme: from.theme,
+    ruler: from.ruler,
+    highlights: from.highlights,
+    showsLineNames: from.showsLineNames,
+  });
+
+  const paintStill = (things: readonly SceneItem[]): void => {
+    if (!stock) return;
+    const picture = getPicture(still, stock, view);
+    paintGround(picture);
+    paintItems(picture, hidden.size > 0 ? things.filter((item) => !hidden.has(item)) : things, stock.settings);
+    stillView = view;
+    isSliding = false;
+    clearTimeout(restTimer);
+    still.element.style.transform = '';
+  };
+
+  const place = ({ element }: Layer, painted: View): void => {
+    const scale = view.zoom / painted.zoom;
+    element.style.transform = `matrix(${scale}, 0, 0, ${scale}, ${painted.x * scale - view.x}, ${painted.y * scale - view.y})`;
+  };
+
+  const paintOverlay = (): void => {
+    if (!stock) return;
+    moving.element.style.visibility = overlay ? 'visible' : 'hidden';
+    if (!overlay) return;
+    moving.pen.setTransform(1, 0, 0, 1, 0, 0);
+    moving.pen.clearRect(0, 0, size.width * pixelRatio, size.height * pixelRatio);
+    overlay(getPicture(moving, stock, view));
+  };
+
+  /** Only diagrams that are too large for one frame ever show it. */
+  const paintWholeWhenIdle = (): void => {
+    cancelIdleCallback(idle);
+    idle = requestIdleCallback(() => {
+      if (!stock || size.width === 0) return;
+      const { scene } = stock;
+      const isSmall = scene.boxes.length + scene.lines.length < limit / 2;
+      if (isSmall) return;
+      wholeView = fitView(scene.boundaries, size);
+      const picture = getPicture(whole, stock, wholeView);
+      paintGround(picture);
+      paintItems(picture, [...scene.containers, ...scene.lines, ...scene.boxes, ...scene.annotations], stock.settings);
+      place(whole, wholeView);
+    }, { timeout: 2000 });
+  };
+
+  const resize = (): void => {
+    const { clientWidth: width, clientHeight: height } = host;
+    if (width === size.width && height === size.height && pixelRatio === devicePixelRatio) return;
+    size = { width, height };
+    pixelRatio = devicePixelRatio;
+    limit = thingsAtFirst / pixelRatio ** 2;
+    for (const { element } of [whole, still, moving]) {
+      element.width = Math.round(width * pixelRatio);
+      element.height = Math.round(height * pixelRatio);
+    }
+    wholeView = undefined;
+    isEdited = true;
+    paintWholeWhenIdle();
+    // Now, not in the next frame: a canvas is empty after its size has changed.
+    cancelAnimationFrame(frame);
+    draw(performance.now());
+  };
+  const observer = new ResizeObserver(resize);
+  observer.observe(host);
+  resize();
+
+  return {
+    setStock: (next) => {
+      if (stock?.scene !== next.scene) paintWholeWhenIdle();
+      stock = next;
+      isEdited = true;
+      request();
+    },
+    getView: () => view,
+    setView: (next) => {
+      if (next.x === view.x && next.y === view.y && next.zoom === view.zoom) return;
+      view = next;
+      isViewMoved = true;
+      request();
+      onView(view);
+    },
+    getSize: () => size,
+    setHidden: (items) => {
+      if (items.size === 0 && hidden.size === 0) return;
+      hidden = items;
+      isEdited = true;
+      request();
+    },
+    setOverlay: (next) => {
+      if (!next && !overlay) return;
+      overlay = next;
+      isOverlayChanged = true;
+      request();
+    },
+    isSharp: () => stock !== undefined && frame === 0 && !isSliding && !isEdited,
+    dispose: () => {
+      observer.disconnect();
+      cancelAnimationFrame(frame);
+      cancelIdleCallback(idle);
+      clearTimeout(restTimer);
+      for (const { element } of [whole, still, moving]) element.remove();
+    },
+  };
+};
+
+interface Layer {
+  readonly element: HTMLCanvasElement;
+  readonly pen: CanvasRenderingContext2D;
+}
+
+const addCanvas = (host: HTMLElement, name: string, settings?: CanvasRenderingContext2DSettings): Layer => {
+  const element = document.createElement('canvas');
+  element.dataset['layer'] = name;
+  element.setAttribute('aria-hidden', 'true');
+  element.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; transform-origin: 0 0';
+  host.append(element);
+  const pen = element.getContext('2d', settings);
+  if (!pen) throw new Error('This browser cannot draw on a canvas');
+
+  return { element, pen };
+};
+

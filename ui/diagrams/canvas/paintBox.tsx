@@ -1,0 +1,221 @@
+import {
+  boxBorder,
+  getRowAt,
+  getRowsHeight,
+  getRowTop,
+  getScrollRange,
+  headerHeight,
+  rowHeight,
+  rowIndent,
+  rowPadding,
+  rowsTop,
+  toggleWidth,
+} from '../scene/boxGeometry.ts';
+import { buttonSize, getShownButtons, scrollBarWidth } from '../scene/hitTest.ts';
+import type { SceneBox } from '../scene/sceneItems.ts';
+import type { TextRuler } from '../scene/textRuler.ts';
+import { wrapText } from '../scene/wrapText.ts';
+import { paintIcon } from './icons.tsx';
+import type { Pen, Picture } from './pen.tsx';
+import type { Shades } from './theme.tsx';
+
+/** One box as it looks from near: header, rows, key marks, types. */
+
+interface BoxLook {
+  readonly shades: Shades;
+  /** The box shows its buttons: it is selected, or the pointer is on it. */
+  readonly isActive: boolean;
+}
+
+const radius = 5;
+
+export const paintBox = (picture: Picture, box: SceneBox, look: BoxLook): void => {
+  paintFrame(picture, box, look);
+  paintHeader(picture, box, look);
+  if (box.list.rows.length > 0) paintRows(picture, box);
+  else if (box.description) paintDescription(picture, box, box.description);
+};
+
+const paintFrame = ({ pen, theme, highlights }: Picture, { id, x, y, width, height }: SceneBox, { shades }: BoxLook): void => {
+  const isSelected = highlights.items.has(id);
+  pen.fillStyle = theme.shadow;
+  fillRounded(pen, [x, y + 1, width, height + 0.5], radius);
+  pen.fillStyle = isSelected ? theme.accent : shades.border;
+  if (isSelected) fillRounded(pen, [x - 1, y - 1, width + 2, height + 2], radius + 1);
+  else fillRounded(pen, [x, y, width, height], radius);
+  pen.fillStyle = theme.box;
+  fillRounded(pen, [x + 1, y + 1, width - 2, height - 2], radius - 1);
+};
+
+type Area = readonly [x: number, y: number, width: number, height: number];
+
+const fillRounded = (pen: Pen, area: Area, corner: number | number[]): void => {
+  pen.beginPath();
+  pen.roundRect(...area, corner);
+  pen.fill();
+};
+
+const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive }: BoxLook): void => {
+  const { pen, theme, ruler } = picture;
+  const { x, y, width, category, title } = box;
+  const corner = radius - 1;
+  pen.fillStyle = shades.strip;
+  fillRounded(pen, [x + 1, y + 1, width - 2, headerHeight], [corner, corner, 0, 0]);
+  pen.fillStyle = shades.header;
+  pen.fillRect(x + 1, y + 4, width - 2, headerHeight - 3);
+
+  const middle = y + boxBorder + headerHeight / 2 + 1;
+  const buttons = isActive ? getShownButtons(box) : [];
+  const buttonsStart = x + width - 4 - buttons.length * buttonSize;
+  paintIcon(pen, category, { x: x + 9, y: middle - 7, size: 14, color: theme.text });
+  pen.fillStyle = theme.text;
+  pen.font = theme.fonts.title;
+  pen.fillText(ruler.cut(title, 'title', buttonsStart - x - 29 - 4), x + 29, middle + 4.5);
+  for (const [index, button] of buttons.entries()) {
+    const left = buttonsStart + index * buttonSize;
+    paintIcon(pen, button, { x: left + 6, y: middle - 8, size: 16, color: theme.icon });
+  }
+};
+
+const paintRows = (picture: Picture, box: SceneBox): void => {
+  const { pen } = picture;
+  const { x, y, width, height, list, scroll } = box;
+  const room = height - rowsTop - boxBorder;
+  const isScrolled = getScrollRange(box) > 0;
+  const [first, last] = getRowsInSight(picture, box);
+
+  if (isScrolled) {
+    pen.save();
+    pen.beginPath();
+    pen.rect(x + 1, y + rowsTop, width - 2, room);
+    pen.clip();
+  }
+  const top = (index: number): number => y + rowsTop + getRowTop(list, index) - scroll;
+  paintRowGrounds(picture, box, { first, last, top });
+  paintRowTexts(picture, box, { first, last, top });
+  if (isScrolled) {
+    pen.restore();
+    paintScrollBar(picture, box, room);
+  }
+};
+
+interface RowRange {
+  readonly first: number;
+  readonly last: number;
+  readonly top: (index: number) => number;
+}
+
+/** A box may have thousands of rows: only those that it shows, and that are in the pane, are painted. */
+const getRowsInSight = ({ view, size }: Picture, { y, height, list, scroll }: SceneBox): readonly [number, number] => {
+  const sightTop = view.y / view.zoom - y - rowsTop;
+  const sightBottom = sightTop + size.height / view.zoom;
+  const from = Math.max(0, sightTop) + scroll;
+  const to = Math.min(height - rowsTop, sightBottom) + scroll;
+  const lastRow = list.rows.length - 1;
+
+  return [getRowAt(list, from) ?? (from < 0 ? 0 : lastRow + 1), getRowAt(list, to) ?? lastRow];
+};
+
+const paintRowGrounds = ({ pen, theme, highlights }: Picture, box: SceneBox, { first, last, top }: RowRange): void => {
+  const { id, x, width, list } = box;
+  const lit = highlights.rows.get(id);
+  const selectedRow = highlights.selectedRow?.boxId === id ? highlights.selectedRow.row : undefined;
+  pen.fillStyle = theme.accentBackground;
+  for (const row of lit ?? []) if (row >= first && row <= last) pen.fillRect(x + 1, top(row), width - 2, rowHeight);
+  if (selectedRow !== undefined) {
+    pen.fillRect(x + 1, top(selectedRow), width - 2, rowHeight);
+    pen.fillStyle = theme.accent;
+    pen.fillRect(x + 1, top(selectedRow), 2, rowHeight);
+  }
+  if (list.lastKeyRow >= first && list.lastKeyRow <= last) {
+    pen.fillStyle = theme.line;
+    pen.fillRect(x + 1, top(list.lastKeyRow) + rowHeight, width - 2, 1);
+  }
+};
+
+const paintRowTexts = ({ pen, theme, ruler }: Picture, box: SceneBox, { first, last, top }: RowRange): void => {
+  const { x, width, list } = box;
+  const baseline = rowHeight / 2 + 4;
+  const texts = getRowTexts(box, ruler);
+
+  pen.font = theme.fonts.name;
+  pen.fillStyle = theme.text;
+  for (let index = first; index <= last; index += 1) {
+    const text = texts(index);
+    const row = list.rows[index];
+    if (!row) continue;
+    if (row.hasError || row.isDimmed) pen.fillStyle = row.hasError ? theme.error : theme.secondary;
+    pen.fillText(text.name, x + text.nameStart, top(index) + baseline);
+    if (row.hasError || row.isDimmed) pen.fillStyle = theme.text;
+    if (row.isExpanded !== undefined) {
+      const [left, middle] = [x + text.nameStart - toggleWidth + 4, top(index) + rowHeight / 2];
+      pen.fillStyle = theme.icon;
+      pen.fillRect(left, middle, 7, 1);
+      if (!row.isExpanded) pen.fillRect(left + 3, middle - 3, 1, 7);
+      pen.fillStyle = theme.text;
+    }
+  }
+  pen.font = theme.fonts.type;
+  pen.fillStyle = theme.secondary;
+  for (let index = first; index <= last; index += 1) {
+    const text = texts(index);
+    pen.fillText(text.type, x + text.typeStart, top(index) + baseline);
+  }
+  pen.font = theme.fonts.key;
+  pen.fillStyle = theme.key;
+  for (let index = first; index <= last; index += 1) {
+    const keys = list.rows[index]?.keys;
+    if (keys) pen.fillText(keys, x + boxBorder + rowPadding, top(index) + baseline - 0.5);
+  }
+  void width;
+};
+
+interface RowText {
+  readonly name: string;
+  readonly nameStart: number;
+  readonly type: string;
+  readonly typeStart: number;
+}
+
+const rowTexts = new WeakMap<SceneBox, (RowText | undefined)[]>();
+
+/** Names are cut to their room once, not in each picture. */
+const getRowTexts = (box: SceneBox, ruler: TextRuler): ((index: number) => RowText) => {
+  const texts = rowTexts.get(box) ?? [];
+  rowTexts.set(box, texts);
+
+  return (index) => (texts[index] ??= fitRowText(box, index, ruler));
+};
+
+const noText: RowText = { name: '', nameStart: 0, type: '', typeStart: 0 };
+
+const fitRowText = (box: SceneBox, index: number, ruler: TextRuler): RowText => {
+  const row = box.list.rows[index];
+  if (!row) return noText;
+  const right = box.width - boxBorder - rowPadding - (getScrollRange(box) > 0 ? scrollBarWidth : 0);
+  const nameStart = boxBorder + box.keyColumn + row.depth * rowIndent;
+  const typeStart = right - ruler.measure(row.type, 'type');
+  const room = typeStart - nameStart - (row.type ? rowPadding : 0);
+
+  return { name: ruler.cut(row.name, 'name', room), nameStart, type: row.type, typeStart };
+};
+
+const paintScrollBar = ({ pen, theme }: Picture, box: SceneBox, room: number): void => {
+  const { x, y, width, list, scroll } = box;
+  const all = getRowsHeight(list);
+  const length = Math.max(24, (room * room) / all);
+  const start = (scroll / getScrollRange(box)) * (room - length);
+  pen.fillStyle = theme.scrollThumb;
+  fillRounded(pen, [x + width - scrollBarWidth + 1, y + rowsTop + start + 1, 4, length - 2], 2);
+};
+
+const paintDescription = ({ pen, theme, ruler }: Picture, box: SceneBox, description: string): void => {
+  const { x, y, width, height } = box;
+  const lines = wrapText({ text: description, style: 'name', room: width - 2 * rowPadding, ruler });
+  const shown = Math.floor((height - rowsTop - boxBorder) / 16);
+  pen.font = theme.fonts.name;
+  pen.fillStyle = theme.secondary;
+  for (const [index, line] of lines.slice(0, shown).entries()) {
+    pen.fillText(line, x + rowPadding, y + rowsTop + 14 + index * 16);
+  }
+};

@@ -1,0 +1,82 @@
+import type { Path } from '../geometry/line.ts';
+import type { Rectangle } from '../layout/record.ts';
+import { getRowTop, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
+import { anchorDistance, readableZoom } from '../scene/hitTest.ts';
+import type { SceneBox, SceneItem } from '../scene/sceneItems.ts';
+import { trace } from './paintLines.tsx';
+import { paintItems } from './paintScene.tsx';
+import { switchToCanvasUnits, type Picture } from './pen.tsx';
+
+/** What a gesture shows above the picture. */
+export interface OverlayContent {
+  readonly items?: readonly SceneItem[];
+  /** The box under the pointer, with its row, shows what can be done there. */
+  readonly hover?: { readonly box: SceneBox; readonly row?: number; readonly showsButtons: boolean };
+  readonly focus?: Rectangle;
+  /** Where something would be dropped: an area, or a line between two rows. */
+  readonly dropArea?: Rectangle;
+  readonly dropLine?: Path;
+  readonly newLine?: Path;
+  readonly frame?: Rectangle;
+}
+
+export const isEmptyOverlay = (content: OverlayContent): boolean => Object.values(content).every((part) => part === undefined);
+
+export const paintOverlay = (picture: Picture, content: OverlayContent): void => {
+  const { pen, view, theme } = picture;
+  const pixel = 1 / view.zoom;
+  const { items, hover, focus, dropArea, dropLine, newLine, frame } = content;
+  if (hover?.showsButtons && view.zoom >= readableZoom) paintItems(picture, [hover.box], { activeBoxId: hover.box.id });
+  if (items) paintItems(picture, items);
+  switchToCanvasUnits(picture);
+  if (hover && view.zoom >= readableZoom) paintHover(picture, hover);
+
+  pen.strokeStyle = theme.accent;
+  pen.lineWidth = 2 * pixel;
+  if (focus) {
+    pen.beginPath();
+    const distance = 3 * pixel;
+    pen.roundRect(focus.x - distance, focus.y - distance, focus.width + 2 * distance, focus.height + 2 * distance, 7);
+    pen.stroke();
+  }
+  if (dropLine) strokePath(picture, dropLine);
+  if (newLine) strokePath(picture, newLine);
+  if (dropArea) {
+    pen.setLineDash([6 * pixel, 4 * pixel]);
+    pen.strokeRect(dropArea.x + 3, dropArea.y + 3, dropArea.width - 6, dropArea.height - 6);
+    pen.setLineDash([]);
+  }
+  if (frame) {
+    pen.fillStyle = theme.hover;
+    pen.lineWidth = pixel;
+    pen.fillRect(frame.x, frame.y, frame.width, frame.height);
+    pen.strokeRect(frame.x, frame.y, frame.width, frame.height);
+  }
+};
+
+const strokePath = ({ pen }: Picture, path: Path): void => {
+  pen.beginPath();
+  trace(pen, path);
+  pen.stroke();
+};
+
+/** A veil over the row, and beside it the dots from which relationships are drawn. */
+const paintHover = ({ pen, theme }: Picture, { box, row }: NonNullable<OverlayContent['hover']>): void => {
+  if (row === undefined) return;
+  const { x, y, width, height, list, scroll } = box;
+  const top = Math.max(y + rowsTop, y + rowsTop + getRowTop(list, row) - scroll);
+  const bottom = Math.min(y + height - 1, y + rowsTop + getRowTop(list, row) - scroll + rowHeight);
+  if (bottom <= top) return;
+
+  pen.fillStyle = theme.hover;
+  pen.fillRect(x + 1, top, width - 2, bottom - top);
+  pen.lineWidth = 1.5;
+  pen.strokeStyle = theme.accent;
+  pen.fillStyle = theme.box;
+  for (const centre of [x - anchorDistance, x + width + anchorDistance]) {
+    pen.beginPath();
+    pen.arc(centre, (top + bottom) / 2, 3.5, 0, 2 * Math.PI);
+    pen.fill();
+    pen.stroke();
+  }
+};

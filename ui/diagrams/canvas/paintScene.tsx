@@ -1,0 +1,169 @@
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from '../scene/sceneItems.ts';
+import { wrapText } from '../scene/wrapText.ts';
+import { readableZoom } from '../scene/hitTest.ts';
+import { getColorText } from '../scene/sceneBoxes.ts';
+import { paintIcon } from './icons.tsx';
+import { paintBox } from './paintBox.tsx';
+import { paintFarBoxes } from './paintFar.tsx';
+import { paintLines } from './paintLines.tsx';
+import { switchToCanvasUnits, switchToScreenPixels, type Picture } from './pen.tsx';
+import type { Shades, Theme } from './theme.tsx';
+
+/** From which zoom on things are drawn: what would be too small to read is left out. */
+const steps = { bars: 0.22, marks: 0.28, rows: readableZoom, lineNames: 0.5 };
+
+export interface PaintSettings {
+  /** Below this zoom a diagram is drawn as a sketch, whatever could be read. */
+  readonly sketchyZoom?: number;
+  /** The box that shows its buttons without being selected. */
+  readonly activeBoxId?: string;
+}
+
+/** Paints the items, given from back to front, on whatever is there already. */
+export const paintItems = (picture: Picture, items: readonly SceneItem[], settings: PaintSettings = {}): void => {
+  const { pen, view, theme, highlights, showsLineNames } = picture;
+  const isNear = view.zoom >= Math.max(steps.rows, settings.sketchyZoom ?? 0);
+  const containers = items.filter((item) => item.kind === 'container');
+  const lines = items.filter((item) => item.kind === 'line');
+  const boxes = items.filter((item) => item.kind === 'box');
+  const annotations = items.filter((item) => item.kind === 'annotation');
+  const isBehind = ({ look, symbol }: SceneAnnotation): boolean => symbol.type === 'rectangle' && look.layer === 'behind';
+
+  pen.fontKerning = 'none';
+  pen.textBaseline = 'alphabetic';
+  pen.textAlign = 'left';
+  switchToCanvasUnits(picture);
+  for (const annotation of annotations.filter(isBehind)) paintAnnotation(picture, annotation);
+  for (const container of containers) paintContainer(picture, container);
+  for (const annotation of annotations) {
+    if (annotation.symbol.type === 'rectangle' && !isBehind(annotation)) paintAnnotation(picture, annotation);
+  }
+  paintLines(picture, {
+    lines,
+    showsMarks: view.zoom >= steps.marks,
+    showsNames: showsLineNames && view.zoom >= steps.lineNames,
+  });
+
+  if (isNear) {
+    for (const box of boxes) {
+      const isActive = highlights.items.has(box.id) || box.id === settings.activeBoxId;
+      paintBox(picture, box, { shades: getBoxShades(theme, box), isActive });
+    }
+  } else if (boxes.length > 0) {
+    const getShades = (box: SceneBox): Shades => getBoxShades(theme, box);
+    paintFarBoxes(picture, { boxes, getShades, showsBars: view.zoom >= steps.bars });
+    switchToCanvasUnits(picture);
+  }
+  for (const annotation of annotations) {
+    if (annotation.symbol.type !== 'rectangle') paintAnnotation(picture, annotation);
+  }
+};
+
+const getBoxShades = (theme: Theme, { color, category }: SceneBox): Shades =>
+  theme.getShades(color ?? erdConfig.collectionBoxColors.default[category]);
+
+const dotDistance = 20;
+
+/** The ground with its dots, which thin out and go as the diagram gets smaller. */
+export const paintGround = (picture: Picture): void => {
+  const { pen, view, size, pixelRatio, theme } = picture;
+  switchToScreenPixels(picture);
+  pen.fillStyle = theme.canvas;
+  pen.fillRect(0, 0, size.width * pixelRatio, size.height * pixelRatio);
+  if (view.zoom < 0.5) return;
+
+  const scale = view.zoom * pixelRatio;
+  const distance = dotDistance * scale;
+  const dot = Math.max(1, Math.round(1.5 * pixelRatio));
+  const start = (scroll: number): number => distance / 2 - ((scroll * pixelRatio) % distance) - distance;
+  pen.fillStyle = theme.dot;
+  pen.beginPath();
+  for (let x = start(view.x); x < size.width * pixelRatio; x += distance) {
+    for (let y = start(view.y); y < size.height * pixelRatio; y += distance) {
+      pen.rect(Math.round(x), Math.round(y), dot, dot);
+    }
+  }
+  pen.fill();
+};
+
+const containerRadius = 9;
+const smallestText = 9;
+
+const paintContainer = (picture: Picture, container: SceneContainer): void => {
+  const { pen, theme, view, ruler, highlights } = picture;
+  const { id, x, y, width, height, title, color } = container;
+  const isSelected = highlights.items.has(id);
+  const { r, g, b } = erdConfig.container.color;
+  const shades = theme.getShades(color ?? `rgb(${r}, ${g}, ${b})`);
+  pen.fillStyle = shades.container;
+  pen.strokeStyle = isSelected ? theme.accent : shades.containerBorder;
+  pen.lineWidth = (isSelected ? 2 : 1) / Math.min(1, view.zoom);
+  pen.beginPath();
+  pen.roundRect(x + 0.5, y + 0.5, width - 1, height - 1, containerRadius);
+  pen.fill();
+  pen.stroke();
+
+  // Far away the name keeps a size that can be read, as long as the container has room for it.
+  const share = Math.max(1, smallestText / 12 / view.zoom);
+  if (share * 24 > height || share * 60 > width) return;
+  pen.save();
+  pen.translate(x + 10 * share, y + 15 * share);
+  pen.scale(share, share);
+  paintIcon(pen, 'container', { x: 0, y: -8, size: 16, color: theme.icon });
+  pen.font = theme.fonts.name.replace(/^/, '600 ');
+  pen.fillStyle = theme.secondary;
+  pen.fillText(ruler.cut(title, 'title', width / share - 50), 22, 4);
+  pen.restore();
+};
+
+const paintAnnotation = (picture: Picture, annotation: SceneAnnotation): void => {
+  if (annotation.symbol.type === 'rectangle') paintRectangle(picture, annotation);
+  else paintNote(picture, annotation);
+};
+
+const paintRectangle = ({ pen, theme, view, highlights }: Picture, annotation: SceneAnnotation): void => {
+  const { id, x, y, width, height, look, symbol } = annotation;
+  const { rectangle } = erdConfig.decorativeSymbol;
+  pen.fillStyle = getColorText(look.color) ?? rectangle.colors.background;
+  pen.fillRect(x, y, width, height);
+  const isSelected = highlights.items.has(id);
+  if (look.border !== false || isSelected) {
+    pen.strokeStyle = isSelected ? theme.accent : getColorText(look.borderColor) ?? rectangle.colors.border;
+    pen.lineWidth = (isSelected ? 2 : 1) / Math.min(1, view.zoom);
+    pen.strokeRect(x, y, width, height);
+  }
+  const fontSize = look.fontSize ?? rectangle.fontSize;
+  if (!symbol.name || fontSize * view.zoom < 4) return;
+
+  pen.font = theme.fonts.name.replace(/\d+px/, `${fontSize}px`);
+  pen.fillStyle = getColorText(look.fontColor) ?? theme.text;
+  pen.fillText(symbol.name, x, y - Math.max(2, 0.1 * fontSize) - 0.3 * fontSize);
+};
+
+const noteLine = 16;
+
+const paintNote = ({ pen, theme, view, ruler, highlights }: Picture, annotation: SceneAnnotation): void => {
+  const { id, x, y, width, height, look, symbol } = annotation;
+  const isSelected = highlights.items.has(id);
+  const border = getColorText(look.color);
+  pen.fillStyle = theme.note;
+  pen.strokeStyle = isSelected ? theme.accent : border ?? theme.line;
+  pen.lineWidth = (isSelected ? 2 : 1) / Math.min(1, view.zoom);
+  pen.beginPath();
+  pen.roundRect(x + 0.5, y + 0.5, width - 1, height - 1, 3);
+  pen.fill();
+  pen.stroke();
+  if (view.zoom < steps.rows) return;
+
+  const value = symbol['value'];
+  const text = typeof value === 'string' && value ? value : symbol.name;
+  const lines = wrapText({ text, style: 'note', room: width - 20, ruler });
+  pen.font = theme.fonts.note;
+  pen.fillStyle = theme.secondary;
+  for (const [index, line] of lines.slice(0, Math.floor((height - 10) / noteLine)).entries()) {
+    pen.fillText(line, x + 10, y + 18 + index * noteLine);
+  }
+};
+
+export const isLine = (item: SceneItem): item is SceneLine => item.kind === 'line';

@@ -1,0 +1,30 @@
+import type { Size } from '../layout/record.ts';
+import type { TextRuler } from '../scene/textRuler.ts';
+import type { Highlights } from '../scene/highlights.ts';
+import type { Theme } from './theme.tsx';
+import type { View } from './view.ts';
+
+export type Pen = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
+
+/** What one picture is made with. */
+export interface Picture {
+  readonly pen: Pen;
+  readonly view: View;
+  /** In pixels of the page. */
+  readonly size: Size;
+  /** Pixels of the screen to one pixel of the page. */
+  readonly pixelRatio: number;
+  readonly theme: Theme;
+  readonly ruler: TextRuler;
+  readonly highlights: Highlights;
+  readonly showsLineNames: boolean;
+}
+
+/** From here on canvas units are drawn where the view shows them. */
+export const switchToCanvasUnits = ({ pen, view, pixelRatio }: Pick<Picture, 'pen' | 'view' | 'pixelRatio'>): void => {
+  const scale = view.zoom * pixelRatio;
+  pen.setTransform(scale, 0, 0, scale, -Math.round(view.x * pixelRatio), -Math.round(view.y * pixelRatio));
+};
+
+/** From here on whole pixels of the screen are drawn. */
+export const switchToScreenPixels = ({ pen }: Pick<Picture, 'pen'>): void => pen.setTransform(1, 0, 0, 1, 0, 0);

@@ -1,0 +1,32 @@
+import type { Hit } from '../scene/hitTest.ts';
+import type { SceneBox, SceneItem } from '../scene/sceneItems.ts';
+import type { DiagramTarget } from './actions.ts';
+
+const model: DiagramTarget = { category: 'model', path: [] };
+
+/** What the rest of the window calls the thing under the pointer. */
+export const getTarget = (hit: Hit): DiagramTarget => {
+  if (hit.kind === 'canvas') return model;
+  if (hit.kind !== 'box') return getItemTarget(hit.item);
+
+  const { item, part } = hit;
+  return part.name === 'row' || part.name === 'toggle' ? getRowTarget(item, part.row) : getItemTarget(item);
+};
+
+export const getRowTarget = (box: SceneBox, index: number): DiagramTarget => {
+  const row = box.list.rows[index];
+  return row ? { category: 'field', path: row.path } : getItemTarget(box);
+};
+
+export const getItemTarget = (item: SceneItem): DiagramTarget => {
+  switch (item.kind) {
+    case 'box':
+      return { category: item.category, path: [item.id] };
+    case 'container':
+      return { category: 'bucket', path: [item.id] };
+    case 'annotation':
+      return { category: 'decorativeSymbol', path: [item.id] };
+    case 'line':
+      return { category: 'relationship', path: [item.id] };
+  }
+};

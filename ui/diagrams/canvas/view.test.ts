@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { fitView, reveal, toCanvas, zoomAt } from './view.ts';
+
+const pane = { width: 800, height: 600 };
+
+test('what is under the pointer stays there when the zoom changes', () => {
+  const view = { x: 300, y: 0, zoom: 1 };
+  const zoomed = zoomAt(view, { x: 100, y: 50 }, 2);
+
+  expect(zoomed).toEqual({ x: 700, y: 50, zoom: 2 });
+  expect(toCanvas(zoomed, { x: 100, y: 50 })).toEqual(toCanvas(view, { x: 100, y: 50 }));
+  expect(zoomAt(view, { x: 0, y: 0 }, 1000).zoom).toBe(4);
+});
+
+test('fits an area into the pane, small ones at their size', () => {
+  expect(fitView({ x: 0, y: 0, width: 7520, height: 100 }, pane).zoom).toBe(0.1);
+  expect(fitView({ x: 100, y: 100, width: 200, height: 100 }, pane)).toEqual({ x: -200, y: -150, zoom: 1 });
+});
+
+const areas: readonly [string, number, number, number][] = [
+  ['in sight', 100, 200, 0],
+  ['left of it', -100, 200, -124],
+  ['right of it', 700, 200, 124],
+  ['too wide, from its beginning', 100, 2000, 76],
+];
+test.each(areas)('moves as little as needed to show a box: %s', (_, x, width, shift) => {
+  expect(reveal({ x: 0, y: 0, zoom: 1 }, { x, y: 100, width, height: 10 }, pane).x).toBe(shift);
+});

@@ -1,0 +1,70 @@
+import type { Size } from '../layout/record.ts';
+import type { FieldRow, FieldRows } from './fieldRows.ts';
+import type { TextRuler } from './textRuler.ts';
+
+/** Lengths inside an entity's box, in canvas units. */
+export const boxBorder = 1;
+export const headerHeight = 30;
+export const rowHeight = 18;
+export const rowIndent = 14;
+export const rowPadding = 8;
+export const toggleWidth = 15;
+const smallestKeyColumn = 28;
+const keyGap = 6;
+const signWidth = 13;
+const titleRoom = 121;
+
+/** Where the rows begin, from the upper edge of the box. */
+export const rowsTop = boxBorder + headerHeight;
+
+/** From the first row's upper edge to a row's. The line below the keys takes one unit. */
+export const getRowTop = ({ lastKeyRow }: FieldRows, index: number): number =>
+  index * rowHeight + (lastKeyRow >= 0 && index > lastKeyRow ? 1 : 0);
+
+export const getRowsHeight = (list: FieldRows): number =>
+  list.rows.length * rowHeight + (list.lastKeyRow >= 0 ? 1 : 0);
+
+/** The row at a distance below the first row's upper edge. */
+export const getRowAt = (list: FieldRows, distance: number): number | undefined => {
+  const beforeLine = Math.floor(distance / rowHeight);
+  const index = list.lastKeyRow >= 0 && beforeLine > list.lastKeyRow ? Math.floor((distance - 1) / rowHeight) : beforeLine;
+
+  return index >= 0 && index < list.rows.length ? index : undefined;
+};
+
+/** How far the rows of a box can be scrolled. */
+export const getScrollRange = ({ height, list }: { readonly height: number; readonly list: FieldRows }): number =>
+  Math.max(0, getRowsHeight(list) - (height - headerHeight - 2 * boxBorder));
+
+/** The names of a box begin below each other, behind its widest key marks. */
+export const getKeyColumn = ({ rows }: FieldRows, ruler: TextRuler): number => {
+  let widest = 0;
+  for (const row of rows) {
+    if (!row.keys) continue;
+    const toggle = row.isExpanded === undefined ? 0 : toggleWidth - keyGap;
+    widest = Math.max(widest, ruler.measure(row.keys, 'key') + toggle);
+  }
+
+  return widest === 0 ? smallestKeyColumn : Math.max(smallestKeyColumn, Math.ceil(rowPadding + widest + keyGap));
+};
+
+export interface BoxContent {
+  readonly list: FieldRows;
+  readonly title: string;
+}
+
+/** The size in which a box shows all its rows and cuts no text. */
+export const calculateSize = ({ list, title }: BoxContent, ruler: TextRuler): Size => {
+  const keyColumn = getKeyColumn(list, ruler);
+  const signs = list.rows.some(({ isDimmed, hasError }) => isDimmed || hasError) ? signWidth : 0;
+  const rowWidth = Math.max(0, ...measureRows(list.rows, ruler)) + keyColumn + 20 + signs;
+  const titleWidth = ruler.measure(title, 'title') + titleRoom;
+
+  return { width: Math.ceil(Math.max(rowWidth, titleWidth)), height: getRowsHeight(list) + headerHeight + 2 * boxBorder };
+};
+
+const measureRows = (rows: readonly FieldRow[], ruler: TextRuler): readonly number[] =>
+  rows.map(
+    ({ depth, name, type }) =>
+      depth * rowIndent + ruler.measure(name.replace(/ +/g, ' '), 'name') + rowPadding + ruler.measure(type, 'type'),
+  );

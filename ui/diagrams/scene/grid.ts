@@ -1,0 +1,110 @@
+import { getSections } from '../geometry/line.ts';
+import { getBoundaries, getPointBoundaries, intersects } from '../geometry/rectangles.ts';
+import type { Rectangle } from '../layout/record.ts';
+import { getItemBoundaries } from './scene.ts';
+import type { SceneItem } from './sceneItems.ts';
+
+/**
+ * Finds what stands in an area, without looking at everything else. It lives beside the canvas and is told of each new
+ * scene; only items that changed move between its cells.
+ */
+export interface Grid {
+  readonly update: (items: readonly SceneItem[]) => void;
+  /** In the order in which they were given. */
+  readonly find: (area: Rectangle) => readonly SceneItem[];
+}
+
+const cellSize = 800;
+
+interface Entry {
+  readonly item: SceneItem;
+  readonly area: Rectangle;
+  readonly cells: readonly string[];
+  order: number;
+}
+
+export const createGrid = (): Grid => {
+  const cells = new Map<string, Set<Entry>>();
+  let entries = new Map<SceneItem, Entry>();
+  let all: readonly SceneItem[] = [];
+  let covered: Rectangle | undefined;
+
+  const update: Grid['update'] = (items) => {
+    const next = new Map<SceneItem, Entry>();
+    for (const [order, item] of items.entries()) {
+      const known = entries.get(item);
+      if (known) known.order = order;
+      next.set(item, known ?? add({ item, area: getItemBoundaries(item), cells: getCells(item), order }));
+    }
+    for (const [item, entry] of entries) if (!next.has(item)) remove(entry);
+    entries = next;
+    all = items;
+    covered = getBoundaries([...next.values()].map(({ area }) => area));
+  };
+
+  const add = (entry: Entry): Entry => {
+    for (const key of entry.cells) {
+      const cell = cells.get(key);
+      if (cell) cell.add(entry);
+      else cells.set(key, new Set([entry]));
+    }
+
+    return entry;
+  };
+
+  const remove = (entry: Entry): void => {
+    for (const key of entry.cells) cells.get(key)?.delete(entry);
+  };
+
+  const find: Grid['find'] = (area) => {
+    if (covered && isInside(covered, area)) return all;
+
+    const found = new Set<Entry>();
+    const keys = countCells(area) > cells.size ? cells.keys() : getCellsOf(area);
+    for (const key of keys) for (const entry of cells.get(key) ?? []) found.add(entry);
+
+    return [...found]
+      .filter(({ area: itemArea }) => touches(itemArea, area))
+      .toSorted((one, other) => one.order - other.order)
+      .map(({ item }) => item);
+  };
+
+  return { update, find };
+};
+
+const isInside = (inner: Rectangle, outer: Rectangle): boolean =>
+  inner.x >= outer.x &&
+  inner.y >= outer.y &&
+  inner.x + inner.width <= outer.x + outer.width &&
+  inner.y + inner.height <= outer.y + outer.height;
+
+/** Also true for lines, whose boundaries may have no width or no height. */
+const touches = (one: Rectangle, other: Rectangle): boolean =>
+  intersects({ x: one.x - 1, y: one.y - 1, width: one.width + 2, height: one.height + 2 }, other);
+
+/** A line only stands in the cells that its sections cross. */
+const getCells = (item: SceneItem): readonly string[] => {
+  if (item.kind !== 'line') return getCellsOf(item);
+
+  const areas = getSections(item.path).map((section) => getPointBoundaries(section));
+  return [...new Set(areas.flatMap((area) => (area ? getCellsOf(area) : [])))];
+};
+
+const getRange = (start: number, length: number): readonly [number, number] => [
+  Math.floor(start / cellSize),
+  Math.floor((start + length) / cellSize),
+];
+
+const countCells = ({ width, height }: Rectangle): number =>
+  (Math.ceil(width / cellSize) + 1) * (Math.ceil(height / cellSize) + 1);
+
+const getCellsOf = ({ x, y, width, height }: Rectangle): readonly string[] => {
+  const [left, right] = getRange(x, width);
+  const [top, bottom] = getRange(y, height);
+  const keys: string[] = [];
+  for (let column = left; column <= right; column += 1) {
+    for (let row = top; row <= bottom; row += 1) keys.push(`${column} ${row}`);
+  }
+
+  return keys;
+};

@@ -1,0 +1,151 @@
+import { getNearestSection, projectPointOnSegment } from '../geometry/dragLine.ts';
+import { getPointsDistance, getSections } from '../geometry/line.ts';
+import type { Point, Rectangle, Side } from '../layout/record.ts';
+import { boxBorder, getRowAt, getScrollRange, rowIndent, rowsTop, toggleWidth } from './boxGeometry.ts';
+import type { Grid } from './grid.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer, SceneLine } from './sceneItems.ts';
+
+/** What is under the pointer. Tooltips, menus, gestures and drops all start from this answer. */
+export type Hit =
+  | { readonly kind: 'canvas' }
+  | { readonly kind: 'container'; readonly item: SceneContainer }
+  | { readonly kind: 'line'; readonly item: SceneLine; readonly section: number }
+  | { readonly kind: 'annotation'; readonly item: SceneAnnotation; readonly edges?: readonly Side[] }
+  | { readonly kind: 'box'; readonly item: SceneBox; readonly part: BoxPart };
+
+export type BoxPart =
+  | { readonly name: 'header' | 'body' | 'scrollBar' }
+  | { readonly name: 'edge'; readonly edges: readonly Side[] }
+  | { readonly name: 'button'; readonly button: BoxButton }
+  | { readonly name: 'row' | 'toggle'; readonly row: number }
+  /** The dot beside a row, from which a relationship is drawn. */
+  | { readonly name: 'anchor'; readonly row: number; readonly side: 'left' | 'right' };
+
+export type BoxButton = 'addField' | 'color' | 'open';
+
+interface HitRequest {
+  readonly grid: Grid;
+  readonly point: Point;
+  readonly zoom: number;
+  /** The box whose buttons and dots are shown: only there do they answer. */
+  readonly activeBoxId?: string;
+}
+
+/** Rows can be told apart from here on; before, a box is one thing. */
+export const readableZoom = 0.39;
+
+const edgeTolerance = 4;
+const lineTolerance = 5;
+export const anchorDistance = 9;
+const anchorReach = 8;
+
+export const hitTest = ({ grid, point, zoom, activeBoxId }: HitRequest): Hit => {
+  const reach = Math.max(lineTolerance / zoom, anchorDistance + anchorReach);
+  const area = { x: point.x - reach, y: point.y - reach, width: 2 * reach, height: 2 * reach };
+  const items = grid.find(area).toReversed();
+
+  const active = items.find((item) => item.kind === 'box' && item.id === activeBoxId);
+  if (active?.kind === 'box' && zoom >= readableZoom) {
+    const anchor = findAnchor(active, point);
+    if (anchor) return { kind: 'box', item: active, part: anchor };
+  }
+
+  for (const item of items) {
+    switch (item.kind) {
+      case 'box': {
+        const part = findPart(item, { point, zoom, isActive: item.id === activeBoxId });
+        if (part) return { kind: 'box', item, part };
+        break;
+      }
+      case 'annotation': {
+        const edges = findEdges(item, point, edgeTolerance / zoom);
+        if (edges.length > 0) return { kind: 'annotation', item, edges };
+        if (contains(item, point)) return { kind: 'annotation', item };
+        break;
+      }
+      case 'line': {
+        const section = findSection(item, point, lineTolerance / zoom);
+        if (section !== undefined) return { kind: 'line', item, section };
+        break;
+      }
+      case 'container':
+        if (contains(item, point)) return { kind: 'container', item };
+    }
+  }
+
+  return { kind: 'canvas' };
+};
+
+const contains = ({ x, y, width, height }: Rectangle, point: Point): boolean =>
+  point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height;
+
+const findSection = ({ path }: SceneLine, point: Point, tolerance: number): number | undefined => {
+  const section = getNearestSection(path, point);
+  const ends = getSections(path)[section];
+
+  return ends && getPointsDistance(point, projectPointOnSegment(point, ...ends)) <= tolerance ? section : undefined;
+};
+
+/** The edges within reach; two of them make a corner. */
+const findEdges = ({ x, y, width, height }: Rectangle, point: Point, tolerance: number): readonly Side[] => {
+  const around = { x: x - tolerance, y: y - tolerance, width: width + 2 * tolerance, height: height + 2 * tolerance };
+  if (!contains(around, point)) return [];
+  const distances = { top: point.y - y, right: x + width - point.x, bottom: y + height - point.y, left: point.x - x };
+
+  return (Object.keys(distances) as Side[]).filter((side) => distances[side] <= tolerance);
+};
+
+interface PartRequest {
+  readonly point: Point;
+  readonly zoom: number;
+  readonly isActive: boolean;
+}
+
+const findPart = (box: SceneBox, { point, zoom, isActive }: PartRequest): BoxPart | undefined => {
+  const edges = findEdges(box, point, zoom < readableZoom ? 0 : edgeTolerance / zoom);
+  if (edges.length > 0 && zoom >= readableZoom) return { name: 'edge', edges };
+  if (!contains(box, point)) return undefined;
+  if (zoom < readableZoom || point.y < box.y + rowsTop) {
+    const button = isActive && zoom >= readableZoom ? findButton(box, point) : undefined;
+    return button ? { name: 'button', button } : { name: 'header' };
+  }
+  if (getScrollRange(box) > 0 && point.x > box.x + box.width - scrollBarWidth) return { name: 'scrollBar' };
+
+  const row = getRowAt(box.list, point.y - box.y - rowsTop + box.scroll);
+  if (row === undefined) return { name: 'body' };
+
+  return { name: isOnToggle(box, row, point) ? 'toggle' : 'row', row };
+};
+
+export const scrollBarWidth = 8;
+
+/** The toggle stands before the name; the left part of the row, up to there, counts as the toggle too. */
+const isOnToggle = (box: SceneBox, index: number, point: Point): boolean => {
+  const row = box.list.rows[index];
+  if (row?.isExpanded === undefined) return false;
+  const nameStart = box.x + boxBorder + box.keyColumn + row.depth * rowIndent;
+
+  return point.x < nameStart && point.x >= nameStart - toggleWidth - 2;
+};
+
+export const buttonSize = 28;
+export const boxButtons: readonly BoxButton[] = ['addField', 'color', 'open'];
+
+/** Buttons fill the header from its right end. A narrow box keeps half of it for the name. */
+export const getShownButtons = ({ width }: Rectangle): readonly BoxButton[] =>
+  boxButtons.slice(Math.max(0, boxButtons.length - Math.floor(width / 2 / buttonSize)));
+
+const findButton = (box: SceneBox, point: Point): BoxButton | undefined => {
+  const fromRight = Math.floor((box.x + box.width - 4 - point.x) / buttonSize);
+  return fromRight >= 0 ? getShownButtons(box).toReversed()[fromRight] : undefined;
+};
+
+const findAnchor = (box: SceneBox, point: Point): BoxPart | undefined => {
+  const side = point.x < box.x ? 'left' : 'right';
+  const distance = side === 'left' ? box.x - point.x : point.x - box.x - box.width;
+  const isBesideRows = point.y >= box.y + rowsTop && point.y <= box.y + box.height;
+  if (!isBesideRows || distance <= edgeTolerance || distance > anchorDistance + anchorReach) return undefined;
+  const row = getRowAt(box.list, point.y - box.y - rowsTop + box.scroll);
+
+  return row === undefined ? undefined : { name: 'anchor', row, side };
+};

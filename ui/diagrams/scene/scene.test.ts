@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest';
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Field } from '../../../model/field.ts';
+import type { ErdBox } from '../layout/record.ts';
+import { calculateSize } from './boxGeometry.ts';
+import { createGrid } from './grid.ts';
+import { hitTest } from './hitTest.ts';
+import { createScene, type DiagramContent, type DiagramReader } from './scene.ts';
+import { createTextRuler } from './textRuler.ts';
+
+const reader: DiagramReader = {
+  getTitle: (item) => (item as Entity).collectionName,
+  getName: ({ name = '' }) => name,
+  getType: ({ type }) => type,
+  getKeys: ({ field, relationships }) =>
+    field.primaryKey ? 'PK' : relationships.some(({ childField }) => childField?.at(-1)?.includes(field.id)) ? 'FK' : '',
+  getChildren: ({ properties = [] }) => properties,
+  isPrimaryKey: ({ primaryKey = false }) => primaryKey,
+};
+
+const ruler = createTextRuler(() => 10);
+
+const field = (id: string, more: Partial<Field> = {}): Field => ({ id, name: id, type: 'string', ...more });
+const orders: Entity = {
+  id: 'orders',
+  collectionName: 'orders',
+  properties: [
+    field('id', { primaryKey: true }),
+    field('address', { type: 'object', properties: [field('street'), field('city')] }),
+    field('customer'),
+  ],
+};
+const customers: Entity = { id: 'customers', collectionName: 'customers', properties: [field('key', { primaryKey: true })] };
+const box = (id: string, x: number): ErdBox => ({ id, x, y: 100, width: 200, height: 123 });
+const content: DiagramContent = {
+  model: {
+    collections: [orders, customers],
+    relationships: [
+      {
+        id: 'places',
+        name: 'places',
+        parentCollection: 'customers',
+        parentField: [['customers', 'key']],
+        childCollection: 'orders',
+        childField: [['orders', 'customer']],
+      },
+    ],
+  },
+  boxes: [box('orders', 100), box('customers', 500)],
+  annotations: [],
+  containerBoxes: [],
+  reader,
+  erdConfig,
+};
+
+test('a line runs from row to row, and to the folded row that hides its field', () => {
+  const path = (scene: ReturnType<typeof createScene>): unknown => scene.lines[0]?.path;
+  const nested = { ...content.model.relationships![0]!, childField: [['orders', 'address', 'city']] };
+  const folded = { ...content, model: { ...content.model, relationships: [nested] }, collapsedNodes: ['orders.address'] };
+
+  // 100 + the header's 31 + four rows above + the line below the keys + half a row.
+  expect(path(createScene(content, { ruler }))).toEqual([{ x: 500, y: 140 }, { x: 400, y: 140 }, { x: 400, y: 213 }, { x: 300, y: 213 }]);
+  expect(path(createScene(folded, { ruler }))).toMatchObject({ 3: { x: 300, y: 159 } });
+});
+
+test('an edit leaves the records of everything else as they are', () => {
+  const before = createScene(content, { ruler });
+  const renamed = { ...customers, collectionName: 'people' };
+  const after = createScene({ ...content, model: { ...content.model, collections: [orders, renamed] } }, { ruler });
+
+  expect(after.boxes[0]).toBe(before.boxes[0]);
+  expect(after.boxes[1]).toMatchObject({ title: 'people' });
+  expect(createScene(content, { ruler }).lines[0]).toEqual(before.lines[0]);
+});
+
+test('a definition that refers to itself ends where it would begin again', () => {
+  const node = field('next', { type: 'reference', ref: 'node' });
+  const withNodes = { ...reader, getChildren: ({ ref }: Field) => (ref ? [node] : []) };
+  const list: Entity = { id: 'orders', collectionName: 'list', properties: [node] };
+  const scene = createScene({ ...content, reader: withNodes, model: { collections: [list] } }, { ruler });
+
+  expect(scene.boxes[0]?.list.rows.map(({ depth, isExpanded }) => [depth, isExpanded])).toEqual([[0, true], [1, undefined]]);
+});
+
+test('a box is as high as its rows and as wide as its longest one', () => {
+  const list = createScene(content, { ruler }).boxes[0]!.list;
+
+  expect(calculateSize({ list, title: 'orders' }, ruler)).toEqual({ width: 202, height: 123 });
+  expect(calculateSize({ list: { ...list, rows: [], lastKeyRow: -1 }, title: '' }, ruler)).toEqual({ width: 121, height: 32 });
+  expect(ruler.cut('customers', 'name', 60)).toBe('custo…');
+});
+
+const places: readonly [string, number, number, object][] = [
+  ['the header', 150, 110, { kind: 'box', part: { name: 'header' } }],
+  ['a button of the active box', 280, 110, { kind: 'box', part: { name: 'button', button: 'open' } }],
+  ['the first row', 200, 140, { kind: 'box', part: { name: 'row', row: 0 } }],
+  ['the row below the keys', 200, 150.5, { kind: 'box', part: { name: 'row', row: 1 } }],
+  ['a toggle', 120, 160, { kind: 'box', part: { name: 'toggle', row: 1 } }],
+  ['a corner', 301, 224, { kind: 'box', part: { name: 'edge', edges: ['right', 'bottom'] } }],
+  ['the dot beside a row', 309, 140, { kind: 'box', part: { name: 'anchor', row: 0, side: 'right' } }],
+  ['a line', 402, 200, { kind: 'line', section: 1 }],
+  ['nothing', 400, 500, { kind: 'canvas' }],
+];
+test.each(places)('finds %s', (_, x, y, expected) => {
+  const scene = createScene(content, { ruler });
+  const grid = createGrid();
+  grid.update([...scene.lines, ...scene.boxes]);
+
+  expect(hitTest({ grid, point: { x, y }, zoom: 1, activeBoxId: 'orders' })).toMatchObject(expected);
+});
+
+test('the grid forgets where an item was before it moved', () => {
+  const grid = createGrid();
+  const [first] = createScene(content, { ruler }).boxes;
+  grid.update([first!]);
+  grid.update([{ ...first!, x: 5000 }]);
+
+  expect(grid.find({ x: 0, y: 0, width: 900, height: 900 })).toEqual([]);
+  expect(grid.find({ x: 4900, y: 0, width: 900, height: 900 })).toHaveLength(1);
+});

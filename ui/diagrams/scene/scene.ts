@@ -1,0 +1,186 @@
+import type { Container } from '../../../model/container.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import type { ErdConfig } from '../../../config/defaults/diagramConstants.ts';
+import { getBoundaries, getPointBoundaries } from '../geometry/rectangles.ts';
+import { getContainerRectangle, groupByContainer } from '../layout/containers.ts';
+import type {
+  AnnotationBox,
+  ContainerBox,
+  DiagramViewRelationshipStyle,
+  DisplayOptions,
+  ErdBox,
+  Rectangle,
+} from '../layout/record.ts';
+import type { FieldReader } from './fieldRows.ts';
+import { groupByEntity } from './relationshipsByEntity.ts';
+import { getColorText, getSceneBox, groupCollapsed } from './sceneBoxes.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from './sceneItems.ts';
+import { getSceneLines } from './sceneLines.ts';
+import type { TextRuler } from './textRuler.ts';
+
+/** One diagram of a model: its objects, and the boxes that the layout gives them on this diagram. */
+export interface DiagramContent {
+  readonly model: Pick<
+    Model,
+    'buckets' | 'collections' | 'views' | 'relationships' | 'graphConnections' | 'decorativeSymbols'
+  >;
+  readonly boxes: readonly ErdBox[];
+  readonly annotations: readonly AnnotationBox[];
+  /** Where containers stand that hold nothing; the others enclose their members. */
+  readonly containerBoxes: readonly ContainerBox[];
+  readonly hiddenContainers?: readonly Id[];
+  readonly relationshipStyles?: readonly DiagramViewRelationshipStyle[];
+  readonly displayOptions?: DisplayOptions;
+  readonly collapsedNodes?: readonly string[];
+  readonly reader: DiagramReader;
+  readonly erdConfig: ErdConfig;
+}
+
+/** How the model's names and fields read: under its target, and with the names that the person wants to see. */
+export interface DiagramReader extends FieldReader {
+  readonly getTitle: (item: { readonly id: Id }) => string;
+}
+
+export interface Scene {
+  /** Each list from back to front. */
+  readonly containers: readonly SceneContainer[];
+  readonly lines: readonly SceneLine[];
+  readonly boxes: readonly SceneBox[];
+  readonly annotations: readonly SceneAnnotation[];
+  readonly boundaries: Rectangle | undefined;
+}
+
+export const emptyScene: Scene = { containers: [], lines: [], boxes: [], annotations: [], boundaries: undefined };
+
+/** What the canvas adds to the content. */
+export interface SceneSettings {
+  readonly ruler: TextRuler;
+  /** How far the rows of boxes are scrolled. Nothing stores it. */
+  readonly scrolls?: ReadonlyMap<Id, number>;
+}
+
+export const createScene = (content: DiagramContent, settings: SceneSettings): Scene => {
+  const hidden = new Set(content.hiddenContainers);
+  const { containers: members, isShown } = sortIntoContainers(content, hidden);
+  const boxes = createBoxes(content, settings).filter(isShown);
+  const annotations = createAnnotations(content).filter(isShown);
+  const containers = createContainers(content, members).filter(({ id }) => !hidden.has(id));
+  const hideMasters = content.displayOptions?.['hideForeignMaster'] === true;
+  const relationships = content.model.relationships ?? [];
+  const lines = getSceneLines({
+    relationships: hideMasters
+      ? relationships.filter(({ relationshipType }) => relationshipType !== 'Foreign Master')
+      : relationships,
+    boxes: new Map(boxes.map((box) => [box.id, box])),
+    styles: indexById(content.relationshipStyles),
+    measures: content.erdConfig,
+  });
+
+  return { containers, lines, boxes, annotations, boundaries: getBoundaries([...containers, ...boxes, ...annotations]) };
+};
+
+interface ContainerMembers {
+  readonly containers: ReadonlyMap<Id, readonly Rectangle[]>;
+  readonly isShown: (item: { readonly id: Id }) => boolean;
+}
+
+const sortIntoContainers = (content: DiagramContent, hidden: ReadonlySet<Id>): ContainerMembers => {
+  const isWithAnnotations = content.displayOptions?.['hideAnnotations'] !== true;
+  const boxes = isWithAnnotations ? [...content.boxes, ...content.annotations] : content.boxes;
+  const containers = groupByContainer(boxes, content.model);
+  const hiddenItems = new Set([...hidden].flatMap((id) => containers.get(id)?.map((box) => box.id) ?? []));
+
+  return { containers, isShown: ({ id }) => !hiddenItems.has(id) };
+};
+
+const noKeys: readonly string[] = [];
+const noRelationships: readonly never[] = [];
+
+const createBoxes = (content: DiagramContent, { ruler, scrolls }: SceneSettings): readonly SceneBox[] => {
+  const { model, reader } = content;
+  const collapsed = groupCollapsed(content.collapsedNodes);
+  const relationships = groupByEntity(model.relationships);
+  const sources = [
+    ['collection', indexById(model.collections)],
+    ['view', indexById(model.views)],
+    ['graphConnection', indexById(model.graphConnections)],
+  ] as const;
+
+  return content.boxes.flatMap((box) => {
+    for (const [category, items] of sources) {
+      const item = items.get(box.id);
+      if (!item) continue;
+
+      return getSceneBox({
+        item,
+        category,
+        title: reader.getTitle(item),
+        box,
+        reader,
+        relationships: relationships.get(box.id) ?? noRelationships,
+        collapsed: collapsed.get(box.id) ?? noKeys,
+        scroll: scrolls?.get(box.id) ?? 0,
+        ruler,
+      });
+    }
+
+    return [];
+  });
+};
+
+const createContainers = (
+  { model, containerBoxes, reader, erdConfig }: DiagramContent,
+  members: ContainerMembers['containers'],
+): readonly SceneContainer[] => {
+  const stored = indexById(containerBoxes);
+
+  return (model.buckets ?? []).flatMap((container) => {
+    const { id } = container;
+    const box = stored.get(id);
+    const { width, height } = erdConfig.container;
+    const rectangle = getContainerRectangle(members.get(id) ?? [], erdConfig) ?? (box && { width, height, ...box });
+    if (!rectangle) return [];
+
+    return [getContainer(container, reader.getTitle(container), rectangle)];
+  });
+};
+
+const knownContainers = new WeakMap<Container, SceneContainer>();
+
+const getContainer = (container: Container, title: string, { x, y, width, height }: Rectangle): SceneContainer => {
+  const known = knownContainers.get(container);
+  const isSame = known?.title === title && known.x === x && known.y === y && known.width === width && known.height === height;
+  if (isSame) return known;
+
+  const color = getColorText(container['color'] as ErdBox['color']);
+  const { id } = container;
+  const result: SceneContainer = { kind: 'container', id, container, title, x, y, width, height, ...(color ? { color } : {}) };
+  knownContainers.set(container, result);
+
+  return result;
+};
+
+const annotations = new WeakMap<AnnotationBox, SceneAnnotation>();
+
+const createAnnotations = ({ model, annotations: boxes, displayOptions }: DiagramContent): readonly SceneAnnotation[] => {
+  if (displayOptions?.['hideAnnotations'] === true) return [];
+  const symbols = indexById(model.decorativeSymbols);
+
+  return boxes.flatMap((look) => {
+    const symbol = symbols.get(look.id);
+    if (!symbol) return [];
+    const known = annotations.get(look);
+    if (known?.symbol === symbol) return known;
+
+    const { id, x, y, width, height } = look;
+    const annotation: SceneAnnotation = { kind: 'annotation', id, symbol, look, x, y, width, height };
+    annotations.set(look, annotation);
+    return annotation;
+  });
+};
+
+/** The area that an item covers. */
+export const getItemBoundaries = (item: SceneItem): Rectangle =>
+  item.kind === 'line' ? getPointBoundaries(item.path) ?? { x: 0, y: 0, width: 0, height: 0 } : item;

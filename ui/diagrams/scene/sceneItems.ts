@@ -1,0 +1,53 @@
+import type { Container } from '../../../model/container.ts';
+import type { DecorativeSymbolRecord } from '../../../model/decorativeSymbol.ts';
+import type { Id } from '../../../model/ids.ts';
+import type { ItemCategory } from '../../../model/itemKinds.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
+import type { UIRelationship } from '../geometry/line.ts';
+import type { AnnotationBox, Rectangle } from '../layout/record.ts';
+import type { FieldRows, Holder } from './fieldRows.ts';
+
+/** What stands on a diagram, as plain data. The painter, the hit test and the list of names read nothing else. */
+export type SceneItem = SceneContainer | SceneLine | SceneBox | SceneAnnotation;
+
+export interface SceneBox extends Rectangle {
+  readonly kind: 'box';
+  readonly id: Id;
+  readonly category: Extract<ItemCategory, 'collection' | 'view' | 'graphConnection'>;
+  readonly item: Holder;
+  readonly title: string;
+  /** As the person chose it; without one the box has the colour of its kind. */
+  readonly color?: string;
+  readonly list: FieldRows;
+  /** The room for key marks, before the names. */
+  readonly keyColumn: number;
+  /** How far the rows are scrolled, when the box is too low for all of them. */
+  readonly scroll: number;
+  /** Stands in place of the rows of an entity that has none. */
+  readonly description?: string;
+}
+
+export interface SceneContainer extends Rectangle {
+  readonly kind: 'container';
+  readonly id: Id;
+  readonly container: Container;
+  readonly title: string;
+  readonly color?: string;
+}
+
+export interface SceneLine extends UIRelationship {
+  readonly kind: 'line';
+  readonly relationship: RelationshipRecord;
+  readonly name: string;
+  readonly color?: string;
+  readonly thickness: number;
+  /** Its points were set by a person: it is never routed anew. */
+  readonly isHandShaped: boolean;
+}
+
+export interface SceneAnnotation extends Rectangle {
+  readonly kind: 'annotation';
+  readonly id: Id;
+  readonly symbol: DecorativeSymbolRecord;
+  readonly look: AnnotationBox;
+}

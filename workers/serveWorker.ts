@@ -1,0 +1,42 @@
+import type { LogRecord } from '../common/channels/log.ts';
+import { createPeer, type Handlers, type Peer, type Port } from '../common/messages/peer.ts';
+import { toPlainError } from '../common/messages/plainError.ts';
+import { createProcessPort } from './processPort.ts';
+
+/**
+ * Makes this process a worker that answers whoever started it. A worker's file calls it once, and holds little else:
+ *
+ *     serveWorker({ 'ddl:parse': ({ script }) => parseDdl(script) });
+ *
+ * A handler gets the asking process as its second argument, and may push its progress there.
+ */
+export const serveWorker = (handlers: Partial<Handlers>): Peer => {
+  if (!process.send) throw new Error('This file runs as a worker only: startWorker starts it');
+  const unanswered = new Set<number>();
+  const port = noteRequests(createProcessPort(process, 'the application'), unanswered);
+  const peer = createPeer(port, handlers);
+  peer.onClose(() => process.exit(0));
+
+  // Thrown in a timer or an event, where no call catches it. Nobody knows whose it was, and none may wait for ever.
+  process.on('uncaughtException', (thrown) => {
+    const error = toPlainError(thrown);
+    const record: LogRecord = { kind: 'error', title: 'Worker error', data: error };
+    if (unanswered.size === 0) peer.push('log:write', record);
+    for (const id of unanswered) port.send({ kind: 'failure', id, error });
+  });
+  return peer;
+};
+
+/** Keeps the requests that wait for an answer. */
+const noteRequests = (port: Port, unanswered: Set<number>): Port => ({
+  ...port,
+  send: (message) => {
+    if (message.kind === 'answer' || message.kind === 'failure') unanswered.delete(message.id);
+    port.send(message);
+  },
+  onMessage: (listener) =>
+    port.onMessage((message) => {
+      if (message.kind === 'request') unanswered.add(message.id);
+      listener(message);
+    }),
+});
