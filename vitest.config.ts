@@ -1,5 +1,11 @@
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
-  test: { include: ['**/*.test.{ts,tsx}'], exclude: ['node_modules', 'build'], testTimeout: 20_000 },
+  test: {
+    include: ['**/*.test.{ts,tsx}'],
+    exclude: ['node_modules', 'build'],
+    testTimeout: 30_000,
+    // A busy machine takes its time; a wait that ends early would blame the code for it.
+    expect: { poll: { timeout: 15_000 } },
+  },
 });

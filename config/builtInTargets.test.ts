@@ -3,7 +3,13 @@ import { builtInTargets } from './builtInTargets.ts';
 import type { LevelConfig } from './descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from './descriptors/propertyDescriptor.ts';
 import { getDecorativeSymbolProperties, getDiagramViewProperties } from './levels/drawnItems.ts';
-import { getContainerLevel, getEntityLevel, getFieldLevel, getModelLevel, getViewLevel } from './levels/levelConfigs.ts';
+import {
+  getContainerLevel,
+  getEntityLevel,
+  getFieldLevel,
+  getModelLevel,
+  getViewLevel,
+} from './levels/levelConfigs.ts';
 
 const withNested = (descriptors: readonly PropertyDescriptor[]): readonly PropertyDescriptor[] =>
   descriptors.flatMap((descriptor) => [descriptor, ...withNested(descriptor.structure ?? [])]);

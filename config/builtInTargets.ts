@@ -20,18 +20,36 @@ import {
   mongoDbModelLevel,
   mongoDbViewLevel,
 } from './levels/mongoDb/mongoDbLevels.ts';
+import { vodaravoFieldLevel } from './levels/vodaravo/fieldLevel.ts';
+import {
+  vodaravoContainerLevel,
+  vodaravoEntityLevel,
+  vodaravoModelLevel,
+  vodaravoViewLevel,
+} from './levels/vodaravo/vodaravoLevels.ts';
 import { couchbaseScriptKinds, dynamoDbScriptKinds, mongoDbScriptKinds } from './registry/scriptKinds.ts';
-import type { TargetConfigs } from './target.ts';
+import type { FeaturesConfig, TargetConfigs } from './target.ts';
 import { couchbaseTexts } from './texts/targets/couchbase.ts';
 import { dynamoDbTexts } from './texts/targets/dynamoDb.ts';
 import { jsonTexts } from './texts/targets/json.ts';
 import { mongoDbTexts } from './texts/targets/mongoDb.ts';
+import { vodaravoTexts } from './texts/targets/vodaravo.ts';
 import { couchbaseFieldLevel } from './types/couchbase/fieldLevel.ts';
 import { dynamoDbFieldLevel } from './types/dynamoDb/fieldLevel.ts';
 import { jsonFieldLevel } from './types/json/fieldLevel.ts';
 import { mongoDbFieldLevel } from './types/mongoDb/fieldLevel.ts';
-import { couchbaseCentralPane, dynamoDbCentralPane, jsonCentralPane, mongoDbCentralPane } from './values/centralPane.ts';
+import {
+  couchbaseCentralPane,
+  dynamoDbCentralPane,
+  jsonCentralPane,
+  mongoDbCentralPane,
+} from './values/centralPane.ts';
 import { couchbaseValidation, dynamoDbValidation, jsonValidation, mongoDbValidation } from './values/validation.ts';
+
+const vodaravoFeatures: FeaturesConfig = {
+  views: { enabled: true },
+  vodaravo: { disableDeriveFromVodaravoModel: true, disableConvertToVodaravoModel: true },
+};
 
 export const jsonTarget: TargetConfigs = {
   target: { link: 'JSON', name: 'JSON', title: 'JSON', applicationTarget: 'JSON' },
@@ -93,5 +111,36 @@ export const couchbaseTarget: TargetConfigs = {
   forwardEngineeringJSON: couchbaseScriptKinds,
 };
 
+/**
+ * Models of no database in particular. Those of the other targets derive from them, and stay in step with them. Its key
+ * is written like this in stored models; plugins have theirs in capitals, so none can take it.
+ */
+export const vodaravoTarget: TargetConfigs = {
+  target: { link: 'Vodaravo', name: 'Vodaravo', title: 'Vodaravo', applicationTarget: 'Vodaravo' },
+  dbLevelConfigJSON: vodaravoModelLevel,
+  bucketLevelConfigJSON: vodaravoContainerLevel,
+  collectionLevelConfigJSON: vodaravoEntityLevel,
+  viewLevelConfigJSON: vodaravoViewLevel,
+  fieldConfiguration: vodaravoFieldLevel,
+  modelConfigJSON: {
+    ...jsonNewItems,
+    model: { modelName: vodaravoTexts.NEW___MODEL_NAME, dbVendor: 'Vodaravo' },
+    bucket: { name: vodaravoTexts.NEW___BUCKET_NAME },
+    collection: { collectionName: vodaravoTexts.NEW___COLLECTION_NAME },
+    view: {},
+    field: { name: vodaravoTexts.NEW___FIELD_NAME },
+  },
+  featuresConfigJSON: vodaravoFeatures,
+  enDbJson: vodaravoTexts,
+  validationConfigJSON: {},
+  centralPaneConfigJSON: jsonCentralPane,
+};
+
 /** The targets that need no plugin, in the order in which they are offered. */
-export const builtInTargets: readonly TargetConfigs[] = [jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget];
+export const builtInTargets: readonly TargetConfigs[] = [
+  jsonTarget,
+  mongoDbTarget,
+  dynamoDbTarget,
+  couchbaseTarget,
+  vodaravoTarget,
+];

@@ -2,3 +2,9 @@
 export const isInDevelopment = (environment: NodeJS.ProcessEnv = process.env): boolean => Boolean(environment['HOT']);
 
 export const isInTestEnvironment = (environment: NodeJS.ProcessEnv = process.env): boolean => Boolean(environment['TEST_ENV']);
+
+/** What a package does that Node.js will forbid one day matters to its developers, not to a person who models. */
+export const setUpWarnings = (): void => {
+  if (isInDevelopment()) process.traceDeprecation = true;
+  else process.noDeprecation = true;
+};

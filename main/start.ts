@@ -1,5 +1,7 @@
 import { findCommand, runCommand } from './cli/runCommand.ts';
+import { setUpWarnings } from './environment.ts';
 
+setUpWarnings();
 const typed = process.argv.slice(2);
 const found = findCommand(typed);
 if (found) {

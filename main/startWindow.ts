@@ -23,8 +23,11 @@ export const startWindow = async (typed: readonly string[]): Promise<void> => {
     });
 
     const noteOpened = measureTime('Opening the window');
-    await openApplication();
+    const application = await openApplication();
     noteOpened();
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+      process.once(signal, () => void application.close().finally(() => process.exit(0)));
+    }
   } catch (error) {
     const output = createOutput(4);
     await output.fail(error);

@@ -7,7 +7,12 @@ test('new ids are UUIDs that a test can foretell', () => {
   let count = 0;
 
   expect(getNewGuid()).toMatch(uuid);
-  expect(withIdSource(() => `id-${++count}`, () => [getNewGuid(), getNewGuid()])).toEqual(['id-1', 'id-2']);
+  expect(
+    withIdSource(
+      () => `id-${++count}`,
+      () => [getNewGuid(), getNewGuid()],
+    ),
+  ).toEqual(['id-1', 'id-2']);
   expect(getNewGuid()).toMatch(uuid);
 });
 

@@ -2,7 +2,10 @@ import { expect, test } from 'vitest';
 import { changeById, insertBetweenElements, mapList, move } from './lists.ts';
 
 test('a list in which nothing changes stays the same list', () => {
-  const list = [{ id: 'a', size: 1 }, { id: 'b', size: 2 }];
+  const list = [
+    { id: 'a', size: 1 },
+    { id: 'b', size: 2 },
+  ];
 
   expect(mapList(list, (item) => item)).toBe(list);
   expect(mapList(list, (item) => (item.id === 'b' ? { ...item, size: 3 } : item))).toEqual([

@@ -37,12 +37,7 @@ const visit = async (withDefinitionDifferences: boolean) => {
 };
 
 test('comes upon every field of the model, wherever it stands', async () => {
-  const fields = [
-    'model/block/money',
-    'model/order/internal/price',
-    'model/order/total',
-    'model/pays/since',
-  ];
+  const fields = ['model/block/money', 'model/order/internal/price', 'model/order/total', 'model/pays/since'];
 
   expect(await visit(false)).toEqual(fields);
   expect(await visit(true)).toEqual([fields[0], 'model/order/changed', ...fields.slice(1)]);

@@ -1,5 +1,5 @@
+import type { GroupRow } from './entity.ts';
 import type { Definition, Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from './field.ts';
-import type { Id } from './ids.ts';
 import { indexById } from './indexById.ts';
 import { mapList } from './lists.ts';
 import { isRecord } from './objects.ts';
@@ -104,27 +104,27 @@ const mergeValues = (value: unknown, difference: unknown): unknown => {
     return merged;
   }
 
-  return isRows(value) && isRows(difference) ? mergeRows(value, difference) : difference;
+  return isGroup(value) && isGroup(difference) ? mergeRows(value, difference) : difference;
 };
 
-interface Row {
-  readonly id: Id;
-  readonly quorvelanMeta?: { readonly removedFromReferenceDiff?: boolean };
-}
-
-const mergeRows = (rows: readonly Row[], differences: readonly Row[]): readonly unknown[] => {
+const mergeRows = (rows: readonly GroupRow[], differences: readonly GroupRow[]): readonly unknown[] => {
   const differencesById = indexById(differences);
   const rowsById = indexById(rows);
 
   return [
     ...rows
-      .filter(({ id }) => !differencesById.get(id)?.quorvelanMeta?.removedFromReferenceDiff)
+      .filter(({ id }) => !isRemoved(differencesById.get(id)))
       .map((row) => mergeValues(row, differencesById.get(row.id) ?? {})),
     ...differences.filter(({ id }) => !rowsById.has(id)),
   ];
 };
 
-/** Rows of a group have an id. So do the parts of a key, but those are chosen, and replaced, as one list. */
-const isRows = (value: unknown): value is readonly Row[] =>
-  Array.isArray(value) && value.every((row) => isRecord(row) && 'id' in row && !('keyId' in row));
+const isRemoved = (row: GroupRow | undefined): boolean => {
+  const meta = row?.['quorvelanMeta'];
 
+  return isRecord(meta) && meta['removedFromReferenceDiff'] === true;
+};
+
+/** Rows of a group have an id. So do the parts of a key, but those are chosen, and replaced, as one list. */
+export const isGroup = (value: unknown): value is readonly GroupRow[] =>
+  Array.isArray(value) && value.every((row) => isRecord(row) && 'id' in row && !('keyId' in row));

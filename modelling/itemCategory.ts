@@ -4,16 +4,22 @@ import { indexById } from '../model/indexById.ts';
 import type { ItemCategory } from '../model/itemKinds.ts';
 import type { Model } from '../model/model.ts';
 import { getItemByPath, isReference } from './navigation.ts';
+import { getVodaravoItemCategory } from './references/polyglot.ts';
 
 /** What the item at a path is, for whoever selects, shows or checks it. */
 export const getItemCategory = (model: Model, path: IdPath): ItemCategory => {
   const [first = model.id, ...below] = path;
   if (below.length === 0) return getRootCategory(model, first);
 
+  const inPolyglotEntity = getVodaravoItemCategory(model, path);
+  if (inPolyglotEntity) return inPolyglotEntity;
+
   const above = path.slice(0, -1);
   if (isReference(getItemByPath(model, above))) return 'referenceRoot';
   // The first id alone may be the model's, which is no reference.
-  const passesReference = above.some((_id, index) => index > 0 && isReference(getItemByPath(model, path.slice(0, index))));
+  const passesReference = above.some(
+    (_id, index) => index > 0 && isReference(getItemByPath(model, path.slice(0, index))),
+  );
   if (passesReference) return 'reference';
 
   return getBelowCategory(getItemByPath(model, path));

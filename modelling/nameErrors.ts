@@ -54,7 +54,7 @@ export const getNameValidationError = ({
   return { [fieldKeyword]: validateProperty({ descriptor, value: item[fieldKeyword], item, category, context }) };
 };
 
-/** Marks the invalid names of all entities, containers and fields. The names of views are checked as they are edited. */
+/** Marks the invalid names of all entities, containers and fields. Those of views are checked as they are edited. */
 export const validateNamesOfEntities = async (check: NameCheck): Promise<Model> => {
   const { model } = check;
   const polyglot = Map.groupBy(model.vodaravoDefinitions?.properties ?? [], (definition) =>

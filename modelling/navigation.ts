@@ -144,11 +144,7 @@ interface Following {
   readonly through?: ReadonlySet<Id>;
 }
 
-const followStored = (
-  model: Model,
-  path: IdPath,
-  { among, through = new Set() }: Following,
-): TreeItem | undefined => {
+const followStored = (model: Model, path: IdPath, { among, through = new Set() }: Following): TreeItem | undefined => {
   const root = findRoot(model, path, among);
   let item = root?.item;
   let below = root?.below ?? [];

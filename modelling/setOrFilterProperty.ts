@@ -26,10 +26,7 @@ export const setOrFilterProperty = <Item extends TreeItem>({
   readonly alsoKeep?: readonly string[];
 }): Item => {
   const isKept =
-    !isBlank(value) ||
-    item.type === 'reference' ||
-    keptWhenBlank.has(fieldKeyword) ||
-    alsoKeep.includes(fieldKeyword);
+    !isBlank(value) || item.type === 'reference' || keptWhenBlank.has(fieldKeyword) || alsoKeep.includes(fieldKeyword);
   if (!isKept) return omit(item, [fieldKeyword]);
 
   return item[fieldKeyword] === value && Object.hasOwn(item, fieldKeyword) ? item : { ...item, [fieldKeyword]: value };

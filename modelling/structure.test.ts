@@ -3,7 +3,12 @@ import { jsonTarget } from '../config/builtInTargets.ts';
 import type { Field } from '../model/field.ts';
 import type { Model } from '../model/model.ts';
 import { getItemCategory } from './itemCategory.ts';
-import { addCollectionChild, getBucketsWithCollections, getObjectSiblings, getPathOfRootReference } from './structure.ts';
+import {
+  addCollectionChild,
+  getBucketsWithCollections,
+  getObjectSiblings,
+  getPathOfRootReference,
+} from './structure.ts';
 
 const city: Field = { id: 'city', type: 'string' };
 const home: Field = { id: 'home', type: 'reference', refType: 'model', refIdPath: ['model', 'block', 'address'] };
@@ -33,10 +38,19 @@ test.each([
 });
 
 test.each([
-  [['person', 'home'], ['person', 'home']],
-  [['person', 'home', 'address'], ['person', 'home']],
+  [
+    ['person', 'home'],
+    ['person', 'home'],
+  ],
+  [
+    ['person', 'home', 'address'],
+    ['person', 'home'],
+  ],
   [['person', 'home', 'address', 'city'], undefined],
-  [['model', 'block', 'address', 'city'], ['model', 'block', 'address', 'city']],
+  [
+    ['model', 'block', 'address', 'city'],
+    ['model', 'block', 'address', 'city'],
+  ],
 ])('the reference that %j runs into', (path, reference) => {
   expect(getPathOfRootReference(model, path)).toEqual(reference);
 });

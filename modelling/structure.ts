@@ -55,7 +55,7 @@ export const getPathOfRootReference = (model: Model, path: IdPath): IdPath | und
   return path;
 };
 
-/** The path of the field that carries a mark meant for the item at a path: other items share what is in a definition. */
+/** The path of the field that carries a mark meant for the item at a path: definitions are shared. */
 export const getPathOfMarkedField = (model: Model, path: IdPath): IdPath => {
   const editable = getPathOfRootReference(model, path);
   if (editable) return editable;
@@ -86,7 +86,9 @@ export const getBucketsWithCollections = ({
   const placed = new Set<Id>();
   const withCollections = buckets.map((bucket) => {
     const listed = new Set(bucket.collectionIds);
-    const inside = collections.filter(({ id, parentCollection = '' }) => listed.has(id) || listed.has(parentCollection));
+    const inside = collections.filter(
+      ({ id, parentCollection = '' }) => listed.has(id) || listed.has(parentCollection),
+    );
     for (const { id } of inside) placed.add(id);
 
     return {

@@ -1,12 +1,24 @@
 /** Brings everything up to date that is made from the sources: parsers, page, and the browser that shows the page. */
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { lock } from 'proper-lockfile';
 import { buildPage } from './buildPage.ts';
 import { buildParsers } from './buildParsers.ts';
+import { projectRoot } from './freshness.ts';
 import { installBrowser } from './installBrowser.ts';
+
+const buildFolder = join(projectRoot, 'build');
+mkdirSync(buildFolder, { recursive: true });
+// Two builds at once would take each other's files away; the second one finds the work done.
+const release = await lock(buildFolder, { retries: { retries: 600, minTimeout: 200, maxTimeout: 500 } });
 
 try {
   installBrowser();
-  await Promise.all([buildParsers(), buildPage(), ...(process.argv.includes('--measuring') ? [buildPage('measuring')] : [])]);
+  const isMeasuring = process.argv.includes('--measuring');
+  await Promise.all([buildParsers(), buildPage(), ...(isMeasuring ? [buildPage('measuring')] : [])]);
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exitCode = 1;
+} finally {
+  await release();
 }

@@ -1,5 +1,17 @@
-import { Binary, Code, DBRef, Decimal128, Double, Int32, Long, MinKey, ObjectId, Timestamp } from 'bson';
-import { deserialize, serialize } from 'bson';
+import {
+  Binary,
+  Code,
+  DBRef,
+  Decimal128,
+  Double,
+  Int32,
+  Long,
+  MinKey,
+  ObjectId,
+  Timestamp,
+  deserialize,
+  serialize,
+} from 'bson';
 import { expect, test } from 'vitest';
 import { fromExtendedJson, toExtendedJson } from './extendedJson.ts';
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { createPeer, type Handlers, type Message, type Port } from './peer.ts';
+import { createLocalPorts } from './localPorts.ts';
+import { createPeer, type Handlers } from './peer.ts';
 
 declare module './channels.ts' {
   interface Channels {
@@ -10,7 +11,7 @@ declare module './channels.ts' {
 }
 
 const connect = (handlers: Partial<Handlers>) => {
-  const [near, far] = createWire();
+  const [near, far] = createLocalPorts();
   return { asking: createPeer(near), answering: createPeer(far, handlers), cut: near.close };
 };
 
@@ -38,28 +39,18 @@ test('whoever waits hears that the other side is gone, and so does whoever asks 
   const { asking, cut } = connect({ 'test:length': () => new Promise(() => {}) });
   const answer = asking.request('test:length', 'never');
   cut();
-  await expect(answer).rejects.toThrow('gone');
-  await expect(asking.request('test:length', 'late')).rejects.toThrow('gone');
+  await expect(answer).rejects.toThrow('The window is closed');
+  await expect(asking.request('test:length', 'late')).rejects.toThrow('The window is closed');
 });
 
-test('a push reaches its listeners until they stop', () => {
+test('a push reaches its listeners until they stop', async () => {
   const { asking, answering } = connect({});
   const heard: number[] = [];
   const stop = asking.listen('test:progress', (percent) => heard.push(percent));
   answering.push('test:progress', 50);
+  await Promise.resolve();
   stop();
   answering.push('test:progress', 100);
+  await Promise.resolve();
   expect(heard).toEqual([50]);
 });
-
-const createWire = (): [Port, Port] => {
-  const ends = [0, 1].map(() => ({ messages: [] as ((message: Message) => void)[], closings: [] as ((reason: Error) => void)[] }));
-  const close = () => ends.forEach(({ closings }) => closings.forEach((closing) => closing(new Error('The wire is gone'))));
-  const port = (own: number): Port => ({
-    send: (message) => ends[1 - own]!.messages.forEach((listener) => listener(JSON.parse(JSON.stringify(message)))),
-    onMessage: (listener) => ends[own]!.messages.push(listener),
-    onClose: (listener) => ends[own]!.closings.push(listener),
-    close,
-  });
-  return [port(0), port(1)];
-};

@@ -1,4 +1,9 @@
-import type { DependencyCondition, JsonSchemaCondition, LogicalCondition, PropertyCondition } from './dependencyCondition.ts';
+import type {
+  DependencyCondition,
+  JsonSchemaCondition,
+  LogicalCondition,
+  PropertyCondition,
+} from './dependencyCondition.ts';
 import type { JsonSchemaDraft } from './jsonSchemaDrafts.ts';
 
 /** Conditions as the tables of descriptors write them: `allOf(equals('type', 'text'), exists('length'))`. */

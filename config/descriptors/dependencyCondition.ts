@@ -17,8 +17,8 @@ export interface LogicalCondition {
 }
 
 /**
- * Every test that is present must hold. "Not set" is written as `exist: false`: a `value` of undefined gets lost as soon
- * as the condition passes through JSON.
+ * Every test that is present must hold. "Not set" is written as `exist: false`: a `value` of undefined gets lost as
+ * soon as the condition passes through JSON.
  */
 export interface PropertyCondition {
   /** A property name or a dotted path; `*` stands for any element of a list. */

@@ -113,7 +113,11 @@ const isList = (structure: FieldConfigTab['structure']): structure is readonly P
   Array.isArray(structure);
 
 /** How a target's fields may hold relationships. Elsewhere, relationships are rows of the model's second tab. */
-const relationshipKeywords = new Set<string | undefined>(['relationships', 'fieldRelationships', 'entityRelationships']);
+const relationshipKeywords = new Set<string | undefined>([
+  'relationships',
+  'fieldRelationships',
+  'entityRelationships',
+]);
 
 const collectRelationshipProperties = (target: TargetConfigs): readonly PropertyDescriptor[] => {
   const fieldTabs = (getFieldLevel(target).tabs ?? []).map(({ structure }) =>

@@ -52,8 +52,8 @@ export const renameKeys = ({
   ...descriptor
 }: PluginDescriptor): PropertyDescriptor => ({
   ...descriptor,
-  fieldName: propertyName ?? descriptor.fieldName,
-  fieldKeyword: propertyKeyword ?? descriptor.fieldKeyword,
+  ...(propertyName !== undefined && { fieldName: propertyName }),
+  ...(propertyKeyword !== undefined && { fieldKeyword: propertyKeyword }),
   fieldType: propertyType ?? descriptor.fieldType ?? 'text',
   ...(structure && { structure: structure.map(renameKeys) }),
 });
@@ -80,27 +80,27 @@ export const mergeDescriptors = (
   own: readonly PropertyDescriptor[],
 ): readonly PropertyDescriptor[] => {
   const merged: PropertyDescriptor[] = [...known];
+  const replaced = new Set<PropertyDescriptor>();
   let previous: PropertyDescriptor | undefined;
 
   for (const descriptor of own) {
-    const index = merged.findIndex(
-      (other) => isKeywordOf(descriptor, other) && known.includes(other),
+    const base = known.find(
+      ({ fieldKeyword }) => fieldKeyword !== undefined && fieldKeyword === descriptor.fieldKeyword,
     );
-    const base = merged[index] ?? known.find((other) => isKeywordOf(descriptor, other));
-    const added = base ? overlay(base, descriptor) : descriptor;
-
-    if (index >= 0) merged.splice(index, 1, added);
-    else merged.splice(previous ? merged.indexOf(previous) + 1 : merged.length, 0, added);
+    const added = base ? overlayDescriptor(base, descriptor) : descriptor;
+    if (base && !replaced.has(base)) {
+      merged.splice(merged.indexOf(base), 1, added);
+      replaced.add(base);
+    } else {
+      merged.splice(previous ? merged.indexOf(previous) + 1 : merged.length, 0, added);
+    }
     previous = added;
   }
   return merged;
 };
 
-const isKeywordOf = (descriptor: PropertyDescriptor, other: PropertyDescriptor): boolean =>
-  descriptor.fieldKeyword !== undefined && descriptor.fieldKeyword === other.fieldKeyword;
-
 /** What applies a change belongs to the property, so the application's action stays. So does the coupling of names. */
-const overlay = (base: PropertyDescriptor, own: PropertyDescriptor): PropertyDescriptor => {
+export const overlayDescriptor = (base: PropertyDescriptor, own: PropertyDescriptor): PropertyDescriptor => {
   const { changeAction, fieldType } = base;
   const isSameInput = own.fieldType === fieldType || fieldType === 'coupled';
   return isSameInput ? { ...base, ...own, changeAction, fieldType } : { ...own, changeAction };

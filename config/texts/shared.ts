@@ -23,6 +23,7 @@ import { gitReviewsTexts } from './git/reviews.ts';
 import { browserTexts } from './window/browser.ts';
 import { diagramsTexts } from './window/diagrams.ts';
 import { documentationTexts } from './window/documentation.ts';
+import { fileDialogTexts } from './window/fileDialog.ts';
 import { lineageTexts } from './window/lineage.ts';
 import { mainMenuTexts } from './window/mainMenu.ts';
 import { objectBrowserTexts } from './window/objectBrowser.ts';
@@ -48,6 +49,7 @@ export const sharedTexts = {
   ...diagramsTexts,
   ...documentationTexts,
   ...browserTexts,
+  ...fileDialogTexts,
   ...supportTexts,
   ...generalTexts,
   ...modelsTexts,

@@ -9,11 +9,19 @@ export interface Output {
   /** What is being done now. It gives way to whatever is printed next. */
   showProgress(text: string): void;
   fail(error: unknown): Promise<void>;
-  /** Settles when everything has left this process. */
+  /** Settles when everything has left this process; rejects when it couldn't be written. */
   flush(): Promise<void>;
 }
 
 export const createOutput = (logLevel: number): Output => {
+  const streams = [process.stdout, process.stderr];
+  let failure: Error | undefined;
+  // Whoever read along may stop reading, as `head` does: the command still finishes its work.
+  const noteFailure = (error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EPIPE') failure ??= error;
+  };
+  for (const stream of streams) stream.on('error', noteFailure);
+
   let isProgressShown = false;
   const clearProgress = () => {
     if (isProgressShown) process.stderr.write('\r\u001b[K');
@@ -46,7 +54,8 @@ export const createOutput = (logLevel: number): Output => {
     },
     flush: async () => {
       clearProgress();
-      await Promise.all([process.stdout, process.stderr].map((stream) => new Promise((written) => stream.write('', written))));
+      await Promise.all(streams.map((stream) => new Promise((written) => stream.write('', written))));
+      if (failure) throw failure;
     },
   };
 };

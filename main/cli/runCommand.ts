@@ -25,11 +25,11 @@ export const runCommand = async (command: CommandWord, typed: readonly string[])
 
     const { run } = (await import(`./commands/${command}.ts`)) as { run(given: CommandRun<never>): unknown };
     await run({ options, words, output } as never);
+    await output.flush();
     return 0;
   } catch (error) {
     await output.fail(error);
+    await output.flush().catch(() => {});
     return 1;
-  } finally {
-    await output.flush();
   }
 };

@@ -1,17 +1,21 @@
 import type { Handlers } from '../../common/messages/peer.ts';
+import type { Settings } from '../settings/settings.ts';
 import type { Windows } from '../window/windows.ts';
 import { fileHandlers } from './files.ts';
 import { linkHandlers } from './links.ts';
+import { settingsHandlers } from './settings.ts';
 import { windowHandlers } from './windows.ts';
 
 /** What the handlers of the main process work with. */
 export interface HandlerContext {
   readonly windows: Windows;
+  readonly settings: Settings;
 }
 
 /** Everything that a window can ask of the main process: one group a subject, in a file of its own. */
 export const createHandlers = (context: HandlerContext): Partial<Handlers> => ({
   ...fileHandlers,
   ...linkHandlers,
+  ...settingsHandlers(context),
   ...windowHandlers(context),
 });

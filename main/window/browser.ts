@@ -56,6 +56,8 @@ export class NoBrowserError extends Error {
   }
 }
 
+const clipboardPermissions = ['clipboard-read', 'clipboard-write', 'clipboard-sanitized-write'] as const;
+
 /** Starts an installed browser with a profile of its own, which is gone when it ends. */
 export const startBrowser = async ({ isVisible, server, openExternally }: BrowserOptions): Promise<BrowserProcess> => {
   const executablePath = findBrowser();
@@ -82,7 +84,7 @@ export const startBrowser = async ({ isVisible, server, openExternally }: Browse
     ],
   });
   await browser.setCookie({ ...server.cookie, domain: '127.0.0.1', path: '/', httpOnly: true, sameSite: 'Strict' });
-  await browser.defaultBrowserContext().overridePermissions(server.origin, ['clipboard-read', 'clipboard-write']);
+  await browser.defaultBrowserContext().overridePermissions(server.origin, [...clipboardPermissions]);
   keepForeignPagesOut({ browser, server, openExternally });
 
   const [firstPage] = await browser.pages();
@@ -147,7 +149,8 @@ const keepForeignPagesOut = ({ browser, server, openExternally }: { browser: Bro
     const address = target.url();
     if (address.startsWith(`${server.origin}/`)) return;
     if (/^(https?|mailto):/.test(address)) openExternally(address);
-    await (await target.page())?.close();
+    // It may have closed by itself meanwhile, as a download does.
+    await (await target.page())?.close().catch(() => {});
   });
 
 /** The page keeps dropped files in a list of its own; only the browser itself knows where they came from. */

@@ -1,6 +1,10 @@
 import { join } from 'node:path';
 import { createHandlers } from '../handlers/handlers.ts';
+import { tellSettingChanges } from '../handlers/settings.ts';
+import { writeLog } from '../log/writeLog.ts';
+import { openSettings, type Settings } from '../settings/settings.ts';
 import { startBrowser, type BrowserProcess } from './browser.ts';
+import { createHiddenWindows, type HiddenWindows } from './hiddenWindows.ts';
 import { openExternally } from './openExternally.ts';
 import { startPageServer, type PageServer } from './pageServer.ts';
 import { createWindows, type Windows } from './windows.ts';
@@ -12,10 +16,12 @@ export interface OpenOptions {
   readonly isMeasured?: boolean;
   /** Absent where the person opened the window in a browser of their own. */
   readonly onClose?: (status: number) => void;
+  readonly settings?: Settings;
 }
 
 export interface Application {
   readonly windows: Windows;
+  readonly hiddenWindows: HiddenWindows;
   readonly server: PageServer;
   /** Absent where the window is opened in a browser of the person's own. */
   readonly browser?: BrowserProcess;
@@ -31,13 +37,19 @@ export const openApplication = async ({
   isHidden = false,
   isMeasured = false,
   onClose = endProcess,
+  settings = openSettings(),
 }: OpenOptions = {}): Promise<Application> => {
   const windows = createWindows();
-  const handlers = createHandlers({ windows });
+  const handlers = createHandlers({ windows, settings });
+  windows.onConnect(({ peer }) => {
+    tellSettingChanges({ settings, peer });
+    peer.listen('log:write', writeLog);
+  });
   const server = await startPageServer({
     folder: join(buildFolder, isMeasured ? 'page-measuring' : 'page'),
     onConnect: (id, port) => windows.connect({ id, port, handlers }),
   });
+  const hiddenWindows = createHiddenWindows({ server, windows });
 
   if (!isHidden && !hasDisplay()) {
     console.log(`There is no display to open a window on. Open this address in a browser on this machine, once:
@@ -45,7 +57,11 @@ export const openApplication = async ({
   ${server.createOneTimeAddress('/main')}
 
 Ctrl+C ends the application.`);
-    return { windows, server, close: async () => server.close() };
+    const close = async () => {
+      await hiddenWindows.close();
+      server.close();
+    };
+    return { windows, hiddenWindows, server, close };
   }
 
   const browser = await startBrowser({ isVisible: !isHidden, server, openExternally }).catch((error: unknown) => {
@@ -56,25 +72,32 @@ Ctrl+C ends the application.`);
   windows.attachPage(mainWindowId, page);
   page.onCloseAttempt(() => windows.find(mainWindowId)?.peer.push('window:closeAttempted'));
 
-  const close = endOnce({ browser, server, onClose });
+  const close = endOnce({ browser, hiddenWindows, server, onClose });
   page.onClose(() => void close(0));
   browser.onExit(() => void close(1));
-  return { windows, server, browser, close: () => close(0) };
+  return { windows, hiddenWindows, server, browser, close: () => close(0) };
 };
 
 /**
  * Closing the window ends everything, whoever closes it. When the browser itself was ended from outside, the page
  * and the browser go at the same moment: only a page that closed by itself counts as a wanted end.
  */
-const endOnce = ({ browser, server, onClose }: { browser: BrowserProcess; server: PageServer; onClose: (status: number) => void }) => {
+const endOnce = ({ browser, hiddenWindows, server, onClose }: Ending) => {
   let ending: Promise<void> | undefined;
   return (status: number): Promise<void> =>
     (ending ??= (async () => {
-      await browser.close().catch(() => {});
+      await Promise.allSettled([browser.close(), hiddenWindows.close()]);
       server.close();
       onClose(status);
     })());
 };
+
+interface Ending {
+  readonly browser: BrowserProcess;
+  readonly hiddenWindows: HiddenWindows;
+  readonly server: PageServer;
+  readonly onClose: (status: number) => void;
+}
 
 const hasDisplay = (): boolean =>
   process.platform !== 'linux' || Boolean(process.env['DISPLAY'] || process.env['WAYLAND_DISPLAY']);

@@ -15,7 +15,9 @@ export const getMultipleDefaultValue = ({
   readonly isClearedOnMismatch: boolean;
 }): unknown => {
   const parsed = parse(value);
-  const types = multipleTypes.map(({ type }) => (type === 'numeric' ? 'number' : type === 'document' ? 'object' : type));
+  const types = multipleTypes.map(({ type }) =>
+    type === 'numeric' ? 'number' : type === 'document' ? 'object' : type,
+  );
   if (types.includes(kindOf(parsed))) return parsed;
 
   return isClearedOnMismatch ? '' : value;
@@ -86,8 +88,24 @@ export const getPropertiesOfMultipleTypes = ({
   const documentType = multipleTypes.find((item) => isDocument(target, typeOf(item)));
   const arrayType = multipleTypes.find((item) => isArray(target, typeOf(item)));
   return [
-    ...(documentType ? [createPart(target, documentType, properties.filter((field) => !field.arrayItem))] : []),
-    ...(arrayType ? [createPart(target, arrayType, properties.filter((field) => field.arrayItem))] : []),
+    ...(documentType
+      ? [
+          createPart(
+            target,
+            documentType,
+            properties.filter((field) => !field.arrayItem),
+          ),
+        ]
+      : []),
+    ...(arrayType
+      ? [
+          createPart(
+            target,
+            arrayType,
+            properties.filter((field) => field.arrayItem),
+          ),
+        ]
+      : []),
   ];
 };
 

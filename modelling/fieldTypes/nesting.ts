@@ -79,8 +79,10 @@ export const getChildFieldTypeChecker = (place: FieldPlace): TypeChecker => {
 
   const item = getItemByPath(model, path);
   const isEnabled: TypeChecker = (type) => isTypeEnabled({ ...place, type, field: item });
-  const allowedBelow = (container: TreeItem): TypeChecker => (type) =>
-    isEnabled(type) && canContainType(target, { ...parentOf(container), nestedType: type });
+  const allowedBelow =
+    (container: TreeItem): TypeChecker =>
+    (type) =>
+      isEnabled(type) && canContainType(target, { ...parentOf(container), nestedType: type });
 
   if (isSubschema(item)) {
     const owner = itemAt(place, -2);
@@ -126,8 +128,7 @@ export const isTypeEnabled = ({
   field,
   ...place
 }: FieldPlace & { readonly type: string; readonly field: TreeItem | undefined }): boolean => {
-  const description: ConditionalType | undefined =
-    place.target.fieldConfiguration.fieldTypesDescriptions?.[type];
+  const description: ConditionalType | undefined = place.target.fieldConfiguration.fieldTypesDescriptions?.[type];
   if (!description?.dependency) return true;
 
   return checkDependency({ condition: description.dependency, item: field, context: getDependencyContext(place) });

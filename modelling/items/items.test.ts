@@ -106,13 +106,22 @@ describe('new fields', () => {
 });
 
 test('a name that is taken gets a number, also inside a pattern', () => {
-  const siblings = [{ id: 'a', name: 'city' }, { id: 'b', name: 'city_1' }, { id: 'c', name: '^a+$' }];
+  const siblings = [
+    { id: 'a', name: 'city' },
+    { id: 'b', name: 'city_1' },
+    { id: 'c', name: '^a+$' },
+  ];
   const among = { fieldKeyword: 'name', siblings };
 
   expect(getCheckedName({ ...among, name: 'town' })).toBe('town');
   expect(getCheckedName({ ...among, name: 'city' })).toBe('city_2');
   expect(getCheckedName({ ...among, name: '^a+$' })).toBe('^a+_1$');
-  expect(['city', 'city', 'town', 'town'].map(createNameChecker(among))).toEqual(['city_2', 'city_3', 'town', 'town_1']);
+  expect(['city', 'city', 'town', 'town'].map(createNameChecker(among))).toEqual([
+    'city_2',
+    'city_3',
+    'town',
+    'town_1',
+  ]);
 });
 
 test('a new entity has a block for its definitions, and the defaults of its target', () => {
@@ -142,7 +151,9 @@ describe('a new relationship', () => {
     const relationships = [getRelationship({ target: jsonTarget })];
 
     expect(getRelationship({ target: jsonTarget, relationships }).name).toBe('New Relationship_1');
-    expect(getRelationship({ target: jsonTarget, relationships, data: relationships[0] }).name).toBe('New Relationship');
+    expect(getRelationship({ target: jsonTarget, relationships, data: relationships[0] }).name).toBe(
+      'New Relationship',
+    );
   });
 
   test('can be drawn in a style of its own', () => {
@@ -162,7 +173,9 @@ describe('a duplicate', () => {
   const entity: Entity = {
     id: 'orders',
     collectionName: 'Order',
-    properties: [{ id: 'number', type: 'string', name: 'number', parentRelationship: 'places', foreignField: ['a', 'b'] }],
+    properties: [
+      { id: 'number', type: 'string', name: 'number', parentRelationship: 'places', foreignField: ['a', 'b'] },
+    ],
     definitions: { id: 'block', properties: [{ id: 'price', type: 'numeric', name: 'price' }] },
     indexes: [{ id: 'by-number', key: [{ keyId: 'number', type: 'ascending' }] }],
   };
@@ -185,8 +198,19 @@ describe('a duplicate', () => {
   });
 
   test('of a field is no part of a key', () => {
-    const field = { id: 'a', type: 'string', name: 'a', primaryKey: true, compositeKey: ['partition'], partition: true };
+    const field = {
+      id: 'a',
+      type: 'string',
+      name: 'a',
+      primaryKey: true,
+      compositeKey: ['partition'],
+      partition: true,
+    };
 
-    expect(getDuplicateField({ field, siblings: [field], id: 'b' }).item).toEqual({ id: 'b', type: 'string', name: 'a copy' });
+    expect(getDuplicateField({ field, siblings: [field], id: 'b' }).item).toEqual({
+      id: 'b',
+      type: 'string',
+      name: 'a copy',
+    });
   });
 });

@@ -16,22 +16,25 @@ export const getCheckedName = ({ name, fieldKeyword, siblings }: NameAmong): str
 /** As getCheckedName, for many new items in a row: each name that it gives is taken from then on. */
 export const createNameChecker = ({ fieldKeyword, siblings }: Omit<NameAmong, 'name'>): ((name: string) => string) => {
   const taken = new Set(takenNames(siblings, fieldKeyword));
+  // Where the search for a name ended, the next one begins: imports may bring thousands of the same name.
+  const lastNumbers = new Map<string, number>();
 
   return (name) => {
-    const unique = makeUnique(name, taken);
+    const unique = makeUnique(name, taken, lastNumbers);
     taken.add(unique);
     return unique;
   };
 };
 
-const makeUnique = (name: string, taken: ReadonlySet<unknown>): string => {
+const makeUnique = (name: string, taken: ReadonlySet<unknown>, lastNumbers?: Map<string, number>): string => {
   if (!taken.has(name)) return name;
 
   // The name of a pattern is an expression. Text behind its end would make it match nothing.
   const end = name.endsWith('$') ? '$' : '';
   const beginning = name.slice(0, name.length - end.length);
-  let number = 1;
+  let number = lastNumbers?.get(name) ?? 1;
   while (taken.has(`${beginning}_${number}${end}`)) number += 1;
+  lastNumbers?.set(name, number);
 
   return `${beginning}_${number}${end}`;
 };

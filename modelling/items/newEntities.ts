@@ -38,7 +38,11 @@ export const getEmptyModel = (target: TargetConfigs): Model => {
   };
 };
 
-export const getEmptyDefinitions = (id: Id = getNewGuid()): Definitions => ({ id, type: 'definitions', properties: [] });
+export const getEmptyDefinitions = (id: Id = getNewGuid()): Definitions => ({
+  id,
+  type: 'definitions',
+  properties: [],
+});
 
 interface NewItem<Sibling> {
   readonly target: TargetConfigs;

@@ -30,7 +30,10 @@ export const getField = ({ id = getNewGuid(), siblings, ...field }: NewField): F
 };
 
 export const getPatternField = ({ data, ...field }: NewField): Field =>
-  getField({ ...field, data: { ...getEntityModelConfig(field.target, 'patternField'), isPatternField: true, ...data } });
+  getField({
+    ...field,
+    data: { ...getEntityModelConfig(field.target, 'patternField'), isPatternField: true, ...data },
+  });
 
 /** Items of an array are told apart by their place, so they have no name. */
 export const getArrayItem = ({ id = getNewGuid(), data, ...field }: Omit<NewField, 'siblings'>): Field => {
@@ -40,7 +43,12 @@ export const getArrayItem = ({ id = getNewGuid(), data, ...field }: Omit<NewFiel
 };
 
 /** One alternative of a choice. */
-export const getSubschema = ({ target, type = 'document', id = getNewGuid(), data }: Partial<NewField> & {
+export const getSubschema = ({
+  target,
+  type = 'document',
+  id = getNewGuid(),
+  data,
+}: Partial<NewField> & {
   readonly target: TargetConfigs;
 }): Field => {
   const childType = getChildType(target, type) ?? type;

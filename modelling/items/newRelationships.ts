@@ -1,6 +1,6 @@
 import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
 import { getChildPropertiesDefaultValues } from '../../config/descriptors/childDefaults.ts';
-import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getPropertyConfig } from '../../config/descriptors/search.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -84,14 +84,4 @@ export const getBlockItem = ({
   const ofTarget = propertyConfig?.defaultValue;
 
   return { ...preset, ...(isRecord(ofTarget) && ofTarget), ...data, id };
-};
-
-/** The descriptor that a path of keywords leads to, through groups and blocks. */
-export const getPropertyConfig = (
-  descriptors: readonly PropertyDescriptor[],
-  [keyword, ...rest]: readonly string[],
-): PropertyDescriptor | undefined => {
-  const found = descriptors.find(({ fieldKeyword }) => fieldKeyword === keyword);
-
-  return found && rest.length > 0 ? getPropertyConfig(found.structure ?? [], rest) : found;
 };

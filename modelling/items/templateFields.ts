@@ -16,17 +16,19 @@ export const getFieldByProperties = ({
   readonly parent: TreeItem;
   readonly context?: DependencyContext;
 }): readonly Field[] =>
-  (templates ?? []).filter((template) => isMet(template, parent, context)).map((template) => {
-    const { type, childType, properties, dependency: _dependency, ...data } = template;
-    const fieldType = childType ?? type ?? 'string';
-    const field = isArray(target, typeOf(parent))
-      ? { ...getArrayItem({ target, type: fieldType }), ...data }
-      : getField({ target, type: fieldType, data });
+  (templates ?? [])
+    .filter((template) => isMet(template, parent, context))
+    .map((template) => {
+      const { type, childType, properties, dependency: _dependency, ...data } = template;
+      const fieldType = childType ?? type ?? 'string';
+      const field = isArray(target, typeOf(parent))
+        ? { ...getArrayItem({ target, type: fieldType }), ...data }
+        : getField({ target, type: fieldType, data });
 
-    return properties
-      ? { ...field, properties: getFieldByProperties({ target, templates: properties, parent: field, context }) }
-      : field;
-  });
+      return properties
+        ? { ...field, properties: getFieldByProperties({ target, templates: properties, parent: field, context }) }
+        : field;
+    });
 
 const isMet = ({ dependency }: SnippetField, parent: TreeItem, context: DependencyContext | undefined): boolean =>
   !dependency || checkDependency({ condition: dependency, item: parent, context });

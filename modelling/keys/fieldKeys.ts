@@ -55,11 +55,7 @@ export interface MarkedDescriptor extends PropertyDescriptor {
   readonly abbr?: string;
 }
 
-const getDescriptor = (
-  target: TargetConfigs,
-  field: Field,
-  fieldKeyword: string,
-): PropertyDescriptor | undefined =>
+const getDescriptor = (target: TargetConfigs, field: Field, fieldKeyword: string): PropertyDescriptor | undefined =>
   getConfigStructureByItemAndCategory({ target, item: field, category: 'field' }).find(
     (descriptor) => descriptor.fieldKeyword === fieldKeyword,
   );

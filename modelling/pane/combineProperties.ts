@@ -4,7 +4,7 @@ import { checkFeature, type FeatureOwner } from '../../config/features/features.
 
 type Properties = readonly PropertyDescriptor[];
 
-/** The properties of two lists, each once. Only one of "type" and "childType" edits a field's type: the first list's. */
+/** The properties of two lists, each once. A field's type is edited by "type" or "childType": by the first list's. */
 export const joinProperties = (first: Properties, second: Properties): Properties => {
   const keywords = first.map(({ fieldKeyword }) => fieldKeyword);
   const typeOfOther = keywords.includes('childType') ? 'type' : keywords.includes('type') && 'childType';

@@ -68,7 +68,7 @@ describe('the pane', () => {
   });
 
   test('shows values of any shape as what they look like, without their ids', () => {
-    const item = { id: 'sales', name: 'Sales', limits: { id: 'limits', rows: 5 }, owners: [{ id: 'a', mail: 'a@b.c' }] };
+    const item = { id: 'sales', limits: { id: 'limits', rows: 5 }, owners: [{ id: 'a', mail: 'a@b.c' }] };
     const [limits, owners] =
       getSettings({ target: jsonTarget, model, category: 'bucket', path: ['sales'] }, item).at(-1)?.structure ?? [];
 

@@ -1,7 +1,13 @@
 import { disableField } from '../../config/defaults/fieldSources.ts';
 import type { LevelConfig } from '../../config/descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { getContainerLevel, getEntityLevel, getFieldLevel, getModelLevel, getViewLevel } from '../../config/levels/levelConfigs.ts';
+import {
+  getContainerLevel,
+  getEntityLevel,
+  getFieldLevel,
+  getModelLevel,
+  getViewLevel,
+} from '../../config/levels/levelConfigs.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Role, TreeItem } from '../../model/field.ts';

@@ -1,4 +1,4 @@
-import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getStructurePathsByFieldType, mapPropertyByStructurePaths } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
@@ -33,7 +33,16 @@ export const replaceFieldPaths = (target: TargetConfigs, model: Model, changes: 
     const properties = block?.properties && mapProperties(block.properties, rewriteItem);
     return properties === block?.properties ? block : { ...block, id: block?.id ?? '', properties };
   };
-  const structure = getConfigStructureByItemAndCategory({ target, item: {}, category: 'bucket' });
+  // Containers name the fields of their keys by whole paths.
+  const properties = getConfigStructureByItemAndCategory({ target, item: {}, category: 'bucket' });
+  const keyLists = getStructurePathsByFieldType(properties, ['tagInput', 'bucketTagInput']);
+  const rewriteRow = (row: unknown): unknown => (isRecord(row) ? rewriteKeys(row, ['path'], rewrite) : row);
+  const rewriteBucket = (bucket: Container): Container =>
+    keyLists.reduce(
+      (changed, path) =>
+        mapPropertyByStructurePaths(changed, path, (rows) => (Array.isArray(rows) ? mapList(rows, rewriteRow) : rows)),
+      bucket,
+    );
 
   const { collections, views, relationships, buckets, definitions, externalDefinitions, vodaravoDefinitions } = model;
   return withChanges(model, {
@@ -41,7 +50,7 @@ export const replaceFieldPaths = (target: TargetConfigs, model: Model, changes: 
     views: views && mapPropertiesWithDefinitions(views, rewriteItem),
     relationships:
       relationships && mapList(relationships, (relationship) => rewriteKeys(relationship, endKeys, rewrite)),
-    buckets: buckets && mapList(buckets, (bucket) => rewriteKeyLists(bucket, structure, rewrite)),
+    buckets: buckets && mapList(buckets, rewriteBucket),
     definitions: rewriteBlock(definitions),
     externalDefinitions: rewriteBlock(externalDefinitions),
     vodaravoDefinitions: rewriteBlock(vodaravoDefinitions),
@@ -83,28 +92,6 @@ const rewriteKeys = <Item extends object>(item: Item, keys: readonly string[], r
 };
 
 const isPath = (value: readonly unknown[]): value is IdPath => typeof value[0] === 'string';
-
-/** Containers name the fields of their keys by whole paths, in rows, also inside of groups and blocks. */
-const rewriteKeyLists = <Item extends Container | Readonly<Record<string, unknown>>>(
-  item: Item,
-  structure: readonly PropertyDescriptor[],
-  rewrite: Rewrite,
-): Item => {
-  let changed = item;
-  for (const { fieldKeyword = '', fieldType, structure: below } of structure) {
-    const value: unknown = item[fieldKeyword];
-    const isKeyList = fieldType === 'tagInput' || fieldType === 'bucketTagInput';
-    if (!isKeyList && !below) continue;
-
-    const rewriteRow = (row: unknown): unknown => {
-      if (!isRecord(row)) return row;
-      return isKeyList ? rewriteKeys(row, ['path'], rewrite) : rewriteKeyLists(row, below ?? [], rewrite);
-    };
-    const rewritten = Array.isArray(value) ? mapList<unknown>(value, rewriteRow) : rewriteRow(value);
-    if (rewritten !== value) changed = { ...changed, [fieldKeyword]: rewritten };
-  }
-  return changed;
-};
 
 const withChanges = (model: Model, changes: Partial<Model>): Model => {
   const changed = Object.entries(changes).filter(([key, value]) => model[key] !== value);

@@ -10,10 +10,7 @@ import { isStructureType } from '../fieldTypes/fieldTypes.ts';
 export const isSource = (definition: TreeItem): boolean => definition.quorvelanMeta?.source === true;
 
 /** The definitions in the place for new ones; all of them where the target has no such place. */
-export const findSourceDefinitions = (
-  target: TargetConfigs,
-  definitions: readonly Field[],
-): readonly Field[] => {
+export const findSourceDefinitions = (target: TargetConfigs, definitions: readonly Field[]): readonly Field[] => {
   const template = getSnippet(target, 'definitions').properties;
   if (!template) return definitions;
 

@@ -40,7 +40,7 @@ export const createDefinitionsMap = memoizeByTarget((model: Model): ReadonlyMap<
   return new Map(blocks.flatMap((block) => (block?.properties ?? []).map((item) => [item.id, item] as const)));
 });
 
-/** Follows names, or places in a list, from the definitions down. "properties" and "items" between names are no names. */
+/** Follows names, or places in a list, from the definitions down. "properties" and "items" are no names. */
 export const findDefinitionByRefNamePath = (
   definitions: readonly Field[] | undefined,
   [name, ...below]: readonly (string | number)[],
@@ -63,8 +63,7 @@ export const findDefinitionRecursivelyWithPath = (
   definitions: readonly Field[] | undefined,
   id: Id,
   fieldKeyword: 'name' | 'code' = 'name',
-): DefinitionWithPath | undefined =>
-  listDefinitions(definitions, fieldKeyword).find(({ item }) => item.id === id);
+): DefinitionWithPath | undefined => listDefinitions(definitions, fieldKeyword).find(({ item }) => item.id === id);
 
 /** All definitions that hold data, inside of structures too. */
 export const getNonStructureDefinitionsWithPath = (

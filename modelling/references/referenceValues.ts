@@ -36,7 +36,9 @@ export const convertFieldToReference = ({
   readonly refIdPath: IdPath;
   readonly namePath?: readonly string[];
 }): Field => {
-  const keywords = getReferenceDescriptors(target, typeOf(definition)).flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
+  const keywords = getReferenceDescriptors(target, typeOf(definition)).flatMap(
+    ({ fieldKeyword }) => fieldKeyword ?? [],
+  );
   const reference: Field = {
     ...pick(field, keywords),
     id: field.id,

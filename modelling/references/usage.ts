@@ -22,12 +22,7 @@ export const getCollectionsIdsThatModelDefinitionCanAffect = (
 };
 
 /** A change below a definition concerns whoever refers to the definition, too, and whoever refers to those. */
-const collectReferrers = (
-  model: Model,
-  path: IdPath,
-  referrers: Map<string, IdPath>,
-  visited: Set<string>,
-): void => {
+const collectReferrers = (model: Model, path: IdPath, referrers: Map<string, IdPath>, visited: Set<string>): void => {
   const blockLength = path.indexOf(model.definitions?.id ?? '') + 1;
   if (path.length <= blockLength || visited.has(path.join())) return;
   visited.add(path.join());

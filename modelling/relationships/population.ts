@@ -1,9 +1,14 @@
 import type { Entity } from '../../model/entity.ts';
+import type { ReferenceDiffEntry } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
-import { deleteRelationshipLinks, type RelationshipLinks } from '../items/relationshipLinks.ts';
+import { deleteRelationshipLinks, type RelationshipLinks, relationshipLinkKeys } from '../items/relationshipLinks.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../navigation.ts';
+import { createFullReferenceDiffWithGhosts, filterRedundantReferenceDiff } from '../references/editDiff.ts';
+import { isCrossTargetReference, isVodaravoReference } from '../references/referenceKinds.ts';
 import { getPathOfMarkedField } from '../structure.ts';
 import { relationshipsOf } from './relationshipsOf.ts';
 
@@ -13,6 +18,13 @@ import { relationshipsOf } from './relationshipsOf.ts';
  */
 export const regenerateCollectionPopulation = (entity: Entity, model: Model): Entity => {
   const links = getRelationshipLinksOfFields(model, entity.id);
+  const definition =
+    isVodaravoReference(entity) && getDefinitionByReferenceWithoutReferenceDiffResolving(entity, model);
+  if (definition && !isCrossTargetReference(entity, model)) {
+    // The fields are the definition's. What is said about them here belongs to the differences.
+    const differences = createFullReferenceDiffWithGhosts({ ...entity.referenceDiff, id: entity.id }, definition);
+    return filterRedundantReferenceDiff({ ...entity, referenceDiff: populateEntry(differences, links) });
+  }
 
   return mapPropertiesWithDefinitions(entity, (item) => {
     const own = links.get(item.id);
@@ -20,6 +32,15 @@ export const regenerateCollectionPopulation = (entity: Entity, model: Model): En
     return own ? { ...cleaned, ...own } : cleaned;
   });
 };
+
+const populateEntry = <Entry extends ReferenceDiffEntry>(
+  entry: Entry,
+  links: ReadonlyMap<Id, RelationshipLinks>,
+): Entry => ({
+  ...omit(entry, relationshipLinkKeys),
+  ...links.get(entry.id),
+  ...(entry.properties && { properties: entry.properties.map((below) => populateEntry(below, links)) }),
+});
 
 /** By field: what it should say about the relationships that it is an end of. */
 export const getRelationshipLinksOfFields = (model: Model, entityId: Id): ReadonlyMap<Id, RelationshipLinks> => {

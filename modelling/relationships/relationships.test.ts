@@ -6,7 +6,11 @@ import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { regenerateCollectionPopulation } from './population.ts';
-import { getRelationshipsFromDB, relationshipDbRef, rewriteRelationshipPathsOfCollectionIds } from './reverseEngineered.ts';
+import {
+  getRelationshipsFromDB,
+  relationshipDbRef,
+  rewriteRelationshipPathsOfCollectionIds,
+} from './reverseEngineered.ts';
 import {
   canHaveRelationship,
   findFieldWithoutKey,
@@ -71,6 +75,34 @@ describe('fields repeat their relationships', () => {
   });
 });
 
+test('a polyglot entity keeps its relationships in its differences', () => {
+  const buyer: Entity = {
+    id: 'buyer',
+    collectionName: 'Buyer',
+    type: 'reference',
+    refType: 'vodaravo',
+    ref: 'person',
+    refIdPath: ['model', 'polyglot', 'person'],
+  };
+  const polyglot: Model = {
+    ...model,
+    collections: [buyer],
+    vodaravoDefinitions: {
+      id: 'polyglot',
+      properties: [{ id: 'person', type: 'document', properties: [text('a'), text('b')] }],
+    },
+    relationships: [{ id: 'knows', name: 'knows', parentCollection: 'buyer', parentField: [['buyer', 'person', 'b']] }],
+  };
+
+  const populated = regenerateCollectionPopulation(buyer, polyglot);
+
+  expect(populated).toEqual({
+    ...buyer,
+    referenceDiff: { properties: [{ id: 'b', childRelationships: ['knows'] }] },
+  });
+  expect(regenerateCollectionPopulation(populated, { ...polyglot, relationships: [] })).toEqual(buyer);
+});
+
 test('fields are joined when their types allow it', () => {
   const several: Field = { id: 'a', type: 'multiple', multipleTypes: [text('b'), { id: 'c', type: 'boolean' }] };
   const document: Field = { id: 'd', type: 'document', childType: 'object' };
@@ -86,7 +118,11 @@ test.each<[string, FeaturesConfig, string | undefined]>([
   ['nothing without composite relationships', {}, undefined],
   ['a primary key with them', { compositeRelationships: true }, 'number'],
   ['what the target lists', { compositeRelationships: { allowRelationshipsByProperties: ['type'] } }, undefined],
-  ['nothing where all fields will do', { compositeRelationships: { allowRelationshipsForNonPrimaryKey: true } }, undefined],
+  [
+    'nothing where all fields will do',
+    { compositeRelationships: { allowRelationshipsForNonPrimaryKey: true } },
+    undefined,
+  ],
 ])('parent fields must be %s', (_rule, relationships, id) => {
   const target = { ...jsonTarget, featuresConfigJSON: { relationships } };
 
@@ -106,7 +142,12 @@ test('a relationship that lost an end is not valid, and joins nothing', () => {
 
 test('finds the references that documents hold to one another', () => {
   const id = { ...text('id'), name: '$id' };
-  const reference = { id: 'buyer', type: 'document', dbRef: true, properties: [{ ...text('ref'), name: '$ref', sample: 'Customer' }, id] };
+  const reference = {
+    id: 'buyer',
+    type: 'document',
+    dbRef: true,
+    properties: [{ ...text('ref'), name: '$ref', sample: 'Customer' }, id],
+  };
   const entities: Entity[] = [
     { id: 'order', collectionName: 'Order', dbRef: true, properties: [reference] },
     { id: 'customer', collectionName: 'Customer', properties: [{ ...text('_id'), name: '_id' }] },

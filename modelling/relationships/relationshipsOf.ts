@@ -14,7 +14,12 @@ const groupByEntity = memoizeByTarget((relationships: readonly RelationshipRecor
   const groups = new Map<Id, RelationshipRecord[]>();
   for (const relationship of relationships) {
     const { parentCollection, childCollection, parentField, childField } = relationship;
-    const ends = [parentCollection, childCollection, getFieldPaths(parentField)[0]?.[0], getFieldPaths(childField)[0]?.[0]];
+    const ends = [
+      parentCollection,
+      childCollection,
+      getFieldPaths(parentField)[0]?.[0],
+      getFieldPaths(childField)[0]?.[0],
+    ];
     for (const id of new Set(ends)) {
       if (!id) continue;
       const group = groups.get(id);

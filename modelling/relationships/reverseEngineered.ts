@@ -128,7 +128,5 @@ export const rewriteRelationshipPathsOfCollectionIds = (
   };
 };
 
-const rewritePaths = (
-  end: RelationshipRecord['parentField'],
-  idMap: IdMap,
-): readonly IdPath[] => getFieldPaths(end).map((path) => path.map((id) => idMap[id] ?? id));
+const rewritePaths = (end: RelationshipRecord['parentField'], idMap: IdMap): readonly IdPath[] =>
+  getFieldPaths(end).map((path) => path.map((id) => idMap[id] ?? id));

@@ -1,9 +1,10 @@
-import { allOf, equals } from '../../descriptors/conditions.ts';
+import { allOf, equals, noneOf } from '../../descriptors/conditions.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { entityProperties } from '../shared/entityProperties.ts';
 
 const changeAction = 'changeCollectionProperty';
-const isProvisioned = equals('capacityMode', 'Provisioned');
+/** New tables have capacity units, and no mode yet. */
+const isProvisioned = noneOf(equals('capacityMode', 'On-demand'));
 
 const wholeNumber = (fieldKeyword: string, fieldName: string): PropertyDescriptor => ({
   fieldName,
@@ -51,8 +52,6 @@ export const dynamoDbEntityDetails: readonly PropertyDescriptor[] = [
     fieldType: 'select',
     changeAction,
     options: ['Provisioned', 'On-demand'],
-    // New tables have capacity units, which on-demand ones have no use for.
-    defaultValue: 'Provisioned',
   },
   ...capacity('read', 'Read'),
   ...capacity('write', 'Write'),

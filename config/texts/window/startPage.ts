@@ -18,6 +18,7 @@ export const startPageTexts = {
   WELCOME_PAGE___NEW_FILE: 'Create New File',
   WELCOME_PAGE___NEW_MODEL: 'New data model',
   WELCOME_PAGE___NEW_MODEL_DESCRIPTION: 'Create a new Quorvelan Studio model',
+  WELCOME_PAGE___NO_RECENT_MODELS: 'Models that you open or save are listed here.',
   WELCOME_PAGE___OPEN_MODEL: 'Open data model',
   WELCOME_PAGE___OPEN_MODEL_DESCRIPTION: 'Open an existing Quorvelan Studio model',
   WELCOME_PAGE___RECENT_MODELS: 'Recent models',

@@ -1,9 +1,9 @@
-import type { Container } from '../model/container.ts';
-import type { Entity } from '../model/entity.ts';
-import type { TreeItem } from '../model/field.ts';
-import type { Id } from '../model/ids.ts';
-import { indexById } from '../model/indexById.ts';
-import { indexFields } from './fieldIndex.ts';
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { indexFields } from '../fieldIndex.ts';
 
 /** How many fields stand below an item, at every depth. Boxes of diagrams are that high. */
 export const getNestedElementsCount = (item: TreeItem): number => indexFields(item).size;

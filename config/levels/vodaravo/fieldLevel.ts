@@ -1,0 +1,170 @@
+import type { FieldLevelConfig } from '../../descriptors/fieldLevelConfig.ts';
+import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
+import {
+  baseAbbreviations,
+  baseFieldLevel,
+  baseFieldTypesDescriptions,
+  baseNewFields,
+  baseParentChildMap,
+} from '../../types/baseFieldLevel.ts';
+import { jsonEntityKeywords } from '../../types/jsonSchema/entityKeywords.ts';
+import { createConfig } from '../../types/jsonSchema/jsonSchemaProps.ts';
+import {
+  arrayLimits,
+  definitionPath,
+  documentLimits,
+  meaning,
+  naming,
+  notes,
+  numberLimits,
+  propertyList,
+  relationship,
+  type SharedFieldKey,
+  stringLimits,
+} from '../../types/propertyList.ts';
+import { sharedProperties } from '../../types/sharedProperties.ts';
+import { sharedField } from '../fields/sharedField.ts';
+
+interface PolyglotType {
+  /** The type of documents that it is a kind of, where there is one. */
+  readonly family?: 'string' | 'numeric' | 'document' | 'timestamp';
+  readonly modes?: readonly string[];
+  /** What its values can be held to. */
+  readonly limits?: readonly (SharedFieldKey | PropertyDescriptor)[];
+  readonly abbreviation: string;
+}
+
+const wholeNumber = (fieldKeyword: string, fieldName: string): PropertyDescriptor => ({
+  fieldName,
+  fieldKeyword,
+  fieldType: 'numeric',
+  valueType: 'number',
+  number: true,
+  allowNegative: false,
+  changeAction: 'changeFieldProperty',
+});
+
+const length = wholeNumber('length', 'Length');
+const precision = wholeNumber('precision', 'Precision');
+const scale = wholeNumber('scale', 'Scale');
+
+/**
+ * The types of no database in particular. Their names, and those of their modes, are in lower case and in this order:
+ * imports look for the first one that is like the name in their source.
+ */
+const polyglotTypes: Readonly<Record<string, PolyglotType>> = {
+  varchar: { family: 'string', modes: ['varchar', 'char'], limits: [length, ...stringLimits], abbreviation: 'str' },
+  nvarchar: { family: 'string', modes: ['nvarchar', 'nchar'], limits: [length, ...stringLimits], abbreviation: 'nstr' },
+  integer: {
+    family: 'numeric',
+    modes: ['int', 'int32', 'smallint', 'tinyint', 'bigint', 'long'],
+    limits: numberLimits,
+    abbreviation: 'int',
+  },
+  number: {
+    family: 'numeric',
+    modes: ['numeric', 'decimal'],
+    limits: [precision, scale, ...numberLimits],
+    abbreviation: 'num',
+  },
+  float: { family: 'numeric', modes: ['float4', 'float8'], limits: numberLimits, abbreviation: 'flt' },
+  double: { family: 'numeric', modes: ['double', 'real'], limits: numberLimits, abbreviation: 'dbl' },
+  boolean: { abbreviation: 'bool' },
+  date: { abbreviation: 'date' },
+  time: { limits: [precision], abbreviation: 'time' },
+  timestamp_ntz: {
+    family: 'timestamp',
+    modes: ['timestamp', 'timestamp_without_time_zone', 'datetime'],
+    limits: [precision],
+    abbreviation: 'ts',
+  },
+  binary: { modes: ['binary', 'varbinary'], limits: [length], abbreviation: 'bin' },
+  blob: { modes: ['blob', 'longblob', 'clob', 'xml'], abbreviation: 'blob' },
+  geopoint: { abbreviation: 'point' },
+  geoshape: { abbreviation: 'shape' },
+  object: { family: 'document', limits: documentLimits, abbreviation: 'obj' },
+  array: { limits: arrayLimits, abbreviation: 'arr' },
+};
+
+const holders = new Set(['object', 'array']);
+
+const propertiesOf = (type: string, { family, modes, limits = [] }: PolyglotType): readonly PropertyDescriptor[] =>
+  propertyList(
+    ...naming,
+    ...definitionPath,
+    family ? 'childType' : 'type',
+    ...(modes ? [{ ...sharedField.mode, options: ['', ...modes] }] : []),
+    ...meaning,
+    'required',
+    'primaryKey',
+    ...relationship,
+    ...limits,
+    ...(holders.has(type) ? [] : (['default', 'fakerFunction', 'sample'] as const)),
+    'vodaravoOnly',
+    ...notes,
+  );
+
+const types = Object.entries(polyglotTypes);
+const ownStructure = Object.fromEntries(types.map(([name, type]) => [name, propertiesOf(name, type)]));
+const ofFamilies = types.flatMap(([name, { family }]) => (family ? [{ name, family }] : []));
+
+const { choice, subschema, conditional, conditionalItem, multiple, reference, definitions } = sharedProperties;
+const { multipleDocument, multipleArray } = sharedProperties;
+
+const structure = {
+  ...ownStructure,
+  choice,
+  subschema,
+  conditional,
+  conditionalItem,
+  multiple,
+  reference,
+  definitions,
+  multipleDocument,
+  multipleArray,
+};
+
+/** The fields of polyglot models. */
+export const vodaravoFieldLevel: FieldLevelConfig = {
+  ...baseFieldLevel,
+  structure,
+  options: ownStructure,
+  defaultsValue: {
+    ...baseNewFields,
+    ...Object.fromEntries(
+      types.map(([name, { family }]) => [name, family ? { type: family, childType: name } : { type: name }]),
+    ),
+    array: baseNewFields.array,
+    object: { ...baseNewFields.document, childType: 'object' },
+  },
+  abbreviations: {
+    ...baseAbbreviations,
+    ...Object.fromEntries(types.map(([name, { abbreviation }]) => [name, { abbr: `<${abbreviation}>` }])),
+  },
+  fieldTypesDescriptions: { ...baseFieldTypesDescriptions, object: { restrictRelationship: true } },
+  parentChildMap: {
+    ...baseParentChildMap,
+    childOf: {
+      ...Object.fromEntries(ofFamilies.map(({ name, family }) => [name, family])),
+      multipleArray: 'array',
+      multipleDocument: 'document',
+    },
+    parentTo: {
+      ...Object.fromEntries(
+        [...Map.groupBy(ofFamilies, ({ family }) => family)].map(([family, group]) => [
+          family,
+          group.map(({ name }) => name),
+        ]),
+      ),
+      document: ['object', 'multipleDocument'],
+      array: ['multipleArray'],
+    },
+    modeMap: Object.fromEntries(
+      types.flatMap(([name, { modes }]) =>
+        modes ? [[name, Object.fromEntries(modes.map((mode) => [mode, mode]))]] : [],
+      ),
+    ),
+    defaults: { string: 'varchar', numeric: 'number', document: 'object', timestamp: 'timestamp_ntz' },
+  },
+  jsonSchemaProps: createConfig({ collectionProps: jsonEntityKeywords, propertiesByType: structure }),
+};

@@ -1,0 +1,51 @@
+import { checkFeature, checkStrictlyFeatureByPath, type FeatureOwner } from '../features/features.ts';
+import { deserializeValidation } from '../registry/serializeTarget.ts';
+import type { TargetConfigs } from '../target.ts';
+import { buildCentralPane } from './centralPane.ts';
+import { addCompositeKeys } from './compositeKeys.ts';
+import { buildFieldLevel } from './fieldLevel.ts';
+import { buildContainerLevel, buildEntityLevel, buildModelLevel, buildViewLevel } from './levels.ts';
+import { buildNewItems, getGroupInputData } from './newItems.ts';
+import type { PluginConfigTree } from './pluginTree.ts';
+import { buildTexts } from './texts.ts';
+
+/** A plugin's folder as a target, alike in all to those that the application brings. */
+export const buildTarget = (tree: PluginConfigTree, pluginPath?: string): TargetConfigs => {
+  const { name, contributes = {} } = tree.package;
+  const link = name.toUpperCase();
+  const title = String(contributes.target?.['title'] ?? name);
+  const features: FeatureOwner = { featuresConfigJSON: contributes.features ?? {} };
+  const scriptConfig = tree.forward_engineering?.config;
+  const hasScripts = checkFeature(features, 'enableForwardEngineering.plugin');
+  const texts = buildTexts(tree);
+
+  const entityLevel = buildEntityLevel(tree, features);
+  const containerLevel = buildContainerLevel(tree);
+  const fieldLevel = buildFieldLevel(tree, entityLevel);
+
+  return {
+    ...features,
+    target: { link, name: title, title, applicationTarget: link, pluginPath },
+    plugin: { ...tree.package, link },
+    dbLevelConfigJSON: buildModelLevel(tree, title),
+    bucketLevelConfigJSON: containerLevel,
+    collectionLevelConfigJSON: entityLevel,
+    viewLevelConfigJSON: buildViewLevel(tree),
+    fieldConfiguration: addCompositeKeys(fieldLevel, [...entityLevel, ...containerLevel]),
+    modelConfigJSON: buildNewItems(tree, texts),
+    groupInputConfigJSON: getGroupInputData(tree),
+    enDbJson: texts,
+    validationConfigJSON: deserializeValidation(tree.validation ?? {}),
+    centralPaneConfigJSON: buildCentralPane(tree),
+    snippetConfigJSON: tree.snippets,
+    forwardEngineeringJSON: hasScripts ? { TargetScript: { name: title, ...scriptConfig } } : {},
+    forwardEngineeringConfig: scriptConfig,
+    reverseEngineeringConfig: tree.reverse_engineering,
+    objectBrowserConfig: tree.config?.object_browser?.objectBrowserConfig,
+    isReverseEngineeringEnabled:
+      tree.reverse_engineering !== undefined && !checkFeature(features, 'disableReverseEngineering'),
+    isForwardEngineeringEnabled: hasScripts,
+    isDdlEnabled: Boolean(checkStrictlyFeatureByPath(features, 'enableForwardEngineering.ddl')),
+    isApiSchemaEnabled: scriptConfig?.['isApiSchema'] === true,
+  };
+};

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../builtInTargets.ts';
+import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
+import { getConfigStructureByItemAndCategory } from '../levels/itemProperties.ts';
+import { getContainerLevel, getEntityLevel, getModelLevel } from '../levels/levelConfigs.ts';
+import { customizeTarget } from './customizeTarget.ts';
+import { mergePluginTrees } from './mergePluginTrees.ts';
+import type { PluginConfigTree, PluginDescriptor } from './pluginTree.ts';
+
+const text = (propertyKeyword: string, propertyName = propertyKeyword): PluginDescriptor => ({
+  propertyKeyword,
+  propertyName,
+  propertyType: 'text',
+});
+const keywordsOf = (properties: readonly PropertyDescriptor[] = []) => properties.map((each) => each.fieldKeyword);
+
+test("a person's folder adds to a plugin's, and words it anew", () => {
+  const plugin: PluginConfigTree = {
+    package: { name: 'shop', contributes: { features: { views: { enabled: true }, graphDB: false } } },
+    properties_pane: {
+      entity_level: { entityLevelConfig: [{ tabName: 'Details', structure: [text('owner'), text('size')] }] },
+      field_level: { fieldLevelConfig: { structure: { char: [text('length')], int: [] } } },
+    },
+    localization: { en: { A: 'a', B: 'b' } },
+  };
+
+  const merged = mergePluginTrees(
+    {
+      package: { name: 'shop', contributes: { features: { graphDB: true } } },
+      properties_pane: {
+        entity_level: {
+          entityLevelConfig: [
+            { tabName: 'Details', structure: [text('size', 'Size in MB')] },
+            { tabName: 'Own', structure: [text('cost')] },
+          ],
+        },
+        field_level: { fieldLevelConfig: { structure: [text('steward')] } },
+      },
+      localization: { en: { B: 'c' } },
+    },
+    plugin,
+  );
+
+  expect(merged.package.contributes?.features).toEqual({ views: { enabled: true }, graphDB: true });
+  expect(merged.properties_pane?.entity_level?.entityLevelConfig).toEqual([
+    { tabName: 'Details', structure: [text('owner'), text('size', 'Size in MB')] },
+    { tabName: 'Own', structure: [text('cost')] },
+  ]);
+  expect(merged.properties_pane?.field_level?.fieldLevelConfig).toEqual([
+    { structure: { char: [text('length'), text('steward')], int: [text('steward')] } },
+  ]);
+  expect(merged.localization).toEqual({ en: { A: 'a', B: 'c' } });
+  expect(mergePluginTrees({}, plugin)).toBe(plugin);
+});
+
+test('a built-in target takes properties of a person at every level', () => {
+  const target = customizeTarget(mongoDbTarget, {
+    properties_pane: {
+      model_level: { modelLevelConfig: [{ structure: [text('team')] }, { structure: [text('reason')] }] },
+      container_level: { containerLevelConfig: [{ tabName: 'Details', structure: [text('owner')] }] },
+      entity_level: { entityLevelConfig: [{ tabName: 'Governance', structure: [text('steward')] }] },
+      field_level: { fieldLevelConfig: { structure: [text('classification')] } },
+      defaultData: { container: { owner: 'me' } },
+    },
+  });
+  const propertiesOf = (category: 'relationship' | 'field') =>
+    keywordsOf(getConfigStructureByItemAndCategory({ target, item: { type: 'string' }, category }));
+
+  expect(keywordsOf(getModelLevel(target)[0]?.structure)).toContain('team');
+  expect(propertiesOf('relationship')).toContain('reason');
+  expect(keywordsOf(getContainerLevel(target)[0]?.structure)).toContain('owner');
+  expect(getEntityLevel(target).map(({ tabName }) => tabName)).toContain('Governance');
+  expect(propertiesOf('field')).toContain('classification');
+  expect(target.modelConfigJSON.bucket).toEqual({ ...mongoDbTarget.modelConfigJSON.bucket, owner: 'me' });
+  expect(customizeTarget(mongoDbTarget, {})).toBe(mongoDbTarget);
+});

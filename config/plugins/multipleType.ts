@@ -1,0 +1,67 @@
+import type { DependencyCondition } from '../descriptors/dependencyCondition.ts';
+import type { DescriptorsByType, FieldConfigTab } from '../descriptors/fieldLevelConfig.ts';
+import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
+
+type Properties = readonly PropertyDescriptor[];
+
+/** A field of several types has what all types have in common, just before the last of its own properties. */
+export const addCommonPropertiesToMultipleType = ({
+  multiple,
+  ownTypes,
+  tabs,
+}: {
+  readonly multiple: Properties;
+  readonly ownTypes: DescriptorsByType;
+  readonly tabs: readonly FieldConfigTab[];
+}): Properties => {
+  const customTabs = tabs.filter(({ customTab }) => customTab);
+  const lists = Object.entries(ownTypes).map(([type, properties]) => [
+    ...properties,
+    ...customTabs.flatMap(({ structure }) => propertiesOfTab(structure, type)),
+  ]);
+  const [first = [], ...others] = lists;
+  const known = new Set(multiple.map(identify));
+  const identities = others.map((list) => new Set(list.map(identify)));
+  const common = first.filter((descriptor) => {
+    const identity = identify(descriptor);
+    return descriptor.fieldKeyword !== 'type' && !known.has(identity) && identities.every((each) => each.has(identity));
+  });
+
+  return [...multiple.slice(0, -1), ...common, ...multiple.slice(-1)].map((descriptor) => {
+    const conditions = mergeDisabledOnCondition(descriptor.fieldKeyword, lists);
+    return conditions.length === 0
+      ? descriptor
+      : { ...descriptor, disabledOnCondition: distinct([...toList(descriptor.disabledOnCondition), ...conditions]) };
+  });
+};
+
+const propertiesOfTab = (structure: FieldConfigTab['structure'], type: string): Properties =>
+  isList(structure) ? structure : (structure[type] ?? []);
+
+const isList = (structure: FieldConfigTab['structure']): structure is Properties => Array.isArray(structure);
+
+const identify = ({ fieldKeyword, fieldName, fieldType }: PropertyDescriptor): string =>
+  JSON.stringify([fieldKeyword, fieldName, fieldType]);
+
+/** When every type disables a property, whichever condition holds. When one doesn't, a field of several never does. */
+export const mergeDisabledOnCondition = (
+  keyword: string | undefined,
+  lists: readonly Properties[],
+): readonly DependencyCondition[] => {
+  const conditions = lists.flatMap(
+    (list) =>
+      list.find(({ fieldKeyword, disabledOnCondition }) => fieldKeyword === keyword && disabledOnCondition) ?? [],
+  );
+  return conditions.length === lists.length
+    ? distinct(conditions.flatMap(({ disabledOnCondition }) => toList(disabledOnCondition)))
+    : [];
+};
+
+const toList = (condition: DependencyCondition | undefined): readonly DependencyCondition[] => {
+  if (condition === undefined) return [];
+  return Array.isArray(condition) ? condition : [condition];
+};
+
+const distinct = (conditions: readonly DependencyCondition[]): readonly DependencyCondition[] => [
+  ...new Map(conditions.map((condition) => [JSON.stringify(condition), condition])).values(),
+];

@@ -1,0 +1,112 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { describe, expect, test } from 'vitest';
+import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
+import { getConfigStructureByItemAndCategory } from '../levels/itemProperties.ts';
+import { getContainerLevel, getEntityLevel, getFieldLevel, getModelLevel } from '../levels/levelConfigs.ts';
+import { buildTarget } from './buildTarget.ts';
+import { getJsonTypeConfig } from './fieldTypeMap.ts';
+import { mergeDescriptors } from './pluginDescriptors.ts';
+import { isPluginFile, readPluginTree } from './pluginTree.ts';
+
+const folder = join(import.meta.dirname, 'fixture');
+const files = readdirSync(folder, { recursive: true, encoding: 'utf8' })
+  .map((path) => path.replaceAll('\\', '/'))
+  .filter(isPluginFile)
+  .map((path) => ({ path, text: readFileSync(join(folder, path), 'utf8') }));
+
+const target = buildTarget(readPluginTree(files), folder);
+
+const keywordsOf = (properties: readonly PropertyDescriptor[] = []) => properties.map((each) => each.fieldKeyword);
+const find = (properties: readonly PropertyDescriptor[], keyword: string) =>
+  properties.find(({ fieldKeyword }) => fieldKeyword === keyword);
+
+describe('a relational plugin', () => {
+  test('becomes a target with its own words and checks', () => {
+    expect(target.target).toEqual({
+      link: 'PLAINSQL',
+      name: 'Plain SQL',
+      title: 'Plain SQL',
+      applicationTarget: 'PLAINSQL',
+      pluginPath: folder,
+    });
+    expect(getEntityLevel(target)[0]?.structure[0]).toMatchObject({ fieldName: 'Table name', fieldType: 'coupled' });
+    expect(target.validationConfigJSON).toEqual({
+      validationRegularExpressions: { collectionName: /^[a-z_]+$/i },
+      reservedWords: ['SELECT', 'TABLE'],
+    });
+    expect(target.forwardEngineeringJSON?.['TargetScript']).toMatchObject({ name: 'Plain SQL', extension: 'sql' });
+  });
+
+  test('adds its properties to those of each level, beside the ones that they follow', () => {
+    const [details, primaryKey] = getEntityLevel(target);
+    const keywords = keywordsOf(details?.structure);
+
+    expect(keywords.slice(0, 2)).toEqual(['collectionName', 'code']);
+    expect(keywords.indexOf('tableSpace')).toBe(keywords.indexOf('bucketId') + 1);
+    expect(find(details?.structure ?? [], 'comments')).toMatchObject({
+      fieldName: 'Remarks',
+      changeAction: 'changeCommentsOfCollection',
+    });
+    expect(primaryKey?.structure[0]).toMatchObject({
+      addAction: 'addCollectionGroupItem',
+      structure: [{ changeAction: 'changeCollectionGroupProperty', parentType: 'primaryKey' }, {}],
+    });
+    expect(keywordsOf(getContainerLevel(target)[0]?.structure)).toContain('owner');
+  });
+
+  test('gives relationships properties of their own', () => {
+    const relationship = getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' });
+    expect(keywordsOf(relationship)).toEqual(expect.arrayContaining(['parentField', 'onDelete']));
+    expect(getModelLevel(target)[1]?.structure).toHaveLength(1);
+  });
+
+  test('offers its types in the order of its file, each with what the application knows of its properties', () => {
+    const { options, structure, defaultsValue, parentChildMap } = getFieldLevel(target);
+    expect(Object.keys(options)).toEqual(['___0', 'varchar', '___1', 'decimal']);
+
+    const varchar = structure['varchar'] ?? [];
+    expect(keywordsOf(varchar)).toEqual(expect.arrayContaining(['name', 'code', 'childType', 'length', 'comments']));
+    expect(find(varchar, 'primaryKey')?.changeAction).toBe('changePrimaryKeyOfField');
+    expect(find(varchar, 'childType')?.fieldType).toBe('addableSelect');
+    expect(keywordsOf(structure['multiple'])).toEqual(expect.arrayContaining(['required', 'primaryKey']));
+
+    expect(parentChildMap).toMatchObject({ childOf: { varchar: 'string' }, defaults: { numeric: 'decimal' } });
+    expect(defaultsValue['varchar']).toEqual({
+      type: 'string',
+      childType: 'varchar',
+      length: 255,
+      compositePrimaryKey: false,
+      compositeKey: ['compositePrimaryKey'],
+    });
+  });
+
+  test('presets new items, and keeps the rows that need ids apart', () => {
+    expect(target.modelConfigJSON.model).toMatchObject({ dbVendor: 'Plain SQL', dbVersion: 'v2' });
+    expect(target.modelConfigJSON.bucket).toMatchObject({ owner: 'public' });
+    expect(target.modelConfigJSON.collection).toEqual({ collectionName: 'New table', tableSpace: 'main' });
+    expect(target.groupInputConfigJSON?.['entityLevel']).toEqual({ primaryKey: [{ constraintName: 'pk' }] });
+  });
+});
+
+test('a file that is no JSON is named', () => {
+  expect(() => readPluginTree([{ path: 'types/text.json', text: '{ "name": }' }])).toThrow('File: types/text.json');
+  expect(readPluginTree([{ path: 'types/text.json', text: '' }])).toEqual({ types: { text: undefined } });
+});
+
+test('several descriptors of one property stand side by side', () => {
+  const known: PropertyDescriptor = { fieldKeyword: 'size', fieldType: 'text', changeAction: 'resize' };
+  const small: PropertyDescriptor = { fieldKeyword: 'size', fieldType: 'numeric', maxValue: 5 };
+  const large: PropertyDescriptor = { fieldKeyword: 'size', fieldType: 'numeric', minValue: 6 };
+
+  expect(mergeDescriptors([known, { fieldKeyword: 'notes', fieldType: 'text' }], [small, large])).toEqual([
+    { ...small, changeAction: 'resize' },
+    { ...large, changeAction: 'resize' },
+    { fieldKeyword: 'notes', fieldType: 'text' },
+  ]);
+});
+
+test('types of JSON text without a place come first', () => {
+  const type = (name: string, order?: number) => ({ name, defaultValues: {}, jsonType: { order } });
+  expect(getJsonTypeConfig([type('A', 2), type('B'), type('C', 1)]).types).toEqual(['B', 'C', 'A']);
+});

@@ -1,0 +1,69 @@
+import { execFileSync, spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { commandTable } from './commandTable.ts';
+
+const home = mkdtempSync(join(tmpdir(), 'command-'));
+afterAll(() => rmSync(home, { recursive: true }));
+
+const startFile = join(import.meta.dirname, '../start.js');
+const run = (words: readonly string[], node = process.execPath) => {
+  const { status, stdout, stderr } = spawnSync(node, [startFile, ...words], {
+    encoding: 'utf8',
+    env: { ...process.env, HOME: home, USERPROFILE: home },
+  });
+  return { status, stdout, stderr };
+};
+
+const { version } = JSON.parse(readFileSync(join(import.meta.dirname, '../../package.json'), 'utf8')) as { version: string };
+const answer = { status: 0, stdout: `Version ${version}\n`, stderr: '' };
+
+test.each([['version'], ['VERSION', '--LogLevel', '2'], ['--version']])('%s %s %s answers', (...words) => {
+  expect(run(words)).toEqual(answer);
+});
+
+const olderNode = (process.env['PATH'] ?? '')
+  .split(delimiter)
+  .map((folder) => join(folder, 'node'))
+  .find((node) => {
+    try {
+      return Number.parseInt(execFileSync(node, ['--version'], { encoding: 'utf8' }).slice(1)) < 24;
+    } catch {
+      return false;
+    }
+  });
+
+test.runIf(olderNode)('a Node.js that is too old for the application starts it all the same', () => {
+  expect(run(['version'], olderNode)).toEqual(answer);
+  expect(run(['version', '--wrong'], olderNode).status).toBe(1);
+});
+
+test('help shows every command with its options, or one', () => {
+  const { stdout } = run(['help']);
+  for (const word of Object.keys(commandTable)) expect(stdout).toMatch(new RegExp(`^${word} `, 'm'));
+  expect(stdout).toMatch(/^ {2}--build /m);
+  expect(run(['version', '--help']).stdout).not.toMatch(/^help /m);
+});
+
+test('a mistake gives a sentence and a failure; a silent run still leaves it in the log', () => {
+  expect(run(['version', '--verbose'])).toEqual({
+    status: 1,
+    stdout: '',
+    stderr: 'There is no option --verbose. "help" shows those that there are.\n',
+  });
+  expect(run(['help', 'nothing', '--loglevel=1'])).toEqual({ status: 1, stdout: '', stderr: '' });
+  const log = readFileSync(join(home, 'Documents/QuorvelanLogs/Quorvelan.log'), 'utf8');
+  expect(log).toMatch(/CLI Error:\n\{\n {2}"message": "There is no command \\"nothing\\"/);
+});
+
+test.each(Object.keys(commandTable))('%s has a body', async (word) => {
+  expect(await import(`./commands/${word}.ts`)).toHaveProperty('run');
+});
+
+test.runIf(process.platform === 'linux')('a reader that stops reading disturbs no command, a full disk makes it fail', () => {
+  const runIn = (shell: string) => spawnSync('bash', ['-c', shell, process.execPath, startFile], { encoding: 'utf8' });
+  expect(runIn('"$0" "$1" help | true; exit ${PIPESTATUS[0]}')).toMatchObject({ status: 0, stderr: '' });
+  expect(runIn('"$0" "$1" help > /dev/full')).toMatchObject({ status: 1, stderr: expect.stringContaining('ENOSPC') });
+});

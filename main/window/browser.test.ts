@@ -1,0 +1,74 @@
+import { mkdtemp, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { startBrowser, type BrowserPage, type BrowserProcess } from './browser.ts';
+import { startPageServer, type PageServer } from './pageServer.ts';
+
+let server: PageServer;
+let browser: BrowserProcess;
+let page: BrowserPage;
+const openedElsewhere: string[] = [];
+
+beforeAll(async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quorvelan-page-'));
+  await writeFile(join(folder, 'index.html'), '<!doctype html><input type="file"><p style="margin: 0">Text to print</p>');
+  server = await startPageServer({ folder, onConnect: () => {} });
+  const openExternally = (address: string) => void openedElsewhere.push(address);
+  browser = await startBrowser({ isVisible: false, server, openExternally });
+});
+beforeEach(async () => {
+  openedElsewhere.length = 0;
+  page = await browser.openPage('/print');
+});
+afterAll(async () => {
+  await browser.close();
+  server.close();
+});
+
+test('an area is captured pixel by pixel, clear where nothing is painted', async () => {
+  await page.resize({ width: 700, height: 300 });
+  const picture = Buffer.from(await page.capture({ x: 10, y: 50, width: 321, height: 123 }));
+  expect([picture.readUInt32BE(16), picture.readUInt32BE(20)]).toEqual([321, 123]);
+  const corner = await page.driver.evaluate(async (address) => {
+    const image = new Image();
+    image.src = address;
+    await image.decode();
+    const canvas = new OffscreenCanvas(1, 1).getContext('2d');
+    canvas?.drawImage(image, -300, -100);
+    return [...(canvas?.getImageData(0, 0, 1, 1).data ?? [])];
+  }, `data:image/png;base64,${picture.toString('base64')}`);
+  expect(corner).toEqual([0, 0, 0, 0]);
+});
+
+test('a page prints to a PDF on the chosen paper', async () => {
+  const pdf = await page.print({ paper: 'A5', landscape: true, header: 'Sales <2026>' });
+  const [, width, height] = /MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/.exec(Buffer.from(pdf).toString('latin1')) ?? [];
+  expect([Number(width), Number(height)].map(Math.round)).toEqual([596, 420]);
+});
+
+test('a file that was dropped tells its path', async () => {
+  const file = join(await mkdtemp(join(tmpdir(), 'quorvelan-drop-')), 'shop.json');
+  await writeFile(file, '{}');
+  const input = await page.driver.$('input');
+  await input?.uploadFile(file);
+  await page.driver.evaluate(() => {
+    const chosen = document.querySelector('input')?.files?.[0];
+    Object.assign(globalThis, { droppedFiles: new Map([['one', chosen]]) });
+  });
+  expect(await page.pathOfDroppedFile('one')).toBe(file);
+  expect(await page.pathOfDroppedFile('another')).toBeUndefined();
+});
+
+test('the clipboard is written and read without a question', async () => {
+  const read = await page.driver.evaluate(async () => {
+    await navigator.clipboard.writeText('orders');
+    return navigator.clipboard.readText();
+  });
+  expect(read).toBe('orders');
+});
+
+test('a page that a link would open in a new window opens elsewhere', async () => {
+  await page.driver.evaluate(() => void window.open('https://elsewhere.invalid/manual'));
+  await expect.poll(() => openedElsewhere).toEqual(['https://elsewhere.invalid/manual']);
+});

@@ -1,0 +1,38 @@
+import { startBrowser, type BrowserProcess } from './browser.ts';
+import { openExternally } from './openExternally.ts';
+import type { PageServer } from './pageServer.ts';
+import type { WindowHandle, Windows } from './windows.ts';
+
+export interface HiddenWindows {
+  /** Opens a page that nobody sees, to draw what a picture, a document or a printer needs. */
+  open(route: string): Promise<WindowHandle>;
+  close(): Promise<void>;
+}
+
+/** All hidden windows share one browser of their own: pages of the visible one would be seen. It starts when first needed. */
+export const createHiddenWindows = ({ server, windows }: { readonly server: PageServer; readonly windows: Windows }): HiddenWindows => {
+  let starting: Promise<BrowserProcess> | undefined;
+
+  const start = (): Promise<BrowserProcess> => {
+    const started = startBrowser({ isVisible: false, server, openExternally });
+    const forget = () => {
+      if (starting === started) starting = undefined;
+    };
+    // A browser that didn't start, or was ended from outside, is started again for the next window.
+    started.then((browser) => browser.onExit(forget), forget);
+    return started;
+  };
+
+  return {
+    open: async (route) => {
+      const browser = await (starting ??= start());
+      const id = windows.newId();
+      windows.attachPage(id, await browser.openPage(`${route}?window=${id}`));
+      return windows.whenConnected(id);
+    },
+    close: async () => {
+      const browser = await starting?.catch(() => undefined);
+      await browser?.close();
+    },
+  };
+};

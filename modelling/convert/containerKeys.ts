@@ -1,0 +1,74 @@
+import type { ContainerLevelKey } from '../../config/descriptors/levelConfig.ts';
+import { getContainerLevel } from '../../config/levels/levelConfigs.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import { getField, getFieldByType, getPatternField } from '../items/newFields.ts';
+
+/** A key that the container gives to all its entities, as a plugin may describe it beyond what the pane needs. */
+export interface ContainerKeyConfig extends ContainerLevelKey {
+  readonly fieldPrimaryKey?: boolean;
+  readonly hasERDDivider?: boolean;
+  /** The key is a pattern: its fields are called as their documents need it. */
+  readonly entityType?: boolean;
+  /** The entity's own fields stand below the key. */
+  readonly propertiesRoot?: boolean;
+}
+
+export const getContainerLevelKeyConfig = (target: TargetConfigs): readonly ContainerKeyConfig[] =>
+  getContainerLevel(target)[0]?.containerLevelKeys ?? [];
+
+/** The entity with the key fields that its container demands, in front of its own. */
+export const addContainerLevelKeysToCollection = ({
+  target,
+  entity,
+  container,
+}: {
+  readonly target: TargetConfigs;
+  readonly entity: Entity;
+  readonly container: Container;
+}): Entity => {
+  let fields = entity.properties ?? [];
+  const keys: Field[] = [];
+  for (const key of getContainerLevelKeyConfig(target)) {
+    const type = container[`${key.fieldKeyword}Type`];
+    if (typeof type !== 'string' || type === '') continue;
+
+    const data = getFieldContainerLevelKeyProperties({ target, container, key, type });
+    const request = { target, type, siblings: [...keys, ...fields], data };
+    const field = key.entityType ? getPatternField(request) : getField(request);
+    if (key.propertiesRoot && field.properties) {
+      keys.push({ ...field, properties: [...field.properties, ...fields] });
+      fields = [];
+    } else keys.push(field);
+  }
+
+  return keys.length === 0 ? entity : { ...entity, properties: [...keys, ...fields] };
+};
+
+/** What makes a field the container's key. */
+export const getFieldContainerLevelKeyProperties = ({
+  target,
+  container,
+  key,
+  type,
+}: {
+  readonly target: TargetConfigs;
+  readonly container: Container;
+  readonly key: ContainerKeyConfig;
+  readonly type: string;
+}): Readonly<Record<string, unknown>> => {
+  const properties = {
+    name: container[`${key.fieldKeyword}Name`] ?? '',
+    required: true,
+    primaryKey: key.fieldPrimaryKey,
+    containerLevelKey: true,
+    hasERDDivider: key.hasERDDivider,
+  };
+  const isMarked = Boolean(
+    Reflect.get(properties, key.fieldKeyword) ?? getFieldByType({ target, type })[key.fieldKeyword],
+  );
+
+  return isMarked ? properties : { ...properties, [key.fieldKeyword]: true };
+};

@@ -1,0 +1,124 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { Field } from '../../model/field.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import { changeById } from '../../model/lists.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { typeOf } from '../fieldTypes/fieldTypes.ts';
+import { getMultipleDefaultValue } from '../fieldTypes/multipleTypes.ts';
+import { getEntityModelConfig } from '../items/defaults.ts';
+import { getArrayItem, getFieldByType } from '../items/newFields.ts';
+import { getCompositeKeywords } from '../keys/fieldKeys.ts';
+import { getIntersectionPropertiesOfTwoTypes } from './fieldType.ts';
+
+/** Gives a field one more type. With its second type it becomes a field of several types. */
+export const addFieldToMultiple = (target: TargetConfigs, field: Field, type: string): Field => {
+  const shared = getMultipleShredProperties(target, field);
+  const added = createAlternative({ target, field, type, shared });
+  if (field.type === 'multiple') return { ...field, multipleTypes: [...(field.multipleTypes ?? []), added] };
+
+  return {
+    ...getEntityModelConfig(target, 'multipleField'),
+    ...pick(field, shared),
+    id: field.id,
+    type: 'multiple',
+    multipleTypes: [{ ...omit(field, shared), id: getNewGuid() }, added],
+  };
+};
+
+/** Takes one of its types from a field. With the last but one it becomes an ordinary field of the type that is left. */
+export const removeFieldFromMultiple = (field: Field, id: Id): Field => {
+  const multipleTypes = (field.multipleTypes ?? []).filter((alternative) => alternative.id !== id);
+  const remaining = withFittingDefault({ ...field, multipleTypes });
+
+  return multipleTypes.length > 1 ? remaining : convertMultipleToSingle(remaining);
+};
+
+export const convertMultipleToSingle = (field: Field): Field => {
+  const [alternative] = field.multipleTypes ?? [];
+  if (!alternative) return field;
+
+  return { ...omit(field, ['multipleTypes']), ...alternative, id: field.id };
+};
+
+/** Changes one of a field's types. What belongs to the field as a whole stays where it is. */
+export const changeFieldTypeAndDefaultValueInMultiple = ({
+  target,
+  field,
+  id,
+  type,
+}: {
+  readonly target: TargetConfigs;
+  readonly field: Field;
+  /** Of the alternative. */
+  readonly id: Id;
+  readonly type: string;
+}): Field => {
+  const multipleTypes = changeById(field.multipleTypes ?? [], id, (alternative) => {
+    const oldType = typeOf(alternative);
+    const keywords = getIntersectionPropertiesOfTwoTypes({ target, oldType, newType: type }).filter(
+      (keyword) => !['type', 'childType', 'mode', 'subtype'].includes(keyword),
+    );
+    const shared = getMultipleShredProperties(target, field);
+
+    return { ...createAlternative({ target, field, type, shared }), ...omit(pick(alternative, keywords), shared), id };
+  });
+
+  return withFittingDefault({ ...field, multipleTypes });
+};
+
+/** The keywords of what a field of several types has as a whole, and not for one of them. */
+export const getMultipleShredProperties = (target: TargetConfigs, field: Field): readonly string[] => {
+  const ofMultiple = getConfigStructureByItemAndCategory({ target, item: { type: 'multiple' }, category: 'field' });
+  const keywords = ofMultiple.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
+
+  return [...new Set([...sharedKeys, ...keywords, ...getCompositeKeywords(field)])].filter(
+    (keyword) => keyword !== 'type' && keyword !== 'multipleTypes',
+  );
+};
+
+const createAlternative = ({
+  target,
+  field,
+  type,
+  shared,
+}: {
+  readonly target: TargetConfigs;
+  readonly field: Field;
+  readonly type: string;
+  readonly shared: readonly string[];
+}): Field => {
+  const id = getNewGuid();
+  const created = field.arrayItem ? getArrayItem({ target, type, id }) : { ...getFieldByType({ target, type }), id };
+
+  return omit(created, shared);
+};
+
+const withFittingDefault = (field: Field): Field => {
+  const { default: value, multipleTypes = [] } = field;
+  if (value === undefined) return field;
+
+  return { ...field, default: getMultipleDefaultValue({ value, multipleTypes, isClearedOnMismatch: true }) };
+};
+
+const sharedKeys = [
+  'name',
+  'code',
+  'quorvelanMeta',
+  'description',
+  'comments',
+  'primaryKey',
+  'relationshipType',
+  'parentRelationship',
+  'required',
+  'compositeKey',
+  'childRelationships',
+  'foreignCollection',
+  'foreignField',
+  'properties',
+  'dependencies',
+  'default',
+  'compositeAttributes',
+  'arrayItem',
+  'error',
+];

@@ -1,0 +1,122 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import { getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
+import { mapProperties } from '../../model/treeWalks.ts';
+import { getChildType } from '../fieldTypes/fieldTypes.ts';
+import { renewIds } from '../items/duplicate.ts';
+import { getCheckedName } from '../items/names.ts';
+import { getEmptyDefinitions } from '../items/newEntities.ts';
+import { getFieldByType } from '../items/newFields.ts';
+import { getDefinitionByReference } from '../navigation.ts';
+import { definitionOnlyKeys, referenceOnlyKeys } from '../references/keys.ts';
+
+/** A field with the content of its definition, in place of a reference. What the reference says itself wins. */
+export const convertReferenceToAttribute = (target: TargetConfigs, reference: Field, model: Model): Field => {
+  const definition = getDefinitionByReference(reference, model);
+
+  return convertReferenceToAttributeByDefinition({ target, reference, definition });
+};
+
+export const convertReferenceToAttributeByDefinition = ({
+  target,
+  reference,
+  definition,
+}: {
+  readonly target: TargetConfigs;
+  readonly reference: Field;
+  readonly definition: Definition | undefined;
+}): Field => {
+  const own = omit(reference, referenceOnlyKeys);
+  if (!definition) {
+    const text = getFieldByType({ target, type: getChildType(target, 'string') ?? 'string' });
+    return { ...text, ...own, type: text.type };
+  }
+
+  const content = withoutDefinitionRefs(resolveDiffOfTree(definition, reference.referenceDiff));
+  const field =
+    reference.refType === 'collectionReference' && 'collectionName' in content
+      ? convertCollectionToField({ target, entity: content as TreeItem as Entity })
+      : content;
+
+  return {
+    ...omit(field, ['name', 'code']),
+    ...own,
+    type: field.type,
+    parentRelationship: reference.parentRelationship ?? '',
+    childRelationships: reference.childRelationships ?? [],
+  };
+};
+
+/** An entity of its own, in place of one whose content comes from a polyglot model. Paths follow by `idMap`. */
+export const convertReferenceToCollection = (
+  reference: Entity,
+  definition: Definition,
+): { readonly collection: Entity; readonly idMap: IdMap } => {
+  const content = withoutDefinitionRefs(resolveDiffOfTree(definition, reference.referenceDiff));
+  const { item, idMap } = renewIds(convertFieldToCollection(content, reference.bucketId), { id: reference.id });
+  const collection = {
+    ...item,
+    ...omit(reference, [...referenceOnlyKeys, 'properties', 'definitions']),
+    collectionName: reference.collectionName || item.collectionName,
+  };
+
+  return { collection, idMap };
+};
+
+/** A field with children as an entity. */
+export const convertFieldToCollection = (field: TreeItem, bucketId: Id = ''): Entity => {
+  const { name = '', definitions = getEmptyDefinitions(), collectionName = name, ...content } = field;
+
+  return {
+    ...omit(content, ['childType', 'required', 'subschema', 'arrayItem']),
+    id: field.id,
+    type: 'object',
+    collectionName: String(collectionName),
+    bucketId,
+    properties: field.properties ?? [],
+    definitions,
+  };
+};
+
+/** An entity as a field that holds its fields. */
+export const convertCollectionToField = ({
+  target,
+  entity,
+  type = getChildType(target, 'document') ?? 'document',
+  siblings,
+  id = getNewGuid(),
+}: {
+  readonly target: TargetConfigs;
+  readonly entity: Entity;
+  readonly type?: string;
+  readonly siblings?: readonly Field[];
+  readonly id?: Id;
+}): Field => {
+  const { collectionName, code = '', description = '', comments = '', additionalProperties, schemaId } = entity;
+
+  return {
+    ...omit(getFieldByType({ target, type }), ['required']),
+    id,
+    name: getCheckedName({ name: collectionName, fieldKeyword: 'name', siblings }),
+    code,
+    description,
+    comments,
+    ...(additionalProperties !== undefined && { additionalProperties }),
+    ...(schemaId !== undefined && { schemaId }),
+    properties: entity.properties ?? [],
+  };
+};
+
+/** A copy of a definition is no definition: nothing refers to it, or to what is in it. */
+const withoutDefinitionRefs = <Item extends TreeItem>(item: Item): Item => {
+  const own = omit(item, definitionOnlyKeys);
+  const { properties } = own;
+
+  return properties
+    ? { ...own, properties: mapProperties(properties, (field) => omit(field, ['definitionRefs'])) }
+    : own;
+};

@@ -1,0 +1,157 @@
+import { describe, expect, test } from 'vitest';
+import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { Field } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { getChildType, getDefaultType, getParentType, isArray, isDocument } from './fieldTypes.ts';
+import { mergeFieldsByName } from './mergeFieldsByName.ts';
+import {
+  getFieldPropertiesWithPathToParentField,
+  getMultipleDefaultValue,
+  getPropertiesOfMultipleTypes,
+} from './multipleTypes.ts';
+import { canContainType, getChildFieldTypeChecker } from './nesting.ts';
+import { getTypeList } from './typeMenu.ts';
+import { getUserDefinedTypeList } from './userDefinedTypes.ts';
+
+const text: Field = { id: 'text', type: 'string', name: 'text' };
+const document: Field = { id: 'document', type: 'document', childType: 'object' };
+
+test('a target has types of its own for the common ones', () => {
+  expect(getChildType(jsonTarget, 'document')).toBe('object');
+  expect(getChildType(mongoDbTarget, 'document')).toBeUndefined();
+  expect(getParentType(jsonTarget, 'integer')).toBe('numeric');
+  expect([
+    isDocument(jsonTarget, 'object'),
+    isDocument(mongoDbTarget, 'document'),
+    isArray(jsonTarget, 'object'),
+  ]).toEqual([true, true, false]);
+  expect([getDefaultType(jsonTarget), getDefaultType(mongoDbTarget)]).toEqual(['string', 'string']);
+});
+
+describe('what may stand below what', () => {
+  const { fieldConfiguration } = jsonTarget;
+  const target = {
+    ...jsonTarget,
+    fieldConfiguration: {
+      ...fieldConfiguration,
+      parentChildMap: {
+        ...fieldConfiguration.parentChildMap,
+        contain: { numberSet: ['number'] },
+        jsonTypes: { jsonRootTypes: ['jsonObject'], nameMap: {}, sources: {}, types: ['jsonObject', 'jsonString'] },
+      },
+      fieldTypesDescriptions: { hidden: { isNotSelectable: true } },
+    },
+  };
+
+  test.each([
+    ['string', 'object', true],
+    ['hidden', 'object', false],
+    ['number', 'numberSet', true],
+    ['string', 'numberSet', false],
+    ['jsonString', 'jsonObject', true],
+    ['jsonString', 'object', false],
+  ])('%s below %s: %s', (nestedType, parentType, isAllowed) => {
+    expect(canContainType(target, { nestedType, parentType })).toBe(isAllowed);
+  });
+
+  const set: Field = { id: 'set', type: 'numberSet', properties: [text] };
+  const choice: Field = {
+    id: 'choice',
+    type: 'choice',
+    choice: 'oneOf',
+    properties: [{ ...document, subschema: true, properties: [text] }],
+  };
+  const model: Model = {
+    id: 'model',
+    appTarget: 'JSON',
+    modelName: '',
+    collections: [{ id: 'entity', collectionName: '', properties: [set, choice] }],
+  };
+
+  test.each([
+    [['entity', 'set', 'text'], ['number']],
+    [['entity', 'choice', 'document'], ['object']],
+    [
+      ['entity', 'choice', 'document', 'text'],
+      ['number', 'object', 'string'],
+    ],
+  ])('at %j only %j', (path, types) => {
+    const isAllowed = getChildFieldTypeChecker({ target, model, path });
+
+    expect(['number', 'object', 'string', 'hidden'].filter(isAllowed)).toEqual(types);
+  });
+
+  test('the menu offers all types, and disables those that do not fit', () => {
+    const options = getTypeList({ target, model, path: ['entity', 'set', 'text'] });
+    const hidden = { ...target, featuresConfigJSON: { hideDisabledAttributeTypes: true } };
+
+    expect(options).toHaveLength(8);
+    expect(options[0]).toMatchObject({ value: 'string', isDisabled: true });
+    expect(getTypeList({ target: hidden, model, path: ['entity', 'set', 'text'] })).toMatchObject([
+      { value: 'number' },
+    ]);
+  });
+});
+
+test('a definition can be the type of any other one', () => {
+  const money = { ...document, id: 'money', name: 'Money' };
+  const model: Model = {
+    id: 'model',
+    appTarget: 'JSON',
+    modelName: '',
+    definitions: { id: 'block', properties: [money, text] },
+  };
+
+  expect(
+    getUserDefinedTypeList({ target: jsonTarget, model, path: ['model', 'block', 'text'], category: 'field' }),
+  ).toMatchObject([[{ name: 'Money', value: 'money', refIdPath: ['model', 'block', 'money'], refNames: ['Money'] }]]);
+});
+
+test('merging fields keeps what the first list says, and adds no structures', () => {
+  const first: Field[] = [
+    text,
+    { id: 'paths', type: 'object', name: 'paths', structureType: true, properties: [text] },
+  ];
+  const second: Field[] = [
+    { ...text, id: 'other', description: 'lost' },
+    { id: 'b', type: 'string', name: 'b' },
+    { id: 'more', type: 'object', name: 'paths', structureType: true, properties: [document] },
+    { id: 'new', type: 'object', name: 'new', structureType: true },
+  ];
+
+  expect(mergeFieldsByName(first, second)).toEqual([text, { ...first[1], properties: [text, document] }, second[1]]);
+});
+
+describe('a field of several types', () => {
+  test.each([
+    ['12', ['string', 'numeric'], 12],
+    ['twelve', ['numeric'], ''],
+    ['null', ['null'], null],
+    ['{"a":1}', ['document'], { a: 1 }],
+  ])('takes %s as its default when one of %j fits', (value, types, result) => {
+    const multipleTypes = types.map((type) => ({ id: type, type }));
+
+    expect(getMultipleDefaultValue({ value, multipleTypes, isClearedOnMismatch: true })).toEqual(result);
+  });
+
+  test('keeps the children of each type apart', () => {
+    const target = { ...jsonTarget, featuresConfigJSON: { disableMultipleNonScalarTypes: false } };
+    const array: Field = { id: 'array', type: 'array' };
+    const item: Field = { ...text, arrayItem: true };
+    const multipleTypes = [array, document, text];
+
+    const properties = getPropertiesOfMultipleTypes({ target, multipleTypes, properties: [text, item] }) ?? [];
+
+    expect(properties).toMatchObject([
+      { childType: 'multipleDocument', multipleParentType: 'object', properties: [text] },
+      { childType: 'multipleArray', multipleParentType: 'array', properties: [item] },
+    ]);
+    const field: Field = { id: 'field', type: 'multiple', multipleTypes, properties };
+    expect(getFieldPropertiesWithPathToParentField({ target, field, path: ['field'], additionalId: 'array' })).toEqual({
+      type: 'array',
+      properties: [item],
+      path: ['field', properties[1]?.id],
+    });
+    expect(getPropertiesOfMultipleTypes({ target: jsonTarget, multipleTypes })).toBeUndefined();
+  });
+});

@@ -1,0 +1,108 @@
+import { getCompositeKeyPaths, getConfigByKeyword, type StructurePath } from '../../config/descriptors/search.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import { getEntityLevel } from '../../config/levels/levelConfigs.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { isRecord } from '../../model/objects.ts';
+import { indexFields } from '../fieldIndex.ts';
+import { type KeyRow, mapKeyRows } from './keyLinks.ts';
+
+type Row = Readonly<Record<string, unknown>>;
+
+/** The fields of composite keys first, in the order of the keys, and then the others as they are. */
+export const sortCompositeKeys = <Item extends { readonly id: Id }>({
+  target,
+  fields,
+  owner,
+}: {
+  readonly target: TargetConfigs;
+  readonly fields: readonly Item[];
+  /** The entity, or the definition, that has the keys. */
+  readonly owner: Row;
+}): readonly Item[] => {
+  const level = getEntityLevel(target);
+  const constraints = listOf(owner['primaryKey']);
+  const ofConstraints = (getConfigByKeyword(level, 'primaryKey')?.structure ?? [])
+    .filter(({ isCompositeKey }) => isCompositeKey)
+    .flatMap(({ fieldKeyword = '' }) => constraints.flatMap((group) => listOf(group[fieldKeyword])));
+  const ofEntity = (level[0]?.structure ?? [])
+    .filter(({ isCompositeKey }) => isCompositeKey)
+    .flatMap(({ fieldKeyword = '' }) => listOf(owner[fieldKeyword]));
+  const ids = [...ofConstraints, ...ofEntity].map(({ keyId }) => keyId);
+
+  return [...new Set([...ids.flatMap((keyId) => fields.filter(({ id }) => id === keyId)), ...fields])];
+};
+
+/** Takes a field out of one composite key. A constraint that loses its last field goes with it. */
+export const removeKeyByCompositeKeyPath = <Item extends object>(
+  item: Item,
+  [keyword = '', ...rest]: StructurePath,
+  key: { readonly keyId: Id; readonly compositeKeyIdPath: IdPath },
+): Item => {
+  const rows = listOf(Reflect.get(item, keyword));
+  if (rows.length === 0) return item;
+  if (rest.length === 0) return { ...item, [keyword]: rows.filter(({ keyId }) => keyId !== key.keyId) };
+
+  const [groupId, ...compositeKeyIdPath] = key.compositeKeyIdPath;
+  const index = rows.findIndex(({ id }) => id === groupId);
+  const group = rows[index];
+  if (groupId === undefined || !group) return item;
+
+  const changed = removeKeyByCompositeKeyPath(group, rest, { ...key, compositeKeyIdPath });
+  const isEmptied = rest.length === 1 && listOf(changed[rest[0] ?? '']).length === 0;
+  return { ...item, [keyword]: isEmptied ? rows.toSpliced(index, 1) : rows.with(index, changed) };
+};
+
+/** After fields were spread over other entities: each composite key goes to the entities that have its fields now. */
+export const reorganizeCompositeKeys = (target: TargetConfigs, entities: readonly Entity[]): readonly Entity[] => {
+  const properties = getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' });
+  const keywords = [...new Set(getCompositeKeyPaths(properties).map(([keyword = '']) => keyword))];
+
+  return entities.map((entity) => {
+    const fields = indexFields(entity);
+    const withKeys = keywords.reduce<Entity>((changed, keyword) => {
+      const all = entities.flatMap((owner) => listOf(owner[keyword]));
+      return all.length > 0 ? { ...changed, [keyword]: uniqueRows(all) } : changed;
+    }, entity);
+    const isOwn = (row: KeyRow): boolean => row.keyId === undefined || fields.has(row.keyId);
+    const own = mapKeyRows({
+      target,
+      item: withKeys,
+      category: 'collection',
+      change: (row) => (isOwn(row) ? row : undefined),
+    });
+
+    return keywords.reduce<Entity>((changed, keyword) => {
+      // A constraint that nobody has filled yet stays; one whose fields are all elsewhere now doesn't.
+      const unfilled = new Set(listOf(entity[keyword]).flatMap((row) => (hasKeys(row) ? [] : [row['id']])));
+      const kept = listOf(changed[keyword]).filter((row) => 'keyId' in row || hasKeys(row) || unfilled.has(row['id']));
+      return keyword in changed ? { ...changed, [keyword]: kept } : changed;
+    }, own);
+  });
+};
+
+const hasKeys = (group: Row): boolean =>
+  Object.values(group).some((value) => listOf(value).some((row) => 'keyId' in row));
+
+const uniqueRows = (rows: readonly Row[]): readonly Row[] => [
+  ...new Map(rows.map((row) => [row['id'] ?? row['keyId'], row])).values(),
+];
+
+/** Two orders of keys as one: all of the second, and what only the first has, where the first has it. */
+export const mergeKeyOrders = <Key>(first: readonly Key[], second: readonly Key[]): readonly Key[] => {
+  const inSecond = new Set(second);
+  const merged = [...second];
+  let place = 0;
+  for (const key of first) {
+    if (inSecond.has(key)) place = Math.max(place, merged.indexOf(key) + 1);
+    else {
+      merged.splice(place, 0, key);
+      place += 1;
+    }
+  }
+
+  return merged;
+};
+
+const listOf = (value: unknown): readonly Row[] => (Array.isArray(value) ? value.filter(isRecord) : []);

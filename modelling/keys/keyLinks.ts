@@ -1,0 +1,188 @@
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { mapPropertyByStructurePaths, type StructurePath } from '../../config/descriptors/search.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import { memoizeByTarget } from '../../config/memoizeByTarget.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord } from '../../model/objects.ts';
+
+/** A place that names a field: a key, an index, or a property whose value is a field. */
+export interface KeyLink {
+  /** Of the item that has the key. */
+  readonly path: IdPath;
+  /** The item's property that lists the parts of the key, or the group that its list is in. */
+  readonly parentFieldKeyword: string;
+  /** Inside of a group: the row, and the row's property. */
+  readonly groupItemId?: Id;
+  readonly fieldKeyword?: string;
+  readonly logicType: 'tagInput' | 'groupInput' | 'mongoDbIndex' | 'propertySourceInput';
+  /** Of a container's key: the whole path to the field. */
+  readonly keyPath?: IdPath;
+}
+
+/**
+ * Everything in the model that names a field. The answer comes from the items themselves, each read once for as long as
+ * it stays as it is, so there is no table that an edit or an undo would have to keep in step.
+ */
+export const getKeyLinks = (target: TargetConfigs, model: Model, fieldId: Id): readonly KeyLink[] => {
+  const linksOf = linksByItem(target);
+  const owners: readonly (readonly [ItemCategory, readonly TreeItem[] | undefined])[] = [
+    ['collection', model.collections],
+    ['view', model.views],
+    ['bucket', model.buckets],
+    ['relationship', model.relationships],
+  ];
+
+  return owners.flatMap(([category, items]) =>
+    (items ?? []).flatMap((item) => linksOf(item, category).get(fieldId) ?? []),
+  );
+};
+
+/** What one entity, and the fields in it, say about keys: by the field that they name. */
+export const getKeyLinksOfEntity = (target: TargetConfigs, entity: TreeItem): ReadonlyMap<Id, readonly KeyLink[]> =>
+  linksByItem(target)(entity, 'collection');
+
+const linksByItem = memoizeByTarget((target: TargetConfigs) => {
+  const known = new WeakMap<TreeItem, ReadonlyMap<Id, readonly KeyLink[]>>();
+
+  return (item: TreeItem, category: ItemCategory): ReadonlyMap<Id, readonly KeyLink[]> => {
+    const links = known.get(item) ?? Map.groupBy(collectLinks(target, item, category), ({ fieldId }) => fieldId);
+    known.set(item, links);
+
+    return links;
+  };
+});
+
+type FoundLink = KeyLink & { readonly fieldId: Id };
+
+const collectLinks = (
+  target: TargetConfigs,
+  item: TreeItem,
+  category: ItemCategory,
+  path: IdPath = [item.id],
+): readonly FoundLink[] => {
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: item as object, category });
+  const own = keyListsOf(descriptors).flatMap((list) => findLinks({ target, value: item, list, path }));
+  const { properties = [], definitions } = item;
+  const below = properties.flatMap((field) => collectLinks(target, field, 'field', [...path, field.id]));
+  const inDefinitions = definitions && collectLinks(target, definitions, 'definitions', [...path, definitions.id]);
+
+  return [...own, ...below, ...(inDefinitions ?? [])];
+};
+
+interface KeyList {
+  readonly keywords: StructurePath;
+  readonly isPropertySource: boolean;
+}
+
+/**
+ * Changes the rows by which an item names fields; a row for which nothing comes back is dropped. So keys follow fields
+ * that were replaced, and forget those that are gone.
+ */
+export const mapKeyRows = <Item extends TreeItem>({
+  target,
+  item,
+  category,
+  change,
+}: {
+  readonly target: TargetConfigs;
+  readonly item: Item;
+  readonly category: ItemCategory;
+  readonly change: (row: KeyRow) => KeyRow | undefined;
+}): Item => {
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: item as object, category });
+
+  return keyListsOf(descriptors)
+    .filter(({ isPropertySource }) => !isPropertySource)
+    .reduce(
+      (changed, { keywords }) =>
+        mapPropertyByStructurePaths(changed, keywords, (rows) => {
+          if (!Array.isArray(rows)) return rows;
+          const kept = rows.flatMap((row: KeyRow) => change(row) ?? []);
+          return kept.length === rows.length && kept.every((row, index) => row === rows[index]) ? rows : kept;
+        }),
+      item,
+    );
+};
+
+/** A part of a key: the field by its id, or by its whole path in containers. */
+export interface KeyRow {
+  readonly keyId?: Id;
+  readonly path?: IdPath;
+  readonly [property: string]: unknown;
+}
+
+/** Of the many properties of a type hardly one names fields, and a model has a hundred thousand of those. */
+const keyListsOf = memoizeByTarget((descriptors: readonly PropertyDescriptor[]): readonly KeyList[] =>
+  findKeyLists(descriptors, []),
+);
+
+const findKeyLists = (descriptors: readonly PropertyDescriptor[], above: StructurePath): readonly KeyList[] => {
+  const lists = descriptors.flatMap(({ fieldKeyword, fieldType, propertySource, structure }) => {
+    if (fieldKeyword === undefined) return [];
+    const keywords = [...above, fieldKeyword];
+    const isPropertySource = propertySource !== undefined && propertySource.level !== 'model';
+    const isKeyList = fieldType === 'tagInput' || fieldType === 'bucketTagInput';
+
+    return [
+      ...(isKeyList || isPropertySource ? [{ keywords, isPropertySource }] : []),
+      ...findKeyLists(structure ?? [], keywords),
+    ];
+  });
+
+  // Several descriptors may share a keyword, each for items of another kind.
+  return [...new Map(lists.map((list) => [list.keywords.join(), list])).values()];
+};
+
+interface Search {
+  readonly target: TargetConfigs;
+  readonly value: unknown;
+  readonly list: KeyList;
+  readonly path: IdPath;
+  readonly depth?: number;
+  readonly groupItemId?: Id;
+}
+
+const findLinks = (search: Search): readonly FoundLink[] => {
+  const { value, list, depth = 0 } = search;
+  if (depth === list.keywords.length) return readLinks(search);
+  if (Array.isArray(value)) {
+    return value.flatMap((row: unknown) =>
+      isRecord(row) ? findLinks({ ...search, value: row, groupItemId: textOf(row['id']) }) : [],
+    );
+  }
+
+  const below = isRecord(value) ? value[list.keywords[depth] ?? ''] : undefined;
+  return below === undefined ? [] : findLinks({ ...search, value: below, depth: depth + 1 });
+};
+
+const readLinks = ({ target, value, list, path, groupItemId }: Search): readonly FoundLink[] => {
+  const [parentFieldKeyword = '', ...rest] = list.keywords;
+  const fieldKeyword = rest.at(-1);
+  const link = {
+    path,
+    parentFieldKeyword,
+    ...(groupItemId && { groupItemId }),
+    ...(fieldKeyword && { fieldKeyword }),
+    logicType: getLogicType(target, list),
+  };
+  if (list.isPropertySource) return typeof value === 'string' && value ? [{ ...link, fieldId: value }] : [];
+
+  return (Array.isArray(value) ? value : []).flatMap((row: KeyRow) => {
+    if (row.keyId) return [{ ...link, fieldId: row.keyId }];
+    const fieldId = row.path?.at(-1);
+    return fieldId ? [{ ...link, fieldId, keyPath: row.path }] : [];
+  });
+};
+
+const getLogicType = (target: TargetConfigs, { keywords, isPropertySource }: KeyList): KeyLink['logicType'] => {
+  if (isPropertySource) return 'propertySourceInput';
+  if (keywords.length === 1) return 'tagInput';
+
+  return target.target.link === 'MONGODB' && keywords[0] === 'indexes' ? 'mongoDbIndex' : 'groupInput';
+};
+
+const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);

@@ -1,0 +1,156 @@
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import { memoizeByTarget } from '../../config/memoizeByTarget.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { getDefinitionByReference, isReference } from '../navigation.ts';
+import { relationshipTypes } from '../relationships/rules.ts';
+import {
+  getCompositeKeywords,
+  getFieldPropertyAbbreviation,
+  hasCompositeKey,
+  type MarkedDescriptor,
+} from './fieldKeys.ts';
+import { getKeyLinksOfEntity } from './keyLinks.ts';
+
+const marks = {
+  primary: 'pk',
+  partition: 'ptk',
+  sort: 'sk',
+  distribution: 'dk',
+  unique: 'uk',
+  referenced: 'rk',
+  foreign: 'fk',
+  master: 'm',
+  masterChild: 'mc',
+} as const;
+
+interface MarkedField {
+  readonly target: TargetConfigs;
+  readonly field: Field;
+  readonly entity: Entity;
+  /** Of the whole model. */
+  readonly relationships: readonly RelationshipRecord[] | undefined;
+  readonly path: IdPath;
+}
+
+/** The keys that a field is part of, as a diagram writes them beside it: "pk, fk". Empty when there are none. */
+export const getFieldKey = ({ target, field, entity, relationships, path }: MarkedField): string => {
+  const keys = getKeyMarks(target, field, entity);
+  const shown = checkFeature(target, 'enableKeysMultipleAbrr') ? keys : keys.slice(0, 1);
+
+  return [...new Set([...shown.flat(), findRelationshipKeys(path, relationships)])].filter(Boolean).join(', ');
+};
+
+/** By importance, all marks of one key together. The primary key leads. */
+const getKeyMarks = (target: TargetConfigs, field: Field, entity: Entity): readonly (readonly string[])[] => {
+  const { primaryKey, partitionKey, sortKey, compositeSortKey, distKey, unique } = field;
+  const partition = partitionKey ? getFieldPropertyAbbreviation(target, field, 'partitionKey') : undefined;
+  const composite = hasCompositeKey(field) ? getAbbreviationCompositeKey(target, field, entity) : [];
+  const others = [
+    partitionKey ? [partition ? (primaryKey ? `${marks.primary},${partition}` : partition) : marks.partition] : [],
+    sortKey && !compositeSortKey ? [marks.sort] : [],
+    distKey ? [marks.distribution] : [],
+    composite,
+    // The mark of the partition key can stand for the primary key already.
+  ].filter((key) => key.length > 0);
+  const isFirst = primaryKey && (others.length === 0 || checkFeature(target, 'enableKeysMultipleAbrr'));
+
+  return [...(isFirst ? [[marks.primary]] : []), ...others, ...(unique ? [[marks.unique]] : [])];
+};
+
+/** The marks of the composite keys that a field is part of, with the type that it has in each. */
+export const getAbbreviationCompositeKey = (target: TargetConfigs, field: Field, entity: Entity): readonly string[] =>
+  getCompositeKeywords(field).flatMap((keyword) => {
+    if (!field[keyword]) return [];
+
+    const descriptor = getEntityDescriptors(target).get(keyword);
+    const mark = getCompositeMark(descriptor, keyword);
+    if (!mark) return [];
+
+    const rows: unknown = entity[keyword];
+    const row = Array.isArray(rows) ? rows.find((part) => isRecord(part) && part['keyId'] === field.id) : undefined;
+    const types: readonly unknown[] = Array.isArray(descriptor?.types) ? descriptor.types : [];
+    const type = types.find((candidate) => isRecord(candidate) && candidate['name'] === row?.type);
+    return isRecord(type) && typeof type['abbr'] === 'string' ? [mark, type['abbr']] : [mark];
+  });
+
+const getCompositeMark = (descriptor: MarkedDescriptor | undefined, keyword: string): string => {
+  if (typeof descriptor?.abbr !== 'string') return marks.primary;
+
+  return descriptor.abbr.trim() || (keyword === 'compositeUniqueKey' ? marks.unique : '');
+};
+
+/** The properties of entities by keyword, also those inside of groups. Of several, the last tab's counts. */
+const getEntityDescriptors = memoizeByTarget((target: TargetConfigs): ReadonlyMap<string, MarkedDescriptor> => {
+  const flatten = (descriptors: readonly PropertyDescriptor[]): readonly PropertyDescriptor[] =>
+    descriptors.flatMap((descriptor) => (descriptor.structure ? flatten(descriptor.structure) : [descriptor]));
+  const descriptors = flatten(getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' }));
+
+  return new Map(
+    descriptors.flatMap((descriptor) => (descriptor.fieldKeyword ? [[descriptor.fieldKeyword, descriptor]] : [])),
+  );
+});
+
+/** The marks of the relationships that end at a path. */
+export const findRelationshipKeys = (path: IdPath, relationships: readonly RelationshipRecord[] | undefined): string =>
+  relationships ? [...(marksByPath(relationships).get(path.join()) ?? [])].join(', ') : '';
+
+/** Read once for each list: a diagram asks for every row. */
+const marksByPath = memoizeByTarget((relationships: readonly RelationshipRecord[]) => {
+  const byPath = new Map<string, Set<string>>();
+  for (const { relationshipType, parentField, childField } of relationships) {
+    if (!relationshipType) continue;
+    const isMaster = relationshipType === relationshipTypes.foreignMaster;
+    const parentPaths = getFieldPaths(parentField).map((path) => path.join());
+    const childPaths = getFieldPaths(childField).map((path) => path.join());
+    for (const key of parentPaths) add(byPath, key, isMaster ? marks.master : marks.referenced);
+    for (const key of childPaths) {
+      if (!parentPaths.includes(key)) add(byPath, key, isMaster ? marks.masterChild : marks.foreign);
+    }
+  }
+
+  return byPath;
+});
+
+const add = (byPath: Map<string, Set<string>>, key: string, mark: string): void => {
+  byPath.set(key, (byPath.get(key) ?? new Set()).add(mark));
+};
+
+/** The field as part of its entity's partition key, when that key names it. */
+export const prepareFieldForKey = (target: TargetConfigs, field: Field, entity: Entity): Field => {
+  const keyword = 'compositePartitionKey';
+  const links = getKeyLinksOfEntity(target, entity).get(field.id) ?? [];
+  const isPart = links.some(
+    ({ parentFieldKeyword, logicType }) => parentFieldKeyword === keyword && logicType === 'tagInput',
+  );
+  if (!isPart || field[keyword]) return field;
+
+  return { ...field, compositeKey: [...getCompositeKeywords(field), keyword], [keyword]: true };
+};
+
+/** Whether a field counts as a primary key, and whether its place among the keys is fixed. */
+export const isPrimaryKeySortable = (
+  field: Field,
+  model: Model,
+  visited: readonly string[] = [],
+): { readonly isPrimary: boolean; readonly isSortDisabled: boolean } => {
+  if (isReference(field)) {
+    const definition = visited.includes(field.ref ?? '') ? undefined : getDefinitionByReference(field, model);
+    return definition
+      ? isPrimaryKeySortable(definition, model, [...visited, field.ref ?? ''])
+      : { isPrimary: false, isSortDisabled: false };
+  }
+
+  const fixedBy = ['partitionKey', 'key', 'sortKey', 'documentKind'];
+  return {
+    isPrimary: field.primaryKey === true || field.compositePrimaryKey === true,
+    isSortDisabled: hasCompositeKey(field) || fixedBy.some((keyword) => Boolean(field[keyword])),
+  };
+};

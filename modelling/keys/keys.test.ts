@@ -1,0 +1,132 @@
+import { describe, expect, test } from 'vitest';
+import { jsonTarget } from '../../config/builtInTargets.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+import {
+  mergeKeyOrders,
+  removeKeyByCompositeKeyPath,
+  reorganizeCompositeKeys,
+  sortCompositeKeys,
+} from './compositeKeys.ts';
+import { getFieldNameHelper } from './keyFieldNames.ts';
+import { getFieldKey } from './keyMarks.ts';
+
+const keyList = (fieldKeyword: string, more: object = {}): PropertyDescriptor => ({
+  fieldKeyword,
+  fieldType: 'tagInput',
+  isCompositeKey: true,
+  ...more,
+});
+/** A relational target: constraints with several columns, and a partition key. */
+const target: TargetConfigs = {
+  ...jsonTarget,
+  collectionLevelConfigJSON: [
+    {
+      tabName: 'Details',
+      structure: [
+        { fieldKeyword: 'primaryKey', fieldType: 'group', structure: [keyList('compositePrimaryKey')] },
+        keyList('compositePartitionKey', { abbr: 'PK', types: [{ name: 'range', abbr: 'R' }] }),
+        keyList('compositeUniqueKey', { abbr: ' ' }),
+      ],
+    },
+  ],
+};
+
+const [a, b, c] = ['a', 'b', 'c'].map((id): Field => ({ id, type: 'string', name: id })) as [Field, Field, Field];
+const constraint = { id: 'constraint', compositePrimaryKey: [{ keyId: 'c' }, { keyId: 'a' }] };
+const entity: Entity = {
+  id: 'entity',
+  collectionName: 'Entity',
+  properties: [a, b, c],
+  primaryKey: [constraint],
+  compositePartitionKey: [{ keyId: 'b', type: 'range' }],
+};
+
+describe('the marks of a field', () => {
+  const relationship = (id: string, ends: Partial<RelationshipRecord>): RelationshipRecord => ({
+    id,
+    name: id,
+    relationshipType: 'Foreign Key',
+    ...ends,
+  });
+  const relationships = [
+    relationship('1', { parentField: [['entity', 'a']], childField: [['x', 'y']] }),
+    relationship('2', { childField: [['entity', 'a']], relationshipType: 'Foreign Master' }),
+    relationship('3', { parentField: [['entity', 'a']] }),
+  ];
+  const inPartition = { compositeKey: ['compositePartitionKey'], compositePartitionKey: true };
+  const several = { ...target, featuresConfigJSON: { enableKeysMultipleAbrr: true } };
+
+  test.each<[TargetConfigs, Partial<Field>, string]>([
+    [target, {}, ''],
+    [target, { primaryKey: true, unique: true }, 'pk'],
+    [several, { primaryKey: true, unique: true }, 'pk, uk'],
+    [target, { partitionKey: true, unique: true }, 'ptk'],
+    [target, inPartition, 'PK, R'],
+    [target, { compositeKey: ['compositeUniqueKey'], compositeUniqueKey: true }, 'uk'],
+    [target, { compositeKey: ['unknown'], unknown: true }, 'pk'],
+  ])('%#', (targetOfField, marks, text) => {
+    const field = { ...b, ...marks };
+
+    expect(getFieldKey({ target: targetOfField, field, entity, relationships, path: ['entity', 'b'] })).toBe(text);
+  });
+
+  test('tell its relationships, each kind once', () => {
+    expect(getFieldKey({ target, field: a, entity, relationships, path: ['entity', 'a'] })).toBe('rk, mc');
+  });
+});
+
+test('fields of keys come first, in the order of the keys', () => {
+  expect(sortCompositeKeys({ target, fields: [a, b, c], owner: entity })).toEqual([c, a, b]);
+  expect(mergeKeyOrders(['a', 'b', 'c'], ['b', 'd'])).toEqual(['a', 'b', 'c', 'd']);
+});
+
+test('a constraint goes with its last field', () => {
+  const remove = (from: Entity, keyId: string) =>
+    removeKeyByCompositeKeyPath(from, ['primaryKey', 'compositePrimaryKey'], {
+      keyId,
+      compositeKeyIdPath: ['constraint'],
+    });
+
+  const once = remove(entity, 'c');
+
+  expect(once['primaryKey']).toEqual([{ id: 'constraint', compositePrimaryKey: [{ keyId: 'a' }] }]);
+  expect(remove(once, 'a')['primaryKey']).toEqual([]);
+});
+
+test('keys follow fields that were spread over several entities', () => {
+  const moved: Entity = { id: 'other', collectionName: 'Other', properties: [c] };
+
+  const [first, second] = reorganizeCompositeKeys(target, [{ ...entity, properties: [a, b] }, moved]);
+
+  expect(first?.['primaryKey']).toEqual([{ id: 'constraint', compositePrimaryKey: [{ keyId: 'a' }] }]);
+  expect(first?.['compositePartitionKey']).toEqual(entity['compositePartitionKey']);
+  expect(second?.['primaryKey']).toEqual([{ id: 'constraint', compositePrimaryKey: [{ keyId: 'c' }] }]);
+});
+
+test('a key is shown with the names around its field, also inside of a definition', () => {
+  const home: Field = {
+    id: 'home',
+    type: 'reference',
+    name: 'home',
+    refType: 'model',
+    refIdPath: ['model', 'block', 'address'],
+  };
+  const model: Model = {
+    id: 'model',
+    appTarget: 'JSON',
+    modelName: '',
+    idToNameHashTable: { gone: 'old name' },
+    definitions: {
+      id: 'block',
+      properties: [{ id: 'address', type: 'document', name: 'Address', properties: [c, home] }],
+    },
+  };
+  const name = (keyId: string) => getFieldNameHelper({ fields: [a, home], keyId, model });
+
+  expect([name('a'), name('c'), name('gone'), name('never')]).toEqual(['a', 'home.c', 'old name', '']);
+});

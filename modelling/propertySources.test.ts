@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { jsonTarget } from '../config/builtInTargets.ts';
+import type { Model } from '../model/model.ts';
+import { clearBrokenPropertySourceReference, populateAllPropertiesByPropertySource } from './propertySources.ts';
+
+const source = (id: string) => ({ id: 'row', lineageSourceGUID: id });
+const model: Model = {
+  id: 'model',
+  appTarget: 'JSON',
+  modelName: '',
+  sources: [{ id: 'legacy', sourceName: 'Legacy system' }],
+  collections: [
+    {
+      id: 'order',
+      collectionName: 'Order',
+      properties: [
+        { id: 'total', type: 'string', sources: [source('legacy')] },
+        { id: 'number', type: 'string' },
+      ],
+    },
+  ],
+};
+
+test('what was chosen by id can be compared by its name, and be stored again', () => {
+  const named = populateAllPropertiesByPropertySource(jsonTarget, model, 'value');
+
+  expect(named.collections?.[0]?.properties?.[0]?.sources).toEqual([source('Legacy system')]);
+  expect(named.collections?.[0]?.properties?.[1]).toBe(model.collections?.[0]?.properties?.[1]);
+  expect(populateAllPropertiesByPropertySource(jsonTarget, named, 'reference')).toEqual(model);
+});
+
+test('a choice goes with what was chosen', () => {
+  const item = { id: 'total', type: 'string', sources: [source('legacy'), source('gone')] };
+
+  expect(clearBrokenPropertySourceReference({ target: jsonTarget, model, item, category: 'field' }).sources).toEqual([
+    source('legacy'),
+    { id: 'row' },
+  ]);
+});

@@ -1,0 +1,168 @@
+import { describe, expect, test } from 'vitest';
+import { jsonTarget } from '../../config/builtInTargets.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { getItemCategory } from '../itemCategory.ts';
+import {
+  createFullReferenceDiffWithGhosts,
+  filterRedundantReferenceDiff,
+  getUpdatedReferenceDiff,
+  removeFieldInReferenceDiff,
+  updateReferenceDiffByPath,
+} from './editDiff.ts';
+import { generateReferenceDiff, getNotDuplicatedValues } from './generateDiff.ts';
+import { isActiveForVodaravo } from './overridable.ts';
+import { resolveEntityReferenceDiff, resolveVodaravoReferenceByDefinition } from './polyglot.ts';
+
+const city: Field = { id: 'city', type: 'string', name: 'city', description: 'Where', required: true };
+const street: Field = { id: 'street', type: 'string', name: 'street' };
+const nested: Field = { id: 'nested', type: 'reference', refType: 'vodaravo', ref: 'other', name: 'nested' };
+const definition: Definition = {
+  id: 'customer',
+  type: 'document',
+  name: 'Customer',
+  definitionEntityType: 'collection',
+  definitionRefs: [['buyer']],
+  properties: [city, street, nested],
+};
+const reference: TreeItem = {
+  id: 'buyer',
+  type: 'reference',
+  refType: 'vodaravo',
+  ref: 'customer',
+  refIdPath: ['model', 'polyglot', 'customer'],
+  collectionName: 'Buyer',
+};
+const model: Model = {
+  id: 'model',
+  appTarget: 'JSON',
+  modelName: '',
+  collections: [{ ...reference, collectionName: 'Buyer' }],
+  vodaravoDefinitions: {
+    id: 'polyglot',
+    properties: [definition, { id: 'other', type: 'document', properties: [city] }],
+  },
+};
+
+test.each<[object, object, object]>([
+  [{ description: '' }, { description: 'Where' }, { description: '' }],
+  [{}, { required: true }, { required: false }],
+  [{ required: false }, {}, {}],
+  [{ minLength: 0 }, { minLength: 0 }, {}],
+  [{ quorvelanMeta: {} }, { quorvelanMeta: { source: true } }, {}],
+  [{ block: { a: 1, b: 2 } }, { block: { a: 1, b: 3 } }, { block: { b: 2 } }],
+  [{ enum: ['a'] }, { enum: ['a', 'b'] }, { enum: ['a'] }],
+])('%j differs from %j by %j', (values, ofDefinition, difference) => {
+  expect(getNotDuplicatedValues({ ...values }, { ...ofDefinition })).toEqual(difference);
+});
+
+describe('the differences of a reference', () => {
+  const added: Field = { id: 'vip', type: 'boolean', name: 'vip' };
+  const changedCity = { ...city, description: 'Home town', required: false };
+  const blocked: string[] = [];
+  const generate = (...properties: Field[]): TreeItem =>
+    filterRedundantReferenceDiff(
+      generateReferenceDiff({
+        target: jsonTarget,
+        model,
+        entity: { ...reference, properties },
+        definition,
+        onBlocked: (_item, keywords) => blocked.push(...keywords),
+      }),
+    );
+
+  test('give the entity back that they were made of', () => {
+    const generated = generate(added, changedCity, nested);
+
+    expect(resolveEntityReferenceDiff({ model, reference: generated })?.properties).toEqual([
+      { ...added, quorvelanMeta: { referenceDiffField: true } },
+      changedCity,
+      nested,
+    ]);
+  });
+
+  test('hold nothing else', () => {
+    expect(generate(changedCity, street, nested).referenceDiff).toEqual({
+      properties: [{ id: 'city', description: 'Home town', required: false }],
+    });
+    expect(generate(city, nested).referenceDiff).toEqual({
+      properties: [{ id: 'street', referenceDiffDeleted: true }],
+    });
+    expect(generate(city, street, nested)).not.toHaveProperty('referenceDiff');
+  });
+
+  test('leave out what can only be said by the definition', () => {
+    generate({ ...city, unheardOf: 1 });
+
+    expect(blocked).toContain('unheardOf');
+  });
+
+  test('take in one edit after the other', () => {
+    const describe = <Entry extends object>(entry: Entry) => ({ ...entry, description: 'Home town' });
+    const edit = (path: string[]) => updateReferenceDiffByPath({ difference: {}, path, definition, update: describe });
+
+    expect(edit(['city'])).toEqual({ properties: [{ id: 'city', description: 'Home town' }] });
+    expect(edit(['gone'])).toEqual({});
+    expect(removeFieldInReferenceDiff(edit(['city']), ['city'], definition)).toEqual({
+      properties: [{ id: 'city', referenceDiffDeleted: true }],
+    });
+  });
+
+  test('follow a definition that changed', () => {
+    const difference = {
+      properties: [{ id: 'street', description: 'x' }, { id: 'gone' }, { id: 'city', description: 'y' }],
+    };
+
+    expect(getUpdatedReferenceDiff(difference, definition)).toEqual({
+      properties: [
+        { id: 'city', description: 'y' },
+        { id: 'street', description: 'x' },
+      ],
+    });
+    expect(createFullReferenceDiffWithGhosts({ properties: [{ id: 'street', description: 'x' }] }, definition)).toEqual(
+      {
+        properties: [{ id: 'city' }, { id: 'street', description: 'x' }, { id: 'nested' }],
+      },
+    );
+  });
+});
+
+test.each([
+  [['buyer', 'customer', 'city'], 'field'],
+  [['buyer', 'customer', 'nested'], 'field'],
+  [['buyer', 'customer', 'nested', 'other'], 'referenceRoot'],
+  [['buyer', 'customer', 'nested', 'other', 'city'], 'reference'],
+])('inside of a polyglot entity, %j is a %s', (path, category) => {
+  expect(getItemCategory(model, path)).toBe(category);
+});
+
+test('a polyglot reference can be shown as the item that it stands for', () => {
+  const bucket: Definition = { id: 'shop', type: '', definitionEntityType: 'bucket', name: 'Shop', description: 'All' };
+
+  expect(resolveVodaravoReferenceByDefinition(reference, definition)).toEqual({
+    id: 'buyer',
+    type: 'document',
+    name: 'Customer',
+    collectionName: 'Buyer',
+    properties: definition.properties,
+  });
+  expect(resolveVodaravoReferenceByDefinition({ id: 'mine', name: 'Mine' }, bucket)).toEqual({
+    id: 'mine',
+    type: 'bucket',
+    name: 'Mine',
+    description: 'All',
+  });
+});
+
+test('only some properties may differ from the definition', () => {
+  const rename = { fieldType: 'text', changeAction: 'renameField' };
+  const root = { isEditableReference: true, isRootReferenceInVodaravoEntity: true };
+
+  expect([
+    isActiveForVodaravo({ isEditableReference: false }, rename),
+    isActiveForVodaravo({ isEditableReference: true }, rename),
+    isActiveForVodaravo(root, rename),
+    isActiveForVodaravo(root, { ...rename, enableForReference: true }),
+    isActiveForVodaravo({ isEditableReference: true }, { fieldType: 'select', changeAction: 'changeTypeOfField' }),
+  ]).toEqual([false, true, false, true, false]);
+});

@@ -1,0 +1,74 @@
+import type { Definition, TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
+import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import {
+  getDefinitionByReferenceWithoutReferenceDiffResolving,
+  getModelDefinitionReferenceDiff,
+  isReference,
+} from '../navigation.ts';
+import { getParentEntityData } from '../owners.ts';
+import { definitionOnlyKeys, referenceOnlyKeys } from './keys.ts';
+import { isVodaravoReference } from './referenceKinds.ts';
+
+/** The definition as one reference to it shows it, with the differences that the reference has. */
+export const resolveEntityReferenceDiff = ({
+  model,
+  reference,
+  definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model),
+}: {
+  readonly model: Model;
+  readonly reference: TreeItem;
+  readonly definition?: Definition;
+}): TreeItem | undefined => {
+  if (!isReference(reference) || !definition) return isReference(reference) ? undefined : reference;
+
+  return resolveDiffOfTree(definition, reference.referenceDiff ?? getModelDefinitionReferenceDiff(model, definition));
+};
+
+/** The same under the reference's own id, so that paths found in it begin like all others. */
+export const resolveEntityWithOwnId = (model: Model, entity: TreeItem): TreeItem => ({
+  ...(resolveEntityReferenceDiff({ model, reference: entity }) ?? entity),
+  id: entity.id,
+});
+
+/** An entity, view, container or relationship whose content comes from a polyglot model, as one item. */
+export const resolveVodaravoReferenceByDefinition = (reference: TreeItem, definition: Definition): TreeItem => {
+  const { definitionEntityType } = definition;
+  const item: TreeItem = {
+    ...omit(resolveDiffOfTree(definition, reference.referenceDiff), definitionOnlyKeys),
+    // A reference has no children, only an empty list in their place.
+    ...omit(reference, [...referenceOnlyKeys, 'properties', 'definitions']),
+  };
+  // Inside, definitions are found by their ids: the paths are those of the polyglot model.
+  const resolved = mapPropertiesWithDefinitions(item, (below) =>
+    isVodaravoReference(below) ? omit(below, ['refIdPath']) : below,
+  );
+
+  return definitionEntityType === 'bucket' && !resolved.type ? { ...resolved, type: 'bucket' } : resolved;
+};
+
+/** What an item inside of a polyglot entity is there. Nothing for items that stand elsewhere. */
+export const getVodaravoItemCategory = (
+  model: Model,
+  path: IdPath,
+): 'referenceRoot' | 'reference' | 'field' | undefined => {
+  const { entity, fieldPath, isPolyglotReference } = getParentEntityData(model, path);
+  if (!entity || !isPolyglotReference || fieldPath.length === 0) return undefined;
+
+  const resolved = resolveEntityReferenceDiff({ model, reference: entity });
+  if (!resolved || resolved.definitions?.id === path.at(-1)) return undefined;
+
+  // Only what the definition itself has: what lies inside of further references isn't found.
+  const follow = (ids: IdPath): TreeItem | undefined =>
+    ids.reduce<TreeItem | undefined>(
+      (item, id) => (item?.definitions?.id === id ? item.definitions : indexById(item?.properties).get(id)),
+      resolved,
+    );
+  if (isReference(follow(fieldPath.slice(0, -1)))) return 'referenceRoot';
+
+  return follow(fieldPath) ? 'field' : 'reference';
+};

@@ -1,0 +1,119 @@
+import { describe, expect, test } from 'vitest';
+import { jsonTarget } from '../../config/builtInTargets.ts';
+import type { Field } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { findAllReferences, mapReferencesInPropertiesAndDefinitions } from './allReferences.ts';
+import { findSourceDefinitions, insertDefinitionToSource, mergeDefinitions } from './definitionSources.ts';
+import { findDefinitionByRefNamePath, findDefinitionRecursivelyWithPath } from './definitions.ts';
+import { getFieldPathByNamePath, getNamePathByJsonSchemaRefPath } from './namePaths.ts';
+import { convertFieldToReference, mergeReferenceWithDefinition } from './referenceValues.ts';
+import { getCollectionsIdsThatModelDefinitionCanAffect } from './usage.ts';
+
+const city: Field = { id: 'city', type: 'string', name: 'city' };
+const address: Field = { id: 'address', type: 'document', childType: 'object', name: 'Address', properties: [city] };
+
+test.each([
+  ['#/definitions/A', ['A']],
+  ['#/definitions/A/properties/b', ['A', 'b']],
+  ['#/definitions/schemas/A/properties/b', ['schemas', 'A', 'b']],
+  ['#/definitions/A/items/properties/b', ['A', 0, 'b']],
+  ['#/definitions/A/items/2/properties/b', ['A', 2, 'b']],
+  ['#/definitions/A/oneOf/1/properties/b', ['A', 'oneOf', 1, 'b']],
+])('%s leads over %j', ($ref, names) => {
+  expect(getNamePathByJsonSchemaRefPath($ref)).toEqual(names);
+});
+
+test('names, places and ids lead to definitions', () => {
+  const group: Field = { id: 'group', type: 'object', name: 'schemas', structureType: true, properties: [address] };
+
+  expect(findDefinitionByRefNamePath([address], ['Address', 'properties', 'city'])).toEqual({
+    item: city,
+    path: ['address', 'city'],
+  });
+  expect(findDefinitionByRefNamePath([address], ['Address', 0])?.item).toBe(city);
+  expect(findDefinitionByRefNamePath([address], [])).toBeUndefined();
+  expect(findDefinitionRecursivelyWithPath([group], 'address')).toEqual({
+    item: address,
+    path: ['group', 'address'],
+    refNames: ['schemas', 'Address'],
+  });
+  expect(getFieldPathByNamePath(['Address', 'city'], [address])).toEqual(['address', 'city']);
+  expect(getFieldPathByNamePath(['Address', 'gone'], [address])).toEqual([]);
+});
+
+describe('a reference', () => {
+  const home = convertFieldToReference({
+    target: jsonTarget,
+    field: { id: 'home', type: 'string', name: 'home', required: true, minLength: 3 },
+    definition: address,
+    parent: undefined,
+    refIdPath: ['model', 'block', 'address'],
+  });
+  const model: Model = {
+    id: 'model',
+    appTarget: 'JSON',
+    modelName: '',
+    collections: [{ id: 'person', collectionName: 'Person', properties: [home] }],
+    definitions: { id: 'block', properties: [{ ...address, definitionRefs: [['person', 'home']] }] },
+  };
+
+  test('is made of a field, and keeps what is its own', () => {
+    expect(home).toMatchObject({ id: 'home', type: 'reference', $ref: '#model/definitions/Address', ref: 'address' });
+    expect(home).not.toHaveProperty('minLength');
+  });
+
+  test('is found and changed where it stands', () => {
+    const entities = model.collections ?? [];
+
+    expect(findAllReferences(entities[0]!)).toEqual([{ reference: home, path: ['person', 'home'] }]);
+    expect(mapReferencesInPropertiesAndDefinitions(entities, ['external'], () => expect.fail())).toBe(entities);
+    expect(
+      mapReferencesInPropertiesAndDefinitions(entities, ['model'], (reference) => ({ ...reference, name: 'x' }))[0],
+    ).toMatchObject({ properties: [{ id: 'home', name: 'x' }] });
+  });
+
+  test('can be seen as one field with its definition', () => {
+    const merge = (reference: Field, path: string[]) =>
+      mergeReferenceWithDefinition({ target: jsonTarget, model, reference, path }).mergedItem;
+
+    expect(merge({ ...home, compositeKey: ['partition'], partition: true }, [])).toMatchObject({
+      id: 'home',
+      name: 'home',
+      type: 'document',
+      required: true,
+      properties: [city],
+      compositeKey: ['partition'],
+      partition: true,
+    });
+    expect(merge(home, ['model', 'block', 'address'])).not.toHaveProperty('properties');
+    expect(merge({ ...home, ref: 'gone' }, [])).toMatchObject({ id: 'home', name: 'home' });
+  });
+
+  test('makes its entity depend on the definition, and on all above what changed', () => {
+    const affected = (...path: string[]) =>
+      getCollectionsIdsThatModelDefinitionCanAffect(jsonTarget, model, ['model', 'block', ...path]);
+
+    expect([affected('address'), affected('address', 'city'), affected()]).toEqual([['person'], ['person'], []]);
+  });
+});
+
+test('a target can give new definitions their place', () => {
+  const schemas = {
+    id: 'schemas',
+    type: 'object',
+    name: 'schemas',
+    quorvelanMeta: { source: true },
+    properties: [city],
+  };
+  const components: Field = { id: 'components', type: 'object', name: 'components', properties: [schemas] };
+  const template = [{ name: 'info' }, { name: 'components', properties: [{ name: 'schemas' }] }];
+  const target = { ...jsonTarget, snippetConfigJSON: { definitions: { properties: template } } };
+
+  expect(findSourceDefinitions(target, [components])).toEqual([city]);
+  expect(insertDefinitionToSource(target, [components], [address])).toEqual([
+    { ...components, properties: [{ ...schemas, properties: [city, address] }] },
+  ]);
+  expect(findSourceDefinitions(jsonTarget, [components])).toEqual([components]);
+  expect(insertDefinitionToSource(jsonTarget, [city], [address])).toEqual([city, address]);
+  expect(mergeDefinitions([city], [{ ...city, id: 'same' }, address])).toEqual([city, address]);
+});

@@ -1,0 +1,58 @@
+import { checkStrictlyFeatureByPath } from '../../config/features/features.ts';
+import { defaultFeatures } from '../../config/features/defaultFeatures.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { getAllNamesOfFieldsFromPath } from '../itemPaths.ts';
+import { getDefinitionByReference, isReference } from '../navigation.ts';
+
+/** What a relationship is called by default, after what it joins: "fk_Customer_number_to_Order_customerNumber". */
+export const getForeignKeyRelationshipName = ({
+  target,
+  model,
+  relationship,
+  isTechnical = true,
+}: {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly relationship: Partial<RelationshipRecord>;
+  readonly isTechnical?: boolean;
+}): string => {
+  const { parentCollection = '', childCollection = '', parentField, childField } = relationship;
+  const nameOf = (entityId: string, end: RelationshipRecord['parentField']): readonly string[] => {
+    const entity = indexById(model.collections).get(entityId);
+    if (!entity) return [''];
+    const names = getFieldNames({ model, entity, path: getFieldPaths(end)[0] ?? [], isTechnical });
+    return [isTechnical && entity.code ? entity.code : entity.collectionName, names.join('.')];
+  };
+  const separator =
+    checkStrictlyFeatureByPath(target, 'relationships.entityNameSeparator') ??
+    defaultFeatures.relationships.entityNameSeparator;
+  const [parent, child] = [nameOf(parentCollection, parentField), nameOf(childCollection, childField)].map(
+    ([entityName = '', fieldName]) => (fieldName ? `${entityName}${String(separator)}${fieldName}` : entityName),
+  );
+
+  return `fk_${parent}_to_${child}`;
+};
+
+const getFieldNames = ({
+  model,
+  entity,
+  path,
+  isTechnical,
+}: {
+  readonly model: Model;
+  readonly entity: Entity;
+  readonly path: IdPath;
+  readonly isTechnical: boolean;
+}): readonly string[] => {
+  // The fields of a polyglot entity are its definition's, whose id comes between.
+  const [properties, below] = isReference(entity)
+    ? [getDefinitionByReference(entity, model)?.properties, path.slice(2)]
+    : [entity.properties, path.slice(1)];
+
+  return getAllNamesOfFieldsFromPath({ properties, path: below, model, isTechnical });
+};

@@ -1,0 +1,110 @@
+import type { FieldLevelConfig } from '../../config/descriptors/fieldLevelConfig.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { isRecord, omit } from '../../model/objects.ts';
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** A type as every database would understand it: a format, a size in bytes, "floating", "varying". */
+export interface NeutralType extends Values {
+  readonly capacity?: number;
+  readonly mode?: string;
+  readonly format?: string;
+}
+
+/** What a neutral type is called in one target. */
+export interface TypeDescriptor extends NeutralType {
+  readonly schema: Values;
+  readonly defaultValues?: Values;
+}
+
+export interface FoundType {
+  readonly schema: Values;
+  readonly defaultValues: Values;
+}
+
+/** The type of a target that fits a neutral description best. Nothing when none fits at all. */
+export const findTypeByDescriptor = (
+  input: NeutralType,
+  descriptors: readonly TypeDescriptor[],
+): FoundType | undefined => {
+  const scored = descriptors
+    .map((descriptor) => ({ descriptor, score: getScore(input, descriptor) }))
+    .toSorted((left, right) => right.score - left.score);
+  const best = scored[0]?.score ?? 0;
+  const tied = scored.filter(({ score }) => score === best).map(({ descriptor }) => descriptor);
+
+  const chosen = chooseByCapacity(input, tied) ?? (best > 0 ? tied[0] : undefined);
+  return chosen && { schema: chosen.schema, defaultValues: chosen.defaultValues ?? {} };
+};
+
+/** The share of keys that agree. A descriptor that says more than was asked for fits less. */
+const getScore = (input: NeutralType, descriptor: TypeDescriptor): number => {
+  const keys = Object.keys(omit(descriptor, ['schema']));
+  const agreeing = keys.filter((key) => descriptor[key] === input[key]).length;
+
+  return agreeing / Math.max(keys.length, Object.keys(input).length, 1);
+};
+
+const chooseByCapacity = (
+  { capacity, mode }: NeutralType,
+  tied: readonly TypeDescriptor[],
+): TypeDescriptor | undefined => {
+  if (capacity === undefined) return undefined;
+
+  const withMode = mode ? tied.filter((descriptor) => descriptor.mode) : [];
+  const candidates = withMode.length > 0 ? withMode : tied.filter((descriptor) => descriptor.capacity !== undefined);
+  return findTypeByCapacity(capacity, candidates);
+};
+
+/** The exact size, else the next larger one. Where all are too small, the last. */
+export const findTypeByCapacity = (
+  wanted: number,
+  candidates: readonly TypeDescriptor[],
+): TypeDescriptor | undefined => {
+  let [best] = candidates;
+  for (const candidate of candidates.slice(1)) {
+    const bestSize = best?.capacity ?? Number.NaN;
+    const size = candidate.capacity ?? Number.NaN;
+    if (bestSize === wanted) break;
+    if (size === wanted || bestSize < wanted || (size > wanted && size - wanted < bestSize - wanted)) best = candidate;
+  }
+
+  return best;
+};
+
+/** What an item's type is called in another target, by what both targets say about their types. */
+export const findItemTypeByDescriptor = ({
+  from,
+  to,
+  item,
+}: {
+  readonly from: FieldLevelConfig;
+  readonly to: FieldLevelConfig;
+  readonly item: TreeItem;
+}): Values | undefined => {
+  const sizeOf = (schema: Values): number => Object.keys(schema).length;
+  const schemas = getTypeDescriptors(from)
+    .toSorted((left, right) => sizeOf(right.schema) - sizeOf(left.schema))
+    .filter(({ schema }) => isTypeOf(from, schema, item))
+    .flatMap((descriptor): readonly Values[] => {
+      const found = findTypeByDescriptor(omit(descriptor, ['schema', 'defaultValues']), getTypeDescriptors(to));
+      return found ? [{ ...found.defaultValues, ...found.schema }] : [];
+    });
+
+  // A format narrows a type down, which an item that doesn't ask for it must not be.
+  const rank = (schema: Values): number => ('format' in schema ? 1 : 0);
+  return schemas.toSorted((left, right) => rank(left) - rank(right) || sizeOf(right) - sizeOf(left))[0];
+};
+
+const isTypeOf = ({ parentChildMap }: FieldLevelConfig, schema: Values, item: TreeItem): boolean => {
+  const { type, ...others } = schema;
+  const parentType = typeof type === 'string' ? parentChildMap.childOf[type] : undefined;
+  const expected = parentType ? { childType: type, ...others, type: parentType } : schema;
+
+  return Object.entries(expected).every(([key, value]) => item[key] === value);
+};
+
+const getTypeDescriptors = ({ typeDescriptors = [] }: FieldLevelConfig): readonly TypeDescriptor[] =>
+  typeDescriptors.filter(
+    (descriptor): descriptor is TypeDescriptor => isRecord(descriptor) && isRecord(descriptor['schema']),
+  );

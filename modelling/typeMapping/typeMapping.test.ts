@@ -1,0 +1,65 @@
+import { describe, expect, test } from 'vitest';
+import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import { convertFieldType, convertFieldTypes } from './convertTypes.ts';
+import { findTypeByDescriptor, type NeutralType, type TypeDescriptor } from './typeDescriptors.ts';
+
+const type = (name: string, neutral: NeutralType): TypeDescriptor => ({ ...neutral, schema: { type: name } });
+const integers = [2, 4, 8].map((capacity) => type(`int${capacity}`, { capacity }));
+const floats = [4, 8].map((capacity) => type(`float${capacity}`, { capacity, mode: 'floating' }));
+const dates = [type('date', { format: 'YYYY-MM-DD' }), type('time', { format: 'hh:mm:ss' })];
+
+test.each<[NeutralType, readonly TypeDescriptor[], string | undefined]>([
+  [{ format: 'hh:mm:ss' }, dates, 'time'],
+  [{ format: 'YYYY' }, dates, undefined],
+  [{ capacity: 8, mode: 'floating' }, [...integers, ...floats], 'float8'],
+  [{ capacity: 3 }, integers, 'int4'],
+  [{ capacity: 9 }, integers, 'int8'],
+  [{ capacity: 8 }, [], undefined],
+])('%j is found among the types of a target', (input, descriptors, name) => {
+  expect(findTypeByDescriptor(input, descriptors)?.schema['type']).toBe(name);
+});
+
+describe('fields of another target', () => {
+  const toJson = { from: mongoDbTarget, to: jsonTarget };
+
+  test('have its types, at every depth, and stay who they are', () => {
+    const address: Field = {
+      id: 'address',
+      type: 'document',
+      name: 'address',
+      properties: [{ id: 'number', type: 'numeric', name: 'number', required: true, encrypt: true }],
+    };
+
+    const [converted] = convertFieldTypes(toJson, [address]);
+
+    expect(converted).toMatchObject({ id: 'address', type: 'document', childType: 'object', name: 'address' });
+    expect(converted?.properties).toMatchObject([{ id: 'number', childType: 'number', required: true }]);
+    expect(converted?.properties?.[0]).not.toHaveProperty('encrypt');
+    expect(convertFieldType(toJson, { id: 'a', type: 'objectId' })).toMatchObject({ type: 'string' });
+  });
+
+  test('find a type by its modes and synonyms', () => {
+    const { fieldConfiguration } = jsonTarget;
+    const options = { char: [], num: [] };
+    const modeMap = { char: { varchar: 'char', nvarchar: 'char' }, num: { integer: 'num', decimal: 'num' } };
+    const to: TargetConfigs = {
+      ...jsonTarget,
+      fieldConfiguration: {
+        ...fieldConfiguration,
+        options,
+        structure: options,
+        parentChildMap: { ...fieldConfiguration.parentChildMap, modeMap, defaults: { string: 'char' }, childOf: {} },
+      },
+    };
+    const convert = (field: Partial<Field>) =>
+      convertFieldType({ from: jsonTarget, to }, { id: 'a', type: 'string', ...field });
+
+    expect([convert({}), convert({ mode: 'nvarchar' }), convert({ mode: 'decimal128' })]).toMatchObject([
+      { type: 'char', mode: 'varchar' },
+      { type: 'char', mode: 'nvarchar' },
+      { type: 'num', mode: 'decimal' },
+    ]);
+  });
+});

@@ -1,0 +1,24 @@
+/**
+ * Measures what a person waits for, and prints it: `npm run bench`, or `npm run bench -- window` for one subject.
+ * Each subject is a file here that exports `measures`.
+ */
+import { globSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import type { Measure } from './measure.ts';
+
+const wanted = process.argv.slice(2);
+const subjects = globSync('*.bench.ts', { cwd: import.meta.dirname }).toSorted();
+
+for (const file of subjects) {
+  const subject = basename(file, '.bench.ts');
+  if (wanted.length > 0 && !wanted.includes(subject)) continue;
+  const { measures } = (await import(join(import.meta.dirname, file))) as { readonly measures: readonly Measure[] };
+
+  console.log(`\n${subject}`);
+  for (const { name, run } of measures) {
+    const result = await run().catch((error: unknown) => `failed: ${error instanceof Error ? error.message : error}`);
+    console.log(`  ${name.padEnd(60)} ${result}`);
+  }
+}
+// What a measure left running must not keep the bench open.
+process.exit(0);

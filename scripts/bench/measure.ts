@@ -1,0 +1,19 @@
+export interface Measure {
+  readonly name: string;
+  /** Does the work as often as it takes to be sure, and tells the result: "12 ms". */
+  readonly run: () => Promise<string>;
+}
+
+/** The middle of several runs. The first one isn't counted: it loads what the others find ready. */
+export const medianTime = async (work: () => unknown, times = 5): Promise<string> => {
+  const durations: number[] = [];
+  for (let run = 0; run <= times; run++) {
+    const start = performance.now();
+    await work();
+    if (run > 0) durations.push(performance.now() - start);
+  }
+  return formatTime(durations.toSorted((a, b) => a - b)[times >> 1] ?? 0);
+};
+
+export const formatTime = (milliseconds: number): string =>
+  milliseconds < 10 ? `${milliseconds.toFixed(2)} ms` : `${Math.round(milliseconds)} ms`;

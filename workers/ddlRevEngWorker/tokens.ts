@@ -1,0 +1,157 @@
+import { Token, type CharStream, type Interval, type ParserRuleContext, type TokenSource, type TokenStream } from 'antlr4ng';
+
+/** Where the tokens of a script begin and end, and what they are: three columns of the same length. */
+export interface TokenColumns {
+  readonly types: readonly number[];
+  readonly starts: readonly number[];
+  /** The offset after the last character. */
+  readonly ends: readonly number[];
+}
+
+/**
+ * The tokens of a script, for a generated parser. Offsets are those of the JavaScript string.
+ *
+ * Most tokens are only counted, so a token becomes an object when the parser takes it. It knows its place in its
+ * statement, not in the script: that is what lets statements of the same shape share one tree (see `moveStatement`).
+ */
+export class ScriptTokens implements TokenStream {
+  readonly script: string;
+  readonly #columns: TokenColumns;
+  #statement: Statement = { first: 0 };
+  index = 0;
+
+  constructor(script: string, columns: TokenColumns) {
+    this.script = script;
+    this.#columns = columns;
+  }
+
+  /** The tokens that are taken from now on belong to a new statement, which begins here. */
+  beginStatement(): Statement {
+    this.#statement = { first: this.index };
+    return this.#statement;
+  }
+
+  typeAt(index: number): number {
+    return this.#columns.types[index] ?? Token.EOF;
+  }
+
+  startAt(index: number): number {
+    return this.#columns.starts[index] ?? this.script.length;
+  }
+
+  /** As the runtime counts: the last character itself. */
+  stopAt(index: number): number {
+    return (this.#columns.ends[index] ?? this.script.length) - 1;
+  }
+
+  get size(): number {
+    return this.#columns.types.length;
+  }
+
+  LA(offset: number): number {
+    return this.typeAt(offset > 0 ? this.index + offset - 1 : this.index + offset);
+  }
+
+  LT(offset: number): Token | null {
+    const index = offset > 0 ? this.index + offset - 1 : this.index + offset;
+    return index < 0 ? null : this.get(index);
+  }
+
+  get(index: number): Token {
+    return new ScriptToken(this, this.#statement, index - this.#statement.first);
+  }
+
+  consume(): void {
+    this.index += 1;
+  }
+
+  seek(index: number): void {
+    this.index = index;
+  }
+
+  mark(): number {
+    return 0;
+  }
+
+  release(): void {}
+
+  getSourceName(): string {
+    return 'script';
+  }
+
+  getText(): string {
+    return this.script;
+  }
+
+  getTextFromInterval({ start, stop }: Interval): string {
+    return this.script.slice(this.startAt(start), this.stopAt(stop) + 1);
+  }
+
+  getTextFromContext({ start, stop }: ParserRuleContext): string {
+    return this.getTextFromRange(start, stop);
+  }
+
+  getTextFromRange(start: Token | null, stop: Token | null): string {
+    return start && stop ? this.script.slice(start.start, stop.stop + 1) : '';
+  }
+
+  // The parser asks a source only for the parts of a missing token, which no script gets: its first error ends it.
+  get tokenSource(): TokenSource {
+    throw new Error('The tokens of a script have no source');
+  }
+
+  setLine(): void {}
+
+  setColumn(): void {}
+}
+
+/** A statement whose tokens are in use: the index of its first token. */
+export interface Statement {
+  first: number;
+}
+
+/** Lets every token of a statement, and so its whole tree, stand for the like one of a later statement. */
+export const moveStatement = (statement: Statement, first: number): void => {
+  statement.first = first;
+};
+
+class ScriptToken implements Token {
+  readonly #tokens: ScriptTokens;
+  readonly #statement: Statement;
+  readonly #place: number;
+  readonly type: number;
+  readonly channel = Token.DEFAULT_CHANNEL;
+  readonly tokenSource = null;
+  readonly inputStream: CharStream | null = null;
+
+  constructor(tokens: ScriptTokens, statement: Statement, place: number) {
+    this.#tokens = tokens;
+    this.#statement = statement;
+    this.#place = place;
+    this.type = tokens.typeAt(statement.first + place);
+  }
+
+  get tokenIndex(): number {
+    return this.#statement.first + this.#place;
+  }
+
+  get start(): number {
+    return this.#tokens.startAt(this.tokenIndex);
+  }
+
+  get stop(): number {
+    return this.#tokens.stopAt(this.tokenIndex);
+  }
+
+  get text(): string {
+    return this.type === Token.EOF ? '<EOF>' : this.#tokens.script.slice(this.start, this.stop + 1);
+  }
+
+  get line(): number {
+    return this.#tokens.script.slice(0, this.start).split('\n').length;
+  }
+
+  get column(): number {
+    return this.start - (this.#tokens.script.lastIndexOf('\n', this.start - 1) + 1);
+  }
+}

@@ -1,0 +1,15 @@
+import { type IndexRecord, primaryIndexRecord, secondaryIndexRecord } from './indexRecord.ts';
+import { readStatements } from './readStatements.ts';
+
+/**
+ * The indexes that a N1QL script creates, or that a server lists as definitions joined by semicolons. Each names its
+ * bucket: a server lists those of the whole cluster. Throws when any part of the text can't be read.
+ */
+export const parseIndexesFromN1qlStatements = (text: string): readonly IndexRecord[] =>
+  readStatements(text).flatMap((input) => {
+    const statement = input.stmt_body()?.stmt()?.ddl_stmt()?.index_stmt();
+    const secondary = statement?.create_index();
+    const primary = statement?.create_primary_index();
+    if (secondary) return [secondaryIndexRecord(secondary)];
+    return primary ? [primaryIndexRecord(primary)] : [];
+  });

@@ -1,0 +1,38 @@
+import { CharStream, CommonTokenStream, ListTokenSource, Token } from 'antlr4ng';
+import { N1qlLexer } from '../../../build/parsers/n1ql/N1qlLexer.js';
+import { type InputContext, N1qlParser } from '../../../build/parsers/n1ql/N1qlParser.js';
+import { placeOf, reportErrorsOf } from '../parsing.ts';
+
+/** The inputs of a N1QL script. Throws at the first thing that the grammar doesn't know, so that nothing gets lost. */
+export const readStatements = (text: string): readonly InputContext[] => {
+  const lexer = new N1qlLexer(CharStream.fromString(text));
+  reportErrorsOf(lexer, fail);
+  // The grammar knows comments only between statements, but people write them anywhere.
+  const tokens = lexer.getAllTokens().filter(({ type }) => !commentTypes.includes(type));
+  if (tokens.length === 0) return [];
+
+  const stream = new CommonTokenStream(new ListTokenSource(tokens));
+  const parser = new N1qlParser(stream);
+  reportErrorsOf(parser, fail);
+  const inputs = parser.statements().input();
+
+  const next = stream.LT(1);
+  if (next && next.type !== Token.EOF) refuse(next);
+  inputs.forEach(refuseLeftovers);
+  return inputs;
+};
+
+const commentTypes = [N1qlLexer.BLOCK_COMMENT, N1qlLexer.LINE_COMMENT];
+
+const fail = (message: string): never => {
+  throw new Error(message);
+};
+
+const refuse = (token: Token): never => fail(`${placeOf(token)} unexpected '${token.text}'`);
+
+/** `CREATE INDEX i ON b(x) WERE y > 1` would else be an index without a filter, and expressions that nobody reads. */
+const refuseLeftovers = (input: InputContext, position: number, inputs: readonly InputContext[]) => {
+  const previous = inputs[position - 1];
+  const follows = previous?.stmt_body()?.stmt()?.ddl_stmt()?.index_stmt() && previous.SEMI().length === 0;
+  if (follows && input.expr_input() && input.start) refuse(input.start);
+};

@@ -1,0 +1,85 @@
+import { expect, test, vi } from 'vitest';
+import { parseSelectStatement } from './parseSelectStatement.ts';
+
+const parse = (text: string) => {
+  const errors: string[] = [];
+  const { from, selectItems } = parseSelectStatement(text, (message) => errors.push(message));
+  return { from, selectItems, errors };
+};
+const [t, u] = [{ table: 't' }, { table: 'u' }];
+
+test.each([
+  ['SELECT * FROM t, u', [t, u], [{ name: '*' }]],
+  ['SELECT x.* FROM t x', [{ table: 't', alias: 'x' }], [{ name: '*', tableName: 'x' }]],
+  ['SELECT a AS b, s.t.c FROM t', [t], [{ name: 'a', alias: 'b' }, { name: 'c', tableName: 't' }]],
+  ['SELECT 1 FROM db.s.t', [{ table: 't', schemaName: 's', databaseName: 'db' }], [{ expression: '1' }]],
+  ['SELECT "a""b", [c]]d], `e` FROM [my t]', [{ table: 'my t' }], [{ name: 'a"b' }, { name: 'c]d' }, { name: 'e' }]],
+  ['SELECT ((a))::text AS b, v:path[0] FROM t', [t], [{ name: 'a', alias: 'b' }, { name: 'v' }]],
+  ["SELECT 'AWS' AS cloud, a + 1 FROM t", [t], [{ expression: "'AWS'", alias: 'cloud' }, { expression: 'a + 1' }]],
+  ['SELECT a FROM t; whatever follows', [t], [{ name: 'a' }]],
+  ['SELECT a FROM t UNION SELECT b FROM u', [t], [{ name: 'a' }]],
+  ['SELECT a FROM ((t LEFT JOIN u ON ((t.a = u.a))) JOIN t ON 1 IN (SELECT a FROM z))', [t, u], [{ name: 'a' }]],
+  ['SELECT (SELECT a FROM u) FROM t', [t], [{ expression: '(SELECT a FROM u)' }]],
+  ['TABLE t', [t], [{ name: '*' }]],
+])('reads %s', (text, from, selectItems) => {
+  expect(parse(text)).toEqual({ from, selectItems, errors: [] });
+});
+
+test.each([
+  ['SELECT d.* FROM (SELECT a, b AS c FROM t) d', [t], ['a', 'b c']],
+  ['SELECT d.c, c AS x FROM (SELECT a, b AS c FROM t) d', [t], ['b c', 'b x']],
+  ['SELECT * FROM (SELECT * FROM t) d JOIN u', [t, u], ['t.*', 'u.*']],
+  ['SELECT d.x FROM (SELECT a FROM t) AS d (x)', [t], ['a x']],
+  ['SELECT a FROM (SELECT * FROM t) d', [t], ['a']],
+  ['WITH q AS (SELECT o.a FROM t o) SELECT q.a, o.b FROM u o JOIN q', [{ table: 'u', alias: 'o' }, t], ['t.a', 'o.b']],
+  ['WITH q (x) AS (SELECT a FROM t), r AS (SELECT x FROM q) SELECT r.x FROM r', [t], ['a x']],
+])('leads columns back to their tables in %s', (text, from, columns) => {
+  const { from: tables, selectItems } = parse(text);
+  expect(tables).toEqual(from);
+  expect(selectItems).toEqual(
+    columns.map((column) => {
+      const [path = '', alias] = column.split(' ');
+      const [name, tableName = 't'] = path.split('.').toReversed();
+      return { name, tableName, ...(alias && { alias }) };
+    }),
+  );
+});
+
+test.each([
+  ['SELECT a, b ?? 1 AS x, c FROM t', ['a', undefined, 'c'], ['t']],
+  ['SELECT a, listagg(b ON OVERFLOW ERROR) WITHIN GROUP (ORDER BY b) FROM t', ['a', undefined], ['t']],
+  ['SELECT * EXCEPT (a), t.* EXCLUDE (b), c FROM t', ['*', '*', 'c'], ['t']],
+  ['SELECT a, *, b FROM t', ['a', '*', 'b'], ['t']],
+  ['SELECT a FROM t JOIN u ON t.a ?? u.a LEFT JOIN v ON t.a = v.a, w', ['a'], ['t', 'u', 'v', 'w']],
+  ['SELECT a FROM t SAMPLE (10) JOIN u ON 1', ['a'], ['t', 'u']],
+  ['SELECT a FROM ((SELECT ?? 1, a FROM t) x JOIN u ON 1), v', ['a'], ['t', 'u', 'v']],
+  ['SELECT a, (SELECT b c d FROM u) FROM t', ['a', undefined], ['t']],
+  ['SELECT a FROM t GROUP BY GROUPING SETS (a)', ['a'], ['t']],
+])('something unknown costs only itself in %s', (text, names, tables) => {
+  const { from, selectItems, errors } = parse(text);
+  expect(errors).not.toEqual([]);
+  expect(selectItems.map((item) => ('name' in item ? item.name : undefined))).toEqual(names);
+  expect(from.map(({ table }) => table)).toEqual(tables);
+});
+
+test.each([
+  ["SELECT '\\' AS a, b, 'c' AS d FROM t", ['a', undefined, 'd']],
+  ["SELECT 'it\\'s' AS a, b FROM t", ['a', undefined]],
+])('reads the backslash of every dialect in %s', (text, aliases) => {
+  const { from, selectItems, errors } = parse(text);
+  expect({ from, errors }).toEqual({ from: [t], errors: [] });
+  expect(selectItems.map(({ alias }) => alias)).toEqual(aliases);
+});
+
+test('an error goes to the console when nobody asks for it', () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue(undefined);
+  expect(parseSelectStatement('SELECT a FROM t\nWHERE a IS').selectItems).toEqual([{ name: 'a' }]);
+  expect(log.mock.calls).toEqual([[expect.objectContaining({ message: expect.stringMatching(/^line 2:8 /) })]]);
+  log.mockRestore();
+
+  const stop = new Error('stop');
+  const throwStop = () => {
+    throw stop;
+  };
+  expect(() => parseSelectStatement('', throwStop)).toThrow(stop);
+});

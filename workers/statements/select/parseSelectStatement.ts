@@ -1,0 +1,74 @@
+import {
+  BailErrorStrategy,
+  CharStream,
+  CommonTokenStream,
+  ParseCancellationException,
+  PredictionMode,
+} from 'antlr4ng';
+import { SQLSelectLexer } from '../../../build/parsers/select/SQLSelectLexer.js';
+import { type QueryContext, SQLSelectParser } from '../../../build/parsers/select/SQLSelectParser.js';
+import { reportErrorsOf } from '../parsing.ts';
+import { readQuery } from './readQuery.ts';
+import type { SelectStatementAst } from './selectStatement.ts';
+import { TolerantSelectParser } from './tolerantParser.ts';
+
+/**
+ * What a SELECT statement of any dialect reads: its tables and its select items. A syntax error costs only what it
+ * stands in; it is handed to `onSyntaxError` ("line 2:7 …"), or written to the console.
+ */
+export const parseSelectStatement = (
+  sqlText: string,
+  onSyntaxError: (message: string) => void = logError,
+): SelectStatementAst => {
+  const { query, lexicalErrors, errors } = parseAnyway(sqlText);
+  lexicalErrors.forEach(logError);
+  errors.forEach(onSyntaxError);
+  return readQuery(query);
+};
+
+const logError = (message: string) => console.error(new Error(message));
+
+interface Parse {
+  readonly query: QueryContext;
+  readonly lexicalErrors: readonly string[];
+  readonly errors: readonly string[];
+}
+
+/** In some dialects '\' is a whole text, in others it is an open one. Nobody says which dialect this is. */
+const parseAnyway = (text: string): Parse => {
+  const parsed = parse(text);
+  if (isSound(parsed) || !text.includes('\\')) return parsed;
+  const withPlainBackslashes = parse(text.replaceAll('\\', '_'));
+  return isSound(withPlainBackslashes) ? withPlainBackslashes : parsed;
+};
+
+const isSound = ({ lexicalErrors, errors }: Parse) => lexicalErrors.length === 0 && errors.length === 0;
+
+const parse = (text: string): Parse => {
+  const lexicalErrors: string[] = [];
+  const lexer = new SQLSelectLexer(CharStream.fromString(text));
+  reportErrorsOf(lexer, (message) => lexicalErrors.push(message));
+  const tokens = new CommonTokenStream(lexer);
+  const query = parseQuickly(tokens);
+  if (query) return { query, lexicalErrors, errors: [] };
+
+  const errors: string[] = [];
+  tokens.seek(0);
+  const parser = new TolerantSelectParser(tokens);
+  reportErrorsOf(parser, (message) => errors.push(message));
+  return { query: parser.query(), lexicalErrors, errors };
+};
+
+/** Ten times faster than the full prediction, and enough for nearly every valid statement. */
+const parseQuickly = (tokens: CommonTokenStream): QueryContext | undefined => {
+  const parser = new SQLSelectParser(tokens);
+  parser.removeErrorListeners();
+  parser.errorHandler = new BailErrorStrategy();
+  parser.interpreter.predictionMode = PredictionMode.SLL;
+  try {
+    return parser.query();
+  } catch (error) {
+    if (error instanceof ParseCancellationException) return undefined;
+    throw error;
+  }
+};

@@ -1,0 +1,120 @@
+import { type ParseTree, ParserRuleContext } from 'antlr4ng';
+import {
+  type CommonTableExpressionContext,
+  DerivedTableContext,
+  JoinConditionContext,
+  OpenSubqueryContext,
+  type QualifiedIdentifierContext,
+  type QueryContext,
+  type QueryExpressionContext,
+  type QueryExpressionParensContext,
+  type QueryPrimaryContext,
+  type QuerySpecificationContext,
+  SelectItemContext,
+  SingleTableContext,
+  TableFunctionContext,
+  type WithClauseContext,
+} from '../../../build/parsers/select/SQLSelectParser.js';
+import { nameOf } from './names.ts';
+import { readSelectItem } from './readSelectItem.ts';
+import type { FromItem, SelectItem, SelectStatementAst } from './selectStatement.ts';
+import { type Source, asSource, combine } from './sources.ts';
+
+/** The queries that WITH gave a name, by that name in lower case. */
+type KnownQueries = ReadonlyMap<string, SelectStatementAst>;
+
+const nothing: SelectStatementAst = { from: [], selectItems: [] };
+
+// After an error any node may lack children, whatever its type says: hence the many question marks.
+
+/** Of a UNION only the first query counts, since it names the columns. */
+export const readQuery = (query: QueryContext): SelectStatementAst =>
+  readExpression(query.selectStatement()?.queryExpression(), readWith(query.withClause(), new Map()));
+
+const readExpression = (
+  expression: QueryExpressionContext | null | undefined,
+  known: KnownQueries,
+): SelectStatementAst => {
+  const first = expression?.queryExpressionBody()?.queryOperand(0);
+  const parentheses = first?.queryExpressionParens();
+  return parentheses ? readParentheses(parentheses, known) : readPrimary(first?.queryPrimary(), known);
+};
+
+const readParentheses = (
+  query: QueryExpressionParensContext | null | undefined,
+  known: KnownQueries,
+): SelectStatementAst => {
+  if (!query) return nothing;
+  const clause = query.withClause();
+  return readExpression(query.queryExpression(), readWith(clause ? [clause] : [], known));
+};
+
+const readWith = (clauses: readonly WithClauseContext[], known: KnownQueries): KnownQueries =>
+  clauses.flatMap((clause) => clause.commonTableExpression()).reduce(withQuery, known);
+
+const withQuery = (known: KnownQueries, definition: CommonTableExpressionContext): KnownQueries => {
+  const name = definition.identifier();
+  if (!name) return known;
+  const columns = definition.columnInternalRefList()?.identifier().map(nameOf);
+  const { query } = asSource({ query: readParentheses(definition.queryExpressionParens(), known), columns });
+  return new Map([...known, [nameOf(name).toLowerCase(), query]]);
+};
+
+const readPrimary = (query: QueryPrimaryContext | null | undefined, known: KnownQueries): SelectStatementAst => {
+  const specification = query?.querySpecification();
+  if (specification) return readSpecification(specification, known);
+  const table = query?.explicitTable()?.qualifiedIdentifier();
+  return table ? combine({ sources: [readTable(table, known)], items: [{ name: '*' }] }) : nothing;
+};
+
+const readSpecification = (query: QuerySpecificationContext, known: KnownQueries): SelectStatementAst => {
+  const from = query.fromClause();
+  const tables = from ? tablesIn(from) : [];
+  return combine({ sources: tables.map((table) => readSource(table, known)), items: readItems(query) });
+};
+
+const readItems = (query: QuerySpecificationContext): readonly SelectItem[] => {
+  const list = query.selectItemList();
+  const star: readonly SelectItem[] = list?.MULT_OPERATOR() ? [{ name: '*' }] : [];
+  // What was read behind an error hangs beside the list.
+  const items = [...(list?.selectItem() ?? []), ...query.getRuleContexts(SelectItemContext)];
+  return [...star, ...items.map(readSelectItem)];
+};
+
+type TableNode = SingleTableContext | DerivedTableContext | TableFunctionContext | OpenSubqueryContext;
+
+/** The tables of a FROM clause in their order, out of all joins and parentheses. */
+const tablesIn = (node: ParseTree): readonly TableNode[] => {
+  if (node instanceof SingleTableContext || node instanceof DerivedTableContext) return [node];
+  if (node instanceof TableFunctionContext || node instanceof OpenSubqueryContext) return [node];
+  if (node instanceof JoinConditionContext || !(node instanceof ParserRuleContext)) return [];
+  return node.children.flatMap(tablesIn);
+};
+
+const readSource = (table: TableNode, known: KnownQueries): Source => {
+  if (table instanceof OpenSubqueryContext) {
+    return asSource({ query: readPrimary(table.queryPrimary(), readWith(table.withClause(), known)) });
+  }
+  const aliasName = table.tableAlias()?.identifier();
+  const alias = aliasName ? { alias: nameOf(aliasName) } : {};
+  if (table instanceof SingleTableContext) {
+    const name = table.qualifiedIdentifier();
+    return name ? { ...readTable(name, known), ...alias } : { query: nothing };
+  }
+  if (table instanceof TableFunctionContext) return { query: nothing, ...alias };
+  const columns = table.columnInternalRefList()?.identifier().map(nameOf);
+  return asSource({ query: readParentheses(table.queryExpressionParens(), known), columns, ...alias });
+};
+
+const readTable = (name: QualifiedIdentifierContext, known: KnownQueries): Source => {
+  const names = name.identifier().map(nameOf);
+  const [databaseName, schemaName, table = ''] = [names.at(-3), names.at(-2), names.at(-1)];
+  const query = names.length === 1 ? known.get(table.toLowerCase()) : undefined;
+  if (query) return { alias: table, query };
+  const item: FromItem = { table };
+  return {
+    ...item,
+    ...(schemaName !== undefined && { schemaName }),
+    ...(databaseName !== undefined && { databaseName }),
+  };
+};

@@ -1,0 +1,107 @@
+import {
+  type ColumnItem,
+  type FromItem,
+  type SelectItem,
+  type SelectStatementAst,
+  isColumn,
+} from './selectStatement.ts';
+
+/** What a query reads from: a table, or another query under a name. */
+export type Source = FromItem | QuerySource;
+
+export interface QuerySource {
+  readonly alias?: string;
+  readonly query: SelectStatementAst;
+}
+
+interface NamedQuery extends QuerySource {
+  readonly columns?: readonly string[];
+}
+
+interface QueryParts {
+  readonly sources: readonly Source[];
+  readonly items: readonly SelectItem[];
+}
+
+/** Leads columns that come from another query back to the table that this one reads them from. */
+export const combine = ({ sources, items }: QueryParts): SelectStatementAst => ({
+  // Nothing outside of a query can use the aliases in it, but may use the same ones.
+  from: uniqueTables(sources.flatMap((source) => (isQuery(source) ? source.query.from.map(withoutAlias) : [source]))),
+  selectItems: items.flatMap((item) => (isColumn(item) ? resolve(item, sources) : [item])),
+});
+
+/** A query as others see it, who know nothing of its aliases. `columns` may give its columns other names. */
+export const asSource = ({ alias, query, columns = [] }: NamedQuery): QuerySource => {
+  const items = query.selectItems.flatMap<SelectItem>((item) =>
+    isColumn(item) ? withTableNames(item, query.from) : [item],
+  );
+  const hasStar = items.some(isStar);
+  const selectItems = items.map((item, position) => {
+    const column = hasStar ? undefined : columns[position];
+    return column === undefined ? item : renamed(item, column);
+  });
+  return { ...(alias !== undefined && { alias }), query: { from: query.from, selectItems } };
+};
+
+const isQuery = (source: Source): source is QuerySource => 'query' in source;
+const isStar = (item: SelectItem) => isColumn(item) && item.name === '*';
+const same = (a: string | undefined, b: string | undefined) => a?.toLowerCase() === b?.toLowerCase();
+const withoutAlias = (item: FromItem): FromItem => {
+  const { alias: _alias, ...table } = item;
+  return table;
+};
+
+const uniqueTables = (tables: readonly FromItem[]): readonly FromItem[] => [
+  ...new Map(tables.map((table) => [JSON.stringify(table), table])).values(),
+];
+
+const withTableNames = (item: ColumnItem, tables: readonly FromItem[]): readonly ColumnItem[] => {
+  if (item.tableName !== undefined) {
+    const table = tables.find(({ alias }) => same(alias, item.tableName));
+    return [table ? { ...item, tableName: table.table } : item];
+  }
+  if (isStar(item)) return tables.map(({ table }) => ({ ...item, tableName: table }));
+  const [onlyTable] = tables.length === 1 ? tables : [];
+  return [onlyTable ? { ...item, tableName: onlyTable.table } : item];
+};
+
+const resolve = (item: ColumnItem, sources: readonly Source[]): readonly SelectItem[] => {
+  if (item.tableName === undefined) return resolveBareName(item, sources);
+  const source = sources.find((candidate) => same(candidate.alias, item.tableName));
+  if (!source || !isQuery(source)) return [item];
+  if (isStar(item)) return source.query.selectItems;
+  const column = namedColumn(source, item) ?? starColumn(source, item);
+  return [column ?? { expression: `${item.tableName}.${item.name}`, ...aliasOf(item) }];
+};
+
+const resolveBareName = (item: ColumnItem, sources: readonly Source[]): readonly SelectItem[] => {
+  const queries = sources.filter(isQuery);
+  if (queries.length === 0) return [item];
+  if (isStar(item)) {
+    return sources.flatMap((source) =>
+      isQuery(source) ? source.query.selectItems : [{ name: '*', tableName: source.alias ?? source.table }],
+    );
+  }
+  const named = queries.map((source) => namedColumn(source, item)).find((column) => column !== undefined);
+  // With other tables beside it, a star may or may not hold the column.
+  return [named ?? (sources.length === 1 ? starColumn(queries[0], item) : undefined) ?? item];
+};
+
+/** What a query gives under the name that an item asks for. */
+const namedColumn = ({ query }: QuerySource, item: ColumnItem): SelectItem | undefined => {
+  const inner = query.selectItems.find((candidate) => same(outerName(candidate), item.name));
+  return inner && renamed(inner, item.alias ?? item.name);
+};
+
+const starColumn = (source: QuerySource | undefined, item: ColumnItem): SelectItem | undefined => {
+  const [star, ...otherStars] = source?.query.selectItems.filter(isColumn).filter(isStar) ?? [];
+  return star && otherStars.length === 0 ? { ...item, tableName: star.tableName } : undefined;
+};
+
+const renamed = (item: SelectItem, name: string): SelectItem => {
+  const { alias: _alias, ...unnamed } = item;
+  return isColumn(item) && item.name === name ? unnamed : { ...unnamed, alias: name };
+};
+
+const outerName = (item: SelectItem) => item.alias ?? (isColumn(item) ? item.name : undefined);
+const aliasOf = ({ alias }: SelectItem) => (alias === undefined ? {} : { alias });
