@@ -100,6 +100,22 @@ const modelKeys = [
   'users',
 ];
 
+const relationshipKeys = [
+  ...itemKeys,
+  'level',
+  'bucketId',
+  'relationshipType',
+  'parentCollection',
+  'parentField',
+  'parentCardinality',
+  'childCollection',
+  'childField',
+  'childCardinality',
+  'biDirectional',
+  'quorvelanStyles',
+  'customProperties',
+];
+
 const keysByCategory: Readonly<Partial<Record<ItemCategory, readonly string[]>>> = {
   model: modelKeys,
   bucket: [...itemKeys, ...referenceKeys, 'collectionIds'],
@@ -110,4 +126,7 @@ const keysByCategory: Readonly<Partial<Record<ItemCategory, readonly string[]>>>
   patternField: fieldKeys,
   reference: fieldKeys,
   referenceRoot: fieldKeys,
+  relationship: relationshipKeys,
+  diagramView: [...itemKeys, 'entities', 'buckets'],
+  decorativeSymbol: [...treeKeys, 'bucketId', 'value'],
 };

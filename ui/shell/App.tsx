@@ -1,23 +1,41 @@
 import { useLayoutEffect } from 'react';
+import { DialogHost } from '../dialogs/DialogHost.tsx';
 import { ActivityBar } from './ActivityBar.tsx';
+import { getActivity } from './activity.ts';
 import { getAppearance } from './appearance.ts';
-import { useWindowState } from './hooks.tsx';
-import { MenuBar } from './MenuBar.tsx';
+import { useShortcuts } from './commands/useShortcuts.tsx';
+import { useErrorReports } from './errors/useErrorReports.tsx';
+import './features.tsx';
+import { useWindowDispatch, useWindowState } from './hooks.tsx';
+import { ContextMenu } from './menus/ContextMenu.tsx';
+import { MenuBar } from './menus/MenuBar.tsx';
+import { ModelView } from './ModelView.tsx';
+import { getPaneColumns, restorePanes } from './panes/panes.ts';
+import './shell.css';
+import { useWindowGuards } from './useWindowGuards.tsx';
+import { WelcomePage } from './welcome/WelcomePage.tsx';
 
 /** The window's frame. What fills it belongs to the folders of the things that a person does there. */
 export const App = () => {
+  const dispatch = useWindowDispatch();
   const appearance = useWindowState((state) => getAppearance(state.appearance));
+  const activity = useWindowState(getActivity);
+  const columns = useWindowState(({ panes }) => getPaneColumns(panes));
+  useErrorReports();
+  useWindowGuards();
+  useShortcuts();
+  useLayoutEffect(() => dispatch(restorePanes), [dispatch]);
   useLayoutEffect(() => {
     document.documentElement.dataset['appearance'] = appearance;
   }, [appearance]);
 
   return (
-    <div className="window">
+    <div className="window" style={activity === 'modelView' ? { gridTemplateColumns: columns } : undefined}>
       <MenuBar />
       <ActivityBar />
-      <main className="pane welcome">
-        <div className="canvas" />
-      </main>
+      {activity === 'modelView' ? <ModelView /> : <WelcomePage />}
+      <ContextMenu />
+      <DialogHost />
     </div>
   );
 };

@@ -1,8 +1,19 @@
 import { useDispatch, useSelector } from 'react-redux';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Dispatch } from '../store/store.ts';
 
-/** Reads the smallest value that the component shows: it is drawn again only when that value changes. */
-export const useWindowState: <Value>(select: (state: WindowState) => Value) => Value = useSelector;
+/**
+ * Reads the smallest value that the component shows: it is drawn again only when that value changes. A list that is made
+ * anew each time needs `shallowEqual` to be told from a changed one.
+ */
+export const useWindowState: <Value>(
+  select: (state: WindowState) => Value,
+  isEqual?: (left: Value, right: Value) => boolean,
+) => Value = useSelector;
 
 export const useWindowDispatch: () => Dispatch = useDispatch as never;
+
+/** Whose words `getText` takes: those of the open model's target. Without a model, those that all targets share. */
+export const useWording = (): TargetConfigs | undefined =>
+  useWindowState(({ targets, mainModel }) => targets.get(mainModel.appTarget));

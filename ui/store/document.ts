@@ -1,5 +1,6 @@
 import type { Model } from '../../model/model.ts';
 import type { ErdLayout } from '../diagrams/layout/record.ts';
+import type { SelectionState } from '../editing/selection/selection.ts';
 import type { WindowState } from './state.ts';
 
 /**
@@ -11,9 +12,15 @@ export interface Document {
   readonly layout: ErdLayout;
 }
 
-/** Parts of the layout that only say what is selected at the moment. Changing them is no edit. */
+/** A state that undo can go back to: the document, and what was selected in it then. */
+export interface Moment extends Document {
+  readonly selection: SelectionState;
+}
+
+/** Parts of the layout that only say what is folded, selected or waiting to be measured. Changing them is no edit. */
 const momentary: ReadonlySet<string> = new Set([
   'activeRelationship',
+  'collapsedNodes',
   'selectedRelationshipIds',
   'selectedCollections',
   'expandCollections',
@@ -29,3 +36,5 @@ const isSameLayout = (left: ErdLayout, right: ErdLayout): boolean =>
   [...new Set([...Object.keys(left), ...Object.keys(right)])].every((key) => momentary.has(key) || left[key] === right[key]);
 
 export const getDocument = ({ mainModel, layout }: WindowState): Document => ({ model: mainModel, layout });
+
+export const getMoment = (state: WindowState): Moment => ({ ...getDocument(state), selection: state.selection });

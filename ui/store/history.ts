@@ -1,4 +1,5 @@
-import type { Document } from './document.ts';
+import { selectionChanged } from '../editing/selection/selection.ts';
+import type { Moment } from './document.ts';
 import { layoutChanged } from './layout.ts';
 import { modelReplaced } from './mainModel.ts';
 import { createSlice, type PlainAction } from './slice.ts';
@@ -7,8 +8,8 @@ import type { Thunk } from './store.ts';
 /** One edit of the person: undo goes back to what was before it, redo to what was after. */
 export interface Step {
   readonly name: string;
-  readonly before: Document;
-  readonly after: Document;
+  readonly before: Moment;
+  readonly after: Moment;
 }
 
 export interface HistoryState {
@@ -24,10 +25,13 @@ export const history = createSlice({ undoable: [], redoable: [] } as HistoryStat
     undoable: [...undoable.slice(1 - stepLimit), step],
     redoable: [],
   }),
-  /** What follows from an edit but arrives later, such as a name that another one derives, is undone with it. */
-  stepExtended: ({ undoable }, { after }: { readonly after: Document }): HistoryState => ({
+  /**
+   * What follows from an edit but arrives later, such as the size of a box with another text, is undone with it. It may
+   * arrive after an undo, and is no reason to forget what could be redone.
+   */
+  stepExtended: ({ undoable, redoable }, { after }: { readonly after: Moment }): HistoryState => ({
     undoable: undoable.with(-1, { ...(undoable.at(-1) as Step), after }),
-    redoable: [],
+    redoable,
   }),
   stepUndone: ({ undoable, redoable }): HistoryState => ({
     undoable: undoable.slice(0, -1),
@@ -53,8 +57,9 @@ export const redo: Thunk = function redoAction(dispatch, getState) {
   if (step) dispatch(goTo(step.after, stepRedone()));
 };
 
-const goTo = ({ model, layout }: Document, moved: PlainAction): Thunk => (dispatch) => {
+const goTo = ({ model, layout, selection }: Moment, moved: PlainAction): Thunk => (dispatch) => {
   dispatch(modelReplaced({ model }));
   dispatch(layoutChanged({ layout }));
+  dispatch(selectionChanged(selection));
   dispatch(moved);
 };

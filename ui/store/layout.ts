@@ -1,11 +1,16 @@
-import type { ErdLayout } from '../diagrams/layout/record.ts';
+import { emptyLayout, type ErdLayout } from '../diagrams/layout/record.ts';
 import { createSlice } from './slice.ts';
+import type { Thunk } from './store.ts';
 
-export const emptyLayout: ErdLayout = { erd: [], buckets: [], decorativeSymbols: [] };
-
-/** Where the objects of the open model are drawn. The operations on it are functions from layout to layout. */
+/** Where the objects of the open model are drawn. */
 export const layout = createSlice(emptyLayout, {
   layoutChanged: (_, { layout: changed }: { readonly layout: ErdLayout }) => changed,
 });
 
 export const { layoutChanged } = layout.actions;
+
+/** Lets an operation from `ui/diagrams/layout/` work on the layout: `changeLayout((layout) => moveCollection(layout, box))`. */
+export const changeLayout = (change: (layout: ErdLayout) => ErdLayout): Thunk =>
+  function changeLayoutAction(dispatch, getState) {
+    dispatch(layoutChanged({ layout: change(getState().layout) }));
+  };

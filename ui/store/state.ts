@@ -1,15 +1,41 @@
+import { navigationPane } from '../browser/navigationPane.ts';
+import { dialogs } from '../dialogs/dialogs.ts';
+import { lastFolders } from '../dialogs/files/lastFolders.ts';
+import { sight } from '../editing/diagramViews/sight.ts';
+import { clipboard } from '../editing/items/clipboard.ts';
+import { selection } from '../editing/selection/selection.ts';
+import { centralPane } from '../editing/tabs/centralPane.ts';
+import { propertiesPane } from '../properties/propertiesPane.ts';
+import { activity } from '../shell/activity.ts';
 import { appearance } from '../shell/appearance.ts';
+import { contextMenu } from '../shell/menus/contextMenu.ts';
+import { panes } from '../shell/panes/panes.ts';
 import { history } from './history.ts';
 import { layout } from './layout.ts';
 import { mainModel } from './mainModel.ts';
+import { options } from './options.ts';
 import type { PlainAction } from './slice.ts';
+import { targets } from './targets.ts';
 
 /** Every part of the window's state, each in the file that owns it. */
 const slices = {
   mainModel,
   layout,
   history,
+  options,
+  targets,
+  navigationPane,
+  sight,
+  clipboard,
+  selection,
+  centralPane,
+  dialogs,
+  lastFolders,
+  propertiesPane,
+  activity,
   appearance,
+  contextMenu,
+  panes,
 };
 
 type Slices = typeof slices;

@@ -52,6 +52,16 @@ test('what follows from an edit later is undone with it', () => {
   expect(getState().mainModel.modelName).toBe('shop');
 });
 
+test('what arrives after everything was undone takes no redo away', () => {
+  const { dispatch, getState } = createStore();
+  dispatch(rename('Shop'));
+  dispatch(undo);
+  dispatch(inLastStep(rename('shop')));
+  expect(getState().history.undoable).toEqual([]);
+  dispatch(redo);
+  expect(getState().mainModel.modelName).toBe('Shop');
+});
+
 test('a new edit after undo ends what could be redone', () => {
   const { dispatch, getState } = createStore();
   dispatch(rename('Shop'));

@@ -1,4 +1,4 @@
-import { getDocument, isSameDocument } from './document.ts';
+import { getMoment, isSameDocument } from './document.ts';
 import { freezeDeep } from './freezeDeep.ts';
 import { stepExtended, stepTaken } from './history.ts';
 import type { WindowServices } from './services.ts';
@@ -85,12 +85,13 @@ interface Change {
 
 /** Whoever changes the history itself (undo, opening a model) is no step of it. */
 const recordStep = ({ before, after, action }: Change): WindowState => {
-  const [documentBefore, documentAfter] = [getDocument(before), getDocument(after)];
-  if (before.history !== after.history || isSameDocument(documentBefore, documentAfter)) return after;
+  const [momentBefore, momentAfter] = [getMoment(before), getMoment(after)];
+  if (before.history !== after.history || isSameDocument(momentBefore, momentAfter)) return after;
 
-  if (extensions.has(action) && after.history.undoable.length > 0) {
-    return reduceWindow(after, stepExtended({ after: documentAfter }));
+  if (extensions.has(action)) {
+    // With no step left to join, it belongs to the state that a person has undone everything down to.
+    return after.history.undoable.length > 0 ? reduceWindow(after, stepExtended({ after: momentAfter })) : after;
   }
   const name = typeof action === 'function' ? action.name : action.type;
-  return reduceWindow(after, stepTaken({ name, before: documentBefore, after: documentAfter }));
+  return reduceWindow(after, stepTaken({ name, before: momentBefore, after: momentAfter }));
 };

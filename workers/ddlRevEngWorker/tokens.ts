@@ -17,7 +17,7 @@ export interface TokenColumns {
 export class ScriptTokens implements TokenStream {
   readonly script: string;
   readonly #columns: TokenColumns;
-  #statement: Statement = { first: 0 };
+  #statement: Statement = { first: 0, taken: [] };
   index = 0;
 
   constructor(script: string, columns: TokenColumns) {
@@ -27,7 +27,7 @@ export class ScriptTokens implements TokenStream {
 
   /** The tokens that are taken from now on belong to a new statement, which begins here. */
   beginStatement(): Statement {
-    this.#statement = { first: this.index };
+    this.#statement = { first: this.index, taken: [] };
     return this.#statement;
   }
 
@@ -58,7 +58,8 @@ export class ScriptTokens implements TokenStream {
   }
 
   get(index: number): Token {
-    return new ScriptToken(this, this.#statement, index - this.#statement.first);
+    const place = index - this.#statement.first;
+    return (this.#statement.taken[place] ??= new ScriptToken(this, this.#statement, place));
   }
 
   consume(): void {
@@ -105,9 +106,10 @@ export class ScriptTokens implements TokenStream {
   setColumn(): void {}
 }
 
-/** A statement whose tokens are in use: the index of its first token. */
+/** A statement that is being parsed: the index of its first token, and those that the parser took. */
 export interface Statement {
   first: number;
+  readonly taken: Token[];
 }
 
 /** Lets every token of a statement, and so its whole tree, stand for the like one of a later statement. */

@@ -57,7 +57,7 @@ signediconst: (PLUS | MINUS)? integer_const;
 
 roleid: rolespec;
 
-rolespec: nonreservedword | CURRENT_USER | SESSION_USER;
+rolespec: nonreservedword | CURRENT_ROLE | CURRENT_USER | SESSION_USER;
 
 role_list: rolespec (COMMA rolespec)*;
 

@@ -182,7 +182,7 @@ join_type
 join_outer: OUTER_P?;
 
 join_qual
-  : USING OPEN_PAREN name_list CLOSE_PAREN
+  : USING OPEN_PAREN name_list CLOSE_PAREN (AS colid)?
   | ON a_expr
   ;
 

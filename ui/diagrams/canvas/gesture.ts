@@ -1,4 +1,4 @@
-import type { Point } from '../layout/record.ts';
+import type { Point, Size } from '../layout/record.ts';
 import type { Hit } from '../scene/hitTest.ts';
 import type { DiagramContent, Scene } from '../scene/scene.ts';
 import type { DiagramSelection } from '../scene/highlights.ts';
@@ -14,12 +14,13 @@ export interface Pointer {
   readonly point: Point;
   /** Ctrl, or the command key. */
   readonly isAdditive: boolean;
-  readonly isShift: boolean;
 }
 
 /** What goes on between pressing and letting go. It begins with the first move: a press that never moves is a click. */
 export interface Gesture {
   readonly cursor?: string;
+  /** It moves the view by itself. */
+  readonly isPan?: boolean;
   readonly move: (pointer: Pointer) => void;
   readonly end: (pointer: Pointer) => void;
   /** Puts everything back as it was. */
@@ -33,9 +34,11 @@ export interface GestureStage<Overlay> {
   readonly getSelection: () => DiagramSelection;
   readonly getView: () => View;
   readonly setView: (view: View) => void;
+  readonly getSize: () => Size;
   readonly getHit: (point: Point) => Hit;
   readonly setOverlay: (overlay: Overlay | undefined) => void;
-  readonly setHidden: (items: ReadonlySet<SceneItem>) => void;
+  /** Shows items as a gesture has them now, in place of how they were. */
+  readonly setMoved: (moved: { readonly before: ReadonlySet<SceneItem>; readonly now: readonly SceneItem[] } | undefined) => void;
   readonly scrollRows: (boxId: string, scroll: number) => void;
   readonly getActions: () => DiagramActions;
 }

@@ -15,8 +15,6 @@ import { getRowTarget } from './targets.ts';
 
 type Stage = GestureStage<OverlayContent>;
 
-const nothing: ReadonlySet<SceneItem> = new Set();
-
 const getOffset = (start: Pointer, now: Pointer): Point => ({
   x: Math.round(now.point.x - start.point.x),
   y: Math.round(now.point.y - start.point.y),
@@ -28,6 +26,7 @@ export const startPan = (stage: Stage, start: Pointer): Gesture => {
 
   return {
     cursor: 'grabbing',
+    isPan: true,
     move: ({ place }) =>
       stage.setView({ ...view, x: view.x - place.x + start.place.x, y: view.y - place.y + start.place.y }),
     end: () => {},
@@ -89,15 +88,16 @@ export const startMove = (stage: Stage, start: Pointer, pressed: SceneBox | Scen
   };
   const stop = (): void => {
     stage.setOverlay(undefined);
-    stage.setHidden(nothing);
+    stage.setMoved(undefined);
   };
-  stage.setHidden(new Set(affected));
+  const before = new Set<SceneItem>(affected);
 
   return {
     cursor: 'grabbing',
     move: (pointer) => {
       const dropArea = findDropTarget(pointer);
-      stage.setOverlay({ items: getMoved(pointer).items, ...(dropArea ? { dropArea } : {}) });
+      stage.setMoved({ before, now: getMoved(pointer).items });
+      stage.setOverlay(dropArea && { dropArea });
     },
     end: (pointer) => {
       const { items, shapedLines } = getMoved(pointer);
@@ -130,15 +130,12 @@ export const startResize = (stage: Stage, start: Pointer, { item, edges }: { ite
   const getArea = (pointer: Pointer): Rectangle => resize(item, edges, getOffset(start, pointer), erdConfig);
   const getMoved = (area: Rectangle): MovedItems =>
     moveItems({ affected, scene, moves: new Map([[item.id, area]]), measures: erdConfig });
-  const stop = (): void => {
-    stage.setOverlay(undefined);
-    stage.setHidden(nothing);
-  };
-  stage.setHidden(new Set(affected));
+  const stop = (): void => stage.setMoved(undefined);
+  const before = new Set<SceneItem>(affected);
 
   return {
     cursor: getResizeCursor(edges),
-    move: (pointer) => stage.setOverlay({ items: getMoved(getArea(pointer)).items }),
+    move: (pointer) => stage.setMoved({ before, now: getMoved(getArea(pointer)).items }),
     end: (pointer) => {
       const area = getArea(pointer);
       const lines = getMoved(area).shapedLines.map(getLineShape);
@@ -180,14 +177,11 @@ export const startLineDrag = (stage: Stage, start: Pointer, { item, section }: {
     ...item,
     ...changeRelationshipPosition(item, { sectionIndex: section, offset: getOffset(start, pointer) }),
   });
-  const stop = (): void => {
-    stage.setOverlay(undefined);
-    stage.setHidden(nothing);
-  };
-  stage.setHidden(new Set([item]));
+  const stop = (): void => stage.setMoved(undefined);
+  const before = new Set<SceneItem>([item]);
 
   return {
-    move: (pointer) => stage.setOverlay({ items: [getLine(pointer)] }),
+    move: (pointer) => stage.setMoved({ before, now: [getLine(pointer)] }),
     end: (pointer) => {
       const line = getLine(pointer);
       if (line.path !== item.path) stage.getActions().onReshapeLine(getLineShape(line));

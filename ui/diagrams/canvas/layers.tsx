@@ -9,6 +9,11 @@ import type { Picture } from './pen.tsx';
 import type { Theme } from './theme.tsx';
 import { fitView, getSight, type View } from './view.ts';
 
+export interface MovedLook {
+  readonly before: ReadonlySet<SceneItem>;
+  readonly now: readonly SceneItem[];
+}
+
 /** What the layers paint. */
 export interface Stock {
   readonly scene: Scene;
@@ -32,8 +37,8 @@ export interface Layers {
   readonly getView: () => View;
   readonly setView: (view: View) => void;
   readonly getSize: () => Size;
-  /** Items that `still` leaves out, since the overlay paints them. */
-  readonly setHidden: (items: ReadonlySet<SceneItem>) => void;
+  /** Items that a gesture changes, and how they look now. */
+  readonly setMoved: (moved: MovedLook | undefined) => void;
   readonly setOverlay: (overlay: Overlay | undefined) => void;
   /** Whether the picture is complete: sharp, and nothing waits to be painted. */
   readonly isSharp: () => boolean;
@@ -48,18 +53,21 @@ const thingsAtFirst = 5000;
 export const createLayers = (host: HTMLElement, onView: (view: View) => void): Layers => {
   const whole = addCanvas(host, 'whole', { alpha: false });
   const still = addCanvas(host, 'still', { alpha: false });
-  const moving = addCanvas(host, 'moving');
+  const above = addCanvas(host, 'moving');
 
   let stock: Stock | undefined;
   let view: View = { x: 0, y: 0, zoom: 1 };
   let size: Size = { width: 0, height: 0 };
   let pixelRatio = 1;
-  let hidden: ReadonlySet<SceneItem> = new Set();
+  let moved: MovedLook | undefined;
+  /** Few things are painted anew in each frame, with the moved ones among them, just as they will stand. */
+  let isMovedInStill = false;
   let overlay: Overlay | undefined;
 
   let isEdited = false;
   let isViewMoved = false;
   let isOverlayChanged = false;
+  let isMoved = false;
   let isSliding = false;
   let frame = 0;
   let restTimer = 0;
@@ -81,7 +89,8 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     frame = 0;
     if (!stock) return;
     const things = stock.grid.find(getSight(view, size));
-    const mustRepaint = isEdited || (isViewMoved && things.length < limit);
+    isMovedInStill = things.length < limit / 5;
+    const mustRepaint = isEdited || (isMoved && isMovedInStill) || (isViewMoved && things.length < limit);
     if (isViewMoved && !isEdited) noteSpeed(time, things.length);
     lastFrame = time;
 
@@ -94,8 +103,9 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
       restTimer = window.setTimeout(sharpen, restTime);
     }
     if (wholeView) place(whole, wholeView);
-    if (isOverlayChanged || (overlay && (isViewMoved || isEdited))) paintOverlay();
+    if (isOverlayChanged || isMoved || (hasOverlay() && (isViewMoved || isEdited))) paintOverlay();
     isEdited = false;
+    isMoved = false;
     isViewMoved = false;
     isOverlayChanged = false;
   };
@@ -129,12 +139,22 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     if (!stock) return;
     const picture = getPicture(still, stock, view);
     paintGround(picture);
-    paintItems(picture, hidden.size > 0 ? things.filter((item) => !hidden.has(item)) : things, stock.settings);
+    paintItems(picture, getStillItems(things), stock.settings);
     stillView = view;
     isSliding = false;
     clearTimeout(restTimer);
     still.element.style.transform = '';
   };
+
+  const getStillItems = (things: readonly SceneItem[]): readonly SceneItem[] => {
+    if (!moved) return things;
+    const { before, now } = moved;
+    const rest = things.filter((item) => !before.has(item));
+
+    return isMovedInStill ? [...rest, ...now] : rest;
+  };
+
+  const hasOverlay = (): boolean => overlay !== undefined || (moved !== undefined && !isMovedInStill);
 
   const place = ({ element }: Layer, painted: View): void => {
     const scale = view.zoom / painted.zoom;
@@ -143,11 +163,13 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
 
   const paintOverlay = (): void => {
     if (!stock) return;
-    moving.element.style.visibility = overlay ? 'visible' : 'hidden';
-    if (!overlay) return;
-    moving.pen.setTransform(1, 0, 0, 1, 0, 0);
-    moving.pen.clearRect(0, 0, size.width * pixelRatio, size.height * pixelRatio);
-    overlay(getPicture(moving, stock, view));
+    above.element.style.visibility = hasOverlay() ? 'visible' : 'hidden';
+    if (!hasOverlay()) return;
+    above.pen.setTransform(1, 0, 0, 1, 0, 0);
+    above.pen.clearRect(0, 0, size.width * pixelRatio, size.height * pixelRatio);
+    const picture = getPicture(above, stock, view);
+    if (moved && !isMovedInStill) paintItems(picture, moved.now, stock.settings);
+    overlay?.(picture);
   };
 
   /** Only diagrams that are too large for one frame ever show it. */
@@ -172,7 +194,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     size = { width, height };
     pixelRatio = devicePixelRatio;
     limit = thingsAtFirst / pixelRatio ** 2;
-    for (const { element } of [whole, still, moving]) {
+    for (const { element } of [whole, still, above]) {
       element.width = Math.round(width * pixelRatio);
       element.height = Math.round(height * pixelRatio);
     }
@@ -203,10 +225,12 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
       onView(view);
     },
     getSize: () => size,
-    setHidden: (items) => {
-      if (items.size === 0 && hidden.size === 0) return;
-      hidden = items;
-      isEdited = true;
+    setMoved: (next) => {
+      if (!next && !moved) return;
+      // The first step takes the items out of the picture, the last one puts them back.
+      if (!next || !moved) isEdited = true;
+      moved = next;
+      isMoved = true;
       request();
     },
     setOverlay: (next) => {
@@ -221,7 +245,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
       cancelAnimationFrame(frame);
       cancelIdleCallback(idle);
       clearTimeout(restTimer);
-      for (const { element } of [whole, still, moving]) element.remove();
+      for (const { element } of [whole, still, above]) element.remove();
     },
   };
 };

@@ -10,12 +10,13 @@ import type { View } from './view.ts';
  * One of them is a tab stop. The rows of the box that has the focus are there too.
  */
 export interface NameList {
-  readonly element: HTMLElement;
+  /** When the page has time: a picture doesn't wait for it. */
   readonly show: (scene: Scene, selection: DiagramSelection) => void;
   readonly place: (view: View) => void;
   /** Moves the focus to a box, or to one of its rows. */
   readonly focus: (boxId: Id, row?: number) => void;
   readonly getFocused: () => FocusedName | undefined;
+  readonly dispose: () => void;
 }
 
 export interface FocusedName {
@@ -39,7 +40,17 @@ export const createNameList = (host: HTMLElement, label: string, describe: Descr
   let selected: ReadonlySet<Id> = new Set();
   let open: { readonly boxId: Id; readonly group: HTMLElement } | undefined;
 
-  const show: NameList['show'] = (scene, selection) => {
+  let idle = 0;
+  /** What was given to show, until there is time for it. */
+  let waiting: (() => void) | undefined;
+
+  const showWaiting = (): void => {
+    cancelIdleCallback(idle);
+    waiting?.();
+    waiting = undefined;
+  };
+
+  const show = (scene: Scene, selection: DiagramSelection): void => {
     const counts = new Map<Id, number>();
     for (const { start, end } of scene.lines) {
       counts.set(start.id, (counts.get(start.id) ?? 0) + 1);
@@ -75,6 +86,7 @@ export const createNameList = (host: HTMLElement, label: string, describe: Descr
   };
 
   const focus: NameList['focus'] = (boxId, row) => {
+    showWaiting();
     const entry = names.get(boxId);
     if (!entry) return;
     if (open?.boxId !== boxId) {
@@ -91,8 +103,11 @@ export const createNameList = (host: HTMLElement, label: string, describe: Descr
   };
 
   return {
-    element,
-    show,
+    show: (scene, selection) => {
+      waiting = () => show(scene, selection);
+      cancelIdleCallback(idle);
+      idle = requestIdleCallback(showWaiting, { timeout: longestWait });
+    },
     place: ({ x, y, zoom }) => {
       element.style.transform = `matrix(${zoom}, 0, 0, ${zoom}, ${-x}, ${-y})`;
     },
@@ -104,8 +119,14 @@ export const createNameList = (host: HTMLElement, label: string, describe: Descr
       const row = active.dataset['row'];
       return boxId ? { boxId, ...(row === undefined ? {} : { row: Number(row) }) } : undefined;
     },
+    dispose: () => {
+      cancelIdleCallback(idle);
+      element.remove();
+    },
   };
 };
+
+const longestWait = 300;
 
 const createName = (id: Id): HTMLElement => {
   const name = document.createElement('div');
@@ -126,7 +147,8 @@ const fillGroup = (group: HTMLElement, box: SceneBox): void => {
     element.setAttribute('role', 'treeitem');
     element.setAttribute('tabindex', '-1');
     element.setAttribute('data-row', String(index));
-    element.setAttribute('aria-label', [row.name, row.type, row.keys].filter(Boolean).join(', '));
+    const { name, type, keys } = box.list.getTexts(index);
+    element.setAttribute('aria-label', [name, type, keys].filter(Boolean).join(', '));
     element.setAttribute('aria-level', String(row.depth + 2));
     if (row.isExpanded === undefined) element.removeAttribute('aria-expanded');
     else element.setAttribute('aria-expanded', String(row.isExpanded));

@@ -1,5 +1,6 @@
 import {
   boxBorder,
+  getKeyColumn,
   getRowAt,
   getRowsHeight,
   getRowTop,
@@ -11,6 +12,7 @@ import {
   rowsTop,
   toggleWidth,
 } from '../scene/boxGeometry.ts';
+import { hasError, isDimmed } from '../scene/fieldRows.ts';
 import { buttonSize, getShownButtons, scrollBarWidth } from '../scene/hitTest.ts';
 import type { SceneBox } from '../scene/sceneItems.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
@@ -134,7 +136,7 @@ const paintRowGrounds = ({ pen, theme, highlights }: Picture, box: SceneBox, { f
 };
 
 const paintRowTexts = ({ pen, theme, ruler }: Picture, box: SceneBox, { first, last, top }: RowRange): void => {
-  const { x, width, list } = box;
+  const { x, list } = box;
   const baseline = rowHeight / 2 + 4;
   const texts = getRowTexts(box, ruler);
 
@@ -144,9 +146,10 @@ const paintRowTexts = ({ pen, theme, ruler }: Picture, box: SceneBox, { first, l
     const text = texts(index);
     const row = list.rows[index];
     if (!row) continue;
-    if (row.hasError || row.isDimmed) pen.fillStyle = row.hasError ? theme.error : theme.secondary;
+    const isUnusual = isDimmed(row) || hasError(row);
+    if (isUnusual) pen.fillStyle = hasError(row) ? theme.error : theme.secondary;
     pen.fillText(text.name, x + text.nameStart, top(index) + baseline);
-    if (row.hasError || row.isDimmed) pen.fillStyle = theme.text;
+    if (isUnusual) pen.fillStyle = theme.text;
     if (row.isExpanded !== undefined) {
       const [left, middle] = [x + text.nameStart - toggleWidth + 4, top(index) + rowHeight / 2];
       pen.fillStyle = theme.icon;
@@ -164,10 +167,9 @@ const paintRowTexts = ({ pen, theme, ruler }: Picture, box: SceneBox, { first, l
   pen.font = theme.fonts.key;
   pen.fillStyle = theme.key;
   for (let index = first; index <= last; index += 1) {
-    const keys = list.rows[index]?.keys;
+    const { keys } = list.getTexts(index);
     if (keys) pen.fillText(keys, x + boxBorder + rowPadding, top(index) + baseline - 0.5);
   }
-  void width;
 };
 
 interface RowText {
@@ -192,12 +194,13 @@ const noText: RowText = { name: '', nameStart: 0, type: '', typeStart: 0 };
 const fitRowText = (box: SceneBox, index: number, ruler: TextRuler): RowText => {
   const row = box.list.rows[index];
   if (!row) return noText;
+  const { name, type } = box.list.getTexts(index);
   const right = box.width - boxBorder - rowPadding - (getScrollRange(box) > 0 ? scrollBarWidth : 0);
-  const nameStart = boxBorder + box.keyColumn + row.depth * rowIndent;
-  const typeStart = right - ruler.measure(row.type, 'type');
-  const room = typeStart - nameStart - (row.type ? rowPadding : 0);
+  const nameStart = boxBorder + getKeyColumn(box.list, ruler) + row.depth * rowIndent;
+  const typeStart = right - ruler.measure(type, 'type');
+  const room = typeStart - nameStart - (type ? rowPadding : 0);
 
-  return { name: ruler.cut(row.name, 'name', room), nameStart, type: row.type, typeStart };
+  return { name: ruler.cut(name, 'name', room), nameStart, type, typeStart };
 };
 
 const paintScrollBar = ({ pen, theme }: Picture, box: SceneBox, room: number): void => {

@@ -1,4 +1,4 @@
-import { getRowTop, headerHeight, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
+import { getKeyColumn, getRowTop, headerHeight, rowHeight, rowIndent, rowsTop } from '../scene/boxGeometry.ts';
 import type { SceneBox } from '../scene/sceneItems.ts';
 import type { Picture } from './pen.tsx';
 import { switchToScreenPixels } from './pen.tsx';
@@ -59,14 +59,15 @@ const paintBars = ({ pen, theme, view, pixelRatio, ruler, highlights }: Picture,
   const { box, left, top, width, height, header } = place;
   const scale = view.zoom * pixelRatio;
   const lit = highlights.rows.get(box.id);
+  const keyColumn = getKeyColumn(box.list, ruler);
   const thickness = Math.max(1, Math.round(rowHeight * scale * 0.35));
   for (const [index, row] of box.list.rows.entries()) {
     const y = Math.round((rowsTop + getRowTop(box.list, index) - box.scroll + rowHeight / 2) * scale);
     if (y < header + 1) continue;
     if (y + thickness >= height) break;
 
-    const start = Math.round((box.keyColumn + row.depth * 14) * scale);
-    const length = Math.min(width - start - 4, Math.round(ruler.measure(row.name, 'name') * scale));
+    const start = Math.round((keyColumn + row.depth * rowIndent) * scale);
+    const length = Math.min(width - start - 4, Math.round(ruler.measure(box.list.getTexts(index).name, 'name') * scale));
     pen.fillStyle = lit?.has(index) ? theme.accent : theme.scrollThumb;
     if (length > 0) pen.fillRect(left + start, top + y - (thickness >> 1), length, thickness);
   }

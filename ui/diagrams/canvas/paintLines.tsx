@@ -20,9 +20,10 @@ export const paintLines = (picture: Picture, request: LinesRequest): void => {
   const thread = groups.get('thread') ?? [];
   groups.delete('thread');
 
+  const usual = request.showsMarks ? theme.relationship : theme.farRelationship;
   for (const lines of groups.values()) {
     const [{ color, thickness }] = lines as [SceneLine];
-    paintGroup(picture, { ...request, lines }, { color: color ?? theme.relationship, width: thickness / 2 });
+    paintGroup(picture, { ...request, lines }, { color: color ?? usual, width: thickness / 2 });
   }
   paintGroup(picture, { ...request, lines: thread }, { color: theme.accent, width: 2 });
   if (request.showsNames) paintNames(picture, request.lines);

@@ -2,16 +2,15 @@ import type { Path } from '../geometry/line.ts';
 import type { Rectangle } from '../layout/record.ts';
 import { getRowTop, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
 import { anchorDistance, readableZoom } from '../scene/hitTest.ts';
-import type { SceneBox, SceneItem } from '../scene/sceneItems.ts';
+import type { SceneBox } from '../scene/sceneItems.ts';
 import { trace } from './paintLines.tsx';
 import { paintItems } from './paintScene.tsx';
 import { switchToCanvasUnits, type Picture } from './pen.tsx';
 
 /** What a gesture shows above the picture. */
 export interface OverlayContent {
-  readonly items?: readonly SceneItem[];
   /** The box under the pointer, with its row, shows what can be done there. */
-  readonly hover?: { readonly box: SceneBox; readonly row?: number; readonly showsButtons: boolean };
+  readonly hover?: { readonly box: SceneBox; readonly row: number | undefined } | undefined;
   readonly focus?: Rectangle;
   /** Where something would be dropped: an area, or a line between two rows. */
   readonly dropArea?: Rectangle;
@@ -25,9 +24,9 @@ export const isEmptyOverlay = (content: OverlayContent): boolean => Object.value
 export const paintOverlay = (picture: Picture, content: OverlayContent): void => {
   const { pen, view, theme } = picture;
   const pixel = 1 / view.zoom;
-  const { items, hover, focus, dropArea, dropLine, newLine, frame } = content;
-  if (hover?.showsButtons && view.zoom >= readableZoom) paintItems(picture, [hover.box], { activeBoxId: hover.box.id });
-  if (items) paintItems(picture, items);
+  const { hover, focus, dropArea, dropLine, newLine, frame } = content;
+  const isButtonless = hover && !picture.highlights.items.has(hover.box.id);
+  if (isButtonless && view.zoom >= readableZoom) paintItems(picture, [hover.box], { activeBoxId: hover.box.id });
   switchToCanvasUnits(picture);
   if (hover && view.zoom >= readableZoom) paintHover(picture, hover);
 

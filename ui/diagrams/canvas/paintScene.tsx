@@ -1,5 +1,5 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
-import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from '../scene/sceneItems.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem } from '../scene/sceneItems.ts';
 import { wrapText } from '../scene/wrapText.ts';
 import { readableZoom } from '../scene/hitTest.ts';
 import { getColorText } from '../scene/sceneBoxes.ts';
@@ -26,7 +26,7 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
   const isNear = view.zoom >= Math.max(steps.rows, settings.sketchyZoom ?? 0);
   const containers = items.filter((item) => item.kind === 'container');
   const lines = items.filter((item) => item.kind === 'line');
-  const boxes = items.filter((item) => item.kind === 'box');
+  const boxes = bringToFront(items.filter((item) => item.kind === 'box'), highlights.items);
   const annotations = items.filter((item) => item.kind === 'annotation');
   const isBehind = ({ look, symbol }: SceneAnnotation): boolean => symbol.type === 'rectangle' && look.layer === 'behind';
 
@@ -58,6 +58,12 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
   for (const annotation of annotations) {
     if (annotation.symbol.type !== 'rectangle') paintAnnotation(picture, annotation);
   }
+};
+
+/** A selected box lies above those that overlap it. */
+const bringToFront = (boxes: readonly SceneBox[], selected: ReadonlySet<string>): readonly SceneBox[] => {
+  const front = selected.size > 0 ? boxes.filter(({ id }) => selected.has(id)) : [];
+  return front.length > 0 ? [...boxes.filter(({ id }) => !selected.has(id)), ...front] : boxes;
 };
 
 const getBoxShades = (theme: Theme, { color, category }: SceneBox): Shades =>
@@ -104,14 +110,15 @@ const paintContainer = (picture: Picture, container: SceneContainer): void => {
   pen.fill();
   pen.stroke();
 
-  // Far away the name keeps a size that can be read, as long as the container has room for it.
+  // Far away the name keeps a size that can be read. Then it stands above the container, clear of the boxes.
   const share = Math.max(1, smallestText / 12 / view.zoom);
   if (share * 24 > height || share * 60 > width) return;
   pen.save();
-  pen.translate(x + 10 * share, y + 15 * share);
+  if (share > 2.5) pen.translate(x, y - 8 * share);
+  else pen.translate(x + 10 * share, y + 15 * share);
   pen.scale(share, share);
   paintIcon(pen, 'container', { x: 0, y: -8, size: 16, color: theme.icon });
-  pen.font = theme.fonts.name.replace(/^/, '600 ');
+  pen.font = `600 ${theme.fonts.name}`;
   pen.fillStyle = theme.secondary;
   pen.fillText(ruler.cut(title, 'title', width / share - 50), 22, 4);
   pen.restore();
@@ -165,5 +172,3 @@ const paintNote = ({ pen, theme, view, ruler, highlights }: Picture, annotation:
     pen.fillText(line, x + 10, y + 18 + index * noteLine);
   }
 };
-
-export const isLine = (item: SceneItem): item is SceneLine => item.kind === 'line';

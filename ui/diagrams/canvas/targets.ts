@@ -1,3 +1,4 @@
+import type { DiagramSelection } from '../scene/highlights.ts';
 import type { Hit } from '../scene/hitTest.ts';
 import type { SceneBox, SceneItem } from '../scene/sceneItems.ts';
 import type { DiagramTarget } from './actions.ts';
@@ -29,4 +30,12 @@ export const getItemTarget = (item: SceneItem): DiagramTarget => {
     case 'line':
       return { category: 'relationship', path: [item.id] };
   }
+};
+
+export const isSelected = ({ category, path }: DiagramTarget, selection: DiagramSelection): boolean => {
+  const [id = ''] = path;
+  if (category === 'field') return selection.fieldPath?.join() === path.join();
+  if (category === 'relationship') return selection.relationshipIds.includes(id);
+
+  return selection.itemIds.includes(id);
 };

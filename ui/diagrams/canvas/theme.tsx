@@ -9,6 +9,8 @@ export interface Theme {
   readonly secondary: string;
   readonly line: string;
   readonly relationship: string;
+  /** Of thousands of lines in a small picture, which would drown the boxes otherwise. */
+  readonly farRelationship: string;
   readonly accent: string;
   readonly accentBackground: string;
   readonly key: string;
@@ -49,6 +51,7 @@ export const readTheme = (host: HTMLElement): Theme => {
     secondary: resolve('var(--font-secondary-color)'),
     line: resolve('var(--line-color)'),
     relationship: resolve('var(--relationship-color)'),
+    farRelationship: mix('var(--relationship-color)', 40, 'var(--canvas-background-color)'),
     accent: resolve('var(--accent-color)'),
     accentBackground: resolve('var(--accent-background-color)'),
     key: resolve('var(--key-color)'),

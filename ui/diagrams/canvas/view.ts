@@ -71,3 +71,16 @@ const getShift = (start: number, length: number, room: number): number => {
   if (start < margin || length > room - 2 * margin) return Math.min(start - margin, 0) || Math.max(0, start - margin);
   return Math.max(0, start + length + margin - room);
 };
+
+const edgeWidth = 30;
+
+/** How far to move the view, in a frame, while something is held near the edge of the pane. */
+export const getPanAtEdge = ({ x, y }: Point, { width, height }: Size): Point => ({
+  x: getSpeed(x, width),
+  y: getSpeed(y, height),
+});
+
+const getSpeed = (place: number, room: number): number => {
+  const beyond = Math.min(0, place - edgeWidth) + Math.max(0, place + edgeWidth - room);
+  return Math.round(clamp(beyond / 2, -edgeWidth, edgeWidth));
+};

@@ -24,6 +24,7 @@ const route = (line: UIRelationship, others: readonly UIRelationship[] = []): st
 const box = end('box', 0, 0);
 const routes: readonly [string, UIRelationship, string][] = [
   ['meets half-way', connect('a', box, end('b', 300, 100)), '100,25 200,25 200,125 300,125'],
+  ['crosses beside its first box when others may stand between', connect('a', box, end('b', 900, 100)), '100,25 124,25 124,125 900,125'],
   ['mirrored', connect('a', end('b', 300, 100), box), '300,125 200,125 200,25 100,25'],
   ['runs straight where it can', connect('a', box, end('b', 300, 0)), '100,25 300,25'],
   ['goes down to a box below', connect('a', box, end('b', 10, 300)), '50,50 50,175 60,175 60,300'],

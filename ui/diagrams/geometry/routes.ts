@@ -53,7 +53,10 @@ const calcRoute = (line: Ends, usage: SideUsageMap, padding: number): Path => {
   return calcFarConnection(line, usage);
 };
 
-/** Out of one box, across half-way, into the facing side of the other. */
+/**
+ * Out of one box, across half-way, into the facing side of the other. Where other boxes may stand between the two, it
+ * crosses in the gap beside the first one instead: half-way it would hide behind them.
+ */
 export const calcFarConnection = (line: Ends, usage: SideUsageMap): Path => {
   const from = getAnchorPoint(line.start, usage, line.id);
   const to = getAnchorPoint(line.end, usage, line.id);
@@ -62,8 +65,17 @@ export const calcFarConnection = (line: Ends, usage: SideUsageMap): Path => {
     return from.x === to.x ? [from, to] : [from, { x: from.x, y }, { x: to.x, y }, to];
   }
 
-  const x = (from.x + to.x) / 2;
+  const x = Math.abs(to.x - from.x) > widestGap ? getGutter(line.start) : (from.x + to.x) / 2;
   return from.y === to.y ? [from, to] : [from, { x, y: from.y }, { x, y: to.y }, to];
+};
+
+/** A box fits between two that are further apart. */
+const widestGap = 300;
+
+/** Lines of different boxes in a column take turns, so that they don't run on top of each other. */
+const getGutter = ({ x, y, width, side }: RelationshipEnd): number => {
+  const distance = minSectionLength + 4 + (Math.abs(Math.round(y / 50)) % 5) * 5;
+  return side === 'left' ? x - distance : x + width + distance;
 };
 
 /**

@@ -1,5 +1,5 @@
 import type { Size } from '../layout/record.ts';
-import type { FieldRow, FieldRows } from './fieldRows.ts';
+import { hasError, isDimmed, type FieldRows } from './fieldRows.ts';
 import type { TextRuler } from './textRuler.ts';
 
 /** Lengths inside an entity's box, in canvas units. */
@@ -37,16 +37,24 @@ export const getScrollRange = ({ height, list }: { readonly height: number; read
   Math.max(0, getRowsHeight(list) - (height - headerHeight - 2 * boxBorder));
 
 /** The names of a box begin below each other, behind its widest key marks. */
-export const getKeyColumn = ({ rows }: FieldRows, ruler: TextRuler): number => {
-  let widest = 0;
-  for (const row of rows) {
-    if (!row.keys) continue;
-    const toggle = row.isExpanded === undefined ? 0 : toggleWidth - keyGap;
-    widest = Math.max(widest, ruler.measure(row.keys, 'key') + toggle);
-  }
+export const getKeyColumn = (list: FieldRows, ruler: TextRuler): number => {
+  const known = keyColumns.get(list);
+  if (known?.ruler === ruler) return known.width;
 
-  return widest === 0 ? smallestKeyColumn : Math.max(smallestKeyColumn, Math.ceil(rowPadding + widest + keyGap));
+  let widest = 0;
+  for (const [index, row] of list.rows.entries()) {
+    const { keys } = list.getTexts(index);
+    if (!keys) continue;
+    const toggle = row.isExpanded === undefined ? 0 : toggleWidth - keyGap;
+    widest = Math.max(widest, ruler.measure(keys, 'key') + toggle);
+  }
+  const width = widest === 0 ? smallestKeyColumn : Math.max(smallestKeyColumn, Math.ceil(rowPadding + widest + keyGap));
+  keyColumns.set(list, { ruler, width });
+
+  return width;
 };
+
+const keyColumns = new WeakMap<FieldRows, { readonly ruler: TextRuler; readonly width: number }>();
 
 export interface BoxContent {
   readonly list: FieldRows;
@@ -56,15 +64,15 @@ export interface BoxContent {
 /** The size in which a box shows all its rows and cuts no text. */
 export const calculateSize = ({ list, title }: BoxContent, ruler: TextRuler): Size => {
   const keyColumn = getKeyColumn(list, ruler);
-  const signs = list.rows.some(({ isDimmed, hasError }) => isDimmed || hasError) ? signWidth : 0;
-  const rowWidth = Math.max(0, ...measureRows(list.rows, ruler)) + keyColumn + 20 + signs;
+  const signs = list.rows.some((row) => isDimmed(row) || hasError(row)) ? signWidth : 0;
+  const rowWidth = Math.max(0, ...measureRows(list, ruler)) + keyColumn + 20 + signs;
   const titleWidth = ruler.measure(title, 'title') + titleRoom;
 
   return { width: Math.ceil(Math.max(rowWidth, titleWidth)), height: getRowsHeight(list) + headerHeight + 2 * boxBorder };
 };
 
-const measureRows = (rows: readonly FieldRow[], ruler: TextRuler): readonly number[] =>
-  rows.map(
-    ({ depth, name, type }) =>
-      depth * rowIndent + ruler.measure(name.replace(/ +/g, ' '), 'name') + rowPadding + ruler.measure(type, 'type'),
-  );
+const measureRows = (list: FieldRows, ruler: TextRuler): readonly number[] =>
+  list.rows.map(({ depth }, index) => {
+    const { name, type } = list.getTexts(index);
+    return depth * rowIndent + ruler.measure(name.replace(/ +/g, ' '), 'name') + rowPadding + ruler.measure(type, 'type');
+  });

@@ -10,13 +10,17 @@ export interface FieldRow {
   /** The ids from the entity down to the field. */
   readonly path: IdPath;
   readonly depth: number;
+  /** Missing where there is nothing to unfold. */
+  readonly isExpanded: boolean | undefined;
+  /** Its place among its siblings. */
+  readonly serialNumber: number;
+}
+
+export interface RowTexts {
   readonly name: string;
   readonly type: string;
+  /** The marks of the keys that the field is part of. */
   readonly keys: string;
-  /** Missing where there is nothing to unfold. */
-  readonly isExpanded?: boolean;
-  readonly isDimmed: boolean;
-  readonly hasError: boolean;
 }
 
 export interface FieldRows {
@@ -25,6 +29,8 @@ export interface FieldRows {
   readonly lastKeyRow: number;
   /** The row of each field in sight, by the field's id. */
   readonly indexes: ReadonlyMap<Id, number>;
+  /** Read when a row is first painted or measured: of a large diagram most rows never are. */
+  readonly getTexts: (index: number) => RowTexts;
 }
 
 /** How a model's fields read under its target. */
@@ -70,17 +76,7 @@ export const getExpandedList = (entity: Holder, { reader, relationships, collaps
       const isExpanded = children.length > 0 ? !collapsed.has(getRowKey(path)) : undefined;
       const depth = path.length - 2;
       indexes.set(field.id, rows.length);
-      rows.push({
-        field,
-        path,
-        depth,
-        name: reader.getName(field, serialNumber),
-        type: reader.getType(field, path),
-        keys: reader.getKeys({ field, path, entity, relationships }),
-        isDimmed: field.isActivated === false,
-        hasError: Object.values(field.error ?? {}).some(Boolean),
-        ...(isExpanded === undefined ? {} : { isExpanded }),
-      });
+      rows.push({ field, path, depth, isExpanded, serialNumber });
       if (isExpanded) addRows(children, path, field.ref ? [...definitions, field.ref] : definitions);
       // The line that closes the keys stands below everything that belongs to the last one.
       if (depth === 0 && reader.isPrimaryKey(field)) lastKeyRow = rows.length - 1;
@@ -88,8 +84,26 @@ export const getExpandedList = (entity: Holder, { reader, relationships, collaps
   };
   addRows(entity.properties ?? [], [entity.id], []);
 
-  return { rows, lastKeyRow, indexes };
+  const texts: RowTexts[] = [];
+  const getTexts = (index: number): RowTexts => {
+    const row = rows[index];
+    if (!row) return noTexts;
+
+    return (texts[index] ??= {
+      name: reader.getName(row.field, row.serialNumber),
+      type: reader.getType(row.field, row.path),
+      keys: reader.getKeys({ field: row.field, path: row.path, entity, relationships }),
+    });
+  };
+
+  return { rows, lastKeyRow, indexes, getTexts };
 };
+
+const noTexts: RowTexts = { name: '', type: '', keys: '' };
+
+export const isDimmed = ({ field }: FieldRow): boolean => field.isActivated === false;
+
+export const hasError = ({ field }: FieldRow): boolean => Object.values(field.error ?? {}).some(Boolean);
 
 /** The row of a field, or of the folded one that hides it. */
 export const findRow = ({ indexes }: FieldRows, fieldPath: IdPath): number | undefined => {

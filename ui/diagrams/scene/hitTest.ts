@@ -1,9 +1,10 @@
 import { getNearestSection, projectPointOnSegment } from '../geometry/dragLine.ts';
 import { getPointsDistance, getSections } from '../geometry/line.ts';
 import type { Point, Rectangle, Side } from '../layout/record.ts';
-import { boxBorder, getRowAt, getScrollRange, rowIndent, rowsTop, toggleWidth } from './boxGeometry.ts';
+import { boxBorder, getKeyColumn, getRowAt, getScrollRange, rowIndent, rowsTop, toggleWidth } from './boxGeometry.ts';
 import type { Grid } from './grid.ts';
-import type { SceneAnnotation, SceneBox, SceneContainer, SceneLine } from './sceneItems.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from './sceneItems.ts';
+import type { TextRuler } from './textRuler.ts';
 
 /** What is under the pointer. Tooltips, menus, gestures and drops all start from this answer. */
 export type Hit =
@@ -27,9 +28,14 @@ interface HitRequest {
   readonly grid: Grid;
   readonly point: Point;
   readonly zoom: number;
-  /** The box whose buttons and dots are shown: only there do they answer. */
-  readonly activeBoxId?: string;
+  readonly ruler: TextRuler;
+  /** Selected boxes lie above the others, and show their buttons. */
+  readonly selected?: ReadonlySet<string>;
+  /** The box that the pointer was on: it shows its buttons too, and the dots beside its rows. */
+  readonly hoveredId?: string | undefined;
 }
+
+const none: ReadonlySet<string> = new Set();
 
 /** Rows can be told apart from here on; before, a box is one thing. */
 export const readableZoom = 0.39;
@@ -39,21 +45,23 @@ const lineTolerance = 5;
 export const anchorDistance = 9;
 const anchorReach = 8;
 
-export const hitTest = ({ grid, point, zoom, activeBoxId }: HitRequest): Hit => {
+export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId }: HitRequest): Hit => {
   const reach = Math.max(lineTolerance / zoom, anchorDistance + anchorReach);
   const area = { x: point.x - reach, y: point.y - reach, width: 2 * reach, height: 2 * reach };
-  const items = grid.find(area).toReversed();
+  const found = grid.find(area).toReversed();
+  const isInFront = (item: SceneItem): boolean => item.kind === 'box' && selected.has(item.id);
+  const items = found.some(isInFront) ? [...found.filter(isInFront), ...found.filter((item) => !isInFront(item))] : found;
 
-  const active = items.find((item) => item.kind === 'box' && item.id === activeBoxId);
-  if (active?.kind === 'box' && zoom >= readableZoom) {
-    const anchor = findAnchor(active, point);
-    if (anchor) return { kind: 'box', item: active, part: anchor };
+  const hovered = items.find((item) => item.kind === 'box' && item.id === hoveredId);
+  if (hovered?.kind === 'box' && zoom >= readableZoom) {
+    const anchor = findAnchor(hovered, point);
+    if (anchor) return { kind: 'box', item: hovered, part: anchor };
   }
 
   for (const item of items) {
     switch (item.kind) {
       case 'box': {
-        const part = findPart(item, { point, zoom, isActive: item.id === activeBoxId });
+        const part = findPart(item, { point, zoom, ruler, isActive: item.id === hoveredId || selected.has(item.id) });
         if (part) return { kind: 'box', item, part };
         break;
       }
@@ -98,10 +106,11 @@ const findEdges = ({ x, y, width, height }: Rectangle, point: Point, tolerance: 
 interface PartRequest {
   readonly point: Point;
   readonly zoom: number;
+  readonly ruler: TextRuler;
   readonly isActive: boolean;
 }
 
-const findPart = (box: SceneBox, { point, zoom, isActive }: PartRequest): BoxPart | undefined => {
+const findPart = (box: SceneBox, { point, zoom, ruler, isActive }: PartRequest): BoxPart | undefined => {
   const edges = findEdges(box, point, zoom < readableZoom ? 0 : edgeTolerance / zoom);
   if (edges.length > 0 && zoom >= readableZoom) return { name: 'edge', edges };
   if (!contains(box, point)) return undefined;
@@ -114,16 +123,16 @@ const findPart = (box: SceneBox, { point, zoom, isActive }: PartRequest): BoxPar
   const row = getRowAt(box.list, point.y - box.y - rowsTop + box.scroll);
   if (row === undefined) return { name: 'body' };
 
-  return { name: isOnToggle(box, row, point) ? 'toggle' : 'row', row };
+  return { name: isOnToggle(box, row, { point, ruler }) ? 'toggle' : 'row', row };
 };
 
 export const scrollBarWidth = 8;
 
 /** The toggle stands before the name; the left part of the row, up to there, counts as the toggle too. */
-const isOnToggle = (box: SceneBox, index: number, point: Point): boolean => {
+const isOnToggle = (box: SceneBox, index: number, { point, ruler }: Pick<PartRequest, 'point' | 'ruler'>): boolean => {
   const row = box.list.rows[index];
   if (row?.isExpanded === undefined) return false;
-  const nameStart = box.x + boxBorder + box.keyColumn + row.depth * rowIndent;
+  const nameStart = box.x + boxBorder + getKeyColumn(box.list, ruler) + row.depth * rowIndent;
 
   return point.x < nameStart && point.x >= nameStart - toggleWidth - 2;
 };

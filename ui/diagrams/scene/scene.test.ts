@@ -60,31 +60,31 @@ test('a line runs from row to row, and to the folded row that hides its field', 
   const folded = { ...content, model: { ...content.model, relationships: [nested] }, collapsedNodes: ['orders.address'] };
 
   // 100 + the header's 31 + four rows above + the line below the keys + half a row.
-  expect(path(createScene(content, { ruler }))).toEqual([{ x: 500, y: 140 }, { x: 400, y: 140 }, { x: 400, y: 213 }, { x: 300, y: 213 }]);
-  expect(path(createScene(folded, { ruler }))).toMatchObject({ 3: { x: 300, y: 159 } });
+  expect(path(createScene(content))).toEqual([{ x: 500, y: 140 }, { x: 400, y: 140 }, { x: 400, y: 213 }, { x: 300, y: 213 }]);
+  expect(path(createScene(folded))).toMatchObject({ 3: { x: 300, y: 159 } });
 });
 
 test('an edit leaves the records of everything else as they are', () => {
-  const before = createScene(content, { ruler });
+  const before = createScene(content);
   const renamed = { ...customers, collectionName: 'people' };
-  const after = createScene({ ...content, model: { ...content.model, collections: [orders, renamed] } }, { ruler });
+  const after = createScene({ ...content, model: { ...content.model, collections: [orders, renamed] } });
 
   expect(after.boxes[0]).toBe(before.boxes[0]);
   expect(after.boxes[1]).toMatchObject({ title: 'people' });
-  expect(createScene(content, { ruler }).lines[0]).toEqual(before.lines[0]);
+  expect(createScene(content).lines[0]).toEqual(before.lines[0]);
 });
 
 test('a definition that refers to itself ends where it would begin again', () => {
   const node = field('next', { type: 'reference', ref: 'node' });
   const withNodes = { ...reader, getChildren: ({ ref }: Field) => (ref ? [node] : []) };
   const list: Entity = { id: 'orders', collectionName: 'list', properties: [node] };
-  const scene = createScene({ ...content, reader: withNodes, model: { collections: [list] } }, { ruler });
+  const scene = createScene({ ...content, reader: withNodes, model: { collections: [list] } });
 
   expect(scene.boxes[0]?.list.rows.map(({ depth, isExpanded }) => [depth, isExpanded])).toEqual([[0, true], [1, undefined]]);
 });
 
 test('a box is as high as its rows and as wide as its longest one', () => {
-  const list = createScene(content, { ruler }).boxes[0]!.list;
+  const list = createScene(content).boxes[0]!.list;
 
   expect(calculateSize({ list, title: 'orders' }, ruler)).toEqual({ width: 202, height: 123 });
   expect(calculateSize({ list: { ...list, rows: [], lastKeyRow: -1 }, title: '' }, ruler)).toEqual({ width: 121, height: 32 });
@@ -103,16 +103,16 @@ const places: readonly [string, number, number, object][] = [
   ['nothing', 400, 500, { kind: 'canvas' }],
 ];
 test.each(places)('finds %s', (_, x, y, expected) => {
-  const scene = createScene(content, { ruler });
+  const scene = createScene(content);
   const grid = createGrid();
   grid.update([...scene.lines, ...scene.boxes]);
 
-  expect(hitTest({ grid, point: { x, y }, zoom: 1, activeBoxId: 'orders' })).toMatchObject(expected);
+  expect(hitTest({ grid, point: { x, y }, zoom: 1, ruler, hoveredId: 'orders' })).toMatchObject(expected);
 });
 
 test('the grid forgets where an item was before it moved', () => {
   const grid = createGrid();
-  const [first] = createScene(content, { ruler }).boxes;
+  const [first] = createScene(content).boxes;
   grid.update([first!]);
   grid.update([{ ...first!, x: 5000 }]);
 

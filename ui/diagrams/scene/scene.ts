@@ -18,7 +18,6 @@ import { groupByEntity } from './relationshipsByEntity.ts';
 import { getColorText, getSceneBox, groupCollapsed } from './sceneBoxes.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from './sceneItems.ts';
 import { getSceneLines } from './sceneLines.ts';
-import type { TextRuler } from './textRuler.ts';
 
 /** One diagram of a model: its objects, and the boxes that the layout gives them on this diagram. */
 export interface DiagramContent {
@@ -54,17 +53,13 @@ export interface Scene {
 
 export const emptyScene: Scene = { containers: [], lines: [], boxes: [], annotations: [], boundaries: undefined };
 
-/** What the canvas adds to the content. */
-export interface SceneSettings {
-  readonly ruler: TextRuler;
-  /** How far the rows of boxes are scrolled. Nothing stores it. */
-  readonly scrolls?: ReadonlyMap<Id, number>;
-}
+/** How far the rows of boxes are scrolled: the canvas keeps it, nothing stores it. */
+type RowScrolls = ReadonlyMap<Id, number>;
 
-export const createScene = (content: DiagramContent, settings: SceneSettings): Scene => {
+export const createScene = (content: DiagramContent, scrolls: RowScrolls = new Map()): Scene => {
   const hidden = new Set(content.hiddenContainers);
   const { containers: members, isShown } = sortIntoContainers(content, hidden);
-  const boxes = createBoxes(content, settings).filter(isShown);
+  const boxes = createBoxes(content, scrolls).filter(isShown);
   const annotations = createAnnotations(content).filter(isShown);
   const containers = createContainers(content, members).filter(({ id }) => !hidden.has(id));
   const hideMasters = content.displayOptions?.['hideForeignMaster'] === true;
@@ -98,7 +93,7 @@ const sortIntoContainers = (content: DiagramContent, hidden: ReadonlySet<Id>): C
 const noKeys: readonly string[] = [];
 const noRelationships: readonly never[] = [];
 
-const createBoxes = (content: DiagramContent, { ruler, scrolls }: SceneSettings): readonly SceneBox[] => {
+const createBoxes = (content: DiagramContent, scrolls: RowScrolls): readonly SceneBox[] => {
   const { model, reader } = content;
   const collapsed = groupCollapsed(content.collapsedNodes);
   const relationships = groupByEntity(model.relationships);
@@ -121,8 +116,7 @@ const createBoxes = (content: DiagramContent, { ruler, scrolls }: SceneSettings)
         reader,
         relationships: relationships.get(box.id) ?? noRelationships,
         collapsed: collapsed.get(box.id) ?? noKeys,
-        scroll: scrolls?.get(box.id) ?? 0,
-        ruler,
+        scroll: scrolls.get(box.id) ?? 0,
       });
     }
 

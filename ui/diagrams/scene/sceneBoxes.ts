@@ -1,10 +1,9 @@
 import type { Id } from '../../../model/ids.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { ColorValue, ErdBox } from '../layout/record.ts';
-import { getKeyColumn, getScrollRange } from './boxGeometry.ts';
+import { getScrollRange } from './boxGeometry.ts';
 import { getExpandedList, type FieldReader, type FieldRows, type Holder } from './fieldRows.ts';
 import type { SceneBox } from './sceneItems.ts';
-import type { TextRuler } from './textRuler.ts';
 
 interface BoxRequest {
   readonly item: Holder;
@@ -16,7 +15,6 @@ interface BoxRequest {
   /** The folded rows of this entity. */
   readonly collapsed: readonly string[];
   readonly scroll: number;
-  readonly ruler: TextRuler;
 }
 
 const boxes = new WeakMap<Holder, { readonly request: BoxRequest; readonly result: SceneBox }>();
@@ -43,7 +41,6 @@ export const getSceneBox = (request: BoxRequest): SceneBox => {
     width,
     height,
     list,
-    keyColumn: getKeyColumn(list, request.ruler),
     scroll: Math.min(scroll, getScrollRange({ height, list })),
     ...(color ? { color } : {}),
     ...(typeof description === 'string' && description ? { description } : {}),
@@ -64,7 +61,7 @@ const getList = (request: BoxRequest): FieldRows => {
 };
 
 const isSameBox = (one: BoxRequest, other: BoxRequest): boolean =>
-  one.box === other.box && one.title === other.title && one.scroll === other.scroll && one.ruler === other.ruler && isSameList(one, other);
+  one.box === other.box && one.title === other.title && one.scroll === other.scroll && isSameList(one, other);
 
 const isSameList = (one: BoxRequest, other: BoxRequest): boolean =>
   one.reader === other.reader &&

@@ -19,8 +19,6 @@ export interface SceneBox extends Rectangle {
   /** As the person chose it; without one the box has the colour of its kind. */
   readonly color?: string;
   readonly list: FieldRows;
-  /** The room for key marks, before the names. */
-  readonly keyColumn: number;
   /** How far the rows are scrolled, when the box is too low for all of them. */
   readonly scroll: number;
   /** Stands in place of the rows of an entity that has none. */

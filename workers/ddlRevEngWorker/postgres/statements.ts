@@ -50,8 +50,10 @@ export class PostgresStatementParser extends PostgresParser {
     const statement = this.#tokens.beginStatement();
     this.buildParseTrees = [PostgresParser.CREATE, PostgresParser.ALTER].includes(this.#tokens.LA(1));
     const tree = this.#parseQuickly() ?? this.#parseCarefully(start);
+    const longestToKeep = this.buildParseTrees ? longestKeptTree : longestShape;
+    this.buildParseTrees = false;
     // A body with statements of its own goes on behind its first semicolon.
-    if (this.#tokens.index === start + shape.length && shape.length <= longestKnownShape) {
+    if (this.#tokens.index === start + shape.length && shape.length <= longestToKeep) {
       this.#known.set(shape, { statement, tree });
     }
     this.#onStatement(tree);
@@ -62,7 +64,7 @@ export class PostgresStatementParser extends PostgresParser {
   #shapeOfStatement(): string {
     const types: number[] = [];
     for (let index = this.#tokens.index; !this.#endsStatement(this.#tokens.typeAt(index)); index += 1) {
-      if (types.length > longestKnownShape) break;
+      if (types.length > longestShape) break;
       types.push(this.#tokens.typeAt(index));
     }
     return String.fromCharCode(...types);
@@ -73,7 +75,7 @@ export class PostgresStatementParser extends PostgresParser {
   }
 
   #parseQuickly(): StmtContext | undefined {
-    const context = this.context;
+    const script = this.context;
     this.errorHandler = this.#quickErrorHandler;
     this.interpreter.predictionMode = PredictionMode.SLL;
     try {
@@ -83,7 +85,9 @@ export class PostgresStatementParser extends PostgresParser {
     } catch (error) {
       if (!(error instanceof ParseCancellationException)) throw error;
     } finally {
-      this.context = context;
+      // The script's node keeps no statement: a dump's trees together would fill the memory.
+      this.context = script;
+      script?.children.splice(0);
       this.errorHandler = this.#carefulErrorHandler;
     }
     return undefined;
@@ -96,5 +100,6 @@ export class PostgresStatementParser extends PostgresParser {
   }
 }
 
-/** Longer statements are hardly ever repeated. */
-const longestKnownShape = 500;
+/** In tokens. Longer statements are hardly ever repeated, and long trees are dear to keep. */
+const longestShape = 1000;
+const longestKeptTree = 80;

@@ -1,0 +1,20 @@
+import type { ChannelName, RequestOf } from '../common/messages/channels.ts';
+import type { Handler, Peer } from '../common/messages/peer.ts';
+import { fileHandlers } from '../main/handlers/files.ts';
+import type { Host } from '../ui/host/host.ts';
+import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
+
+/** A window without a page that reads and writes real files. It keeps what else it was asked for. */
+export const createWindowWithFiles = (homeFolder: string): WindowStore & { readonly asked: readonly (readonly [string, unknown])[] } => {
+  const asked: (readonly [string, unknown])[] = [];
+  const main = {
+    request: async (channel: ChannelName, request: RequestOf<ChannelName>) => {
+      const handler = (fileHandlers as Partial<Record<string, Handler<ChannelName>>>)[channel];
+      if (handler) return handler(request, main);
+      asked.push([channel, request]);
+    },
+    push: (channel: ChannelName, payload: unknown) => void asked.push([channel, payload]),
+  } as unknown as Peer;
+  const start = { homeFolder, pathSeparator: '/', settings: {} };
+  return { asked, ...createWindowStore({ services: { host: { main, start } as unknown as Host }, isChecked: true }) };
+};

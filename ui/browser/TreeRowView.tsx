@@ -1,0 +1,103 @@
+import { memo, type ReactNode } from 'react';
+import { Icon, type IconName } from '../look/Icon.tsx';
+import type { DropPosition } from './dropRows.ts';
+import { splitAtMatches } from './searchExpression.ts';
+import { isDraggable } from './dropRows.ts';
+import type { RowCategory, TreeRow } from './treeRow.ts';
+import { rowHeight } from './useRowWindow.tsx';
+
+const icons: Readonly<Partial<Record<RowCategory, IconName>>> = {
+  model: 'layers',
+  diagramView: 'workflow',
+  bucket: 'database',
+  'undefined-bucket': 'database',
+  collection: 'table2',
+  nestedCollection: 'table2',
+  view: 'eye',
+  relationship: 'spline',
+  graphConnection: 'spline',
+  decorativeSymbol: 'stickyNote',
+};
+
+export interface TreeRowProps {
+  readonly row: TreeRow;
+  readonly index: number;
+  readonly name: string;
+  readonly keys: string;
+  readonly type: string;
+  /** What is wrong with the object, for who can't see the sign. */
+  readonly error: string;
+  readonly isSelected: boolean;
+  /** The keyboard is here, or comes here first. */
+  readonly isCurrent: boolean;
+  /** Nothing where there is nothing to open. */
+  readonly isExpanded: boolean | undefined;
+  readonly dropPosition: DropPosition | undefined;
+  /** What is searched, when it is searched in names. */
+  readonly expression: RegExp | undefined;
+  /** The editor of the name while it is being typed. */
+  readonly editor: ReactNode;
+}
+
+/** One row. What a person does with it, the tree around it hears (`data-index`). */
+export const TreeRowView = memo(function TreeRowView({
+  row,
+  index,
+  name,
+  keys,
+  type,
+  error,
+  isSelected,
+  isCurrent,
+  isExpanded,
+  dropPosition,
+  expression,
+  editor,
+}: TreeRowProps) {
+  const icon = row.item.type === 'rectangle' ? 'squareDashed' : icons[row.category];
+
+  return (
+    <div
+      className="tree-row"
+      role="treeitem"
+      title={name}
+      aria-level={row.lines.length + 1}
+      aria-expanded={isExpanded}
+      aria-selected={isSelected || undefined}
+      tabIndex={isCurrent ? 0 : -1}
+      draggable={isDraggable(row) && !editor}
+      data-index={index}
+      data-drop={dropPosition}
+      data-deactivated={row.item.isActivated === false || undefined}
+      style={{ top: index * rowHeight }}
+    >
+      {getLines(row.lines)}
+      <button type="button" className="tree-toggle" tabIndex={-1} aria-hidden aria-expanded={isExpanded} />
+      {icon && <Icon name={icon} />}
+      {editor || <span className="name">{highlight(name, expression)}</span>}
+      {row.count !== undefined && <span className="count">{row.count}</span>}
+      {keys && <span className="key">{keys}</span>}
+      {error && (
+        <span className="row-error" role="img" aria-label={error} title={error}>
+          <Icon name="circleX" className="icon error" />
+        </span>
+      )}
+      {type && <span className="type">{type}</span>}
+    </div>
+  );
+});
+
+const getLines = (lines: string): readonly ReactNode[] =>
+  [...lines].map((line, level) => {
+    const isLast = level === lines.length - 1;
+    const kind = line === '1' ? (isLast ? ' branch' : '') : isLast ? ' end' : ' none';
+    // The lines of a row never change places.
+    return <i key={level} className={`tree-line${kind}`} />;
+  });
+
+const highlight = (name: string, expression: RegExp | undefined): ReactNode =>
+  expression
+    ? splitAtMatches(name, expression).map(({ text, isMatch }, index) =>
+        isMatch ? <mark key={index}>{text}</mark> : <span key={index}>{text}</span>,
+      )
+    : name;

@@ -1,0 +1,43 @@
+import type { Thunk } from '../store/store.ts';
+import { getSelectedWords, isRowSelected } from './rowSelection.ts';
+import { getCollapsedKeys, getCollapsibleKeys } from './collapsing.ts';
+import { rowsCollapsed, rowsExpanded } from './navigationPane.ts';
+import { getAllRows, getCollapsedNodes } from './shownRows.ts';
+import { listRows } from './rowList.ts';
+import type { TreeRow } from './treeRow.ts';
+
+export const toggleNode = (key: string): Thunk =>
+  function toggleNodeAction(dispatch, getState) {
+    const isCollapsed = getCollapsedKeys(getCollapsedNodes(getState())).has(key);
+    dispatch(isCollapsed ? rowsExpanded(new Set([key])) : rowsCollapsed([key]));
+  };
+
+/** Shows everything below the selected rows. */
+export const expandAll: Thunk = function expandAllAction(dispatch, getState) {
+  const state = getState();
+  const rows = listRows(getAllRows(state));
+  const selected = getSelectedWords(state.selection);
+  const below = rows.flatMap((row, index) => (isRowSelected(row, selected) ? withBelow(rows, row, index) : []));
+
+  dispatch(rowsExpanded(new Set(below.map(({ key }) => key))));
+};
+
+const withBelow = (rows: readonly TreeRow[], { size }: TreeRow, index: number): readonly TreeRow[] =>
+  rows.slice(index, index + size + 1);
+
+/** Hides what is below the selected rows. */
+export const collapseAll: Thunk = function collapseAllAction(dispatch, getState) {
+  const state = getState();
+  const selected = getSelectedWords(state.selection);
+  const rows = listRows(getAllRows(state)).filter((row) => row.size > 0 && isRowSelected(row, selected));
+
+  dispatch(rowsCollapsed(rows.map(({ key }) => key)));
+};
+
+export const expandTree: Thunk = function expandTreeAction(dispatch, getState) {
+  dispatch(rowsExpanded(new Set(getCollapsedNodes(getState()))));
+};
+
+export const collapseTree: Thunk = function collapseTreeAction(dispatch, getState) {
+  dispatch(rowsCollapsed(getCollapsibleKeys(getAllRows(getState()))));
+};

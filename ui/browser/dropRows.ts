@@ -1,0 +1,120 @@
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import type { Model } from '../../model/model.ts';
+import { isComplexType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { canHaveType } from '../../modelling/fieldTypes/nesting.ts';
+import { beginsWith } from '../../modelling/itemPaths.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../modelling/owners.ts';
+import { changeContainer } from '../editing/containers/changeContainer.ts';
+import { cutPasteDroppedFields, type DroppedFields } from '../editing/fields/moveFields.ts';
+import { copyPasteDroppedFields } from '../editing/fields/pasteFields.ts';
+import { isSamePath } from '../editing/selection/selectObjects.ts';
+import type { SelectedItem } from '../editing/selection/selection.ts';
+import type { WindowState } from '../store/state.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+import { rowsDragged } from './navigationPane.ts';
+import { noContainerId, type TreeRow } from './treeRow.ts';
+
+export type DropPosition = 'top' | 'inside' | 'bottom';
+
+export interface RowDrop {
+  readonly row: TreeRow;
+  readonly isOpen: boolean;
+  /** How far down in the row the pointer is, from 0 to 1. */
+  readonly height: number;
+}
+
+/** Where what is dragged would go, and how the row shows it. */
+export type DropPlace = { readonly position: DropPosition } & (
+  | { readonly kind: 'container'; readonly ids: readonly Id[]; readonly bucketId: Id | undefined }
+  | ({ readonly kind: 'fields' } & DroppedFields)
+);
+
+const movedObjects: ReadonlySet<ItemCategory> = new Set(['collection', 'nestedCollection', 'view', 'decorativeSymbol']);
+const movedFields: ReadonlySet<ItemCategory> = new Set(['field', 'patternField', 'referenceRoot']);
+
+/** Of a definition that a reference shows, only the definition itself can move its fields. */
+export const isDraggable = ({ selection }: TreeRow): boolean =>
+  selection !== undefined && (movedObjects.has(selection.category) || movedFields.has(selection.category));
+
+/** Nothing where it can't be dropped. */
+export const findDropPlace = (state: WindowState, drop: RowDrop): DropPlace | undefined => {
+  const { draggedItems } = state.navigationPane;
+  if (draggedItems.length === 0) return undefined;
+  if (draggedItems.every(({ category }) => movedFields.has(category))) return findFieldPlace(state, draggedItems, drop);
+
+  return draggedItems.every(({ category }) => movedObjects.has(category)) ? findContainer(state, draggedItems, drop) : undefined;
+};
+
+const findContainer = ({ mainModel }: WindowState, items: readonly SelectedItem[], { row }: RowDrop): DropPlace | undefined => {
+  const bucketId = getContainerOf(mainModel, row);
+  const ids = items.flatMap(({ path: [id] }) => id ?? []);
+  const isMoved = ids.some((id) => findBucketId(mainModel, id) !== bucketId);
+
+  return bucketId === undefined || !isMoved
+    ? undefined
+    : { kind: 'container', position: 'inside', ids, bucketId: bucketId === noContainerId ? undefined : bucketId };
+};
+
+/** A container's headings begin with its id, and what lies in it names it. */
+const getContainerOf = (model: Model, { path: [id = ''], selection }: TreeRow): Id | undefined => {
+  if (id === noContainerId || indexById(model.buckets).has(id)) return id;
+
+  return selection && movedObjects.has(selection.category) ? findBucketId(model, id) : undefined;
+};
+
+const findBucketId = ({ collections, views, decorativeSymbols }: Model, id: Id): Id =>
+  indexById(collections).get(id)?.bucketId ||
+  indexById(views).get(id)?.bucketId ||
+  indexById(decorativeSymbols).get(id)?.bucketId ||
+  noContainerId;
+
+const findFieldPlace = (state: WindowState, items: readonly SelectedItem[], { row, isOpen, height }: RowDrop): DropPlace | undefined => {
+  const { selection, place } = row;
+  if (!selection) return undefined;
+
+  const { mainModel: model } = state;
+  const paths = items.map(({ path }) => getReferenceRootPath(model, path));
+  const canTake = (targetPath: IdPath): boolean => canTakeFields(state, paths, targetPath);
+  const inside: DropPlace = { kind: 'fields', position: 'inside', paths, targetPath: selection.path };
+  if (place === undefined) return holdsFields.has(selection.category) && canTake(selection.path) ? inside : undefined;
+  if (!movedFields.has(selection.category)) return undefined;
+
+  const ownPath = getReferenceRootPath(model, selection.path);
+  const isHolder = row.category === 'field' && isComplexType(getTarget(state), typeOf(row.item)) && canTake(ownPath);
+  // Below an open row come its children, not its next sibling.
+  if (isHolder && height > 0.25 && (height < 0.75 || isOpen)) return { ...inside, ...(isOpen && { targetIndex: 0 }) };
+
+  const targetPath = ownPath.slice(0, -1);
+  const isAbove = height < 0.5;
+  return canTake(targetPath)
+    ? { kind: 'fields', position: isAbove ? 'top' : 'bottom', paths, targetPath, targetIndex: isAbove ? place : place + 1 }
+    : undefined;
+};
+
+const holdsFields: ReadonlySet<ItemCategory> = new Set(['collection', 'nestedCollection', 'graphConnection', 'definitions']);
+
+const canTakeFields = (state: WindowState, paths: readonly IdPath[], targetPath: IdPath): boolean => {
+  const { mainModel: model } = state;
+  const target = getTarget(state);
+
+  return paths.every(
+    (path) =>
+      !beginsWith(targetPath, path) &&
+      // Among its siblings a field may always move.
+      (isSamePath(path.slice(0, -1), targetPath) ||
+        canHaveType({ target, model, path: targetPath, type: typeOf(getItemByPath(model, path)) })),
+  );
+};
+
+/** Puts what is dragged where it was let go. */
+export const dropRows = (drop: RowDrop, isCopy: boolean): Thunk =>
+  function dropRowsAction(dispatch, getState) {
+    const place = findDropPlace(getState(), drop);
+    dispatch(rowsDragged([]));
+    if (place?.kind === 'container') dispatch(changeContainer(place));
+    if (place?.kind === 'fields') dispatch((isCopy ? copyPasteDroppedFields : cutPasteDroppedFields)(place));
+  };

@@ -1,0 +1,72 @@
+import { getRowAt, type RowList } from './rowList.ts';
+import { getDepth } from './treeRow.ts';
+
+/** What a key does in the tree: it goes to another row, or opens and closes the present one. */
+export type KeyMove = { readonly kind: 'go'; readonly index: number } | { readonly kind: 'toggle' };
+
+export interface KeyPlace {
+  readonly rows: RowList;
+  readonly index: number;
+  readonly isCollapsed: (key: string) => boolean;
+  /** How many rows are in sight. */
+  readonly pageSize: number;
+}
+
+/** Nothing for a key that means nothing here. */
+export const getKeyMove = (key: string, { rows, index, isCollapsed, pageSize }: KeyPlace): KeyMove | undefined => {
+  const row = getRowAt(rows, index);
+  const isOpen = row !== undefined && row.size > 0 && !isCollapsed(row.key);
+  const go = (to: number): KeyMove => ({ kind: 'go', index: Math.max(0, Math.min(rows.length - 1, to)) });
+
+  switch (key) {
+    case 'ArrowDown':
+      return go(index + 1);
+    case 'ArrowUp':
+      return go(index - 1);
+    case 'PageDown':
+      return go(index + pageSize);
+    case 'PageUp':
+      return go(index - pageSize);
+    case 'Home':
+      return go(0);
+    case 'End':
+      return go(rows.length - 1);
+    case 'ArrowRight':
+      if (!row || row.size === 0) return undefined;
+      return isOpen ? go(index + 1) : { kind: 'toggle' };
+    case 'ArrowLeft':
+      return isOpen ? { kind: 'toggle' } : go(findParent(rows, index));
+    default:
+      return undefined;
+  }
+};
+
+const findParent = (rows: RowList, index: number): number => {
+  const row = getRowAt(rows, index);
+  let above = index - 1;
+  for (let other = getRowAt(rows, above); row && other && getDepth(other) >= getDepth(row); other = getRowAt(rows, above)) {
+    above -= 1;
+  }
+  return above;
+};
+
+/**
+ * The next row whose name begins with what was typed, from the present one on and then from the top. While one letter is
+ * typed again and again, it goes from one such row to the next.
+ */
+export const findTypedRow = (
+  length: number,
+  index: number,
+  typed: string,
+  getName: (index: number) => string,
+): number | undefined => {
+  const letters = new Set(typed.toLowerCase());
+  const beginning = letters.size === 1 ? [...letters].join('') : typed.toLowerCase();
+  const first = letters.size === 1 ? 1 : 0;
+
+  for (let distance = first; distance < length + first; distance += 1) {
+    const candidate = (index + distance) % length;
+    if (getName(candidate).toLowerCase().startsWith(beginning)) return candidate;
+  }
+  return undefined;
+};

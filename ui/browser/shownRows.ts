@@ -1,0 +1,78 @@
+import type { OptionsState } from '../store/options.ts';
+import type { WindowState } from '../store/state.ts';
+import { getTarget } from '../store/targets.ts';
+import { rememberLast } from '../diagrams/layout/rememberLast.ts';
+import { getShownDiagram } from '../editing/tabs/openTabs.ts';
+import { collapseData } from './collapsing.ts';
+import { getModelRows } from './modelTree.ts';
+import type { RowList } from './rowList.ts';
+import { getCollapsingList } from './navigationPane.ts';
+import type { RowReader } from './rowTexts.ts';
+import { searchData, type Findings } from './search.ts';
+
+/** The options of the general page that change what the rows show. */
+interface BrowserOptions {
+  readonly enableAbbreviationMode?: boolean;
+  readonly sortPrimaryKeysToTop?: boolean;
+}
+
+const getGeneralOptions = ({ options }: WindowState): OptionsState['general'] & BrowserOptions => options.general;
+
+/** Every row of the open model, hidden or not. While a diagram view is in front, only what it shows. */
+export const getAllRows = (state: WindowState): RowList => {
+  const { mainModel, navigationPane, options } = state;
+
+  return growModel(
+    getTarget(state),
+    mainModel,
+    getShownDiagram(state).diagramId,
+    navigationPane.isSorted,
+    options.namingConvention.displayName,
+    getGeneralOptions(state).sortPrimaryKeysToTop,
+  );
+};
+
+type Request = Parameters<typeof getModelRows>[0];
+
+const growModel = rememberLast(
+  (
+    target: Request['target'],
+    model: Request['model'],
+    diagramId: Request['diagramId'],
+    isSorted: boolean,
+    displayName: NonNullable<Request['displayName']>,
+    sortPrimaryKeysToTop: boolean | undefined,
+  ) => getModelRows({ target, model, diagramId, isSorted, displayName, sortPrimaryKeysToTop: sortPrimaryKeysToTop === true }),
+);
+
+export const getRowReader = (state: WindowState): RowReader =>
+  createReader(
+    getTarget(state),
+    state.mainModel,
+    state.options.namingConvention.displayName,
+    getGeneralOptions(state).enableAbbreviationMode === true,
+  );
+
+const createReader = rememberLast(
+  (
+    target: RowReader['target'],
+    model: RowReader['model'],
+    displayName: RowReader['displayName'],
+    enableAbbreviationMode: boolean,
+  ): RowReader => ({ target, model, displayName, enableAbbreviationMode }),
+);
+
+/** What the search found; nothing while there is none. */
+export const getFindings = (state: WindowState): Findings | undefined =>
+  search(getAllRows(state), getRowReader(state), state.navigationPane.search);
+
+const search = rememberLast(searchData);
+
+/** The rows that a person can scroll to: those that were found, or those that aren't below a collapsed one. */
+export const getShownRows = (state: WindowState): RowList =>
+  collapse(getFindings(state)?.rows ?? getAllRows(state), getCollapsedNodes(state));
+
+export const getCollapsedNodes = ({ navigationPane }: Pick<WindowState, 'navigationPane'>): readonly string[] =>
+  navigationPane[getCollapsingList(navigationPane)];
+
+const collapse = rememberLast(collapseData);

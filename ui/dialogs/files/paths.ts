@@ -1,0 +1,54 @@
+export type Separator = '/' | '\\';
+
+/** The last name of a path: of a file as well as of a folder. */
+export const getFileName = (path: string): string => path.split(/[/\\]/).findLast((name) => name !== '') ?? path;
+
+/** Nothing above a disk, a shared computer or the root. */
+export const getParentFolder = (path: string, separator: Separator): string | undefined => {
+  const whole = withoutEnd(path, separator);
+  const end = whole.lastIndexOf(separator);
+  if (whole === '' || end < 0 || (separator === '\\' && /^\\\\[^\\]*$/.test(whole))) return undefined;
+  const parent = whole.slice(0, end);
+  return parent === '' || /^[A-Za-z]:$/.test(parent) ? `${parent}${separator}` : parent;
+};
+
+export const joinPath = (folder: string, name: string, separator: Separator): string =>
+  `${withoutEnd(folder, separator)}${separator}${name}`;
+
+export interface FolderStep {
+  readonly name: string;
+  readonly path: string;
+}
+
+/** Every folder on the way to this one, and itself last. */
+export const getFolderTrail = (folder: string): readonly FolderStep[] => {
+  const separator = folder.includes('\\') ? '\\' : '/';
+  const parent = getParentFolder(folder, separator);
+  const step = { name: getFileName(folder), path: folder };
+  return parent === undefined || parent === folder ? [step] : [...getFolderTrail(parent), step];
+};
+
+/** What a person typed, as a path: whole, from the own folder on, or from the folder that is shown. */
+export const resolveTyped = ({ text, folder, homeFolder, separator }: {
+  readonly text: string;
+  readonly folder: string;
+  readonly homeFolder: string;
+  readonly separator: Separator;
+}): string => {
+  if (text === '~') return homeFolder;
+  if (/^~[/\\]/.test(text)) return joinPath(homeFolder, text.slice(2), separator);
+  const isWhole = separator === '/' ? text.startsWith('/') : /^([A-Za-z]:)?[/\\]/.test(text);
+  return isWhole ? text : joinPath(folder, text, separator);
+};
+
+/** A path from the own folder on, as people write it: "~/models/shop.json". */
+export const shortenHome = (path: string, homeFolder: string): string =>
+  path === homeFolder || path.startsWith(`${homeFolder}/`) || path.startsWith(`${homeFolder}\\`)
+    ? `~${path.slice(homeFolder.length)}`
+    : path;
+
+/** A name without any extension gets the usual one. What starts with a dot has none. */
+export const addExtension = (path: string, extension: string | undefined): string =>
+  !extension || getFileName(path).lastIndexOf('.') > 0 ? path : `${path}.${extension}`;
+
+const withoutEnd = (path: string, separator: Separator): string => (path.endsWith(separator) ? path.slice(0, -1) : path);

@@ -1,0 +1,115 @@
+import type { Id } from '../../model/ids.ts';
+import { changeLayout } from '../store/layout.ts';
+import type { Thunk } from '../store/store.ts';
+import { changeContainer } from './containers/changeContainer.ts';
+import { changeContainerKey } from './containers/containerKeys.ts';
+import { changeBoxSetting } from './diagramViews/boxSettings.ts';
+import { changeCollectionProperty, changeTypeOfCollection } from './entities/changeCollection.ts';
+import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } from './fields/fieldNames.ts';
+import { changeItemProperty, type PropertyChange } from './items/changeItemProperty.ts';
+import { coupleItemNames, coupleModelNames, renameItem, renameModel, type ListedCategory } from './names/renameItem.ts';
+import { setchildCollectionOfRelationship, setparentCollectionOfRelationship } from './relationships/ends.ts';
+import { changeRelationshipTechnicalName, coupleRelationshipNames, renameRelationship } from './relationships/names.ts';
+import { setTypeOfRelationship } from './relationships/relationshipType.ts';
+import type { SelectedItem } from './selection/selection.ts';
+
+/** An edit in the properties pane. */
+export interface ChangeRequest extends PropertyChange {
+  readonly selected: SelectedItem;
+  /** The diagram view whose settings the pane shows. */
+  readonly diagramId?: Id | undefined;
+}
+
+type ChangeAction = (request: ChangeRequest) => Thunk<unknown>;
+
+/**
+ * What a descriptor's `changeAction` or `onCoupleAction` does. Most properties are just set, in every kind of item; the
+ * table has those whose change reaches further.
+ */
+export const getChangeAction = (name: string): ChangeAction =>
+  (Object.hasOwn(changeActions, name) ? changeActions[name] : undefined) ?? changeItemProperty;
+
+const idOf = ({ selected: { path } }: ChangeRequest): Id => path[0] ?? '';
+const textOf = ({ value }: ChangeRequest): string => (typeof value === 'string' ? value : '');
+
+const rename =
+  (category: ListedCategory): ChangeAction =>
+  (request) =>
+    renameItem({ category, id: idOf(request), fieldKeyword: request.fieldKeyword, value: textOf(request) });
+
+const couple =
+  (category: ListedCategory): ChangeAction =>
+  (request) =>
+    coupleItemNames({ category, id: idOf(request), follower: textOf(request) });
+
+const moveToContainer: ChangeAction = (request) =>
+  changeContainer({ ids: [idOf(request)], bucketId: textOf(request) || undefined });
+
+const changeKey: ChangeAction = (request) =>
+  changeContainerKey({ bucketId: idOf(request), fieldKeyword: request.fieldKeyword, value: textOf(request) });
+
+const changeLook: ChangeAction = (request) =>
+  changeBoxSetting({ id: idOf(request), fieldKeyword: request.fieldKeyword, value: request.value, diagramId: request.diagramId });
+
+const ofField =
+  (action: (change: { readonly path: SelectedItem['path']; readonly value: string }) => Thunk): ChangeAction =>
+  (request) =>
+    action({ path: request.selected.path, value: textOf(request) });
+
+const ofRelationship =
+  (action: (change: { readonly relationshipId: Id; readonly value: string }) => Thunk): ChangeAction =>
+  (request) =>
+    action({ relationshipId: idOf(request), value: textOf(request) });
+
+const changeActions: Readonly<Record<string, ChangeAction>> = {
+  changeCollectionBusinessName: rename('collection'),
+  changeCollectionTechnicalName: rename('collection'),
+  changeNameOfCollection: rename('collection'),
+  renameCollection: rename('collection'),
+  onCoupleCollectionBusinessName: couple('collection'),
+  onCoupleCollectionTechnicalName: couple('collection'),
+  changeCollectionBucketIdAndRecalculatePosition: moveToContainer,
+  changeCollectionProperty,
+  changeTypeOfCollection: (request) => changeTypeOfCollection({ id: idOf(request), type: textOf(request) }),
+  changeCollectionOption: changeLook,
+
+  changeBucketProperty: (request) => (request.fieldKeyword === 'keyName' ? changeKey(request) : changeItemProperty(request)),
+  renameContainerKey: changeKey,
+  changeContainerKeyType: changeKey,
+  changeBucketBusinessName: rename('bucket'),
+  changeBucketTechnicalName: rename('bucket'),
+  renameBucket: rename('bucket'),
+  onCoupleBucketBusinessName: couple('bucket'),
+  onCoupleBucketTechnicalName: couple('bucket'),
+
+  changeViewBusinessName: rename('view'),
+  changeViewTechnicalName: rename('view'),
+  onCoupleViewBusinessName: couple('view'),
+  onCoupleViewTechnicalName: couple('view'),
+  changeViewPropertyAndRefreshBucketPosition: moveToContainer,
+
+  changeFieldBusinessName: ofField(changeFieldBusinessName),
+  changeFieldTechnicalName: ofField(changeFieldTechnicalName),
+  renameField: ofField(changeFieldBusinessName),
+  onCoupleBusinessName: ofField(coupleFieldNames),
+  onCoupleTechnicalName: ofField(coupleFieldNames),
+
+  renameRelationship: ofRelationship(renameRelationship),
+  changeRelationshipTechnicalName: ofRelationship(changeRelationshipTechnicalName),
+  onCoupleRelationshipBusinessName: ofRelationship(coupleRelationshipNames),
+  onCoupleRelationshipTechnicalName: ofRelationship(coupleRelationshipNames),
+  setTypeOfRelationship: ofRelationship(setTypeOfRelationship),
+  setparentCollectionOfRelationship: ofRelationship(setparentCollectionOfRelationship),
+  setchildCollectionOfRelationship: ofRelationship(setchildCollectionOfRelationship),
+
+  changeDecorativeSymbolRelatedContainer: moveToContainer,
+  changeDecorativeSymbolUiProperty: changeLook,
+  changeDecorativeSymbolColorByPropertiesPane: changeLook,
+  changeModelProperty: (request) =>
+    request.fieldKeyword === 'modelName' || request.fieldKeyword === 'code'
+      ? renameModel({ fieldKeyword: request.fieldKeyword, value: textOf(request) })
+      : changeItemProperty(request),
+  onCoupleModelBusinessName: (request) => coupleModelNames(textOf(request)),
+  onCoupleModelTechnicalName: (request) => coupleModelNames(textOf(request)),
+  changeModelColorOption: ({ value }) => changeLayout((layout) => ({ ...layout, erdBackgroundColor: value as object })),
+};

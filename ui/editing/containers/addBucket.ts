@@ -1,0 +1,81 @@
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import { getNewGuid, type Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Values } from '../../../modelling/items/defaults.ts';
+import { getBucket } from '../../../modelling/items/newEntities.ts';
+import { createNewBucketsDiagramSettings } from '../../diagrams/layout/boxes.ts';
+import { getDbLevelEntities, getEntityRelativePosition } from '../../diagrams/layout/putPosition.ts';
+import type { Point } from '../../diagrams/layout/record.ts';
+import { changeLayout } from '../../store/layout.ts';
+import { containersAdded, diagramViewReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { getView } from '../diagramViews/sight.ts';
+import { addCollection } from '../entities/addCollection.ts';
+import { applyNamingOptions } from '../names/coupledNames.ts';
+import { checkNamesOf } from '../names/renameItem.ts';
+import { setSelectedObject } from '../selection/selectObjects.ts';
+import { getShownDiagram } from '../tabs/openTabs.ts';
+
+export interface NewContainer {
+  readonly id?: Id;
+  /** Properties that it begins with. */
+  readonly data?: Values;
+  /** The container that it is inserted in front of. */
+  readonly insertSiblingId?: Id | undefined;
+  readonly position?: Point | undefined;
+  /** The diagram view that it is added in. */
+  readonly diagramId?: Id | undefined;
+}
+
+/** Adds a container with as many entities as the person wants new ones to have, and selects it to be named. */
+export const addBucket = ({ id: givenId, data, insertSiblingId, position, diagramId }: NewContainer = {}): Thunk<Id> =>
+  function addBucketAction(dispatch, getState) {
+    const id = givenId ?? getNewGuid();
+    const { buckets = [] } = getState().mainModel;
+    const { general, namingConvention } = getState().options;
+    const target = getTarget(getState());
+
+    const created = getBucket({ target, id, siblings: buckets, ...(data && { data }) });
+    const isUncoupled = checkFeature(target, 'disableNamingConvention.containerLevel');
+    const container = isUncoupled ? created : applyNamingOptions(created, 'name', namingConvention);
+    const index = buckets.findIndex((each) => each.id === insertSiblingId);
+    dispatch(containersAdded({ items: [container], ...(index >= 0 && { index }) }));
+    dispatch(checkNamesOf('bucket', [id]));
+    dispatch(addContainerBox({ id, position, diagramId }));
+
+    for (let count = 0; count < general.defaultEntityCountWhenCreateContainer; count += 1) {
+      dispatch(addCollection({ bucketId: id, diagramId }));
+    }
+    dispatch(setSelectedObject({ category: 'bucket', path: [id], focusNameField: true }));
+    return id;
+  };
+
+/** What a person means by "new container": on the diagram in front. */
+export const addBucketFromUi = (container: Pick<NewContainer, 'data' | 'position'> = {}): Thunk<Id> =>
+  function addBucketFromUiAction(dispatch, getState) {
+    const { diagramId } = getShownDiagram(getState());
+    return dispatch(addBucket({ ...container, diagramId }));
+  };
+
+/** An empty container needs a place of its own. Once it has members, it stands around them. */
+const addContainerBox = ({ id, position, diagramId }: Pick<NewContainer, 'position' | 'diagramId'> & { readonly id: Id }): Thunk =>
+  function addContainerBoxAction(dispatch, getState) {
+    const { mainModel, layout, sight } = getState();
+    const findPlace = (shownId?: Id): Point => {
+      const view = getView(sight, shownId);
+      const holder = getDbLevelEntities({ layout, ...(shownId && { diagramId: shownId }) });
+      const request = { holder, measures: erdConfig, category: 'bucket', viewPosition: view, zoom: view.zoom } as const;
+      return getEntityRelativePosition(request) ?? { x: erdConfig.padding, y: erdConfig.padding };
+    };
+    const { width, height } = erdConfig.container;
+    const place = position && !diagramId ? position : findPlace();
+    dispatch(changeLayout((now) => ({ ...now, buckets: [...now.buckets, { id, ...place, width, height }] })));
+
+    const view = indexById(mainModel.diagramViews).get(diagramId ?? '');
+    if (!view) return;
+    const box = { id, ...(position ?? findPlace(view.id)) };
+    dispatch(diagramViewReplaced({ ...view, buckets: [...(view.buckets ?? []), id] }));
+    dispatch(changeLayout((now) => createNewBucketsDiagramSettings(now, [box], view.id)));
+  };

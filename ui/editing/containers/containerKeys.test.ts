@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import type { ContainerLevelKey } from '../../../config/descriptors/levelConfig.ts';
+import { getChangeAction } from '../changeActions.ts';
+import { createShopStore } from '../exampleShop.ts';
+import { targetsChanged } from '../../store/targets.ts';
+
+const key: ContainerLevelKey = {
+  labelName: 'Key',
+  fieldName: 'Name',
+  fieldKeyword: 'partition',
+  fieldType: 'text',
+  typeName: 'Type',
+  typeOptions: ['string', 'numeric'],
+};
+const target = {
+  ...mongoDbTarget,
+  bucketLevelConfigJSON: [{ tabName: 'Details', structure: [], containerLevelKeys: [key] }],
+};
+
+test('a key of a container is a field of each of its entities', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(targetsChanged(new Map([['MONGODB', target]])));
+  const change = (changeAction: string, fieldKeyword: string, value: string) =>
+    dispatch(getChangeAction(changeAction)({ selected: { category: 'bucket', path: ['sales'] }, fieldKeyword, value }));
+  const keyFields = () =>
+    getState().mainModel.collections?.map(({ properties }) => properties?.filter(({ containerLevelKey }) => containerLevelKey));
+
+  change('changeContainerKeyType', 'partitionType', 'string');
+  expect(keyFields()).toEqual([[], []]);
+
+  change('renameContainerKey', 'partitionName', 'region');
+  const field = { name: 'region', type: 'string', partition: true, required: true };
+  expect(keyFields()).toMatchObject([[field], [field]]);
+
+  change('changeContainerKeyType', 'partitionType', 'numeric');
+  change('renameContainerKey', 'partitionName', 'zone');
+  expect(keyFields()).toMatchObject([[{ name: 'zone', type: 'numeric' }], [{ name: 'zone', type: 'numeric' }]]);
+
+  change('renameContainerKey', 'partitionName', '');
+  expect(keyFields()).toEqual([[], []]);
+  expect(getState().mainModel.buckets?.[0]).toMatchObject({ partitionName: '', partitionType: 'numeric' });
+});

@@ -1,0 +1,60 @@
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { ItemCategory } from '../../../model/itemKinds.ts';
+import { createNewCollectionERDSettings, type NewBox } from '../../diagrams/layout/boxes.ts';
+import { calcCollectionPutPosition, getDbLevelEntities, getEntityRelativePosition } from '../../diagrams/layout/putPosition.ts';
+import type { ErdLayout, Point } from '../../diagrams/layout/record.ts';
+import { changeLayout } from '../../store/layout.ts';
+import { diagramViewReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { getView } from './sight.ts';
+
+interface AddedBox {
+  readonly box: NewBox;
+  readonly category: ItemCategory;
+  readonly bucketId?: Id | undefined;
+  /** The diagram view that the object is added in. It stands on the model's diagram, too. */
+  readonly diagramId?: Id | undefined;
+}
+
+/** Puts the box of a new object where the person asked for it, or else at the next free place in sight. */
+export const addBox = ({ box, category, bucketId, diagramId }: AddedBox): Thunk =>
+  function addBoxAction(dispatch, getState) {
+    const { mainModel, layout, sight, options } = getState();
+    const target = getTarget(getState());
+    const findPlace = (shownId?: Id): Point | undefined => {
+      const holder = getDbLevelEntities({ layout, ...(shownId && { diagramId: shownId }) });
+      const isInContainer = bucketId !== undefined && holder.buckets?.some(({ id }) => id === bucketId);
+      if (isInContainer) return calcCollectionPutPosition(holder, { measures: erdConfig, containerId: bucketId });
+
+      const view = getView(sight, shownId);
+      return getEntityRelativePosition({ holder, measures: erdConfig, category, viewPosition: view, zoom: view.zoom });
+    };
+    const isGraph = checkFeature(target, 'graphDB');
+    const { graphDBNodeDefaultColor: hex, graphDBNodeDefaultSize: size } = options.general;
+    const colored = isGraph && hex ? { color: { hex }, ...box } : box;
+
+    const diagramView = indexById(mainModel.diagramViews).get(diagramId ?? '');
+    if (diagramId && diagramView) {
+      dispatch(diagramViewReplaced({ ...diagramView, entities: [...(diagramView.entities ?? []), box.id] }));
+      dispatch(changeLayout((now) => addTo(now, { ...findPlace(diagramId), ...colored }, diagramId)));
+    }
+    // The same point means another place on the model's diagram.
+    const { x: _x, y: _y, ...withoutPlace } = colored;
+    dispatch(changeLayout((now) => addTo(now, { ...findPlace(), ...(diagramId ? withoutPlace : colored) })));
+    if (isGraph) dispatch(changeLayout((now) => addGraphNode(now, box.id, size)));
+  };
+
+const addTo = (layout: ErdLayout, box: NewBox, diagramId?: Id): ErdLayout =>
+  createNewCollectionERDSettings(layout, { box, measures: erdConfig, ...(diagramId && { diagramId }) });
+
+const addGraphNode = (layout: ErdLayout, id: Id, size: number = erdConfig.graphDefaultData.size): ErdLayout => {
+  const box = layout.erd.find((each) => each.id === id);
+  const { graphView } = layout;
+  if (!box || !graphView) return layout;
+
+  return { ...layout, graphView: { ...graphView, erd: [...graphView.erd, { id, x: box.x, y: box.y, size }] } };
+};

@@ -1,0 +1,49 @@
+import type { IdPath } from '../../../model/ids.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { getRowKey } from '../../diagrams/scene/fieldRows.ts';
+import { changeLayout } from '../../store/layout.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getSelectedItems } from '../selection/selectObjects.ts';
+import { autoExpandEntities } from './fitBoxes.ts';
+
+/** Folds or unfolds one row of a box. */
+export const toggleRow = (key: string, isExpanded: boolean): Thunk =>
+  function toggleRowAction(dispatch) {
+    dispatch(
+      changeLayout(({ collapsedNodes = [], ...layout }) => {
+        const others = collapsedNodes.filter((each) => each !== key);
+        return { ...layout, collapsedNodes: isExpanded ? others : [...others, key] };
+      }),
+    );
+    dispatch(autoExpandEntities([key.slice(0, key.indexOf('.'))]));
+  };
+
+/** Folds the rows that are selected; of an entity, all rows in it that can be folded. */
+export const collapseAllCollectionNode = ({ entityPath }: { readonly entityPath?: IdPath } = {}): Thunk =>
+  function collapseAllCollectionNodeAction(dispatch, getState) {
+    const { mainModel, selection } = getState();
+    const paths = entityPath ? [entityPath] : getSelectedItems(selection).map(({ path }) => getReferenceRootPath(mainModel, path));
+    const keys = paths.flatMap((path) => {
+      const { properties = [], type } = getItemByPath(mainModel, path) ?? {};
+      if (path.length > 1) return properties.length > 0 || type === 'reference' ? [getRowKey(path)] : [];
+      return properties
+        .filter((field) => field.type === 'reference' || (field.properties?.length ?? 0) > 0)
+        .map(({ id }) => getRowKey([...path, id]));
+    });
+
+    dispatch(changeLayout((layout) => ({ ...layout, collapsedNodes: [...new Set([...(layout.collapsedNodes ?? []), ...keys])] })));
+    dispatch(autoExpandEntities(paths.flatMap(([id]) => id ?? [])));
+  };
+
+/** Unfolds what is selected, with all rows in it. */
+export const expandAllCollectionNode: Thunk = function expandAllCollectionNodeAction(dispatch, getState) {
+  const { mainModel, selection } = getState();
+  const paths = getSelectedItems(selection).map(({ path }) => getReferenceRootPath(mainModel, path));
+  const isInside = (key: string): boolean => paths.some((path) => `${key}.`.startsWith(`${getRowKey(path)}.`));
+
+  dispatch(
+    changeLayout((layout) => ({ ...layout, collapsedNodes: (layout.collapsedNodes ?? []).filter((key) => !isInside(key)) })),
+  );
+  dispatch(autoExpandEntities(paths.flatMap(([id]) => id ?? [])));
+};

@@ -1,0 +1,87 @@
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { getBoundaries } from '../../diagrams/geometry/rectangles.ts';
+import { getAllBoxesFromDbLevel } from '../../diagrams/layout/containers.ts';
+import { changeDiagramView } from '../../diagrams/layout/lists.ts';
+import type { ErdBox, ErdLayout } from '../../diagrams/layout/record.ts';
+import { changeLayout } from '../../store/layout.ts';
+import { diagramViewReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import type { SelectedItem } from '../selection/selection.ts';
+import { fitContainers } from './fitContainers.ts';
+
+interface Members {
+  /** Entities, views, graph connections and annotations. */
+  readonly entities: readonly Id[];
+  readonly buckets: readonly Id[];
+}
+
+/** Shows more objects in a diagram view, with the containers that they lie in. */
+export const addToDiagramView = (diagramId: Id, { entities, buckets }: Members): Thunk =>
+  function addToDiagramViewAction(dispatch, getState) {
+    const view = indexById(getState().mainModel.diagramViews).get(diagramId);
+    if (!view) return;
+
+    const members = { entities: [...(view.entities ?? []), ...entities], buckets: [...(view.buckets ?? []), ...buckets] };
+    dispatch(setDiagramViewMembers(diagramId, members));
+  };
+
+/** Makes a diagram view show these objects and no others. What it showed already keeps its place there. */
+export const setDiagramViewMembers = (diagramId: Id, members: Members): Thunk =>
+  function setDiagramViewMembersAction(dispatch, getState) {
+    const { mainModel } = getState();
+    const view = indexById(mainModel.diagramViews).get(diagramId);
+    if (!view) return;
+
+    const entities = [...new Set(members.entities)];
+    const buckets = [...new Set([...members.buckets, ...getContainersOf(mainModel, entities)])];
+    dispatch(diagramViewReplaced({ ...view, entities, buckets }));
+    dispatch(changeLayout((layout) => showMembers(layout, diagramId, { entities, buckets })));
+    dispatch(fitContainers(diagramId));
+  };
+
+const getContainersOf = ({ collections, views }: Model, ids: readonly Id[]): readonly Id[] =>
+  ids.flatMap((id) => indexById(collections).get(id)?.bucketId || indexById(views).get(id)?.bucketId || []);
+
+const showMembers = (layout: ErdLayout, diagramId: Id, { entities, buckets }: Members): ErdLayout =>
+  changeDiagramView(layout, diagramId, (view) => {
+    const shown = new Set(entities);
+    const kept = view.entities.filter(({ id }) => shown.has(id));
+    const known = new Set(kept.map(({ id }) => id));
+    const elsewhere = indexById([
+      ...getAllBoxesFromDbLevel(layout),
+      ...(layout.diagramViews ?? []).flatMap(({ id }) => getAllBoxesFromDbLevel(layout, id)),
+    ]);
+    const added = entities.flatMap((id) => (known.has(id) ? [] : (elsewhere.get(id) ?? [])));
+    const containers = indexById([...(view.buckets ?? []), ...layout.buckets]);
+
+    return {
+      ...view,
+      entities: [...kept, ...placeBeside(kept, added)],
+      buckets: buckets.flatMap((id) => containers.get(id) ?? []),
+    };
+  });
+
+const gap = 80;
+
+/** New boxes stand to one another as on the model's diagram, to the right of those that are there. */
+const placeBeside = (kept: readonly ErdBox[], added: readonly ErdBox[]): readonly ErdBox[] => {
+  const [area, ofAdded] = [getBoundaries(kept), getBoundaries(added)];
+  if (!area || !ofAdded) return added;
+  const [x, y] = [area.x + area.width + gap - ofAdded.x, area.y - ofAdded.y];
+
+  return added.map((box) => ({ ...box, x: box.x + x, y: box.y + y }));
+};
+
+/** What a diagram view of the selected things shows: they themselves, and all that lies in selected containers. */
+export const getMembersOfSelection = (model: Model, items: readonly SelectedItem[]): Members => {
+  const selected = new Set(items.flatMap(({ path: [id] }) => id ?? []));
+  const { collections = [], views = [], decorativeSymbols = [], buckets = [] } = model;
+  const objects: readonly { readonly id: Id; readonly bucketId?: Id }[] = [...collections, ...views, ...decorativeSymbols];
+
+  return {
+    entities: objects.filter(({ id, bucketId = '' }) => selected.has(id) || selected.has(bucketId)).map(({ id }) => id),
+    buckets: buckets.filter(({ id }) => selected.has(id)).map(({ id }) => id),
+  };
+};

@@ -1,0 +1,121 @@
+import type { Id } from '../../../model/ids.ts';
+import { mapList } from '../../../model/lists.ts';
+import { isRecord } from '../../../model/objects.ts';
+import type { BoxMove, LineShape } from '../../diagrams/canvas/actions.ts';
+import { moveCollections, moveDiagramViewCollections } from '../../diagrams/layout/boxes.ts';
+import { getContainerIds } from '../../diagrams/layout/containers.ts';
+import { changeDiagramView, mergeById } from '../../diagrams/layout/lists.ts';
+import type { ContainerBox, ErdBox, ErdLayout, Point, Rectangle } from '../../diagrams/layout/record.ts';
+import { changeLayout } from '../../store/layout.ts';
+import { modelPropertiesChanged } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { changeContainer } from '../containers/changeContainer.ts';
+import { setBoxOptions } from './boxSettings.ts';
+import { fitContainers } from './fitContainers.ts';
+
+/** Puts boxes where a person dragged them, into another container if they were dropped there. */
+export const moveBoxes = ({ boxes, containers, targetContainerId, lines }: BoxMove, diagramId?: Id): Thunk =>
+  function moveBoxesAction(dispatch, getState) {
+    dispatch(
+      changeLayout((layout) =>
+        moveContainers(
+          diagramId ? moveDiagramViewCollections(layout, boxes, diagramId) : moveCollections(layout, boxes),
+          containers,
+          diagramId,
+        ),
+      ),
+    );
+    if (targetContainerId) {
+      const containerOf = getContainerIds(getState().mainModel);
+      const carried = new Set(containers.map(({ id }) => id));
+      const ids = boxes.map(({ id }) => id).filter((id) => !carried.has(containerOf.get(id) ?? ''));
+      dispatch(changeContainer({ ids, bucketId: targetContainerId }));
+    }
+    dispatch(reshapeLines(lines, diagramId));
+    dispatch(fitContainers(diagramId));
+  };
+
+const moveContainers = (layout: ErdLayout, boxes: BoxMove['containers'], diagramId: Id | undefined): ErdLayout => {
+  const moves = new Map(boxes.map(({ id, x, y }) => [id, { x, y }]));
+  const move = (list: readonly ContainerBox[] = []): readonly ContainerBox[] => mergeById<ContainerBox>(list, moves);
+
+  return diagramId
+    ? changeDiagramView(layout, diagramId, (view) => ({ ...view, buckets: move(view.buckets) }))
+    : { ...layout, buckets: move(layout.buckets) };
+};
+
+interface ResizedBox extends Rectangle {
+  readonly id: Id;
+  readonly lines: readonly LineShape[];
+}
+
+/** Gives a box the size that a person pulled it to. From then on it doesn't follow its content any more. */
+export const resizeBox = ({ id, lines, ...area }: ResizedBox, diagramId?: Id): Thunk =>
+  function resizeBoxAction(dispatch) {
+    const changes = new Map([[id, area]]);
+    dispatch(
+      changeLayout((layout) => {
+        const resized = diagramId
+          ? changeDiagramView(layout, diagramId, (view) => ({ ...view, entities: mergeById<ErdBox>(view.entities, changes) }))
+          : {
+              ...layout,
+              erd: mergeById<ErdBox>(layout.erd, changes),
+              decorativeSymbols: mergeById<ErdBox>(layout.decorativeSymbols, changes),
+            };
+        return setBoxOptions(resized, { id, autoWidth: false, autoHeight: false });
+      }),
+    );
+    dispatch(reshapeLines(lines, diagramId));
+    dispatch(fitContainers(diagramId));
+  };
+
+/** Keeps lines as a person shaped them: with the relationship, or for one diagram view alone. */
+export const reshapeLines = (lines: readonly LineShape[], diagramId?: Id): Thunk =>
+  function reshapeLinesAction(dispatch, getState) {
+    if (lines.length === 0) return;
+
+    const shapes = new Map(lines.map(({ relationshipId, ...shape }) => [relationshipId, shape]));
+    if (diagramId) {
+      dispatch(
+        changeLayout((layout) =>
+          changeDiagramView(layout, diagramId, ({ relationships = [], ...view }) => ({
+            ...view,
+            relationships: [
+              ...relationships.filter(({ id }) => !shapes.has(id)),
+              ...[...shapes].map(([id, shape]) => ({ ...relationships.find((style) => style.id === id), ...shape, id })),
+            ],
+          })),
+        ),
+      );
+      return;
+    }
+
+    const relationships = mapList(getState().mainModel.relationships ?? [], (relationship) => {
+      const shape = shapes.get(relationship.id);
+      return shape ? { ...relationship, quorvelanStyles: { ...relationship.quorvelanStyles, ...shape } } : relationship;
+    });
+    dispatch(modelPropertiesChanged({ relationships }));
+  };
+
+/** Moves everything on the model's diagram, lines that a person shaped included. */
+export const shiftDiagram = ({ x, y }: Point): Thunk =>
+  function shiftDiagramAction(dispatch, getState) {
+    const shift = <Item extends Point>(item: Item): Item => ({ ...item, x: item.x + x, y: item.y + y });
+    dispatch(
+      changeLayout((layout) => ({
+        ...layout,
+        erd: layout.erd.map(shift),
+        buckets: layout.buckets.map(shift),
+        decorativeSymbols: layout.decorativeSymbols.map(shift),
+      })),
+    );
+
+    const relationships = mapList(getState().mainModel.relationships ?? [], (relationship) => {
+      const { quorvelanStyles } = relationship;
+      const shape: unknown = quorvelanStyles?.shape;
+      if (!Array.isArray(shape)) return relationship;
+      const shifted = shape.map((point: unknown) => (isRecord(point) ? shift(point as object as Point) : point));
+      return { ...relationship, quorvelanStyles: { ...quorvelanStyles, shape: shifted } };
+    });
+    if (getState().mainModel.relationships) dispatch(modelPropertiesChanged({ relationships }));
+  };

@@ -1,0 +1,19 @@
+import type { Id } from '../../../model/ids.ts';
+import type { View } from '../../diagrams/canvas/view.ts';
+import { createSlice } from '../../store/slice.ts';
+
+/** How far each diagram is scrolled and how large it is shown, as it last came to rest. The model's is under ''. */
+export type SightState = Readonly<Record<Id, View>>;
+
+export const sight = createSlice({} as SightState, {
+  viewRested: (state, { diagramId = '', view }: { readonly diagramId?: Id | undefined; readonly view: View }): SightState => ({
+    ...state,
+    [diagramId]: view,
+  }),
+  sightReset: (): SightState => ({}),
+});
+
+export const { sightReset, viewRested } = sight.actions;
+
+export const getView = (state: SightState, diagramId: Id | undefined): View =>
+  state[diagramId ?? ''] ?? { x: 0, y: 0, zoom: 1 };

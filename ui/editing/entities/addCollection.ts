@@ -1,0 +1,83 @@
+import { checkFeature } from '../../../config/features/features.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
+import { getNewGuid, type Id } from '../../../model/ids.ts';
+import { getDefaultType, isArray } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getCollection } from '../../../modelling/items/newEntities.ts';
+import { getArrayItem, getField } from '../../../modelling/items/newFields.ts';
+import type { Point } from '../../diagrams/layout/record.ts';
+import { entitiesAdded, modelReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { placeInContainer } from '../containers/membership.ts';
+import { addBox } from '../diagramViews/addBox.ts';
+import { fitContainers } from '../diagramViews/fitContainers.ts';
+import { applyNamingOptions } from '../names/coupledNames.ts';
+import { checkNamesOf } from '../names/renameItem.ts';
+import { setSelectedObject } from '../selection/selectObjects.ts';
+import { getShownDiagram } from '../tabs/openTabs.ts';
+
+export interface NewEntity {
+  readonly id?: Id;
+  readonly bucketId?: Id | undefined;
+  /** Where its box goes, on the diagram that it is added in. */
+  readonly position?: Point | undefined;
+  /** The diagram view that it is added in. */
+  readonly diagramId?: Id | undefined;
+}
+
+/** Adds an entity as the target begins one, with its box and as many fields as the person wants new ones to have. */
+export const addCollection = ({ id: givenId, bucketId, position, diagramId }: NewEntity = {}): Thunk<Id> =>
+  function addCollectionAction(dispatch, getState) {
+    const id = givenId ?? getNewGuid();
+    const { mainModel, options } = getState();
+    const target = getTarget(getState());
+    const { defaultAttributeCountWhenCreateEntity: fieldCount } = options.general;
+
+    const created = addFields(target, getCollection({ target, id, siblings: mainModel.collections ?? [] }), fieldCount);
+    const entity = checkFeature(target, 'disableNamingConvention.entityLevel')
+      ? created
+      : applyNamingOptions(created, 'collectionName', options.namingConvention);
+    dispatch(entitiesAdded({ items: [entity] }));
+    if (bucketId) dispatch(modelReplaced({ model: placeInContainer(getState().mainModel, [id], bucketId) }));
+
+    dispatch(checkNamesOf('collection', [id]));
+
+    dispatch(addBox({ box: { id, ...position }, category: 'collection', bucketId, diagramId }));
+    dispatch(fitContainers());
+    return id;
+  };
+
+/** What a person means by "new entity": in the selected container, on the diagram in front, ready to be named. */
+export const addCollectionFromUi = ({ position }: { readonly position?: Point } = {}): Thunk =>
+  function addCollectionFromUiAction(dispatch, getState) {
+    const { category, path } = getState().selection.selectedObject;
+    const { diagramId } = getShownDiagram(getState());
+    const id = dispatch(addCollection({ bucketId: category === 'bucket' ? path[0] : undefined, position, diagramId }));
+
+    dispatch(setSelectedObject({ category: 'collection', path: [id], focusNameField: true }));
+  };
+
+/** New fields go into the place that the entity's template keeps for them, if it has one. */
+const addFields = (target: TargetConfigs, entity: Entity, count: number): Entity => {
+  if (count <= 0 || checkFeature(target, 'apiTarget')) return entity;
+
+  const properties = entity.properties ?? [];
+  const place = properties.findIndex((field) => field['source'] === true);
+  const holder = properties[place];
+  return holder
+    ? { ...entity, properties: properties.with(place, withNewFields(target, holder, count)) }
+    : withNewFields(target, entity, count);
+};
+
+const withNewFields = <Item extends TreeItem>(target: TargetConfigs, item: Item, count: number): Item => {
+  const fields: Field[] = [...(item.properties ?? [])];
+  const type = getDefaultType(target);
+  for (let added = 0; added < count; added += 1) {
+    fields.push(
+      isArray(target, item.type ?? '') ? getArrayItem({ target, type }) : getField({ target, type, siblings: [...fields] }),
+    );
+  }
+  return { ...item, properties: fields };
+};

@@ -1,0 +1,30 @@
+import { getNewGuid, type Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { getView } from '../../../modelling/items/newEntities.ts';
+import type { Point } from '../../diagrams/layout/record.ts';
+import { viewsAdded } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { addBox } from '../diagramViews/addBox.ts';
+import { fitContainers } from '../diagramViews/fitContainers.ts';
+import { checkNamesOf } from '../names/renameItem.ts';
+import { setSelectedObject } from '../selection/selectObjects.ts';
+import { getShownDiagram } from '../tabs/openTabs.ts';
+
+/** Adds a view to the selected container, or on the selected entity, and selects it to be named. */
+export const addViewFromUi = ({ position }: { readonly position?: Point | undefined } = {}): Thunk<Id> =>
+  function addViewFromUiAction(dispatch, getState) {
+    const { mainModel, selection } = getState();
+    const { category, path } = selection.selectedObject;
+    const entity = path.length === 1 ? indexById(mainModel.collections).get(path[0] ?? '') : undefined;
+    const bucketId = category === 'bucket' ? path[0] : entity?.bucketId;
+
+    const id = getNewGuid();
+    const data = { ...(entity && { viewOn: entity.id }), ...(bucketId && { bucketId }) };
+    dispatch(viewsAdded({ items: [getView({ target: getTarget(getState()), id, siblings: mainModel.views ?? [], data })] }));
+    dispatch(checkNamesOf('view', [id]));
+    dispatch(addBox({ box: { id, ...position }, category: 'view', bucketId, diagramId: getShownDiagram(getState()).diagramId }));
+    dispatch(fitContainers());
+    dispatch(setSelectedObject({ category: 'view', path: [id], focusNameField: true }));
+    return id;
+  };

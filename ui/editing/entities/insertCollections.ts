@@ -1,0 +1,81 @@
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import type { Container } from '../../../model/container.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Definition } from '../../../model/field.ts';
+import type { Model } from '../../../model/model.ts';
+import type { GraphConnection, RelationshipRecord } from '../../../model/relationship.ts';
+import { addContainerLevelKeysToCollection } from '../../../modelling/convert/containerKeys.ts';
+import { getEmptyDefinitions } from '../../../modelling/items/newEntities.ts';
+import { getNestedElementsCount } from '../../../modelling/entities/entityLists.ts';
+import { calcCollectionPutPositions } from '../../diagrams/layout/putPosition.ts';
+import { changeLayout } from '../../store/layout.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { placeInContainer } from '../containers/membership.ts';
+import { fitContainers } from '../diagramViews/fitContainers.ts';
+import { checkNamesOf } from '../names/renameItem.ts';
+import { withRelationships } from '../relationships/fieldLinks.ts';
+
+/** Objects that are complete already, from a database, a file or a script. Their ids are new to the model. */
+export interface ReadyObjects {
+  /** Each in the container that its `bucketId` names, which the model has or which comes along. */
+  readonly collections: readonly Entity[];
+  readonly buckets?: readonly Container[];
+  readonly modelDefinitions?: readonly Definition[];
+  readonly relationships?: readonly RelationshipRecord[];
+  readonly graphConnections?: readonly GraphConnection[];
+}
+
+/** Adds ready objects to the model, each with a box that is as high as its fields ask for. */
+export const insertCollections = (objects: ReadyObjects): Thunk =>
+  function insertCollectionsAction(dispatch, getState) {
+    const { mainModel, layout } = getState();
+    const target = getTarget(getState());
+    const containers = new Map([...(mainModel.buckets ?? []), ...(objects.buckets ?? [])].map((each) => [each.id, each]));
+    const collections = objects.collections.map((entity) => {
+      const container = containers.get(entity.bucketId ?? '');
+      return container ? addContainerLevelKeysToCollection({ target, entity, container }) : entity;
+    });
+
+    const added = addObjects(mainModel, { ...objects, collections });
+    const placed = [...Map.groupBy(collections, ({ bucketId }) => bucketId)].reduce(
+      (model, [bucketId, members]) => placeInContainer(model, members.map(({ id }) => id), bucketId || undefined),
+      added,
+    );
+    const { relationships = [] } = objects;
+    const model = relationships.length > 0 ? withRelationships(placed, [...(placed.relationships ?? []), ...relationships]) : placed;
+    dispatch(modelReplaced({ model }));
+    dispatch(checkNamesOf('bucket', objects.buckets?.map(({ id }) => id)));
+    dispatch(checkNamesOf('collection', collections.map(({ id }) => id)));
+
+    const { graphDBNodeDefaultColor: hex } = getState().options.general;
+    const boxes = calcCollectionPutPositions(layout, { entities: collections, measures: erdConfig, countFields: getNestedElementsCount });
+    const color = checkFeature(target, 'graphDB') && hex ? { color: { hex } } : {};
+    const { width, height } = erdConfig.container;
+    const containerBoxes = (objects.buckets ?? []).map(({ id }) => ({ id, x: erdConfig.padding, y: erdConfig.padding, width, height }));
+    dispatch(
+      changeLayout((now) => ({
+        ...now,
+        erd: [...now.erd, ...boxes.map((box) => ({ ...box, ...color }))],
+        buckets: [...now.buckets, ...containerBoxes],
+      })),
+    );
+    dispatch(fitContainers());
+  };
+
+const addObjects = (model: Model, { collections, buckets = [], modelDefinitions = [], graphConnections = [] }: ReadyObjects): Model => {
+  const { definitions = getEmptyDefinitions() } = model;
+
+  return {
+    ...model,
+    // `placeInContainer` enters them in their containers, and into them.
+    collections: [...(model.collections ?? []), ...collections],
+    ...(buckets.length > 0 && { buckets: [...(model.buckets ?? []), ...buckets.map((bucket) => ({ ...bucket, collectionIds: [] }))] }),
+    ...(graphConnections.length > 0 && { graphConnections: [...(model.graphConnections ?? []), ...graphConnections] }),
+    ...(modelDefinitions.length > 0 && {
+      definitions: { ...definitions, properties: [...(definitions.properties ?? []), ...modelDefinitions] },
+    }),
+  };
+};

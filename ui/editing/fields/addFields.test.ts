@@ -1,0 +1,127 @@
+import { describe, expect, test } from 'vitest';
+import type { Field } from '../../../model/field.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { createShopStore, shopModel } from '../exampleShop.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
+import { optionsChanged } from '../../store/options.ts';
+import type { Thunk } from '../../store/store.ts';
+import {
+  addChoice,
+  addConditional,
+  addDbRef,
+  addField,
+  addPatternField,
+  appendField,
+  insertChoice,
+  insertField,
+} from './addFields.ts';
+
+const address: IdPath = ['customers', 'address'];
+const street: IdPath = ['customers', 'address', 'street'];
+
+const add = (thunk: Thunk<Id>, store = createShopStore()) => {
+  const id = store.dispatch(thunk);
+  const { path } = store.getState().selection.selectedObject;
+  const { mainModel } = store.getState();
+  const siblings = getItemByPath(mainModel, path.slice(0, -1))?.properties ?? [];
+  return {
+    ...store,
+    path,
+    field: getItemByPath(mainModel, path) as Field,
+    places: siblings.map((each) => (each.id === id ? 'new' : each.id)),
+  };
+};
+
+test.each<[string, Thunk<Id>, readonly string[]]>([
+  ['below an item', addField({ path: address }), ['street', 'city', 'new']],
+  ['in the place of an item', insertField({ path: street }), ['new', 'street', 'city']],
+  ['as the last sibling', appendField({ path: street }), ['street', 'city', 'new']],
+  ['below an entity, which has no siblings', appendField({ path: ['customers'] }), ['customerId', 'address', 'new']],
+])('a field goes %s', (_where, thunk, expected) => {
+  const { field, places } = add(thunk);
+  expect(places).toEqual(expected);
+  expect(field).toMatchObject({ type: 'string', name: 'New Field' });
+});
+
+describe('what a new field begins with', () => {
+  test('an array has an item, which has no name', () => {
+    const { field, path, ...store } = add(addField({ path: ['orders'], fieldType: 'array' }));
+    expect(field.properties).toMatchObject([{ type: 'string', arrayItem: true }]);
+    expect(field.properties?.[0]).not.toHaveProperty('name');
+
+    const second = add(addField({ path }), store);
+    expect(second.field).toMatchObject({ arrayItem: true });
+  });
+
+  test('a choice has two subschemas, which describe the document that it stands in', () => {
+    const { field, path, ...store } = add(addChoice({ path: address, typeOfChoice: 'oneOf' }));
+    expect(field).toMatchObject({ type: 'choice', choice: 'oneOf' });
+    expect(field.properties).toMatchObject([
+      { type: 'document', subschema: true, additionalProperties: true, properties: [] },
+      { type: 'document', subschema: true, additionalProperties: true, properties: [] },
+    ]);
+
+    expect(add(addField({ path }), store).field).toMatchObject({ type: 'document', subschema: true });
+    const empty = insertChoice({ path: street, typeOfChoice: 'anyOf', createDefaultSubschemas: false });
+    expect(add(empty).field.properties).toEqual([]);
+  });
+
+  test('a reference to another collection has its three parts', () => {
+    expect(add(addDbRef({ path: ['orders'] })).field).toMatchObject({
+      dbRef: true,
+      properties: [{ name: '$ref' }, { name: '$id' }, { name: '$db' }],
+    });
+  });
+
+  test('a condition has a field in each branch', () => {
+    const { field, getState } = add(addConditional({ path: address }));
+    expect(field.properties).toMatchObject(
+      ['if', 'then', 'else'].map((name) => ({
+        name,
+        quorvelanMeta: { disableDelete: true },
+        properties: [{ type: 'string' }],
+      })),
+    );
+    expect(getItemByPath(getState().mainModel, address)).toMatchObject({ additionalProperties: true });
+  });
+
+  test('a pattern field is named by an expression', () => {
+    expect(add(addPatternField({ path: address })).field).toMatchObject({
+      isPatternField: true,
+      name: '^[a-zA-Z0-9_.-]+$',
+    });
+  });
+
+  test('its names are coupled as the person prefers it', () => {
+    const store = createShopStore();
+    const { options } = store.getState();
+    const namingConvention = { ...options.namingConvention, nameCoupling: 'businessToTechnical' } as const;
+    store.dispatch(optionsChanged({ ...options, namingConvention }));
+
+    expect(add(addField({ path: address }), store).field).toMatchObject({ name: 'New Field', code: 'New Field' });
+    expect(add(addField({ path: address, fieldType: 'array' }), store).field.properties?.[0]).not.toHaveProperty(
+      'code',
+    );
+  });
+});
+
+test('a field that is added to a definition shows wherever it is referred to', () => {
+  const store = createShopStore();
+  const refer = (id: Id): Field => ({
+    id,
+    type: 'reference',
+    refType: 'model',
+    ref: 'place',
+    refIdPath: ['shop', 'definitions', 'place'],
+  });
+  const definitions = {
+    id: 'definitions',
+    properties: [{ id: 'place', type: 'document', name: 'place', properties: [] }],
+  };
+  const collections = shopModel.collections?.map((entity) => ({ ...entity, properties: [refer(`${entity.id}Place`)] }));
+  store.dispatch(modelReplaced({ model: { ...shopModel, collections, definitions } }));
+
+  const { field } = add(addField({ path: ['customers', 'customersPlace', 'place'] }), store);
+  expect(getItemByPath(store.getState().mainModel, ['orders', 'ordersPlace', 'place'])?.properties).toEqual([field]);
+});

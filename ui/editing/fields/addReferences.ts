@@ -1,0 +1,116 @@
+import type { ReferenceType } from '../../../model/field.ts';
+import { getNewGuid, type Id, type IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { pick } from '../../../model/objects.ts';
+import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getNewReference } from '../../../modelling/items/fieldsInPlace.ts';
+import { relationshipLinkKeys } from '../../../modelling/items/relationshipLinks.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { createRefText } from '../../../modelling/references/definitions.ts';
+import { getReferenceProperties } from '../../../modelling/references/referenceValues.ts';
+import type { Thunk } from '../../store/store.ts';
+import { setSelectedObject } from '../selection/selectObjects.ts';
+import { editFields, type FieldEditing } from './editFields.ts';
+import { findPlace, getParent, insertFields, type Placing } from './fieldTree.ts';
+import {
+  addReferencePathToDefinition,
+  removeReferencePathFromDefinition,
+  replaceReferenceByAttributes,
+} from './referenceUse.ts';
+import { replaceField } from './replaceField.ts';
+
+interface DefinitionUse {
+  readonly path: IdPath;
+  /** Where the definition stands. */
+  readonly refIdPath: IdPath;
+  readonly refType: ReferenceType;
+}
+
+/** Adds a field that is what a definition says. */
+export const addReference = (use: DefinitionUse): Thunk<Id> => addNew('add', use);
+export const insertReference = (use: DefinitionUse): Thunk<Id> => addNew('insert', use);
+export const appendReference = (use: DefinitionUse): Thunk<Id> => addNew('append', use);
+
+const addNew = (placing: Placing, { path, ...use }: DefinitionUse): Thunk<Id> =>
+  function addReferenceAction(dispatch, getState) {
+    const id = getNewGuid();
+    const place = findPlace(getState().mainModel, path, placing);
+    const referencePath = [...place.parentPath, id];
+    dispatch(
+      editFields([place.parentPath], (editing) => {
+        const reference = createReference(editing, place.parentPath, { ...use, id });
+        return addReferencePathToDefinition(insertFields(editing.model, place, [reference]), referencePath);
+      }),
+    );
+    dispatch(selectReference(referencePath, use.refIdPath));
+
+    return id;
+  };
+
+/** Makes a field a reference. It keeps its id, its names, and what belongs to a reference and not to its definition. */
+export const replaceByDefinition = ({ path, ...use }: DefinitionUse): Thunk =>
+  function replaceByDefinitionAction(dispatch, getState) {
+    const ownPath = getReferenceRootPath(getState().mainModel, path);
+    const parentPath = ownPath.slice(0, -1);
+    dispatch(
+      editFields([parentPath], (editing) => {
+        const model = removeReferencePathFromDefinition(editing.model, ownPath);
+        const replaced = replaceField({ ...editing, model }, ownPath, (field) => ({
+          ...createReference(editing, parentPath, { ...use, id: field.id }),
+          ...getReferenceProperties(editing.target, typeOf(getItemByPath(model, use.refIdPath)), field),
+          ...pick(field, ['name', 'code', 'quorvelanMeta', 'definitionRefs', 'displayName', ...relationshipLinkKeys]),
+        }));
+        return addReferencePathToDefinition(replaced, ownPath);
+      }),
+    );
+    dispatch(selectReference(ownPath, use.refIdPath));
+  };
+
+/** The reverse: the field gets a copy of the definition's content, and is on its own from then on. */
+export const replaceByAttributes = ({ path }: { readonly path: IdPath }): Thunk =>
+  function replaceByAttributesAction(dispatch, getState) {
+    const ownPath = getReferenceRootPath(getState().mainModel, path);
+    dispatch(
+      editFields([ownPath.slice(0, -1)], ({ target, model }) => replaceReferenceByAttributes(target, model, ownPath)),
+    );
+    dispatch(setSelectedObject({ category: 'field', path: ownPath }));
+  };
+
+const createReference = (
+  { target, model }: FieldEditing,
+  parentPath: IdPath,
+  { refIdPath, refType, id }: Omit<DefinitionUse, 'path'> & { readonly id: Id },
+) => {
+  const definition = getItemByPath(model, refIdPath) ?? { id: '' };
+  const parentField = getParent(model, parentPath) ?? { id: '' };
+  const $ref = createRefText(refType, getNames(model, refIdPath));
+  const reference = getNewReference({
+    target,
+    parentField,
+    $ref,
+    refIdPath,
+    refType,
+    id,
+    data: getReferenceProperties(target, typeOf(definition), definition),
+  });
+
+  return definition['isPatternField']
+    ? { ...reference, ...pick(definition, ['isPatternField', 'sampleName']) }
+    : reference;
+};
+
+/** The names from the block of definitions down. An entity is referred to by its own name. */
+const getNames = (model: Model, refIdPath: IdPath): readonly string[] => {
+  const entity = refIdPath.length === 1 ? indexById(model.collections).get(refIdPath[0] ?? '') : undefined;
+  if (entity) return [entity.code || entity.collectionName];
+
+  return refIdPath.slice(2).map((_id, index) => {
+    const definition = getItemByPath(model, refIdPath.slice(0, index + 3));
+    return definition?.code || definition?.name || String(definition?.['choice'] ?? '');
+  });
+};
+
+const selectReference = (path: IdPath, refIdPath: IdPath): Thunk =>
+  setSelectedObject({ category: 'referenceRoot', path: [...path, refIdPath.at(-1) ?? ''], focusNameField: true });

@@ -1,0 +1,219 @@
+import { describe, expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import type { Definition, Field } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { addFieldToMultiple, removeFieldFromMultiple } from '../../../modelling/convert/multipleTypes.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { createShopStore, shopModel } from '../exampleShop.ts';
+import { addField } from './addFields.ts';
+import { addReference, replaceByAttributes, replaceByDefinition } from './addReferences.ts';
+import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } from './fieldNames.ts';
+import { changeTypeOfField } from './fieldType.ts';
+import { changeForeignCollectionOfField, changeForeignOfField, removeForeignOfField } from './foreignKeys.ts';
+import { cutPasteDroppedFields, moveDownField, moveFieldToParentAndReplacePaths, moveUpField } from './moveFields.ts';
+import { arrangeParts } from './multipleParts.ts';
+import { copyPasteDroppedFields } from './pasteFields.ts';
+import { removeField } from './removeFields.ts';
+
+const customerId: IdPath = ['customers', 'customerId'];
+const address: IdPath = ['customers', 'address'];
+const street: IdPath = [...address, 'street'];
+const city: IdPath = [...address, 'city'];
+const buyer: IdPath = ['orders', 'buyer'];
+const money = { refIdPath: ['shop', 'definitions', 'money'], refType: 'model' } as const;
+
+const run = (thunks: readonly Thunk<unknown>[], model: Model = shopModel) => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(modelReplaced({ model }));
+  for (const thunk of thunks) dispatch(thunk);
+  const { mainModel, selection } = getState();
+  const at = (path: IdPath) => getItemByPath(mainModel, path) as Field;
+  const idsAt = (path: IdPath) => at(path).properties?.map(({ id }) => id);
+  return { model: mainModel, selection, at, idsAt };
+};
+
+describe('a name', () => {
+  test('is marked while a sibling has it, too', () => {
+    const same = run([changeFieldBusinessName({ path: street, value: 'city' })]);
+    expect([same.at(street).error, same.at(city).error]).toEqual([{ name: 'duplicate' }, { name: 'duplicate' }]);
+    const different = run([changeFieldBusinessName({ path: city, value: 'town' })], same.model);
+    expect([different.at(street).error, different.at(city).error]).toEqual([undefined, undefined]);
+  });
+
+  test('follows the one that it is coupled to', () => {
+    const { at } = run([
+      changeFieldTechnicalName({ path: street, value: 'STR' }),
+      coupleFieldNames({ path: street, value: 'name' }),
+      changeFieldTechnicalName({ path: street, value: 'ST' }),
+    ]);
+    expect(at(street)).toMatchObject({ name: 'ST', code: 'ST' });
+  });
+
+  test('of a definition is in all references to it', () => {
+    const add = addReference({ path: ['orders'], ...money });
+    const { at, selection } = run([
+      add,
+      changeFieldBusinessName({ path: ['shop', 'definitions', 'money'], value: 'amount' }),
+    ]);
+    expect(at(selection.selectedObject.path.slice(0, -1))).toMatchObject({
+      name: 'money',
+      $ref: '#model/definitions/amount',
+    });
+  });
+});
+
+describe('a field that moves', () => {
+  test('changes places with its neighbour, if it has one', () => {
+    expect(run([moveDownField({ path: street })]).idsAt(address)).toEqual(['city', 'street']);
+    expect(run([moveUpField({ path: street })]).idsAt(address)).toEqual(['street', 'city']);
+  });
+
+  test('keeps its relationship, and gets a name that is free there', () => {
+    const named = changeFieldBusinessName({ path: customerId, value: 'city' });
+    const { at, model } = run([
+      named,
+      moveFieldToParentAndReplacePaths({ path: customerId, parentPath: address, position: 1 }),
+    ]);
+    const moved: IdPath = [...address, 'customerId'];
+    expect(at(moved)).toMatchObject({ name: 'city_1', childRelationships: ['places'] });
+    expect(model.relationships).toMatchObject([{ parentField: [moved], childField: [buyer] }]);
+    expect(at(buyer).foreignField).toEqual(moved);
+  });
+
+  test('lands before the child that it was dropped on, and never in itself', () => {
+    const drop = (paths: readonly IdPath[], targetPath: IdPath, targetIndex: number) =>
+      run([cutPasteDroppedFields({ paths, targetPath, targetIndex })]);
+    expect(drop([buyer, customerId], address, 1).idsAt(address)).toEqual(['street', 'buyer', 'customerId', 'city']);
+    expect(drop([customerId], ['customers'], 2).idsAt(['customers'])).toEqual(['address', 'customerId']);
+    expect(drop([address], street, 0).model).toBe(shopModel);
+  });
+
+  test('leaves the indexes of its old entity', () => {
+    const indexes = [{ id: 'index', key: [{ keyId: 'orderId' }, { keyId: 'buyer' }] }];
+    const collections = shopModel.collections?.map((entity) =>
+      entity.id === 'orders' ? { ...entity, indexes } : entity,
+    );
+    const withIndex = { ...shopModel, collections };
+    for (const leave of [
+      removeField({ path: buyer }),
+      cutPasteDroppedFields({ paths: [buyer], targetPath: ['customers'] }),
+    ]) {
+      expect(run([leave], withIndex).at(['orders'])).toMatchObject({ indexes: [{ key: [{ keyId: 'orderId' }] }] });
+    }
+  });
+});
+
+test('a copy has ids and a relationship of its own, and is no key', () => {
+  const { at, model, selection } = run([
+    copyPasteDroppedFields({ paths: [customerId, buyer], targetPath: ['orders'], targetIndex: 1 }),
+  ]);
+  const [keyPath, buyerPath] = selection.selectedObjects.map(({ path }) => path) as [IdPath, IdPath];
+  expect(at(['orders']).properties?.map(({ name }) => name)).toEqual(['orderId', 'customerId', 'buyer_1', 'buyer']);
+  expect(at(keyPath)).not.toHaveProperty('primaryKey');
+  expect(model.relationships).toHaveLength(2);
+  expect(model.relationships?.[1]).toMatchObject({ name: 'places_1', parentField: [keyPath], childField: [buyerPath] });
+});
+
+describe('another type', () => {
+  test('takes children along where it can, and forgets those that it can’t hold', () => {
+    const joined = changeForeignOfField({ path: ['orders', 'orderId'], value: street });
+    const { at, model } = run([joined, changeTypeOfField({ path: address, value: 'string' })]);
+    expect(at(address)).toMatchObject({ type: 'string', name: 'address' });
+    expect(at(address)).not.toHaveProperty('properties');
+    expect(model.relationships?.map(({ id }) => id)).toEqual(['places']);
+    expect(run([changeTypeOfField({ path: address, value: 'array' })]).at(address).properties).toMatchObject([
+      { arrayItem: true },
+    ]);
+  });
+
+  test('beside the first one has children of its own, until one of them is alone again', () => {
+    const target = { ...mongoDbTarget, featuresConfigJSON: { disableMultipleNonScalarTypes: false } };
+    const several = arrangeParts(target, addFieldToMultiple(target, run([]).at(address), 'array'));
+    expect(several).toMatchObject({
+      type: 'multiple',
+      multipleTypes: [{ type: 'document' }, { type: 'array' }],
+      properties: [
+        { childType: 'multipleDocument', properties: [{ id: 'street' }, { id: 'city' }] },
+        { childType: 'multipleArray', properties: [{ arrayItem: true }] },
+      ],
+    });
+    const single = arrangeParts(target, removeFieldFromMultiple(several, several.multipleTypes?.[1]?.id ?? ''));
+    expect(single).toMatchObject({ type: 'document', properties: [{ id: 'street' }, { id: 'city' }] });
+  });
+});
+
+test('a field refers to the chosen entity, then to the chosen field', () => {
+  const other = run([changeForeignCollectionOfField({ path: buyer, value: 'orders' })]);
+  expect(other.model.relationships).toEqual([]);
+  expect(other.at(buyer)).toMatchObject({ foreignCollection: 'orders' });
+
+  const linked = run([changeForeignOfField({ path: buyer, value: ['orders', 'orderId'] })], other.model);
+  expect(linked.model.relationships).toMatchObject([{ parentCollection: 'orders', childField: [buyer] }]);
+
+  const free = run([removeForeignOfField({ path: buyer })], linked.model);
+  expect(free.model.relationships).toEqual([]);
+  expect(free.at(buyer)).toEqual({ id: 'buyer', name: 'buyer', type: 'objectId', foreignCollection: 'orders' });
+});
+
+describe('a definition', () => {
+  test('knows its references, and leaves them its content when it goes', () => {
+    const used = run([replaceByDefinition({ path: buyer, ...money }), addReference({ path: ['customers'], ...money })]);
+    expect(used.at(buyer)).toMatchObject({ type: 'reference', name: 'buyer', parentRelationship: 'places' });
+    const users = (used.at(money.refIdPath) as Definition).definitionRefs;
+    expect(users).toEqual([buyer, used.selection.selectedObject.path.slice(0, -1)]);
+
+    const removed = run([removeField({ path: money.refIdPath })], used.model);
+    expect(users?.map((path) => removed.at(path).type)).toEqual(['decimal128', 'decimal128']);
+    expect(removed.at(buyer)).toMatchObject({ name: 'buyer', parentRelationship: 'places' });
+  });
+
+  test('forgets a reference that becomes a field of its own', () => {
+    const { at } = run([
+      replaceByDefinition({ path: buyer, ...money }),
+      replaceByAttributes({ path: [...buyer, 'money'] }),
+    ]);
+    expect(at(buyer).type).toBe('decimal128');
+    expect(at(money.refIdPath)).toMatchObject({ definitionRefs: [] });
+  });
+});
+
+test('an edit inside of another model’s definition stays in the entity that shows it', () => {
+  const definition: Definition = {
+    id: 'person',
+    type: 'document',
+    properties: [
+      { id: 'first', type: 'string', name: 'first' },
+      { id: 'last', type: 'string', name: 'last' },
+    ],
+  };
+  const model: Model = {
+    id: 'model',
+    appTarget: 'JSON',
+    modelName: '',
+    collections: [
+      {
+        id: 'customer',
+        type: 'reference',
+        refType: 'vodaravo',
+        ref: 'person',
+        refIdPath: ['model', 'polyglot', 'person'],
+        collectionName: 'customer',
+      },
+    ],
+    vodaravoDefinitions: { id: 'polyglot', properties: [definition] },
+  };
+  const root: IdPath = ['customer', 'person'];
+  const edited = run(
+    [
+      removeField({ path: [...root, 'first'] }),
+      changeFieldBusinessName({ path: [...root, 'last'], value: 'family' }),
+      addField({ path: root }),
+    ],
+    model,
+  );
+  expect(edited.idsAt(root)?.map((id) => edited.at([...root, id]).name)).toEqual(['family', 'New Field']);
+  expect(edited.model.vodaravoDefinitions).toEqual(model.vodaravoDefinitions);
+});

@@ -1,0 +1,43 @@
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { getCollectionsIdsThatModelDefinitionCanAffect } from '../../../modelling/references/usage.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
+import type { OptionsState } from '../../store/options.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
+import { checkNames } from '../names/checkNames.ts';
+import { changeChildren } from './fieldTree.ts';
+
+/** All that an edit of fields depends on. */
+export interface FieldEditing {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly options: OptionsState;
+}
+
+/**
+ * Lets a pure function edit the fields of the open model. Afterwards names are judged anew among the children of these
+ * parents, and the boxes that show them take the size of their content.
+ */
+export const editFields = (parentPaths: readonly IdPath[], edit: (editing: FieldEditing) => Model): Thunk =>
+  function editFieldsAction(dispatch, getState) {
+    const { mainModel: model, options } = getState();
+    const target = getTarget(getState());
+    const edited = edit({ target, model, options });
+    if (edited === model) return;
+
+    const checked = parentPaths.reduce((changed, path) => checkNamesOfChildren(target, changed, path), edited);
+    dispatch(modelReplaced({ model: checked }));
+    dispatch(
+      autoExpandEntities([...new Set(parentPaths.flatMap((path) => getShowingEntities(target, checked, path)))]),
+    );
+  };
+
+const checkNamesOfChildren = (target: TargetConfigs, model: Model, path: IdPath): Model =>
+  changeChildren(model, path, (siblings) => checkNames({ target, model, category: 'field', siblings }));
+
+/** A definition is shown in every entity that refers to it. */
+const getShowingEntities = (target: TargetConfigs, model: Model, path: IdPath): readonly Id[] =>
+  path[0] === model.id ? getCollectionsIdsThatModelDefinitionCanAffect(target, model, path) : path.slice(0, 1);

@@ -1,0 +1,57 @@
+import type { Thunk } from '../../store/store.ts';
+import { shopModel } from '../exampleShop.ts';
+import { addChoice, addConditional, addDbRef, addField, appendPatternField, insertField } from './addFields.ts';
+import { addReference, replaceByDefinition } from './addReferences.ts';
+import { changeFieldBusinessName } from './fieldNames.ts';
+import { addFieldToMultiple, changeTypeOfField } from './fieldType.ts';
+import { changeForeignCollectionOfField, changeForeignOfField, removeForeignOfField } from './foreignKeys.ts';
+import { cutPasteDroppedFields, moveDownField, moveFieldToParentAndReplacePaths } from './moveFields.ts';
+import { copyPasteDroppedFields, insertExistField } from './pasteFields.ts';
+import { convertToPatternField } from './patternFields.ts';
+import { removeField, removeFields } from './removeFields.ts';
+import { replaceByNewField, resetField } from './resetField.ts';
+
+const customerId = ['customers', 'customerId'];
+const address = ['customers', 'address'];
+const buyer = ['orders', 'buyer'];
+const money = { refIdPath: [shopModel.id, 'definitions', 'money'], refType: 'model' } as const;
+
+/** One edit of fields of every kind, for the table in `invariants.ts`. */
+export const fieldEdits: Readonly<Record<string, Thunk<unknown>>> = {
+  'add a field': addField({ path: address }),
+  'insert an array': insertField({ path: customerId, fieldType: 'array' }),
+  'append a pattern field': appendPatternField({ path: [...address, 'city'] }),
+  'add a choice': addChoice({ path: address, typeOfChoice: 'oneOf' }),
+  'add a reference to another collection': addDbRef({ path: ['orders'] }),
+  'add a condition': addConditional({ path: ['orders'] }),
+  'add a reference to a definition': addReference({ path: ['orders'], ...money }),
+  'make a field a reference': replaceByDefinition({ path: address, ...money }),
+  'rename a field': changeFieldBusinessName({ path: buyer, value: 'orderId' }),
+  'change the type of a field': changeTypeOfField({ path: address, value: 'string' }),
+  'give a field a second type': addFieldToMultiple({ path: address, value: 'string' }),
+  'make a field a pattern': convertToPatternField({ path: buyer }),
+  'refer to another entity': changeForeignCollectionOfField({ path: buyer, value: 'orders' }),
+  'refer to another field': changeForeignOfField({ path: buyer, value: address }),
+  'refer to no field': removeForeignOfField({ path: buyer }),
+  'move a field down': moveDownField({ path: customerId }),
+  'move a parent field into another one': moveFieldToParentAndReplacePaths({ path: customerId, parentPath: address }),
+  'move a child field to another entity': cutPasteDroppedFields({
+    paths: [buyer],
+    targetPath: ['customers'],
+    targetIndex: 0,
+  }),
+  'move a parent field to another entity': cutPasteDroppedFields({ paths: [customerId], targetPath: ['orders'] }),
+  'copy fields with their relationship': copyPasteDroppedFields({ paths: [customerId, buyer], targetPath: ['orders'] }),
+  'bring a field from elsewhere': insertExistField({
+    path: buyer,
+    fields: [{ id: 'far', type: 'string', name: 'buyer' }],
+  }),
+  'reset a field': resetField({ path: address }),
+  'replace a field by another': replaceByNewField({
+    path: buyer,
+    type: 'string',
+    sourceField: { id: 'far', type: 'string' },
+  }),
+  'remove a parent field': removeField({ path: customerId }),
+  'remove a child field and others': removeFields({ paths: [buyer, address, [...address, 'city']] }),
+};

@@ -1,0 +1,64 @@
+import type { Definition, Field } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { getCheckedName } from '../../../modelling/items/names.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import type { Thunk } from '../../store/store.ts';
+import { changeName, coupleNames } from '../names/coupledNames.ts';
+import { editFields } from './editFields.ts';
+import { changeField, findChild } from './fieldTree.ts';
+
+interface NameChange {
+  readonly path: IdPath;
+  readonly value: string;
+}
+
+/** Gives a field another business name. The technical one changes too when it follows that. */
+export const changeFieldBusinessName = ({ path, value }: NameChange): Thunk =>
+  changeNames(path, (field) => changeName(field, 'name', { fieldKeyword: 'name', value }));
+
+export const changeFieldTechnicalName = ({ path, value }: NameChange): Thunk =>
+  changeNames(path, (field) => changeName(field, 'name', { fieldKeyword: 'code', value }));
+
+/** Makes one name follow the other from now on: "code" the business name, "name" the technical one, '' neither. */
+export const coupleFieldNames = ({ path, value }: NameChange): Thunk =>
+  changeNames(path, (field) => coupleNames(field, 'name', value));
+
+const changeNames = (path: IdPath, change: (field: Field) => Field): Thunk =>
+  function changeFieldNamesAction(dispatch, getState) {
+    const ownPath = getReferenceRootPath(getState().mainModel, path);
+    dispatch(
+      editFields([ownPath.slice(0, -1)], ({ model }) =>
+        renameInReferences(changeField(model, ownPath, change), findChild(model, ownPath), ownPath),
+      ),
+    );
+  };
+
+/** References name their definition. */
+const renameInReferences = (model: Model, before: Definition | undefined, path: IdPath): Model => {
+  const [oldName, newName] = [before, findChild(model, path)].map((field) => field?.code || field?.name || '');
+  if (oldName === newName) return model;
+
+  return (before?.definitionRefs ?? []).reduce(
+    (changed, reference) =>
+      changeField(changed, reference, (field) => {
+        const names = field.$ref?.split('/') ?? [];
+        return names.at(-1) === oldName ? { ...field, $ref: [...names.slice(0, -1), newName].join('/') } : field;
+      }),
+    model,
+  );
+};
+
+/** A field that comes to stand among others, with names that none of them has. */
+export const withUniqueNames = (field: Field, siblings: readonly Field[]): Field => {
+  if (field.arrayItem || field.subschema || field.type === 'choice') return field;
+
+  const follower = field.quorvelanMeta?.namingConvention;
+  return (['name', 'code'] as const).reduce((named, fieldKeyword) => {
+    const value = named[fieldKeyword];
+    if (!value || fieldKeyword === follower) return named;
+
+    const unique = getCheckedName({ name: value, fieldKeyword, siblings });
+    return unique === value ? named : changeName(named, 'name', { fieldKeyword, value: unique });
+  }, field);
+};

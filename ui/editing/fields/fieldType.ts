@@ -1,0 +1,70 @@
+import type { Field } from '../../../model/field.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { changeFieldType } from '../../../modelling/convert/fieldType.ts';
+import {
+  addFieldToMultiple as addType,
+  changeFieldTypeAndDefaultValueInMultiple,
+  removeFieldFromMultiple as removeType,
+} from '../../../modelling/convert/multipleTypes.ts';
+import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
+import { isReference } from '../../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import type { Thunk } from '../../store/store.ts';
+import { addFieldsBySnippet, addFirstChildren } from './createField.ts';
+import { editFields, type FieldEditing } from './editFields.ts';
+import { findChild } from './fieldTree.ts';
+import { arrangeParts } from './multipleParts.ts';
+import { removeReferencePathFromDefinition } from './referenceUse.ts';
+import { replaceField } from './replaceField.ts';
+
+interface TypeChange {
+  readonly path: IdPath;
+  readonly value: string;
+  /** Which of the types of a field of several. */
+  readonly additionalId?: Id | undefined;
+}
+
+/** Gives a field another type. It keeps whatever both types have, its children too if the new type can hold them. */
+export const changeTypeOfField = ({ path, value: type, additionalId: id }: TypeChange): Thunk =>
+  editType(path, ({ target, model }, field, ownPath) => {
+    if (id) return arrangeParts(target, changeFieldTypeAndDefaultValueInMultiple({ target, field, id, type }));
+
+    const context = getDependencyContext({ target, model, path: ownPath });
+    const changed = changeFieldType({ target, field, type, context });
+    return addFirstChildren({ target, model, parentPath: ownPath.slice(0, -1) }, changed);
+  });
+
+/** Lets a field have one more type. Each type that has children has its own from then on. */
+export const addFieldToMultiple = ({ path, value }: Omit<TypeChange, 'additionalId'>): Thunk =>
+  editType(path, ({ target }, field) => arrangeParts(target, addType(target, field, value)));
+
+export const removeFieldFromMultiple = ({
+  path,
+  additionalId,
+}: {
+  readonly path: IdPath;
+  readonly additionalId: Id;
+}): Thunk => editType(path, ({ target }, field) => arrangeParts(target, removeType(field, additionalId)));
+
+/** Gives a field another subtype, and the children that the target prescribes for that in place of its own. */
+export const changeSubtypeWithSnippets = ({
+  path,
+  value,
+  fieldKeyword = 'subType',
+}: Omit<TypeChange, 'additionalId'> & { readonly fieldKeyword?: string }): Thunk =>
+  editType(path, ({ target }, field) => {
+    const { properties, ...own } = { ...field, [fieldKeyword]: value };
+    return addFieldsBySnippet(target, properties ? { ...own, properties: [] } : own, value);
+  });
+
+const editType = (path: IdPath, change: (editing: FieldEditing, field: Field, path: IdPath) => Field): Thunk =>
+  function changeTypeOfFieldAction(dispatch, getState) {
+    const ownPath = getReferenceRootPath(getState().mainModel, path);
+    dispatch(
+      editFields([ownPath.slice(0, -1)], (editing) => {
+        const isDefined = isReference(findChild(editing.model, ownPath));
+        const model = isDefined ? removeReferencePathFromDefinition(editing.model, ownPath) : editing.model;
+        return replaceField({ ...editing, model }, ownPath, (field) => change(editing, field, ownPath));
+      }),
+    );
+  };

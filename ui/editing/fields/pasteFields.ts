@@ -1,0 +1,162 @@
+import type { Field } from '../../../model/field.ts';
+import { getNewGuid, type IdMap, type IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { omit } from '../../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { dropPartSortKeys, renewIds } from '../../../modelling/items/duplicate.ts';
+import { beginsWith } from '../../../modelling/itemPaths.ts';
+import { createNameChecker } from '../../../modelling/items/names.ts';
+import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
+import { getItemByPathWithoutResolvedReferenceDiff } from '../../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { rewriteIds } from '../../../modelling/paths/rewritePaths.ts';
+import { isExternalReference } from '../../../modelling/references/referenceKinds.ts';
+import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
+import type { Thunk } from '../../store/store.ts';
+import { withRelationships } from '../relationships/fieldLinks.ts';
+import { setSelectedObjects } from '../selection/selectObjects.ts';
+import { editFields, type FieldEditing } from './editFields.ts';
+import { findChild, findPlace, insertFields, type FieldPlace, type Placing } from './fieldTree.ts';
+import { fitIntoParent, type DroppedFields } from './moveFields.ts';
+import {
+  addReferencePathToDefinition,
+  duplicateExternalDefinition,
+  getReferencePaths,
+  leaveInternalDefinitions,
+} from './referenceUse.ts';
+
+export interface CopiedField {
+  readonly value: Field;
+  /** Where it was copied from. */
+  readonly originalPath: IdPath;
+}
+
+export interface PastedFields {
+  readonly fields: readonly CopiedField[];
+  /** The new parent. */
+  readonly path: IdPath;
+  /** Before which of its children. Last without one. */
+  readonly position?: number | undefined;
+  /** Those of the model that the fields come from, when it is another one. */
+  readonly relationships?: readonly RelationshipRecord[] | undefined;
+}
+
+/** Pastes copies of a field under other ids. They are part of no key, and have the relationships of the originals. */
+export const pasteSubField = ({ value, originalPath, ...place }: CopiedField & Omit<PastedFields, 'fields'>): Thunk =>
+  pasteFields({ ...place, fields: [{ value, originalPath }] });
+
+export const pasteFields = ({ fields, path: parentPath, position, relationships }: PastedFields): Thunk =>
+  function pasteFieldsAction(dispatch) {
+    const pasted = fields.map(({ value, originalPath }, offset) => ({
+      copy: renewIds(value, { id: getNewGuid() }),
+      originalPath,
+      place: { parentPath, index: position === undefined ? undefined : position + offset },
+    }));
+    const copied = pasted.map(({ copy: { item, idMap }, originalPath }) => ({
+      originalPath,
+      path: [...parentPath, item.id],
+      idMap,
+    }));
+    dispatch(
+      editFields([parentPath], (editing) => {
+        const placed = pasted.reduce(
+          (model, { copy, place }) => placeCopy({ ...editing, model }, copy.item, place),
+          editing.model,
+        );
+        const owners = new Set(fields.map(({ originalPath: [ownerId = ''] }) => ownerId));
+        const originals = relationships ?? [...owners].flatMap((id) => relationshipsOf(editing.model, id));
+        return copyRelationships(placed, [...new Set(originals)], copied);
+      }),
+    );
+    dispatch(setSelectedObjects({ selectedObjects: copied.map(({ path }) => ({ category: 'field', path })) }));
+  };
+
+interface ExistingFields {
+  readonly path: IdPath;
+  readonly fields: readonly Field[];
+}
+
+/** Puts copies of fields that were picked elsewhere in the place of a field, or behind its last sibling. */
+export const insertExistField = (request: ExistingFields): Thunk => addExisting('insert', request);
+export const appendExistField = (request: ExistingFields): Thunk => addExisting('append', request);
+
+const addExisting = (placing: Placing, { path, fields }: ExistingFields): Thunk =>
+  function addExistingFieldsAction(dispatch, getState) {
+    const { parentPath, index } = findPlace(getState().mainModel, path, placing);
+    const copied = fields.map((value) => ({ value, originalPath: [value.id] }));
+    dispatch(pasteFields({ fields: copied, path: parentPath, position: index }));
+  };
+
+/** Copies the fields that were dragged into an item. */
+export const copyPasteDroppedFields = ({ targetPath, targetIndex, paths }: DroppedFields): Thunk =>
+  function copyPasteDroppedFieldsAction(dispatch, getState) {
+    const { mainModel } = getState();
+    const fields = paths.flatMap((path) => {
+      const originalPath = getReferenceRootPath(mainModel, path);
+      const value = findChild(mainModel, originalPath);
+      return value ? [{ value, originalPath }] : [];
+    });
+    dispatch(pasteFields({ fields, path: targetPath, position: targetIndex }));
+  };
+
+const placeCopy = ({ target, model }: FieldEditing, copy: Field, place: FieldPlace): Model => {
+  // Nobody refers to a copied definition yet.
+  const own = omit(dropPartSortKeys(resetPrimaryKey(resetCompositeKey(copy))), ['definitionRefs']);
+  const field = fitIntoParent({ target, model }, own, place.parentPath);
+  const path = [...place.parentPath, field.id];
+  const placed = leaveInternalDefinitions(target, insertFields(model, place, [field]), path);
+
+  return getReferencePaths(findChild(placed, path) ?? field, path).reduce(
+    (changed, each) =>
+      isExternalReference(findChild(changed, each))
+        ? duplicateExternalDefinition(changed, each)
+        : addReferencePathToDefinition(changed, each),
+    placed,
+  );
+};
+
+interface Copied {
+  readonly originalPath: IdPath;
+  readonly path: IdPath;
+  readonly idMap: IdMap;
+}
+
+/** A copied child field refers to the same parent field, or to the copy of it that came along. */
+const copyRelationships = (
+  model: Model,
+  originals: readonly RelationshipRecord[],
+  copied: readonly Copied[],
+): Model => {
+  const follow = (end: IdPath): IdPath => {
+    const copy = copied.find(({ originalPath }) => beginsWith(end, originalPath));
+    return copy ? [...copy.path, ...rewriteIds(end.slice(copy.originalPath.length), copy.idMap)] : end;
+  };
+  const isThere = (end: IdPath): boolean => getItemByPathWithoutResolvedReferenceDiff(model, end) !== undefined;
+  const { relationships = [], collections } = model;
+  const getName = createNameChecker({ fieldKeyword: 'name', siblings: relationships });
+
+  const copies = originals.flatMap((original): readonly RelationshipRecord[] => {
+    const [parents, children] = [getFieldPaths(original.parentField), getFieldPaths(original.childField)];
+    const [parentField, childField] = [parents.map(follow), children.map(follow)];
+    const isWhole = childField.length > 0 && childField.every((end, index) => end !== children[index]);
+    const childCollection = childField[0]?.[0] ?? '';
+    if (!isWhole || !indexById(collections).has(childCollection) || !parentField.every(isThere)) return [];
+
+    const parentCollection = parentField[0]?.[0] ?? '';
+    // Its line finds a way of its own.
+    const content = omit(original, ['quorvelanStyles']);
+    return [
+      {
+        ...content,
+        id: getNewGuid(),
+        name: getName(original.name),
+        parentCollection,
+        parentField,
+        childCollection,
+        childField,
+      },
+    ];
+  });
+  return copies.length > 0 ? withRelationships(model, [...relationships, ...copies]) : model;
+};

@@ -1,0 +1,43 @@
+import type { Field } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { pick } from '../../../model/objects.ts';
+import { indexFields } from '../../../modelling/fieldIndex.ts';
+import { deleteRelationshipLinks, relationshipLinkKeys } from '../../../modelling/items/relationshipLinks.ts';
+import { isSamePath } from '../selection/selectObjects.ts';
+import type { FieldEditing } from './editFields.ts';
+import { changeField, findChild } from './fieldTree.ts';
+import { followMoves } from './followMoves.ts';
+import { withoutField } from './removeFields.ts';
+
+/**
+ * Changes a field together with what is below it. Children that it loses are forgotten everywhere, and whatever leads
+ * to one that stands elsewhere below it now goes on leading there.
+ */
+export const replaceField = (
+  { target, model }: Pick<FieldEditing, 'target' | 'model'>,
+  path: IdPath,
+  change: (field: Field) => Field,
+): Model => {
+  const field = findChild(model, path);
+  const changed = field && change(field);
+  if (!changed || changed === field) return model;
+
+  const above = path.slice(0, -1);
+  const kept = indexFields(changed);
+  const before = [...indexFields(field).values()];
+  const moves = before.flatMap(({ field: { id }, path: oldPath }) => {
+    const newPath = kept.get(id)?.path;
+    return newPath && !isSamePath(newPath, oldPath)
+      ? [{ oldPath: [...above, ...oldPath], newPath: [...above, ...newPath] }]
+      : [];
+  });
+  const withoutLost = before
+    .filter(({ field: { id } }) => !kept.has(id))
+    .reduce((left, lost) => withoutField({ target, model: left }, [...above, ...lost.path]), model);
+
+  const replaced = changeField(withoutLost, path, (left) =>
+    left === field ? changed : { ...deleteRelationshipLinks(changed), ...pick(left, relationshipLinkKeys) },
+  );
+  return moves.length > 0 ? followMoves(target, replaced, moves) : replaced;
+};

@@ -1,0 +1,65 @@
+import type { Field } from '../../../model/field.ts';
+import { getNewGuid, type IdPath } from '../../../model/ids.ts';
+import { pick } from '../../../model/objects.ts';
+import { changeFieldType } from '../../../modelling/convert/fieldType.ts';
+import { isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import type { Thunk } from '../../store/store.ts';
+import { setSelectedObject } from '../selection/selectObjects.ts';
+import { createField, type NewFieldKind } from './createField.ts';
+import { editFields, type FieldEditing } from './editFields.ts';
+import { findChild, findPlace, getChildren, insertFields } from './fieldTree.ts';
+import { withoutField } from './removeFields.ts';
+
+/** Puts a fresh field of the same type and name in the place of one that its target doesn't let go. */
+export const resetField = ({ path }: { readonly path: IdPath }): Thunk =>
+  replaceByAnother(path, (editing, field, parentPath) => createField({ ...editing, parentPath }, describe(field)));
+
+const describe = (field: Field): NewFieldKind => {
+  const { choice, quorvelanMeta } = field;
+  if (choice) {
+    const isEmpty = quorvelanMeta?.createDefaultSubschemas === false;
+    return { kind: 'choice', choice, isEmpty, data: pick(field, ['quorvelanMeta']) };
+  }
+  const data = pick(field, ['name', 'subtype', 'quorvelanMeta']);
+  return { kind: 'field', type: typeOf(field), isEmpty: isStructureType(field), data };
+};
+
+/** Puts a copy of another field, as one of the given type, in the place of a field. */
+export const replaceByNewField = ({
+  path,
+  type,
+  sourceField,
+}: {
+  readonly path: IdPath;
+  readonly type: string;
+  readonly sourceField: Field;
+}): Thunk =>
+  replaceByAnother(path, ({ target, model }) => {
+    const definition = isReference(sourceField) ? getDefinitionByReference(sourceField, model) : undefined;
+    const field = { ...sourceField, id: getNewGuid(), type: definition ? typeOf(definition) : sourceField.type };
+    return changeFieldType({ target, field, type });
+  });
+
+const replaceByAnother = (
+  path: IdPath,
+  create: (editing: FieldEditing, field: Field, parentPath: IdPath) => Field,
+): Thunk =>
+  function replaceFieldByAnotherAction(dispatch, getState) {
+    const ownPath = getReferenceRootPath(getState().mainModel, path);
+    const place = findPlace(getState().mainModel, ownPath, 'insert');
+    const { parentPath } = place;
+    dispatch(
+      editFields([parentPath], (editing) => {
+        const field = findChild(editing.model, ownPath);
+        if (!field) return editing.model;
+
+        // The old one goes first, so that its name is free.
+        const model = withoutField(editing, ownPath);
+        return insertFields(model, place, [create({ ...editing, model }, field, parentPath)]);
+      }),
+    );
+    const added = getChildren(getState().mainModel, parentPath)[place.index ?? 0];
+    if (added) dispatch(setSelectedObject({ category: 'field', path: [...parentPath, added.id] }));
+  };

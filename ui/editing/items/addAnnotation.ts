@@ -1,0 +1,54 @@
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { DecorativeSymbolRecord } from '../../../model/decorativeSymbol.ts';
+import { getNewGuid, type Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { getCheckedName } from '../../../modelling/items/names.ts';
+import { changeDiagramView } from '../../diagrams/layout/lists.ts';
+import { getDbLevelEntities, getEntityRelativePosition } from '../../diagrams/layout/putPosition.ts';
+import type { ErdBox, ErdLayout, Point } from '../../diagrams/layout/record.ts';
+import { changeLayout } from '../../store/layout.ts';
+import { annotationsAdded, diagramViewReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { getView } from '../diagramViews/sight.ts';
+import { setSelectedObject } from '../selection/selectObjects.ts';
+import { getShownDiagram } from '../tabs/openTabs.ts';
+
+interface NewAnnotation {
+  readonly type: Exclude<DecorativeSymbolRecord['type'], 'reference'>;
+  readonly position?: Point | undefined;
+}
+
+/** Adds a note or a rectangle to the diagram in front, in the selected container if there is one. */
+export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
+  function addAnnotationAction(dispatch, getState) {
+    const { mainModel, layout, selection, sight } = getState();
+    const { category, path } = selection.selectedObject;
+    const { decorativeSymbols: siblings = [] } = mainModel;
+    const target = getTarget(getState());
+    const text = getText(target, type === 'annotation' ? 'NEW___ANNOTATION_NAME' : 'MAIN_MENU___RECTANGLE');
+
+    const id = getNewGuid();
+    const name = getCheckedName({ name: text, fieldKeyword: 'name', siblings });
+    dispatch(annotationsAdded({ items: [{ id, type, name, ...(category === 'bucket' && { bucketId: path[0] }) }] }));
+
+    const { diagramId } = getShownDiagram(getState());
+    const view = getView(sight, diagramId);
+    const holder = getDbLevelEntities({ layout, ...(diagramId && { diagramId }) });
+    const request = { holder, measures: erdConfig, category: 'decorativeSymbol', viewPosition: view, zoom: view.zoom } as const;
+    const place = position ?? getEntityRelativePosition(request) ?? { x: erdConfig.padding, y: erdConfig.padding };
+    const box = { id, ...place, ...erdConfig.decorativeSymbol.size };
+    dispatch(changeLayout((now) => addTo(now, box, diagramId)));
+    const shown = indexById(mainModel.diagramViews).get(diagramId ?? '');
+    if (shown) dispatch(diagramViewReplaced({ ...shown, entities: [...(shown.entities ?? []), id] }));
+
+    dispatch(setSelectedObject({ category: 'decorativeSymbol', path: [id], focusNameField: true }));
+    return id;
+  };
+
+/** What explains one diagram has no business on others. */
+const addTo = (layout: ErdLayout, box: ErdBox, diagramId: Id | undefined): ErdLayout =>
+  diagramId
+    ? changeDiagramView(layout, diagramId, (view) => ({ ...view, entities: [...view.entities, box] }))
+    : { ...layout, decorativeSymbols: [...layout.decorativeSymbols, box] };

@@ -1,0 +1,23 @@
+import type { Model } from '../../../model/model.ts';
+import type { ErdLayout } from '../../diagrams/layout/record.ts';
+import { createSlice } from '../../store/slice.ts';
+import type { SelectedItem } from '../selection/selection.ts';
+
+/**
+ * What was copied: the things, and the state in which they were. States never change, so this copies nothing, and what
+ * is pasted is what was seen, even when the original has changed since or another model is open.
+ */
+export interface ClipboardState {
+  readonly items: readonly SelectedItem[];
+  readonly model?: Model;
+  readonly layout?: ErdLayout;
+}
+
+const empty: ClipboardState = { items: [] };
+
+export const clipboard = createSlice(empty, {
+  itemsCopied: (_, copied: Required<ClipboardState>): ClipboardState => copied,
+  clipboardCleared: (): ClipboardState => empty,
+});
+
+export const { clipboardCleared, itemsCopied } = clipboard.actions;

@@ -1,0 +1,152 @@
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Definition, TreeItem } from '../../../model/field.ts';
+import { getNewGuid, type Id, type IdMap, type IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { omit } from '../../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
+import { convertReferenceToAttribute } from '../../../modelling/convert/references.ts';
+import { renewIds } from '../../../modelling/items/duplicate.ts';
+import { createNameChecker } from '../../../modelling/items/names.ts';
+import { getItemByPathWithoutResolvedReferenceDiff, isReference } from '../../../modelling/navigation.ts';
+import { rewriteIds } from '../../../modelling/paths/rewritePaths.ts';
+import { findAllReferences } from '../../../modelling/references/allReferences.ts';
+import { addReferencePathToDefinition } from '../fields/referenceUse.ts';
+import { withRelationships } from '../relationships/fieldLinks.ts';
+
+interface CopyRequest {
+  readonly target: TargetConfigs;
+  /** The model that the objects are in: this one as it was when they were copied, or another one of the same target. */
+  readonly source: Model;
+  readonly model: Model;
+  /** Containers, entities, views and annotations. The members of a container come along. */
+  readonly ids: readonly Id[];
+  /** Where objects go whose own container isn't copied. */
+  readonly bucketId?: Id | undefined;
+}
+
+export interface CopiedObjects {
+  readonly model: Model;
+  /** From the originals to the copies. */
+  readonly idMap: IdMap;
+}
+
+/** Puts copies of whole objects into a model, under other ids and names, with the relationships between them. */
+export const copyObjects = ({ target, source, model, ids, bucketId }: CopyRequest): CopiedObjects => {
+  const chosen = new Set(ids);
+  const isCopied = (item: { readonly id: Id; readonly bucketId?: Id }): boolean => chosen.has(item.id) || chosen.has(item.bucketId ?? '');
+  const objects = {
+    buckets: (source.buckets ?? []).filter(({ id }) => chosen.has(id)),
+    collections: (source.collections ?? []).filter(isCopied),
+    views: (source.views ?? []).filter(isCopied),
+    decorativeSymbols: (source.decorativeSymbols ?? []).filter(isCopied),
+  };
+  const idMap: Record<Id, Id> = {};
+  const renew = <Item extends TreeItem>(item: Item): Item => {
+    const renewed = renewIds(item, { idMap });
+    Object.assign(idMap, renewed.idMap);
+    return renewed.item;
+  };
+  const renewAll = <Item extends TreeItem>(items: readonly Item[], siblings: readonly Item[] = [], key = 'name'): readonly Item[] => {
+    const getName = createNameChecker({ fieldKeyword: key, siblings });
+    return items.map((item) => ({ ...renew(item), [key]: getName(String(item[key] ?? '')) }));
+  };
+
+  const place = <Item extends { readonly bucketId?: Id }>(item: Item): Item => {
+    const container = idMap[item.bucketId ?? ''] ?? bucketId;
+    return container ? { ...item, bucketId: container } : omit(item, ['bucketId']);
+  };
+  const buckets = renewAll(objects.buckets, model.buckets);
+  const collections = renewAll(objects.collections, model.collections, 'collectionName').map(place);
+  const views = renewAll(objects.views, model.views).map(place);
+  const decorativeSymbols = renewAll(objects.decorativeSymbols, model.decorativeSymbols).map(place);
+
+  const fit = { target, source, model, idMap };
+  const placed: Model = {
+    ...model,
+    buckets: [
+      ...(model.buckets ?? []).map((bucket) => (bucket.id === bucketId ? listMembers(bucket, collections) : bucket)),
+      ...buckets.map((bucket) => listMembers({ ...bucket, collectionIds: [] }, collections)),
+    ],
+    collections: [...(model.collections ?? []), ...collections.map((entity) => fitNesting(fitReferences(entity, fit), idMap))],
+    views: [...(model.views ?? []), ...views.map((view) => fitView(fitReferences(view, fit), fit))],
+    decorativeSymbols: [...(model.decorativeSymbols ?? []), ...decorativeSymbols],
+  };
+  const registered = collections
+    .flatMap((entity) => findAllReferences(indexById(placed.collections).get(entity.id) ?? entity, []))
+    .reduce((changed, { path }) => addReferencePathToDefinition(changed, path), placed);
+
+  return { idMap, model: copyRelationships(registered, source.relationships ?? [], idMap) };
+};
+
+const listMembers = <Bucket extends { readonly id: Id; readonly collectionIds?: readonly Id[] }>(
+  bucket: Bucket,
+  entities: readonly { readonly id: Id; readonly bucketId?: Id }[],
+): Bucket => {
+  const members = entities.filter((entity) => entity.bucketId === bucket.id).map(({ id }) => id);
+  return members.length > 0 ? { ...bucket, collectionIds: [...(bucket.collectionIds ?? []), ...members] } : bucket;
+};
+
+/** An entity that was nested in one that isn't copied stands on its own. */
+const fitNesting = <Entity extends { readonly parentCollection?: Id; readonly childCollection?: readonly Id[] }>(
+  entity: Entity,
+  idMap: IdMap,
+): Entity => {
+  const { parentCollection = '', childCollection } = entity;
+  const parent = idMap[parentCollection];
+
+  return {
+    ...omit(entity, ['parentCollection', 'parentCollections', 'childCollection']),
+    ...(parent && { parentCollection: parent, parentCollections: [parent] }),
+    ...(childCollection && { childCollection: childCollection.flatMap((id) => idMap[id] ?? []) }),
+  };
+};
+
+interface Fitting extends Pick<CopyRequest, 'target' | 'source' | 'model'> {
+  readonly idMap: IdMap;
+}
+
+/** References lead to definitions that came along, or that the model has. All others take the definition's content. */
+const fitReferences = <Object extends TreeItem>(object: Object, { target, source, model, idMap }: Fitting): Object =>
+  mapPropertiesWithDefinitions(object, <Item extends TreeItem>(item: Item): Item => {
+    const own = omit(item, ['definitionRefs'] satisfies (keyof Definition)[]);
+    if (!isReference(item) || !item.refIdPath) return own;
+
+    const refIdPath: IdPath = rewriteIds(item.refIdPath, idMap);
+    const isThere = refIdPath !== item.refIdPath || getItemByPathWithoutResolvedReferenceDiff(model, refIdPath) !== undefined;
+    if (isThere) return { ...own, refIdPath, ref: refIdPath.at(-1) };
+
+    const content = convertReferenceToAttribute(target, { ...own, type: 'reference' }, source);
+    return renewIds(content as TreeItem as Item, { id: item.id }).item;
+  });
+
+/** A view shows copies of what it showed, or the originals where it has them beside it. */
+const fitView = <View extends TreeItem>(view: View, { model, idMap }: Fitting): View => {
+  const { viewOn } = view;
+  if (typeof viewOn !== 'string' || !viewOn) return view;
+
+  const shown = idMap[viewOn] ?? viewOn;
+  const isThere = idMap[viewOn] !== undefined || indexById(model.collections).has(viewOn);
+  return { ...view, viewOn: isThere ? shown : '' };
+};
+
+/** A copied child refers to the copy of its parent, or to the parent itself where that isn't copied but there. */
+const copyRelationships = (model: Model, originals: readonly RelationshipRecord[], idMap: IdMap): Model => {
+  const { relationships = [], collections } = model;
+  const entities = indexById(collections);
+  const getName = createNameChecker({ fieldKeyword: 'name', siblings: relationships });
+
+  const copies = originals.flatMap((original): readonly RelationshipRecord[] => {
+    const childCollection = idMap[original.childCollection ?? ''];
+    const parentCollection = idMap[original.parentCollection ?? ''] ?? original.parentCollection ?? '';
+    if (!childCollection || !entities.has(parentCollection)) return [];
+
+    const follow = (end: RelationshipRecord['childField']): readonly IdPath[] => getFieldPaths(end).map((path) => rewriteIds(path, idMap));
+    // Its line finds a way of its own.
+    const content = omit(original, ['quorvelanStyles', 'bucketId']);
+    const ends = { parentCollection, childCollection, parentField: follow(original.parentField), childField: follow(original.childField) };
+    return [{ ...content, ...ends, id: getNewGuid(), name: getName(original.name) }];
+  });
+  return copies.length > 0 ? withRelationships(model, [...relationships, ...copies]) : model;
+};

@@ -1,0 +1,105 @@
+import { getText } from '../../../config/texts/getText.ts';
+import type { Definition } from '../../../model/field.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import type { ItemCategory } from '../../../model/itemKinds.ts';
+import type { Model } from '../../../model/model.ts';
+import { isStructureType } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { showMessageBox } from '../../dialogs/messageBox.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { removeFields } from '../fields/removeFields.ts';
+import { removeRelationship } from '../relationships/removeRelationship.ts';
+import type { SelectedItem } from '../selection/selection.ts';
+import { getSelectedItems } from '../selection/selectObjects.ts';
+import { getShownDiagram } from '../tabs/openTabs.ts';
+import { copyToClipboard } from './pasteItems.ts';
+import { removeFromDiagramView, removeObjects } from './removeObjects.ts';
+
+/** Deletes what is selected. It asks only where more is lost than meets the eye, since everything else can be undone. */
+export const deleteItem: Thunk = function deleteItemAction(dispatch, getState) {
+  const { mainModel, selection } = getState();
+  const items = getSelectedItems(selection);
+  const { diagramId } = getShownDiagram(getState());
+
+  if (diagramId && items.every(({ category }) => isBox(category))) void dispatch(askForDiagramViewOnly(items, diagramId));
+  else if (items.some((item) => isUsedDefinition(mainModel, item))) void dispatch(askAboutDefinitions(items));
+  else dispatch(deleteItems(items));
+};
+
+const askForDiagramViewOnly = (items: readonly SelectedItem[], diagramId: Id): Thunk<Promise<void>> =>
+  async function askForDiagramViewOnlyAction(dispatch, getState) {
+    const target = getTarget(getState());
+    const title = getText(target, 'MODAL_WINDOW___DELETE');
+    const choice = await dispatch(
+      showMessageBox({
+        title,
+        buttons: {
+          fromView: getText(target, 'MODAL_WINDOW___REMOVE_FROM_DIAGRAM'),
+          fromModel: title,
+          cancel: getText(target, 'MODAL_WINDOW___CANCEL'),
+        },
+      }),
+    );
+    if (choice === 'fromView') dispatch(removeFromDiagramView(items.flatMap(({ path }) => path), diagramId));
+    if (choice === 'fromModel') dispatch(deleteItems(items));
+  };
+
+const askAboutDefinitions = (items: readonly SelectedItem[]): Thunk<Promise<void>> =>
+  async function askAboutDefinitionsAction(dispatch, getState) {
+    const target = getTarget(getState());
+    const title = getText(target, 'MODAL_WINDOW___DELETE');
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title,
+        message: getText(target, 'MODAL_WINDOW___REMOVE_DEFINITION_MESSAGE'),
+        buttons: { remove: title, cancel: getText(target, 'MODAL_WINDOW___CANCEL') },
+      }),
+    );
+    if (choice === 'remove') dispatch(deleteItems(items));
+  };
+
+/** Copies what is selected, and deletes it here. */
+export const cutItem: Thunk = function cutItemAction(dispatch, getState) {
+  const { mainModel, selection } = getState();
+  const items = getSelectedItems(selection).filter(
+    ({ category, path }) => category !== 'definitions' && !isStructureType(getItemByPath(mainModel, path)),
+  );
+  if (items.length === 0) return;
+
+  dispatch(copyToClipboard);
+  dispatch(deleteItems(items));
+};
+
+const isBox = (category: ItemCategory): boolean =>
+  category === 'collection' || category === 'nestedCollection' || category === 'view' || category === 'decorativeSymbol';
+
+/** Removes things of any kind, without any question. */
+export const deleteItems = (items: readonly SelectedItem[]): Thunk =>
+  function deleteItemsAction(dispatch, getState) {
+    const { mainModel } = getState();
+    const fields = items.filter(({ path }) => path.length > 1);
+    const objects = items.filter(({ path }) => path.length === 1);
+    const relationships = objects.filter(({ category }) => category === 'relationship' || category === 'graphConnection');
+    const others = objects.filter((item) => !relationships.includes(item)).flatMap(({ path }) => path);
+
+    if (fields.length > 0) dispatch(removeFields({ paths: fields.flatMap(({ path }) => getRemovedPaths(mainModel, path)) }));
+    for (const { path: [relationshipId = ''] } of relationships) dispatch(removeRelationship({ relationshipId }));
+    if (others.length > 0) dispatch(removeObjects(others));
+  };
+
+/** Some fields have to be there: instead of them, what they hold is removed. */
+const getRemovedPaths = (model: Model, path: IdPath): readonly IdPath[] => {
+  const ownPath = getReferenceRootPath(model, path);
+  const field = getItemByPath(model, ownPath);
+
+  return field?.quorvelanMeta?.resetInsteadOfDelete ? (field.properties ?? []).map(({ id }) => [...ownPath, id]) : [ownPath];
+};
+
+const isUsedDefinition = (model: Model, { path }: SelectedItem): boolean => {
+  const { definitionRefs = [] } = (getItemByPath(model, getReferenceRootPath(model, path)) ?? {}) as Partial<Definition>;
+
+  return path.length > 1 && definitionRefs.length > 0;
+};

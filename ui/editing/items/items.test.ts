@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest';
+import { equals, exists } from '../../../config/descriptors/conditions.ts';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import { getChangeAction } from '../changeActions.ts';
+import { createShopStore } from '../exampleShop.ts';
+import type { SelectedItem } from '../selection/selection.ts';
+import { addItemRow, changeItemProperty, moveItemRow, removeItemRow } from './changeItemProperty.ts';
+import { cleanItemDependencies } from './cleanDependencies.ts';
+import { getItem } from './itemAccess.ts';
+
+const orders: SelectedItem = { category: 'collection', path: ['orders'] };
+
+const createEditor = (selected: SelectedItem) => {
+  const { dispatch, getState } = createShopStore();
+  return { dispatch, read: () => getItem(getState().mainModel, selected) };
+};
+
+test.each<[SelectedItem, string]>([
+  [{ category: 'model', path: [] }, 'author'],
+  [{ category: 'bucket', path: ['sales'] }, 'description'],
+  [orders, 'description'],
+  [{ category: 'view', path: ['openOrders'] }, 'description'],
+  [{ category: 'field', path: ['customers', 'address', 'city'] }, 'description'],
+  [{ category: 'field', path: ['shop', 'definitions', 'money'] }, 'description'],
+  [{ category: 'relationship', path: ['places'] }, 'description'],
+  [{ category: 'diagramView', path: ['overview'] }, 'description'],
+])('a property of $category is set, and dropped when it is cleared', (selected, fieldKeyword) => {
+  const { dispatch, read } = createEditor(selected);
+  dispatch(changeItemProperty({ selected, fieldKeyword, value: 'Ada' }));
+  expect(read()).toMatchObject({ [fieldKeyword]: 'Ada' });
+  dispatch(changeItemProperty({ selected, fieldKeyword, value: '' }));
+  expect(read()).not.toHaveProperty(fieldKeyword);
+});
+
+test('rows of a group come, change, move and go', () => {
+  const { dispatch, read } = createEditor(orders);
+  const parentFieldKeyword = 'indexes';
+  for (const id of ['first', 'second']) dispatch(addItemRow({ selected: orders, parentFieldKeyword, additionalData: { id } }));
+  dispatch(changeItemProperty({ selected: orders, parentObject: 'indexes', objectId: 'second', fieldKeyword: 'name', value: 'by buyer' }));
+  dispatch(moveItemRow({ selected: orders, fieldKeyword: 'indexes', itemIndex: 1, direction: 'up' }));
+  expect(read()?.['indexes']).toMatchObject([{ id: 'second', name: 'by buyer' }, { id: 'first' }]);
+
+  dispatch(removeItemRow({ selected: orders, parentFieldKeyword, id: 'first' }));
+  expect(read()?.['indexes']).toMatchObject([{ id: 'second' }]);
+});
+
+test('a block is there as soon as one of its properties is set', () => {
+  const { dispatch, read } = createEditor(orders);
+  dispatch(changeItemProperty({ selected: orders, parentObject: 'collation', fieldKeyword: 'locale', value: 'en' }));
+  expect(read()?.['collation']).toMatchObject({ locale: 'en' });
+});
+
+test('what is wrong with a value is noted, until it is right', () => {
+  const { dispatch, read } = createEditor(orders);
+  dispatch(changeItemProperty({ selected: orders, fieldKeyword: 'size', value: 'x', error: { size: true } }));
+  expect(read()?.quorvelanMeta).toEqual({ validationErrors: { size: true } });
+  dispatch(changeItemProperty({ selected: orders, fieldKeyword: 'size', value: 3, error: { size: false } }));
+  expect(read()?.quorvelanMeta).toEqual({});
+});
+
+test('a value goes when the one that it depended on does, and others after it', () => {
+  const descriptors: readonly PropertyDescriptor[] = [
+    { fieldKeyword: 'isCapped', fieldType: 'checkbox' },
+    { fieldKeyword: 'size', fieldType: 'numeric', dependency: equals('isCapped', true) },
+    { fieldKeyword: 'unit', fieldType: 'text', dependency: exists('size') },
+    { fieldKeyword: 'note', fieldType: 'text', dependency: exists('size'), preserveOnCleanDependencies: true },
+  ];
+  const oldItem = { isCapped: true, size: 3, unit: 'MB', note: 'kept' };
+  const item = { ...oldItem, isCapped: false };
+  expect(cleanItemDependencies({ item, oldItem, descriptors, context: { target: mongoDbTarget } })).toEqual({
+    isCapped: false,
+    note: 'kept',
+  });
+});
+
+test('actions of descriptors do more than set a property where that is due', () => {
+  const { dispatch, getState } = createShopStore();
+  const change = (changeAction: string, selected: SelectedItem, fieldKeyword: string, value: unknown) =>
+    dispatch(getChangeAction(changeAction)({ selected, fieldKeyword, value }));
+
+  change('changeCollectionBucketIdAndRecalculatePosition', orders, 'bucketId', 'archive');
+  change('changeCollectionOption', orders, 'color', { hex: '#ff0000' });
+  change('changeCommentsOfCollection', orders, 'comments', 'Old');
+
+  const { mainModel, layout } = getState();
+  expect(mainModel.buckets?.map(({ collectionIds }) => collectionIds)).toEqual([['customers'], ['orders']]);
+  expect(mainModel.collections?.[1]).toMatchObject({ bucketId: 'archive', comments: 'Old' });
+  expect(layout.erd[1]).toMatchObject({ id: 'orders', color: { hex: '#ff0000' } });
+});

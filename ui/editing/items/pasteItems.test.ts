@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import type { Field } from '../../../model/field.ts';
+import { createShopStore, shopModel } from '../exampleShop.ts';
+import { emptyLayout } from '../../diagrams/layout/record.ts';
+import { layoutChanged } from '../../store/layout.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
+import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
+import { findFaults } from '../invariants.ts';
+import { copyToClipboard, duplicateSelected, pasteFromClipboard } from './pasteItems.ts';
+
+test('entities come with the relationships between them, beside the originals', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(selectBoxes(['customers', 'orders']));
+  dispatch(duplicateSelected);
+
+  const { mainModel, layout, selection } = getState();
+  const [customers, orders] = mainModel.collections?.slice(-2) ?? [];
+  expect([customers?.collectionName, orders?.collectionName]).toEqual(['customers_1', 'orders_1']);
+  expect(mainModel.relationships?.at(-1)).toMatchObject({
+    name: 'places_1',
+    parentField: [[customers?.id, customers?.properties?.[0]?.id]],
+    childField: [[orders?.id, orders?.properties?.[1]?.id]],
+  });
+  expect(layout.erd.slice(-2).map(({ x, y }) => [x, y])).toEqual([[164, 164], [564, 164]]);
+  expect(selection.selectedObjects.map(({ path }) => path)).toEqual([[customers?.id], [orders?.id]]);
+});
+
+test('an entity that is copied alone still refers to its parent', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(selectBoxes(['orders']));
+  dispatch(duplicateSelected);
+  expect(getState().mainModel.relationships?.at(-1)?.parentField).toEqual([['customers', 'customerId']]);
+});
+
+test('in another model, references to what it lacks take the content of the definition', () => {
+  const { dispatch, getState } = createShopStore();
+  const price: Field = { id: 'price', type: 'reference', name: 'price', refType: 'model', ref: 'money', refIdPath: ['shop', 'definitions', 'money'] };
+  const entity = { id: 'products', type: 'object', collectionName: 'products', properties: [price] };
+  dispatch(modelReplaced({ model: { ...shopModel, collections: [...(shopModel.collections ?? []), entity] } }));
+  dispatch(selectBoxes(['products']));
+  dispatch(copyToClipboard);
+
+  dispatch(modelReplaced({ model: { id: 'other', appTarget: 'JSON', modelName: '' } }));
+  const before = getState();
+  dispatch(pasteFromClipboard());
+  expect(getState()).toBe(before);
+
+  dispatch(modelReplaced({ model: { id: 'other', appTarget: 'MONGODB', modelName: '' } }));
+  dispatch(layoutChanged({ layout: emptyLayout }));
+  dispatch(pasteFromClipboard());
+  expect(getState().mainModel.collections).toMatchObject([
+    { collectionName: 'products', properties: [{ name: 'price', type: 'decimal128' }] },
+  ]);
+});
+
+test('fields go into what can hold them, and else behind what is selected', () => {
+  const { dispatch, getState } = createShopStore();
+  const paste = (path: readonly string[]) => {
+    dispatch(setSelectedObject({ category: path.length > 1 ? 'field' : 'collection', path }));
+    dispatch(pasteFromClipboard());
+  };
+  dispatch(setSelectedObject({ category: 'field', path: ['orders', 'orderId'] }));
+  dispatch(copyToClipboard);
+  paste(['customers', 'address']);
+  paste(['customers', 'customerId']);
+  paste(['orders']);
+
+  const [customers, orders] = getState().mainModel.collections ?? [];
+  const namesOf = (item: Pick<Field, 'properties'> | undefined) => item?.properties?.map(({ name }) => name);
+  expect(namesOf(customers)).toEqual(['customerId', 'orderId', 'address']);
+  expect(namesOf(customers?.properties?.[2])).toEqual(['street', 'city', 'orderId']);
+  expect(namesOf(orders)).toEqual(['orderId', 'buyer', 'orderId_1']);
+  expect(findFaults(getState().mainModel, getState().layout)).toEqual([]);
+});

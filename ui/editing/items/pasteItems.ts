@@ -1,0 +1,181 @@
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import type { Field } from '../../../model/field.ts';
+import type { Id, IdMap, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { ItemCategory } from '../../../model/itemKinds.ts';
+import type { Model } from '../../../model/model.ts';
+import { isComplexType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { getBoundaries } from '../../diagrams/geometry/rectangles.ts';
+import { getContainerInset } from '../../diagrams/layout/putPosition.ts';
+import type { ErdLayout, Point } from '../../diagrams/layout/record.ts';
+import { changeLayout } from '../../store/layout.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { fitContainers } from '../diagramViews/fitContainers.ts';
+import { addToDiagramView } from '../diagramViews/members.ts';
+import { pasteFields } from '../fields/pasteFields.ts';
+import { checkNamesOf } from '../names/renameItem.ts';
+import type { SelectedItem } from '../selection/selection.ts';
+import { getSelectedItems, setSelectedObjects } from '../selection/selectObjects.ts';
+import { getShownDiagram } from '../tabs/openTabs.ts';
+import { itemsCopied, type ClipboardState } from './clipboard.ts';
+import { copyObjects } from './copyObjects.ts';
+
+/** Remembers what is selected, to be pasted here or into another model of the same target. */
+export const copyToClipboard: Thunk = function copyToClipboardAction(dispatch, getState) {
+  const { mainModel: model, layout, selection } = getState();
+  const items = getSelectedItems(selection).filter(({ category }) => objectCategories.has(category) || fieldCategories.has(category));
+  if (items.length > 0) dispatch(itemsCopied({ items, model, layout }));
+};
+
+const objectCategories: ReadonlySet<ItemCategory> = new Set(['bucket', 'collection', 'nestedCollection', 'view', 'decorativeSymbol']);
+const fieldCategories: ReadonlySet<ItemCategory> = new Set(['field', 'patternField', 'referenceRoot']);
+
+interface PastePlace {
+  /** Where on the diagram in front the boxes go. Beside the originals when left out. */
+  readonly position?: Point | undefined;
+}
+
+/** Pastes into what is selected: fields into an item that can hold them, entities into a container. */
+export const pasteFromClipboard = ({ position }: PastePlace = {}): Thunk =>
+  function pasteFromClipboardAction(dispatch, getState) {
+    dispatch(pasteItems(getState().clipboard, position));
+  };
+
+/** Copies what is selected to a place beside it. The clipboard stays as it is. */
+export const duplicateSelected: Thunk = function duplicateSelectedAction(dispatch, getState) {
+  const { mainModel: model, layout, selection } = getState();
+  dispatch(pasteItems({ items: getSelectedItems(selection), model, layout }));
+};
+
+const pasteItems = ({ items, model: source, layout }: ClipboardState, position?: Point): Thunk =>
+  function pasteItemsAction(dispatch, getState) {
+    const [first] = items;
+    if (!first || !source || !layout || source.appTarget !== getState().mainModel.appTarget) return;
+
+    dispatch(
+      fieldCategories.has(first.category)
+        ? pasteCopiedFields(items, source)
+        : pasteObjects({ ids: items.flatMap(({ path: [id] }) => id ?? []), source, sourceLayout: layout, position }),
+    );
+  };
+
+const pasteCopiedFields = (items: readonly SelectedItem[], source: Model): Thunk =>
+  function pasteCopiedFieldsAction(dispatch, getState) {
+    const { mainModel: model, selection } = getState();
+    const fields = items.flatMap(({ path }) => {
+      const originalPath = getReferenceRootPath(source, path);
+      const value = getItemByPath(source, originalPath);
+      return value ? [{ value: value as Field, originalPath }] : [];
+    });
+    const { path, category } = selection.selectedObject;
+    const ownPath = getReferenceRootPath(model, path);
+    const selected = getItemByPath(model, ownPath);
+    const isField = fieldCategories.has(category);
+    if (!selected || (!isField && !holdingCategories.has(category))) return;
+
+    const isOriginal = items.some((item) => item.path.at(-1) === ownPath.at(-1));
+    const holds = !isField || isReference(selected) || isComplexType(getTarget(getState()), typeOf(selected));
+    const siblings = getItemByPath(model, ownPath.slice(0, -1))?.properties ?? [];
+    const place: { readonly path: IdPath; readonly position?: number } =
+      holds && !isOriginal
+        ? { path: ownPath }
+        : { path: ownPath.slice(0, -1), position: siblings.findIndex(({ id }) => id === ownPath.at(-1)) + 1 };
+    dispatch(pasteFields({ ...place, fields, ...(source.id !== model.id && { relationships: source.relationships ?? [] }) }));
+  };
+
+const holdingCategories: ReadonlySet<ItemCategory> = new Set(['collection', 'nestedCollection', 'view', 'definitions', 'graphConnection']);
+
+interface PastedObjects extends PastePlace {
+  readonly ids: readonly Id[];
+  readonly source: Model;
+  readonly sourceLayout: ErdLayout;
+}
+
+const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): Thunk =>
+  function pasteObjectsAction(dispatch, getState) {
+    const { mainModel, selection } = getState();
+    const { category, path } = selection.selectedObject;
+    const bucketId = category === 'bucket' && !ids.includes(path[0] ?? '') ? path[0] : findOwnContainer(source, mainModel, ids);
+    const { model, idMap } = copyObjects({ target: getTarget(getState()), source, model: mainModel, ids, bucketId });
+    const { diagramId } = getShownDiagram(getState());
+
+    dispatch(modelReplaced({ model }));
+    for (const each of ['bucket', 'collection', 'view'] as const) dispatch(checkNamesOf(each, Object.values(idMap)));
+    dispatch(changeLayout((layout) => copyBoxes({ layout, source: sourceLayout, idMap, position: diagramId ? undefined : position })));
+    if (diagramId) dispatch(addToDiagramView(diagramId, getMembers(model, idMap)));
+    dispatch(fitContainers());
+    dispatch(
+      setSelectedObjects({
+        selectedObjects: ids.flatMap((id) => {
+          const copy = idMap[id];
+          return copy ? [{ category: getCategory(model, copy), path: [copy] }] : [];
+        }),
+      }),
+    );
+  };
+
+/** Copies go beside their originals, as long as there is a container to go into. */
+const findOwnContainer = (source: Model, model: Model, ids: readonly Id[]): Id | undefined => {
+  const original = [source.collections, source.views, source.decorativeSymbols]
+    .flatMap((list: readonly { readonly id: Id; readonly bucketId?: Id }[] = []) => list)
+    .find(({ id }) => ids.includes(id));
+
+  return indexById(model.buckets).get(original?.bucketId ?? '')?.id;
+};
+
+const getCategory = (model: Model, id: Id): ItemCategory => {
+  if (indexById(model.buckets).has(id)) return 'bucket';
+  if (indexById(model.views).has(id)) return 'view';
+  return indexById(model.collections).has(id) ? 'collection' : 'decorativeSymbol';
+};
+
+const getMembers = (model: Model, idMap: IdMap): { readonly entities: readonly Id[]; readonly buckets: readonly Id[] } => {
+  const copies = new Set(Object.values(idMap));
+  const idsOf = (list: readonly { readonly id: Id }[] = []): readonly Id[] => list.flatMap(({ id }) => (copies.has(id) ? [id] : []));
+
+  return {
+    entities: [...idsOf(model.collections), ...idsOf(model.views), ...idsOf(model.decorativeSymbols)],
+    buckets: idsOf(model.buckets),
+  };
+};
+
+interface BoxCopies extends PastePlace {
+  readonly layout: ErdLayout;
+  readonly source: ErdLayout;
+  readonly idMap: IdMap;
+}
+
+const step = 20;
+
+/** The copies stand to one another as the originals do, and none of them hides a box. */
+const copyBoxes = ({ layout, source, idMap, position }: BoxCopies): ErdLayout => {
+  const copy = <Box extends Point & { readonly id: Id }>(list: readonly Box[]): readonly Box[] =>
+    list.flatMap((box) => (idMap[box.id] ? [{ ...box, id: idMap[box.id] ?? '' }] : []));
+  const [erd, buckets, decorativeSymbols] = [copy(source.erd), copy(source.buckets), copy(source.decorativeSymbols)];
+  const area = getBoundaries([...erd, ...decorativeSymbols]) ?? buckets[0];
+  const taken = new Set([...layout.erd, ...layout.decorativeSymbols].map(({ x, y }) => `${x} ${y}`));
+
+  const inset = getContainerInset(erdConfig);
+  let offset = position && area ? { x: position.x - area.x, y: position.y - area.y } : { x: inset, y: inset };
+  while ([...erd, ...decorativeSymbols].some(({ x, y }) => taken.has(`${x + offset.x} ${y + offset.y}`))) {
+    offset = { x: offset.x + step, y: offset.y + step };
+  }
+  const move = <Box extends Point>(box: Box): Box => ({ ...box, x: box.x + offset.x, y: box.y + offset.y });
+
+  return {
+    ...layout,
+    erd: [...layout.erd, ...erd.map(move)],
+    buckets: [...layout.buckets, ...buckets.map(move)],
+    decorativeSymbols: [...layout.decorativeSymbols, ...decorativeSymbols.map(move)],
+    ...(source.options && { options: [...(layout.options ?? []), ...source.options.flatMap((entry) => copyEntry(entry, idMap))] }),
+  };
+};
+
+const copyEntry = <Entry extends { readonly id: Id }>(entry: Entry, idMap: IdMap): readonly Entry[] => {
+  const id = idMap[entry.id];
+  return id ? [{ ...entry, id }] : [];
+};

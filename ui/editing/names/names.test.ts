@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import type { Entity } from '../../../model/entity.ts';
+import { shopModel } from '../exampleShop.ts';
+import { checkNames, duplicateMark } from './checkNames.ts';
+import { changeName, coupleNames } from './coupledNames.ts';
+
+const entity: Entity = { id: 'orders', collectionName: 'Orders', code: 'ORD' };
+
+test('a name follows the one that it is coupled to, from the moment of coupling', () => {
+  const coupled = coupleNames(entity, 'collectionName', 'code');
+  expect(coupled).toMatchObject({ code: 'Orders', quorvelanMeta: { namingConvention: 'code' } });
+
+  const renamed = changeName(coupled, 'collectionName', { fieldKeyword: 'collectionName', value: 'Sales' });
+  expect(renamed).toMatchObject({ collectionName: 'Sales', code: 'Sales' });
+  expect(changeName(renamed, 'collectionName', { fieldKeyword: 'code', value: 'S' })).toMatchObject({
+    collectionName: 'Sales',
+    code: 'S',
+  });
+
+  const free = coupleNames(renamed, 'collectionName', '');
+  expect(changeName(free, 'collectionName', { fieldKeyword: 'collectionName', value: 'Orders' })['code']).toBe('Sales');
+});
+
+test('a cleared technical name takes no business name with it', () => {
+  const coupled = coupleNames(entity, 'collectionName', 'collectionName');
+  expect(coupled.collectionName).toBe('ORD');
+  expect(changeName(coupled, 'collectionName', { fieldKeyword: 'code', value: '' }).collectionName).toBe('ORD');
+});
+
+test('names that stand twice in a container are marked, until one of them changes', () => {
+  const check = (siblings: readonly Entity[]) =>
+    checkNames({ target: mongoDbTarget, model: shopModel, category: 'collection', siblings, groupOf: ({ bucketId }) => bucketId });
+  const sales = { ...entity, bucketId: 'sales' };
+  const archive = { ...entity, id: 'old', bucketId: 'archive' };
+  const copy = { ...sales, id: 'copy', code: 'COPY' };
+
+  const marked = check([sales, archive, copy]);
+  expect(marked.map(({ quorvelanMeta }) => quorvelanMeta?.validationErrors)).toEqual([
+    { collectionName: duplicateMark },
+    undefined,
+    { collectionName: duplicateMark },
+  ]);
+  expect(marked[1]).toBe(archive);
+
+  const [first, , last] = marked as readonly [Entity, Entity, Entity];
+  expect(check([first, archive, { ...last, collectionName: 'Copy' }]).map(({ quorvelanMeta }) => quorvelanMeta)).toEqual([
+    {},
+    undefined,
+    {},
+  ]);
+});

@@ -1,0 +1,103 @@
+import type { Container } from '../../../model/container.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { changeById } from '../../../model/lists.ts';
+import type { View } from '../../../model/view.ts';
+import { getCheckedName } from '../../../modelling/items/names.ts';
+import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
+import { modelPropertiesChanged, modelReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { checkNames } from './checkNames.ts';
+import { changeName, coupleNames, type BusinessKey } from './coupledNames.ts';
+
+/** The items that are named in lists of the model. Fields have their siblings elsewhere. */
+export type ListedCategory = 'bucket' | 'collection' | 'view';
+
+const lists = {
+  bucket: { name: 'buckets', businessKey: 'name' },
+  collection: { name: 'collections', businessKey: 'collectionName' },
+  view: { name: 'views', businessKey: 'name' },
+} as const satisfies Record<ListedCategory, { readonly name: string; readonly businessKey: BusinessKey }>;
+
+interface Naming {
+  readonly category: ListedCategory;
+  readonly id: Id;
+}
+
+/** Gives an item a business or a technical name, and the other one too when that follows. */
+export const renameItem = ({
+  category,
+  id,
+  fieldKeyword,
+  value,
+}: Naming & { readonly fieldKeyword: string; readonly value: string }): Thunk =>
+  function renameItemAction(dispatch) {
+    const { businessKey } = lists[category];
+    dispatch(changeNames({ category, id }, (item) => changeName(item, businessKey, { fieldKeyword, value })));
+  };
+
+/** Makes one name follow the other from now on; none with an empty text. */
+export const coupleItemNames = ({ category, id, follower }: Naming & { readonly follower: string }): Thunk =>
+  function coupleItemNamesAction(dispatch) {
+    dispatch(changeNames({ category, id }, (item) => coupleNames(item, lists[category].businessKey, follower)));
+  };
+
+/** Gives an item that came from elsewhere names which none of its siblings has. */
+export const makeNamesUnique = ({ category, id }: Naming): Thunk =>
+  function makeNamesUniqueAction(dispatch, getState) {
+    const { name, businessKey } = lists[category];
+    const siblings = (getState().mainModel[name] as readonly NamedItem[]).filter((item) => item.id !== id);
+    const follower = indexById(getState().mainModel[name] as readonly NamedItem[]).get(id)?.quorvelanMeta?.namingConvention;
+
+    dispatch(
+      changeNames({ category, id }, (item) =>
+        [businessKey, 'code'].reduce((named, fieldKeyword) => {
+          const value = named[fieldKeyword];
+          if (fieldKeyword === follower || typeof value !== 'string' || value === '') return named;
+          return changeName(named, businessKey, { fieldKeyword, value: getCheckedName({ name: value, fieldKeyword, siblings }) });
+        }, item),
+      ),
+    );
+  };
+
+type NamedItem = Container | Entity | View;
+
+const changeNames = ({ category, id }: Naming, change: (item: NamedItem) => NamedItem): Thunk =>
+  function changeNamesAction(dispatch, getState) {
+    const { name } = lists[category];
+    const siblings: readonly NamedItem[] = getState().mainModel[name] ?? [];
+    const renamed = changeById(siblings, id, change);
+    if (renamed === siblings) return;
+
+    dispatch(modelPropertiesChanged({ [name]: renamed }));
+    dispatch(checkNamesOf(category, [id]));
+    if (category !== 'bucket') dispatch(autoExpandEntities([id]));
+  };
+
+/** Names the model itself. */
+export const renameModel = ({ fieldKeyword, value }: { readonly fieldKeyword: string; readonly value: string }): Thunk =>
+  function renameModelAction(dispatch, getState) {
+    dispatch(modelReplaced({ model: changeName(getState().mainModel, 'modelName', { fieldKeyword, value }) }));
+  };
+
+export const coupleModelNames = (follower: string): Thunk =>
+  function coupleModelNamesAction(dispatch, getState) {
+    dispatch(modelReplaced({ model: coupleNames(getState().mainModel, 'modelName', follower) }));
+  };
+
+/**
+ * Marks wrong and repeated names in one of the model's lists, after whatever changed it.
+ * @param changedIds the items that are new there, or named anew
+ */
+export const checkNamesOf = (category: ListedCategory, changedIds: readonly Id[] = []): Thunk =>
+  function checkNamesOfAction(dispatch, getState) {
+    const { mainModel: model } = getState();
+    const { name } = lists[category];
+    const siblings: readonly NamedItem[] = model[name] ?? [];
+    const groupOf = ({ bucketId }: NamedItem): string | undefined => (typeof bucketId === 'string' ? bucketId : undefined);
+
+    const checked = checkNames({ target: getTarget(getState()), model, category, siblings, groupOf, changedIds: new Set(changedIds) });
+    if (checked !== siblings) dispatch(modelPropertiesChanged({ [name]: checked }));
+  };

@@ -1,0 +1,121 @@
+import { checkFeature } from '../../../config/features/features.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { hasPrimaryKeyConstraint } from '../../../modelling/entities/indexes.ts';
+import { getEntityModelConfig } from '../../../modelling/items/defaults.ts';
+import { getRelationship } from '../../../modelling/items/newRelationships.ts';
+import { getForeignKeyRelationshipName } from '../../../modelling/relationships/names.ts';
+import { findFieldWithoutKey } from '../../../modelling/relationships/rules.ts';
+import type { Point } from '../../diagrams/layout/record.ts';
+import { graphConnectionsAdded, modelReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { addBox } from '../diagramViews/addBox.ts';
+import { changeItemProperty } from '../items/changeItemProperty.ts';
+import { setSelectedObject } from '../selection/selectObjects.ts';
+import { fitEnds } from './editRelationship.ts';
+import { getEndPaths } from './ends.ts';
+import { withRelationships } from './fieldLinks.ts';
+import { applyRelationshipNamingOptions, validateNamesOfRelationships } from './names.ts';
+import { showSomeAttributesAlreadyHavePrimaryKeyConstraintWarning } from './warnings.ts';
+
+export interface NewRelationship {
+  /** What is known of it: both ends, where it was drawn; nothing where a person fills it in afterwards. */
+  readonly relationship?: Partial<RelationshipRecord>;
+  /** Joins two nodes of a graph, so it may join entities where others join fields. */
+  readonly isGraphEdge?: boolean;
+  /** Where relationships carry data: the container and the place of what holds it. */
+  readonly bucketId?: Id | undefined;
+  readonly position?: Point | undefined;
+  readonly diagramId?: Id | undefined;
+}
+
+/** Adds a relationship and selects it, ready to be named. */
+export const addRelationship = (request: NewRelationship = {}): Thunk<Id> =>
+  function addRelationshipAction(dispatch) {
+    const id = dispatch(createRelationship(request));
+    dispatch(applyRelationshipNamingOptions({ relationshipId: id }));
+    dispatch(validateNamesOfRelationships({ editedId: id }));
+    dispatch(setSelectedObject({ category: 'relationship', path: [id], focusNameField: true }));
+
+    return id;
+  };
+
+/** Adds a relationship that was drawn between two fields. Where parents must be keys, the parent field becomes one. */
+export const addRelationshipViaDragAndDrop = (request: NewRelationship): Thunk<Id | undefined> =>
+  function addRelationshipViaDragAndDropAction(dispatch, getState) {
+    const { mainModel: model } = getState();
+    const paths = getFieldPaths(request.relationship?.parentField);
+    const withoutKey = findFieldWithoutKey({ target: getTarget(getState()), model, paths });
+    if (!withoutKey) return dispatch(addRelationship(request));
+
+    const [path = []] = getEndPaths(model, paths);
+    const entity = indexById(model.collections).get(path[0] ?? '');
+    if (entity && hasPrimaryKeyConstraint(entity)) {
+      dispatch(showSomeAttributesAlreadyHavePrimaryKeyConstraintWarning(withoutKey));
+      return undefined;
+    }
+    const selected = { category: 'field', path } as const;
+    dispatch(changeItemProperty({ selected, fieldKeyword: 'primaryKey', value: true }));
+    return dispatch(addRelationship(request));
+  };
+
+/** Adds a relationship, with what the target gives to new ones, and nothing else. */
+export const createRelationship = ({ bucketId, position, diagramId, ...request }: NewRelationship): Thunk<Id> =>
+  function createRelationshipAction(dispatch, getState) {
+    const { mainModel: model } = getState();
+    const target = getTarget(getState());
+    const relationship = { ...makeRelationship(target, model, request), ...(bucketId && { bucketId }) };
+    dispatch(modelReplaced({ model: withRelationships(model, [...(model.relationships ?? []), relationship]) }));
+
+    const { id, name, level } = relationship;
+    if (level === 'entity' && checkFeature(target, 'relationships.hasData')) {
+      const connection = { ...getEntityModelConfig(target, 'graphConnection'), id, name, properties: [] };
+      dispatch(graphConnectionsAdded({ items: [{ ...connection, ...(bucketId && { bucketId }) }] }));
+      dispatch(addBox({ box: { id, ...position }, category: 'graphConnection', bucketId, diagramId }));
+    }
+    dispatch(fitEnds([relationship]));
+    return id;
+  };
+
+/** Adds relationships that came from elsewhere, as they are: from a database, a file or another model. */
+export const insertRelationships = ({
+  relationships,
+}: {
+  readonly relationships: readonly RelationshipRecord[];
+}): Thunk =>
+  function insertRelationshipsAction(dispatch, getState) {
+    const { mainModel: model } = getState();
+    dispatch(modelReplaced({ model: withRelationships(model, [...(model.relationships ?? []), ...relationships]) }));
+    dispatch(fitEnds(relationships));
+  };
+
+const makeRelationship = (
+  target: TargetConfigs,
+  model: Model,
+  { relationship = {}, isGraphEdge = false }: Pick<NewRelationship, 'relationship' | 'isGraphEdge'>,
+): RelationshipRecord => {
+  const { relationships } = model;
+  const joinsEntities = checkFeature(target, 'relationships.connectOnEntityLevel');
+  const joinsFields = checkFeature(target, 'relationships.connectOnFieldLevel');
+  const level = joinsEntities && (isGraphEdge || !joinsFields) ? 'entity' : undefined;
+  const { parentField, childField } = relationship;
+  const [parentPaths, childPaths] = [parentField, childField].map((end) => getEndPaths(model, getFieldPaths(end)));
+  const data: Partial<RelationshipRecord> = {
+    ...(level && { level }),
+    // The entities are those of the fields, unless somebody says otherwise.
+    ...(parentPaths?.[0] && { parentCollection: parentPaths[0][0] }),
+    ...(childPaths?.[0] && { childCollection: childPaths[0][0] }),
+    ...relationship,
+    parentField: parentPaths ?? [],
+    childField: childPaths ?? [],
+  };
+  const isDrawn = Boolean(data.parentCollection && data.childCollection);
+  const name =
+    relationship.name ?? (isDrawn ? getForeignKeyRelationshipName({ target, model, relationship: data }) : undefined);
+
+  return getRelationship({ target, data: { ...data, ...(name && { name }) }, relationships });
+};

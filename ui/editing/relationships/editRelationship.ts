@@ -1,0 +1,30 @@
+import type { Id } from '../../../model/ids.ts';
+import { changeById } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
+import { withRelationships } from './fieldLinks.ts';
+
+/** Changes a relationship, and with it the fields at its ends. Their rows tell of it, so their boxes are fitted. */
+export const editRelationship = (
+  relationshipId: Id,
+  change: (relationship: RelationshipRecord, model: Model) => RelationshipRecord,
+): Thunk =>
+  function editRelationshipAction(dispatch, getState) {
+    const { mainModel: model } = getState();
+    const { relationships = [] } = model;
+    const changed = changeById(relationships, relationshipId, (relationship) => change(relationship, model));
+    if (changed === relationships) return;
+
+    dispatch(modelReplaced({ model: withRelationships(model, changed) }));
+    dispatch(fitEnds(changed.filter(({ id }) => id === relationshipId)));
+  };
+
+export const fitEnds = (relationships: readonly RelationshipRecord[]): Thunk =>
+  autoExpandEntities([
+    ...new Set(
+      relationships.flatMap(({ parentCollection = '', childCollection = '' }) => [parentCollection, childCollection]),
+    ),
+  ]);

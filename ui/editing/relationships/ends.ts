@@ -1,0 +1,119 @@
+import type { Field } from '../../../model/field.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { getPathOfRootReference } from '../../../modelling/structure.ts';
+import type { Thunk } from '../../store/store.ts';
+import { isSamePath } from '../selection/selectObjects.ts';
+import { editRelationship } from './editRelationship.ts';
+
+// The child field at a place belongs to the parent field at the same place.
+
+interface EntityChange {
+  readonly relationshipId: Id;
+  /** The id of the entity. Empty for none. */
+  readonly value: Id;
+}
+
+/** Begins a relationship at another entity. The fields of the old one are no part of it any more. */
+export const setparentCollectionOfRelationship = ({ relationshipId, value }: EntityChange): Thunk =>
+  editRelationship(relationshipId, (relationship) =>
+    relationship.parentCollection === value
+      ? relationship
+      : { ...relationship, parentCollection: value, parentField: [] },
+  );
+
+export const setchildCollectionOfRelationship = ({ relationshipId, value }: EntityChange): Thunk =>
+  editRelationship(relationshipId, (relationship) =>
+    relationship.childCollection === value ? relationship : { ...relationship, childCollection: value, childField: [] },
+  );
+
+interface FieldsChange {
+  readonly relationshipId: Id;
+  readonly paths: readonly IdPath[];
+}
+
+export const addCompositeParentFields = ({ relationshipId, paths }: FieldsChange): Thunk =>
+  editRelationship(relationshipId, (relationship, model) =>
+    addFields(relationship, 'parentField', getEndPaths(model, paths)),
+  );
+
+export const addCompositeChildFields = ({ relationshipId, paths }: FieldsChange): Thunk =>
+  editRelationship(relationshipId, (relationship, model) =>
+    addFields(relationship, 'childField', getEndPaths(model, paths)),
+  );
+
+interface FieldRemoval {
+  readonly relationshipId: Id;
+  readonly index: number;
+}
+
+/** Removes a parent field together with the child field that refers to it, so that the other pairs stay as they are. */
+export const removeCompositeParentField = ({ relationshipId, index }: FieldRemoval): Thunk =>
+  editRelationship(relationshipId, (relationship) => ({
+    ...relationship,
+    parentField: getFieldPaths(relationship.parentField).toSpliced(index, 1),
+    childField: getFieldPaths(relationship.childField).toSpliced(index, 1),
+  }));
+
+/** Removes a child field. Those behind it move up, each to the next parent field. */
+export const removeCompositeChildField = ({ relationshipId, index }: FieldRemoval): Thunk =>
+  editRelationship(relationshipId, (relationship) => ({
+    ...relationship,
+    childField: getFieldPaths(relationship.childField).toSpliced(index, 1),
+  }));
+
+/** Lets a child field refer to another parent field. All others keep theirs. */
+export const replaceCompositeParentField = ({
+  path,
+  value,
+}: {
+  /** Of the child field. */
+  readonly path: IdPath;
+  /** Of the new parent field. */
+  readonly value: IdPath;
+}): Thunk =>
+  function replaceCompositeParentFieldAction(dispatch, getState) {
+    const { mainModel } = getState();
+    const [childPath = path] = getEndPaths(mainModel, [path]);
+    const child = getItemByPath(mainModel, childPath) as Field | undefined;
+
+    dispatch(
+      editRelationship(child?.parentRelationship ?? '', (relationship, model) => {
+        const index = getFieldPaths(relationship.childField).findIndex((each) => isSamePath(each, childPath));
+        const parentField = getFieldPaths(relationship.parentField).toSpliced(index, 1, ...getEndPaths(model, [value]));
+        return index < 0 ? relationship : { ...relationship, parentField };
+      }),
+    );
+  };
+
+/** A field's place in the list of its end. */
+export const moveCompositeField = ({
+  relationshipId,
+  end,
+  index,
+  direction,
+}: FieldRemoval & { readonly end: 'parentField' | 'childField'; readonly direction: 'up' | 'down' }): Thunk =>
+  editRelationship(relationshipId, (relationship) => {
+    const paths = getFieldPaths(relationship[end]);
+    const [moved, other] = [paths[index], paths[direction === 'up' ? index - 1 : index + 1]];
+    if (!moved || !other) return relationship;
+
+    return { ...relationship, [end]: paths.map((path) => (path === moved ? other : path === other ? moved : path)) };
+  });
+
+const addFields = (
+  relationship: RelationshipRecord,
+  end: 'parentField' | 'childField',
+  paths: readonly IdPath[],
+): RelationshipRecord => {
+  const present = getFieldPaths(relationship[end]);
+  const added = paths.filter((path) => !present.some((each) => isSamePath(each, path)));
+
+  return added.length > 0 ? { ...relationship, [end]: [...present, ...added] } : relationship;
+};
+
+/** Relationships end at fields of entities: inside of a shared definition, at the reference that leads there. */
+export const getEndPaths = (model: Model, paths: readonly IdPath[]): readonly IdPath[] =>
+  paths.map((path) => getPathOfRootReference(model, path) ?? path);

@@ -1,0 +1,47 @@
+import { getNewGuid, type Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { pick } from '../../../model/objects.ts';
+import { changeDiagramView } from '../../diagrams/layout/lists.ts';
+import { changeLayout } from '../../store/layout.ts';
+import { relationshipReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+
+interface StyleChange {
+  readonly relationshipId: Id;
+  /** "type", "thickness", "color" or "autoPositioning". */
+  readonly fieldKeyword: string;
+  readonly value: unknown;
+  /** The diagram view in which alone the line should look like that. */
+  readonly diagramId?: Id | undefined;
+}
+
+/** Changes how the line of a relationship is drawn: everywhere, or in one diagram view. */
+export const changeRelationshipStyleBlockProperty = ({
+  relationshipId: id,
+  fieldKeyword,
+  value,
+  diagramId,
+}: StyleChange): Thunk =>
+  function changeRelationshipStyleBlockPropertyAction(dispatch, getState) {
+    const relationship = indexById(getState().mainModel.relationships).get(id);
+    if (!relationship) return;
+
+    const { quorvelanStyles } = relationship;
+    if (!diagramId) {
+      const styles = { id: getNewGuid(), ...quorvelanStyles, [fieldKeyword]: value };
+      dispatch(relationshipReplaced({ ...relationship, quorvelanStyles: styles }));
+      return;
+    }
+    dispatch(
+      changeLayout((layout) =>
+        changeDiagramView(layout, diagramId, ({ relationships = [], ...view }) => {
+          const ofView = relationships.find((style) => style.id === id);
+          // The first change in a view begins with how the line looks elsewhere.
+          const style = { ...pick(quorvelanStyles ?? {}, styleKeys), ...ofView, id, [fieldKeyword]: value };
+          return { ...view, relationships: [...relationships.filter((each) => each !== ofView), style] };
+        }),
+      ),
+    );
+  };
+
+const styleKeys = ['autoPositioning', 'color', 'thickness', 'type'];

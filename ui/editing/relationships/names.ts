@@ -1,0 +1,93 @@
+import { checkFeature } from '../../../config/features/features.ts';
+import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import { validate } from '../../../config/values/checks/validate.ts';
+import type { Id } from '../../../model/ids.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { modelPropertiesChanged } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { mergeErrors } from '../items/itemErrors.ts';
+import { duplicateMark } from '../names/checkNames.ts';
+import { applyNamingOptions, changeName, coupleNames } from '../names/coupledNames.ts';
+import { editRelationship } from './editRelationship.ts';
+
+interface NameChange {
+  readonly relationshipId: Id;
+  readonly value: string;
+}
+
+export const renameRelationship = ({ relationshipId, value }: NameChange): Thunk =>
+  changeNames(relationshipId, (relationship) => changeName(relationship, 'name', { fieldKeyword: 'name', value }));
+
+export const changeRelationshipTechnicalName = ({ relationshipId, value }: NameChange): Thunk =>
+  changeNames(relationshipId, (relationship) => changeName(relationship, 'name', { fieldKeyword: 'code', value }));
+
+/** Makes one name follow the other from now on: "code" the business name, "name" the technical one, '' neither. */
+export const coupleRelationshipNames = ({ relationshipId, value }: NameChange): Thunk =>
+  changeNames(relationshipId, (relationship) => coupleNames(relationship, 'name', value));
+
+/** Couples the names of a new relationship as the person prefers it. */
+export const applyRelationshipNamingOptions = ({ relationshipId }: { readonly relationshipId: Id }): Thunk =>
+  function applyRelationshipNamingOptionsAction(dispatch, getState) {
+    if (checkFeature(getTarget(getState()), 'disableNamingConvention.relationshipLevel')) return;
+
+    const { namingConvention } = getState().options;
+    dispatch(editRelationship(relationshipId, (each) => applyNamingOptions(each, 'name', namingConvention)));
+  };
+
+/** Marks the names that several relationships have, and that of the edited one when it breaks the target's rules. */
+export const validateNamesOfRelationships = ({ editedId }: { readonly editedId?: Id } = {}): Thunk =>
+  function validateNamesOfRelationshipsAction(dispatch, getState) {
+    const { relationships = [] } = getState().mainModel;
+    const checked = checkNames(getTarget(getState()), relationships, editedId);
+    if (checked !== relationships) dispatch(modelPropertiesChanged({ relationships: checked }));
+  };
+
+const changeNames = (relationshipId: Id, change: (relationship: RelationshipRecord) => RelationshipRecord): Thunk =>
+  function changeNamesAction(dispatch) {
+    dispatch(editRelationship(relationshipId, change));
+    dispatch(validateNamesOfRelationships({ editedId: relationshipId }));
+  };
+
+const checkNames = (
+  target: TargetConfigs,
+  relationships: readonly RelationshipRecord[],
+  editedId: Id | undefined,
+): readonly RelationshipRecord[] => {
+  const keywords = ['name', 'code'] as const;
+  const repeated = keywords.map((keyword) => findRepeated(relationships.map((relationship) => relationship[keyword])));
+
+  return mapList(relationships, (relationship) => {
+    const found = keywords.flatMap((keyword, index) => {
+      const wasRepeated = getMark(relationship, keyword) === duplicateMark;
+      if (repeated[index]?.has(relationship[keyword])) return wasRepeated ? [] : [[keyword, duplicateMark]];
+      // All others were judged when they got their names.
+      return wasRepeated || relationship.id === editedId ? [[keyword, checkName(target, relationship, keyword)]] : [];
+    });
+    return found.length > 0 ? mergeErrors(relationship, 'relationship', Object.fromEntries(found)) : relationship;
+  });
+};
+
+const getMark = ({ quorvelanMeta }: RelationshipRecord, keyword: string): unknown =>
+  quorvelanMeta?.validationErrors?.[keyword];
+
+const findRepeated = (names: readonly (string | undefined)[]): ReadonlySet<string | undefined> => {
+  const seen = new Set<string | undefined>();
+  const repeated = new Set<string | undefined>();
+  for (const name of names) {
+    if (name && seen.has(name)) repeated.add(name);
+    seen.add(name);
+  }
+  return repeated;
+};
+
+const checkName = (target: TargetConfigs, relationship: RelationshipRecord, keyword: 'name' | 'code'): unknown => {
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' });
+  const descriptor = descriptors.find(({ fieldKeyword }) => fieldKeyword === keyword);
+  if (!descriptor) return false;
+
+  const value = relationship[keyword];
+  return validate({ target, descriptor, data: relationship, value, category: 'relationship' })[keyword] ?? false;
+};

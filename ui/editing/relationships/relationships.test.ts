@@ -1,0 +1,178 @@
+import { describe, expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
+import type { FeaturesConfig } from '../../../config/target.ts';
+import type { Field } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { getRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
+import { changeItemAt } from '../../store/changeItemAt.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
+import { targetsChanged } from '../../store/targets.ts';
+import { createShopStore, shopLayout, shopModel } from '../exampleShop.ts';
+import { findFaults } from '../invariants.ts';
+import { addRelationship, addRelationshipViaDragAndDrop } from './addRelationship.ts';
+import {
+  addCompositeChildFields,
+  addCompositeParentFields,
+  moveCompositeField,
+  removeCompositeChildField,
+  removeCompositeParentField,
+  replaceCompositeParentField,
+  setchildCollectionOfRelationship,
+  setparentCollectionOfRelationship,
+} from './ends.ts';
+import { renameRelationship } from './names.ts';
+import { setTypeOfRelationship } from './relationshipType.ts';
+import { removeRelationship } from './removeRelationship.ts';
+
+const street: IdPath = ['customers', 'address', 'street'];
+const city: IdPath = ['customers', 'address', 'city'];
+const customerId: IdPath = ['customers', 'customerId'];
+const buyer: IdPath = ['orders', 'buyer'];
+const orderId: IdPath = ['orders', 'orderId'];
+
+const linksAt = (model: Model, path: IdPath) => getRelationshipLinks(getItemByPath(model, path) as Field);
+
+test('a drawn relationship is named after its ends, which know it, and is selected', () => {
+  const { dispatch, getState } = createShopStore();
+  const id = dispatch(addRelationship({ relationship: { parentField: customerId, childField: orderId } }));
+
+  const { mainModel, selection } = getState();
+  expect(indexById(mainModel.relationships).get(id)).toMatchObject({
+    name: 'fk_customers_customerId_to_orders_orderId',
+    relationshipType: 'Foreign Key',
+    parentCollection: 'customers',
+    parentField: [customerId],
+    childCollection: 'orders',
+    childField: [orderId],
+  });
+  expect(linksAt(mainModel, customerId)).toEqual({ childRelationships: ['places', id] });
+  expect(linksAt(mainModel, orderId)).toEqual({
+    parentRelationship: id,
+    relationshipType: 'Foreign Key',
+    foreignCollection: 'customers',
+    foreignField: customerId,
+  });
+  expect(selection.selectedObject).toEqual({ category: 'relationship', path: [id] });
+});
+
+test('one that a person fills in afterwards gets a name of its own', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(addRelationship());
+  dispatch(addRelationship());
+  expect(getState().mainModel.relationships?.map(({ name }) => name)).toEqual([
+    'places',
+    'New Relationship',
+    'New Relationship_1',
+  ]);
+});
+
+test('each child field refers to the parent field at its place, whatever is added, moved, replaced or removed', () => {
+  const { dispatch, getState } = createShopStore();
+  const relationshipId = 'places';
+  const pairs = () =>
+    [buyer, orderId].map((path) => (getItemByPath(getState().mainModel, path) as Field).foreignField?.at(-1));
+
+  dispatch(addCompositeChildFields({ relationshipId, paths: [orderId] }));
+  expect(pairs()).toEqual(['customerId', undefined]);
+  dispatch(addCompositeParentFields({ relationshipId, paths: [street, city] }));
+  expect(pairs()).toEqual(['customerId', 'street']);
+  dispatch(moveCompositeField({ relationshipId, end: 'parentField', index: 1, direction: 'up' }));
+  expect(pairs()).toEqual(['street', 'customerId']);
+  dispatch(replaceCompositeParentField({ path: buyer, value: ['customers', 'address'] }));
+  expect(pairs()).toEqual(['address', 'customerId']);
+  dispatch(removeCompositeChildField({ relationshipId, index: 0 }));
+  expect(pairs()).toEqual([undefined, 'address']);
+  dispatch(removeCompositeParentField({ relationshipId, index: 0 }));
+  expect(pairs()).toEqual([undefined, undefined]);
+
+  expect(findFaults(getState().mainModel, shopLayout)).toEqual([]);
+  expect(getState().mainModel.relationships?.[0]).toMatchObject({ parentField: [customerId, city], childField: [] });
+});
+
+test('at another entity, the fields of the old one are free', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(setparentCollectionOfRelationship({ relationshipId: 'places', value: 'orders' }));
+  expect(linksAt(getState().mainModel, customerId)).toBeUndefined();
+  expect(linksAt(getState().mainModel, buyer)).toEqual({
+    parentRelationship: 'places',
+    relationshipType: 'Foreign Key',
+    foreignCollection: 'orders',
+  });
+
+  dispatch(setchildCollectionOfRelationship({ relationshipId: 'places', value: 'customers' }));
+  expect(linksAt(getState().mainModel, buyer)).toBeUndefined();
+});
+
+test('a type that a field doesn’t support is refused with a warning', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(setTypeOfRelationship({ relationshipId: 'places', value: 'Foreign Master' }));
+  expect(linksAt(getState().mainModel, buyer)?.relationshipType).toBe('Foreign Master');
+
+  dispatch(addCompositeParentFields({ relationshipId: 'places', paths: [['customers', 'address']] }));
+  dispatch(setTypeOfRelationship({ relationshipId: 'places', value: 'Foreign Key' }));
+  expect(getState().mainModel.relationships?.[0]?.relationshipType).toBe('Foreign Master');
+  expect(getState().dialogs).toMatchObject([{ request: { type: 'warning' } }]);
+});
+
+test('names that stand twice are marked until one changes', () => {
+  const { dispatch, getState } = createShopStore();
+  const id = dispatch(addRelationship());
+  const errors = () => getState().mainModel.relationships?.map(({ quorvelanMeta }) => quorvelanMeta?.validationErrors);
+
+  dispatch(renameRelationship({ relationshipId: id, value: 'places' }));
+  expect(errors()).toEqual([{ name: 'duplicate' }, { name: 'duplicate' }]);
+  dispatch(renameRelationship({ relationshipId: id, value: 'returns' }));
+  expect(errors()).toEqual([undefined, undefined]);
+});
+
+test('an edit of one relationship leaves the fields of all others as they are', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(renameRelationship({ relationshipId: 'places', value: 'orders' }));
+  expect(getState().mainModel.collections).toBe(shopModel.collections);
+});
+
+describe('where the target has rules of its own', () => {
+  const createStore = (relationships: FeaturesConfig) => {
+    const store = createShopStore();
+    const configs = { ...mongoDbTarget, featuresConfigJSON: { relationships } };
+    store.dispatch(targetsChanged(setConfigsByTarget(builtInRegistry, configs)));
+    return store;
+  };
+
+  test('a parent field becomes the primary key, unless its entity has one', () => {
+    const { dispatch, getState } = createStore({ compositeRelationships: true });
+    const draw = addRelationshipViaDragAndDrop({ relationship: { parentField: city, childField: orderId } });
+    dispatch(draw);
+    expect(getItemByPath(getState().mainModel, city)).toMatchObject({ primaryKey: true });
+    expect(getState().mainModel.relationships).toHaveLength(2);
+
+    dispatch(
+      modelReplaced({ model: changeItemAt(shopModel, ['customers'], (item) => ({ ...item, primaryKey: [{}] })) }),
+    );
+    dispatch(draw);
+    expect(getState().mainModel.relationships).toHaveLength(1);
+    expect(getState().dialogs).toMatchObject([{ request: { type: 'warning' } }]);
+  });
+
+  test('a relationship that carries data has a connection and a box for it, which go with it', () => {
+    const { dispatch, getState } = createStore({ connectOnEntityLevel: true, hasData: true });
+    const ends = { parentCollection: 'customers', childCollection: 'orders' };
+    const id = dispatch(addRelationship({ relationship: ends, bucketId: 'sales' }));
+    const added = getState();
+    expect(added.mainModel.relationships?.[1]).toMatchObject({ id, level: 'entity', ...ends, bucketId: 'sales' });
+    expect(added.mainModel.graphConnections).toMatchObject([{ id, bucketId: 'sales', properties: [] }]);
+    expect(added.layout.erd.map((box) => box.id)).toContain(id);
+
+    dispatch(removeRelationship({ relationshipId: id }));
+    const { mainModel, layout } = getState();
+    expect([mainModel.relationships, mainModel.graphConnections, layout.erd]).toEqual([
+      shopModel.relationships,
+      [],
+      shopLayout.erd,
+    ]);
+  });
+});

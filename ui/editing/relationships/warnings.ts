@@ -1,0 +1,52 @@
+import type { TargetConfigs } from '../../../config/target.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import { getCompositeRelationshipSupportedConstraints } from '../../../modelling/relationships/rules.ts';
+import { showMessageBox } from '../../dialogs/messageBox.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+
+/** Says that a field can't be the parent of a relationship before it is a key. */
+export const showCompositeRelationshipAttributeConstraintMessage = (field: TreeItem): Thunk =>
+  warn((target, fieldName) => {
+    const message = hasUniqueKeys(target)
+      ? getText(target, 'MODAL_WINDOW___PRIMARY_KEY_OR_UNIQUE_CONSTRAINT_MESSAGE')
+      : getText(target, 'MODAL_WINDOW___PRIMARY_KEY_CONSTRAINT_MESSAGE');
+    return `"${fieldName}" ${message}`;
+  }, field);
+
+/** The same where the field would have become the primary key by itself, had its entity none. */
+export const showSomeAttributesAlreadyHavePrimaryKeyConstraintWarning = (field: TreeItem): Thunk =>
+  warn(
+    (target, fieldName) =>
+      hasUniqueKeys(target)
+        ? getText(target, 'MODAL_WINDOW___FIELD_SHOULD_BE_PRIMARY_OR_UNIQUE_KEY', { fieldName })
+        : getText(target, 'MODAL_WINDOW___FIELD_SHOULD_BE_PRIMARY', { fieldName }),
+    field,
+  );
+
+export const showWarningOfUnsupportedRelationshipType = (relationshipType: string): Thunk =>
+  warn((target) => getText(target, 'MODAL_WINDOW___INCORRECT_RELATIONSHIP_TYPE', { relationshipType }));
+
+const hasUniqueKeys = (target: TargetConfigs): boolean => {
+  const { primaryKeyConstraint, uniqueConstraint } = getCompositeRelationshipSupportedConstraints(target);
+
+  return primaryKeyConstraint && uniqueConstraint;
+};
+
+const warn = (getMessage: (target: TargetConfigs, fieldName: string) => string, field?: TreeItem): Thunk =>
+  function warnAction(dispatch, getState) {
+    const target = getTarget(getState());
+    const { displayName } = getState().options.namingConvention;
+    const fieldName = (displayName === 'technical' && field?.code) || field?.name || '';
+
+    // Nothing depends on the answer.
+    void dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(target, 'MODAL_WINDOW___WARNING'),
+        message: getMessage(target, fieldName),
+        buttons: { ok: getText(target, 'MODAL_WINDOW___OK') },
+      }),
+    );
+  };

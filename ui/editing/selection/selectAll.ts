@@ -1,0 +1,14 @@
+import { indexById } from '../../../model/indexById.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getShownDiagram } from '../tabs/openTabs.ts';
+import { selectBoxes } from './selectObjects.ts';
+
+/** Selects every entity, view and annotation of the diagram in front. */
+export const addERDCollectionsSelection: Thunk = function addERDCollectionsSelectionAction(dispatch, getState) {
+  const { collections = [], views = [], decorativeSymbols = [], diagramViews } = getState().mainModel;
+  const view = indexById(diagramViews).get(getShownDiagram(getState()).diagramId ?? '');
+  const shown = view && new Set(view.entities);
+
+  const ids = [...collections, ...views, ...decorativeSymbols].map(({ id }) => id);
+  dispatch(selectBoxes(shown ? ids.filter((id) => shown.has(id)) : ids));
+};

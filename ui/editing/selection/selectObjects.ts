@@ -1,0 +1,114 @@
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { ItemCategory } from '../../../model/itemKinds.ts';
+import type { Model } from '../../../model/model.ts';
+import { getItemCategory } from '../../../modelling/itemCategory.ts';
+import { getItemByPathWithoutResolvedReferenceDiff } from '../../../modelling/navigation.ts';
+import type { DiagramSelection } from '../../diagrams/scene/highlights.ts';
+import type { Thunk } from '../../store/store.ts';
+import { selectionChanged, selectionReset, type SelectedItem, type SelectionState } from './selection.ts';
+
+/** Selects one thing and nothing else. */
+export const setSelectedObject = ({
+  category,
+  path,
+  objectBrowser,
+  focusNameField,
+}: SelectionState['selectedObject'] & { readonly focusNameField?: boolean }): Thunk =>
+  function setSelectedObjectAction(dispatch) {
+    dispatch(
+      selectionChanged({
+        selectedObject: { category, path, ...(objectBrowser && { objectBrowser }) },
+        selectedObjects: [],
+        ...(focusNameField && { focusNameField }),
+      }),
+    );
+  };
+
+/** Selects several things. The properties pane goes on showing what it shows, if that is one of them. */
+export const setSelectedObjects = ({
+  selectedObjects,
+  lastSelectedElement,
+}: Pick<SelectionState, 'selectedObjects' | 'lastSelectedElement'>): Thunk =>
+  function setSelectedObjectsAction(dispatch, getState) {
+    const [first] = selectedObjects;
+    if (!first) {
+      dispatch(selectionReset());
+      return;
+    }
+
+    const { selectedObject } = getState().selection;
+    const isShown = selectedObjects.some(({ path }) => isSamePath(path, selectedObject.path));
+    dispatch(
+      selectionChanged({
+        selectedObject: isShown ? selectedObject : first,
+        selectedObjects: selectedObjects.length > 1 ? selectedObjects : [],
+        ...(lastSelectedElement && { lastSelectedElement }),
+      }),
+    );
+  };
+
+/** Selects boxes of a diagram by their ids: entities, views, graph connections and annotations. */
+export const selectBoxes = (ids: readonly Id[]): Thunk =>
+  function selectBoxesAction(dispatch, getState) {
+    const { mainModel } = getState();
+    const selectedObjects = ids.map((id) => ({ category: getBoxCategory(mainModel, id), path: [id] }));
+    dispatch(setSelectedObjects({ selectedObjects }));
+  };
+
+/** A graph connection has the id of its relationship; as a box, it is the connection. */
+const getBoxCategory = (model: Model, id: Id): ItemCategory =>
+  indexById(model.graphConnections).has(id) ? 'graphConnection' : getItemCategory(model, [id]);
+
+/** What commands work on: all that is selected together, or the one thing that is. */
+export const getSelectedItems = ({ selectedObject, selectedObjects }: SelectionState): readonly SelectedItem[] =>
+  selectedObjects.length > 0 ? selectedObjects : [selectedObject];
+
+const boxCategories: ReadonlySet<ItemCategory> = new Set([
+  'collection',
+  'nestedCollection',
+  'view',
+  'graphConnection',
+  'decorativeSymbol',
+]);
+
+/** The selected boxes of the diagram. */
+export const getSelectedBoxIds = (state: SelectionState): readonly Id[] =>
+  getSelectedItems(state).flatMap(({ category, path: [id] }) => (id && boxCategories.has(category) ? [id] : []));
+
+/** The relationship that is selected on a diagram, in the browser or in the pane. */
+export const getActiveRelationship = ({ selectedObject: { category, path } }: SelectionState): Id | undefined =>
+  category === 'relationship' ? path[0] : undefined;
+
+const diagramSelections = new WeakMap<SelectionState, DiagramSelection>();
+
+/** The selection as diagrams show it. */
+export const getDiagramSelection = (state: SelectionState): DiagramSelection => {
+  const known = diagramSelections.get(state);
+  if (known) return known;
+
+  const items = getSelectedItems(state).filter(({ path }) => path.length > 0);
+  const isRelationship = ({ category }: SelectedItem): boolean => category === 'relationship';
+  const idsOf = (list: readonly SelectedItem[]): readonly Id[] => [...new Set(list.map(({ path: [id = ''] }) => id))];
+  const { path } = state.selectedObject;
+  const result: DiagramSelection = {
+    itemIds: idsOf(items.filter((item) => !isRelationship(item))),
+    relationshipIds: idsOf(items.filter(isRelationship)),
+    ...(path.length > 1 && { fieldPath: path }),
+  };
+  diagramSelections.set(state, result);
+  return result;
+};
+
+export const isSamePath = (one: IdPath, other: IdPath): boolean =>
+  one.length === other.length && one.every((id, index) => id === other[index]);
+
+/** Whether the item is still there: a command may have removed it. */
+export const isItemThere = (model: Model, { category, path }: SelectedItem): boolean => {
+  const [id = ''] = path;
+  if (category === 'model') return true;
+  if (category === 'relationship') return indexById(model.relationships).has(id);
+  if (category === 'diagramView') return indexById(model.diagramViews).has(id);
+
+  return getItemByPathWithoutResolvedReferenceDiff(model, path) !== undefined;
+};

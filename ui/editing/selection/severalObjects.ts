@@ -1,0 +1,52 @@
+import type { IdPath } from '../../../model/ids.ts';
+import { isSamePath } from './selectObjects.ts';
+import type { SelectedItem, SelectionState } from './selection.ts';
+
+/** What a click leaves selected, and from where the next Shift-click selects. */
+export type SeveralObjects = Pick<SelectionState, 'selectedObjects' | 'lastSelectedElement'>;
+
+/**
+ * Ctrl-click: takes a thing into the selection or out of it. Only siblings of one kind can be selected together, since
+ * commands work on all of them at once.
+ */
+export const handleCtrlSelection = (state: SelectionState, clicked: SelectedItem): SeveralObjects => {
+  const { selectedObject, selectedObjects, lastSelectedElement } = state;
+  const rest = selectedObjects.filter(({ path }) => !isSamePath(path, clicked.path));
+  if (rest.length < selectedObjects.length) {
+    return { selectedObjects: rest, ...(rest.length > 0 && { lastSelectedElement: rest.at(-1) as SelectedItem }) };
+  }
+
+  const [first = selectedObject] = selectedObjects;
+  if (areSiblings(first, clicked) && !isSamePath(first.path, clicked.path)) {
+    const before = selectedObjects.length > 0 ? selectedObjects : [pick(selectedObject)];
+    return { selectedObjects: [...before, clicked], lastSelectedElement: clicked };
+  }
+  return selectedObjects.length > 1
+    ? { selectedObjects, ...(lastSelectedElement && { lastSelectedElement }) }
+    : { selectedObjects: [clicked], lastSelectedElement: clicked };
+};
+
+/**
+ * Shift-click: selects all from the last selected thing to the clicked one, in the order in which they are shown.
+ * @param shown the rows of the pane, from top to bottom
+ */
+export const handleShiftSelection = (
+  state: SelectionState,
+  clicked: SelectedItem,
+  shown: readonly SelectedItem[],
+): SeveralObjects => {
+  const { selectedObject, selectedObjects, lastSelectedElement: anchor = pick(selectedObject) } = state;
+  const find = ({ path }: SelectedItem): number => shown.findIndex((row) => isSamePath(row.path, path));
+  const [from, to] = [find(anchor), find(clicked)].toSorted((one, other) => one - other) as [number, number];
+  if (from < 0 || !areSiblings(anchor, clicked)) return { selectedObjects, lastSelectedElement: anchor };
+
+  const between = shown.slice(from, to + 1).filter((row) => areSiblings(row, anchor));
+  return { selectedObjects: between.map(pick), lastSelectedElement: anchor };
+};
+
+const pick = ({ category, path }: SelectedItem): SelectedItem => ({ category, path });
+
+const areSiblings = (one: SelectedItem, other: SelectedItem): boolean =>
+  one.category === other.category && isSamePath(parentOf(one.path), parentOf(other.path));
+
+const parentOf = (path: IdPath): IdPath => path.slice(0, -1);

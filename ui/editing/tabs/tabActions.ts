@@ -1,0 +1,81 @@
+import { checkFeature } from '../../../config/features/features.ts';
+import type { Id } from '../../../model/ids.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import type { SelectedItem } from '../selection/selection.ts';
+import { getSelectedBoxIds, getSelectedItems, setSelectedObject } from '../selection/selectObjects.ts';
+import { modelPageShown, topTabsClosed, topTabShown } from './centralPane.ts';
+import { findObject, getOpenTabs } from './openTabs.ts';
+
+interface ShownTab {
+  readonly id: Id;
+  /** The page to show; the one that was last in front when left out. */
+  readonly page?: string;
+  /** Leaves selected what is. */
+  readonly keepsSelection?: boolean;
+}
+
+/** Opens an entity, a view, a graph connection or a diagram view in a tab of its own, or brings its tab to the front. */
+export const openTab = ({ id, page, keepsSelection = false }: ShownTab): Thunk =>
+  function openTabAction(dispatch, getState) {
+    const { mainModel, centralPane } = getState();
+    const object = findObject(mainModel, id);
+    if (!object) return;
+
+    const firstPage = object.type === 'diagramView' ? 'diagram' : 'schema';
+    const shownPage = page ?? centralPane.bottomTabs.objects[id] ?? firstPage;
+    dispatch(topTabShown({ id, page: shownPage }));
+    // On these pages one works with parts of the object, which stay selected.
+    if (keepsSelection || pagesOfParts.has(shownPage)) return;
+
+    const category = object.type === 'graphConnection' ? 'relationship' : object.type;
+    dispatch(setSelectedObject({ category, path: [id] }));
+  };
+
+const pagesOfParts: ReadonlySet<string> = new Set(['jsonpreview', 'internaldefinitions', 'schema']);
+
+/** Opens what is selected: each entity and view of several boxes, or the one object that the selection lies in. */
+export const openSelectedTabs: Thunk = function openSelectedTabsAction(dispatch, getState) {
+  const { selection } = getState();
+  const boxes = getSelectedBoxIds(selection);
+  const [first] = getSelectedItems(selection);
+  const ids = boxes.length > 1 ? boxes : (first?.path.slice(0, 1) ?? []);
+  for (const id of ids) dispatch(openTab({ id, page: 'schema' }));
+};
+
+/** Shows a page of the model: "diagram", "modeldefinitions", … */
+export const showModelPage = (page: string): Thunk =>
+  function showModelPageAction(dispatch, getState) {
+    dispatch(modelPageShown(page));
+    const selected = getSelectionOfPage(page, getState());
+    if (selected) dispatch(setSelectedObject(selected));
+  };
+
+const getSelectionOfPage = (
+  page: string,
+  { mainModel, selection }: Parameters<typeof getOpenTabs>[0] & { readonly selection: { readonly selectedObject: SelectedItem } },
+): SelectedItem | undefined => {
+  const { id, definitions, externalDefinitions } = mainModel;
+  const { category } = selection.selectedObject;
+  if (page === 'externaldefinitions' && externalDefinitions) {
+    return { category: 'definitions', path: [id, externalDefinitions.id] };
+  }
+  if (page === 'modeldefinitions' && category === 'model' && definitions) {
+    return { category: 'definitions', path: [id, definitions.id] };
+  }
+  // A diagram view that isn't in front any more has nothing to show in the pane.
+  return category === 'diagramView' ? { category: 'model', path: [] } : undefined;
+};
+
+/** Closes a tab. The page of the model that was last in front shows again. */
+export const closeTab = (id: Id): Thunk =>
+  function closeTabAction(dispatch, getState) {
+    const isInFront = getState().centralPane.id === id;
+    dispatch(topTabsClosed([id]));
+    if (isInFront) dispatch(showModelPage(getState().centralPane.bottomTabs.model));
+  };
+
+export const closeAllTabs: Thunk = function closeAllTabsAction(dispatch, getState) {
+  dispatch(topTabsClosed(getState().centralPane.topTabs));
+  dispatch(showModelPage(checkFeature(getTarget(getState()), 'graphDB') ? 'graphdiagram' : 'diagram'));
+};

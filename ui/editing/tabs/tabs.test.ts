@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { dynamoDbTarget, mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { createShopStore } from '../exampleShop.ts';
+import { removeObjects } from '../items/removeObjects.ts';
+import { renameItem } from '../names/renameItem.ts';
+import { undo } from '../../store/history.ts';
+import { getOpenTabs, getShownDiagram } from './openTabs.ts';
+import { closeAllTabs, closeTab, openTab } from './tabActions.ts';
+import { getOpenEntitiesInNewTabName, getOpenInNewTabName } from './tabTexts.ts';
+
+test('a tab follows its object: its name, its removal, and its return', () => {
+  const { dispatch, getState } = createShopStore();
+  const namesOfTabs = () => getOpenTabs(getState()).topTabs.map(({ name }) => name);
+  dispatch(openTab({ id: 'orders', page: 'jsonpreview' }));
+  dispatch(openTab({ id: 'customers' }));
+  dispatch(renameItem({ category: 'collection', id: 'orders', fieldKeyword: 'collectionName', value: 'sales' }));
+  expect(namesOfTabs()).toEqual(['sales', 'customers']);
+
+  dispatch(removeObjects(['customers']));
+  expect(getOpenTabs(getState())).toEqual({
+    topTabs: [{ id: 'orders', type: 'collection', name: 'sales', page: 'jsonpreview' }],
+    modelPage: 'diagram',
+  });
+  dispatch(undo);
+  expect(namesOfTabs()).toEqual(['sales', 'customers']);
+});
+
+test('an object opens on the page where it was last; closing its tab shows the model again', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(openTab({ id: 'orders', page: 'jsonpreview' }));
+  dispatch(closeTab('orders'));
+  expect(getOpenTabs(getState())).toEqual({ topTabs: [], modelPage: 'diagram' });
+  dispatch(openTab({ id: 'orders' }));
+  expect(getOpenTabs(getState()).shown?.page).toBe('jsonpreview');
+});
+
+test('a diagram view in front is what commands work on', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(openTab({ id: 'overview' }));
+  expect(getShownDiagram(getState())).toEqual({ diagramId: 'overview', isGraph: false });
+  expect(getState().selection.selectedObject).toEqual({ category: 'diagramView', path: ['overview'] });
+
+  dispatch(closeAllTabs);
+  expect(getShownDiagram(getState())).toEqual({ isGraph: false });
+  expect(getState().selection.selectedObject.category).toBe('model');
+});
+
+test('commands that open tabs speak as the target does', () => {
+  expect(getOpenInNewTabName(mongoDbTarget, 'collection')).toBe('Open Collection In New Tab');
+  expect(getOpenInNewTabName(mongoDbTarget, 'view')).toBe('Open view In New Tab');
+  expect(getOpenInNewTabName(mongoDbTarget, 'referenceRoot')).toBe('Open Definitions In New Tab');
+  expect(getOpenEntitiesInNewTabName(mongoDbTarget, 'collection')).toBe('Open Collections In New Tab');
+  expect(getOpenEntitiesInNewTabName(dynamoDbTarget, 'collection')).toBe('Open Table(s) In New Tab');
+});

@@ -1,0 +1,34 @@
+import type { Definitions, Field, TreeItem } from '../../../model/field.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { withChanges } from '../../diagrams/layout/lists.ts';
+
+type ChangeField = (field: Field) => Field;
+
+/** Changes every field of a model, wherever it stands, and shares what stays as it is. */
+export const mapFields = (model: Model, change: ChangeField): Model => {
+  const { collections, views, graphConnections, definitions, externalDefinitions, vodaravoDefinitions } = model;
+  const mapBelow = <Item extends TreeItem>(item: Item): Item => mapFieldsBelow(item, change);
+
+  return withChanges(model, {
+    ...(collections && { collections: mapList(collections, mapBelow) }),
+    ...(views && { views: mapList(views, mapBelow) }),
+    ...(graphConnections && { graphConnections: mapList(graphConnections, mapBelow) }),
+    ...(definitions && { definitions: mapBelow(definitions) }),
+    ...(externalDefinitions && { externalDefinitions: mapBelow(externalDefinitions) }),
+    ...(vodaravoDefinitions && { vodaravoDefinitions: mapBelow(vodaravoDefinitions) }),
+  });
+};
+
+/** The same for one item: its fields, its definitions, and the alternatives of fields with several types. */
+export const mapFieldsBelow = <Item extends TreeItem>(item: Item, change: ChangeField): Item => {
+  const mapAll = (fields: readonly Field[]): readonly Field[] =>
+    mapList(fields, (field) => mapFieldsBelow(change(field), change));
+  const { properties, definitions, multipleTypes } = item as TreeItem & Pick<Field, 'multipleTypes'>;
+
+  return withChanges<TreeItem>(item, {
+    ...(properties && { properties: mapAll(properties) }),
+    ...(definitions && { definitions: mapFieldsBelow<Definitions>(definitions, change) }),
+    ...(multipleTypes && { multipleTypes: mapAll(multipleTypes) }),
+  }) as Item;
+};

@@ -1,0 +1,115 @@
+import { describe, expect, test } from 'vitest';
+import { builtInRegistry } from '../../../config/registry/targetRegistry.ts';
+import { jsonTarget, mongoDbTarget } from '../../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import { getEmptyModel } from '../../../modelling/items/newEntities.ts';
+import { getField } from '../../../modelling/items/newFields.ts';
+import { emptyLayout } from '../../diagrams/layout/record.ts';
+import { shopLayout, shopModel } from '../../editing/exampleShop.ts';
+import { findFaults } from '../../editing/invariants.ts';
+import type { Document } from '../../store/document.ts';
+import { isModelText, isModelTextOfTarget } from './modelKinds.ts';
+import { readModelFile } from './readModelFile.ts';
+import { prepareModelContentForSave } from './writeModelFile.ts';
+
+const shop: Document = { model: { ...shopModel, dbVendor: 'MongoDB' }, layout: shopLayout };
+
+const write = (document: Document, target: TargetConfigs = mongoDbTarget): string =>
+  prepareModelContentForSave({ document, target, applicationVersion: '0.1.0' });
+
+const read = (file: string | object, registry = builtInRegistry): Document => {
+  const reading = readModelFile(typeof file === 'string' ? file : JSON.stringify(file), registry);
+  if (reading.kind === 'problem') throw new Error(reading.message);
+  return reading.document;
+};
+
+const writeFile = (document: Document): Record<string, unknown> => JSON.parse(write(document));
+
+test('opening what was saved gives an equal document', () => {
+  expect(read(write(shop))).toEqual(shop);
+});
+
+test('a JSON model keeps the types of its fields, though its file names them plainly', () => {
+  const types = ['string', 'number', 'integer', 'object', 'array', 'boolean', 'null'];
+  const properties = types.map((type) => getField({ target: jsonTarget, type }));
+  const model = { ...getEmptyModel(jsonTarget), collections: [{ id: 'order', collectionName: 'order', properties }] };
+  const document = read(write({ model, layout: emptyLayout }, jsonTarget));
+
+  expect(document.model.collections).toEqual(model.collections);
+  expect(JSON.parse(write(document, jsonTarget)).collections[0].properties.map(({ type }: { type: string }) => type)).toEqual(types);
+});
+
+test('what other tools keep in a file stays there', () => {
+  const file = {
+    ...writeFile(shop),
+    owner: { id: 'the schema of the owner', GUID: 'owner', team: ['data'] },
+    settings: { ...(writeFile(shop)['settings'] as object), theme: 'print' },
+    persistenceSchemaVersion: '7',
+  };
+  expect(writeFile(read(file))).toEqual(file);
+});
+
+test('a name that would change what a record is stays a name', () => {
+  const text = write(shop).replace('"modelName": "Shop"', '"modelName": "Shop",\n"__proto__": { "id": "x" }');
+  expect(write(read(text))).toContain('"__proto__": {\n        "id": "x"');
+});
+
+test('git finds a model by its text', () => {
+  const text = write({ model: getEmptyModel(mongoDbTarget), layout: emptyLayout });
+  expect([isModelText(text), isModelTextOfTarget(text, 'MONGODB'), isModelTextOfTarget(text, 'JSON')]).toEqual([true, true, false]);
+});
+
+test('a copy under another id refers to itself by that id', () => {
+  const model = { ...shopModel, relationships: [{ id: 'r', name: 'r', parentField: [['shop', 'definitions', 'money']] }] };
+  const request = { document: { model, layout: shopLayout }, target: mongoDbTarget, applicationVersion: '0.1.0' };
+  const copy = JSON.parse(prepareModelContentForSave({ ...request, fileId: 'copy' }));
+  expect([copy.GUID, copy.relationships[0].parentField]).toEqual(['copy', [['copy', 'definitions', 'money']]]);
+});
+
+test('data of relationships stands on them in the file, and apart from them in the window', () => {
+  const graphTarget = { ...mongoDbTarget, featuresConfigJSON: { relationships: { hasData: true } } };
+  const connection = { id: 'places', name: 'places', bucketId: 'sales', properties: [{ id: 'since', name: 'since', type: 'date' }] };
+  const document: Document = {
+    model: { ...shop.model, graphConnections: [connection] },
+    layout: { ...shopLayout, erd: [...shopLayout.erd, { id: 'places', x: 0, y: 0, width: 240, height: 100 }] },
+  };
+  const text = write(document, graphTarget);
+
+  expect(JSON.parse(text).relationships[0].properties).toEqual([{ GUID: 'since', name: 'since', type: 'date' }]);
+  expect(read(text, new Map([['MONGODB', graphTarget]]))).toEqual(document);
+});
+
+describe('a sentence says why a file can’t be opened', () => {
+  const file = writeFile(shop);
+  test.each([
+    ['empty', ' \n', 'The file is empty.'],
+    ['cut off', write(shop).slice(0, 2000), 'The file is not valid JSON'],
+    ['any data', '[{ "customer": 1 }]', 'not a Quorvelan-compatible file'],
+    ['a JSON Schema', '{ "$schema": "https://json-schema.org/draft/2020-12/schema" }', 'not a Quorvelan-compatible file'],
+    ['a target without its plugin', JSON.stringify({ ...file, appTarget: 'ORACLE', dbVendor: 'Oracle' }), 'made for Oracle'],
+    ['a list that is none', JSON.stringify({ ...file, collections: { first: {} } }), '“collections” should be a list'],
+    [
+      'fields that are no list',
+      JSON.stringify({ ...file, collections: [{ collectionName: 'orders', properties: { a: 1 } }] }),
+      '“collections/orders/properties” should be a list',
+    ],
+  ])('%s', (_case, text, sentence) => {
+    expect(readModelFile(text, builtInRegistry)).toEqual({ kind: 'problem', message: expect.stringContaining(sentence) });
+  });
+});
+
+describe('a damaged model opens sound', () => {
+  const { settings: _settings, ...withoutLayout } = writeFile(shop);
+  const [customers, orders] = writeFile(shop)['collections'] as [object, object];
+  test.each<[string, object]>([
+    ['no layout', withoutLayout],
+    ['empty entries', { ...withoutLayout, views: null, collections: [null, { ...orders, properties: [null, { name: 'total', type: 'double' }] }], relationships: [] }],
+    ['items without ids', { ...withoutLayout, collections: [{ collectionName: 'invoices' }, { collectionName: 'stock' }], relationships: [] }],
+    ['a removed entity', { ...writeFile(shop), collections: [customers], relationships: [] }],
+    ['a container that forgot its entities', { ...writeFile(shop), buckets: [{ GUID: 'sales', name: 'sales' }] }],
+    ['fields that forgot their relationships', { ...writeFile(shop), relationships: [] }],
+  ])('%s', (_case, file) => {
+    const { model, layout } = read({ ...file });
+    expect(findFaults(model, layout)).toEqual([]);
+  });
+});

@@ -1,0 +1,74 @@
+import { checkFeature } from '../../../config/features/features.ts';
+import { getConfigsByTarget, type TargetRegistry } from '../../../config/registry/targetRegistry.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { DecorativeSymbolRecord } from '../../../model/decorativeSymbol.ts';
+import type { Model } from '../../../model/model.ts';
+import { isRecord, omit } from '../../../model/objects.ts';
+import type { Document } from '../../store/document.ts';
+import { repairDocument } from '../repairs/repairDocument.ts';
+import { findDamage } from './findDamage.ts';
+import { adaptModelOnOpen } from './fieldTypes.ts';
+import { splitGraphRelationshipData } from './graphConnections.ts';
+import { keysBesideModel, persistenceSchemaVersion } from './header.ts';
+import { rewriteIdKeys } from './idKeys.ts';
+import { splitLayout } from './layoutSettings.ts';
+import { detectTypeOfJsonData } from './modelKinds.ts';
+
+/** A whole document, ready to be shown, or a sentence that says why there is none. */
+export type ModelReading =
+  | { readonly kind: 'document'; readonly document: Document }
+  | { readonly kind: 'problem'; readonly message: string };
+
+export const readModelFile = (text: string, targets: TargetRegistry): ModelReading => {
+  if (text.trim() === '') return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_EMPTY'));
+
+  const parsed = parseFile(text);
+  if ('parseError' in parsed) {
+    return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_BROKEN', { reason: parsed.parseError }));
+  }
+  const { parsedData: file } = parsed;
+  if (!isRecord(file) || detectTypeOfJsonData(file) !== 'quorvelanSchema') {
+    return problem(getText(undefined, 'MODAL_WINDOW___ERROR_MODEL_IS_NOT_COMPATIBLE'));
+  }
+  const target = getConfigsByTarget(targets, String(file['appTarget']));
+  if (!target) {
+    const name = String(file['dbVendor'] || file['appTarget']);
+    return problem(getText(undefined, 'MODAL_WINDOW___MODEL_TARGET_IS_MISSING', { name }));
+  }
+  const damaged = findDamage(file);
+  if (damaged !== undefined) return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_DAMAGED', { place: damaged }));
+
+  const { model, layout } = splitLayout(readHeader(rewriteIdKeys(file, 'read') as Model));
+  const adapted = adaptModelOnOpen(joinAnnotations(model), target);
+  const split = checkFeature(target, 'relationships.hasData') ? splitGraphRelationshipData(adapted) : adapted;
+
+  return { kind: 'document', document: repairDocument({ model: split, layout }, target) };
+};
+
+const problem = (message: string): ModelReading => ({ kind: 'problem', message });
+
+export const parseFile = (text: string): { readonly parsedData: unknown } | { readonly parseError: string } => {
+  try {
+    // Some editors begin a file with a mark that no JSON may have.
+    return { parsedData: JSON.parse(text.replace(/^\uFEFF/, '')) };
+  } catch (error) {
+    return { parseError: error instanceof Error ? error.message : String(error) };
+  }
+};
+
+const readHeader = ({ databaseName, ...model }: Model & { readonly databaseName?: unknown }): Model => {
+  const isOurs = model['persistenceSchemaVersion'] === persistenceSchemaVersion;
+  const rest = omit(model, [...keysBesideModel, ...(isOurs ? ['persistenceSchemaVersion'] : [])]);
+
+  // Older files have the name under the other key.
+  return rest.modelName === undefined ? { ...rest, modelName: String(databaseName) } : rest;
+};
+
+/** Other versions keep some of the annotations in a list of their own. */
+const joinAnnotations = ({ extendedDecorativeSymbols, ...model }: Model): Model =>
+  Array.isArray(extendedDecorativeSymbols)
+    ? {
+        ...model,
+        decorativeSymbols: [...(model.decorativeSymbols ?? []), ...(extendedDecorativeSymbols as DecorativeSymbolRecord[])],
+      }
+    : model;

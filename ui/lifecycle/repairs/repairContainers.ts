@@ -1,0 +1,34 @@
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { omit } from '../../../model/objects.ts';
+
+/**
+ * A container lists its entities, and each of them names it. Where the two disagree, the entity is believed; where it
+ * names no container that is there, the one that lists it.
+ */
+export const repairContainers = (model: Model): Model => {
+  const { buckets = [], collections = [] } = model;
+  const containers = indexById(buckets);
+  const listedIn = new Map<Id, Id>(buckets.flatMap(({ id, collectionIds }) => (collectionIds ?? []).map((member) => [member, id])));
+
+  const repairedEntities = mapList(collections, (entity) => {
+    const { id, bucketId } = entity;
+    if (bucketId ? containers.has(bucketId) : !listedIn.has(id)) return entity;
+    const found = listedIn.get(id);
+    return found === undefined ? omit(entity, ['bucketId']) : { ...entity, bucketId: found };
+  });
+
+  const members = Map.groupBy(repairedEntities, ({ bucketId }) => bucketId);
+  const repairedContainers = mapList(buckets, (container) => {
+    const { id, collectionIds = [] } = container;
+    const ids = new Set((members.get(id) ?? []).map((entity) => entity.id));
+    const isSound = collectionIds.length === ids.size && collectionIds.every((member) => ids.has(member));
+    return isSound ? container : { ...container, collectionIds: [...ids] };
+  });
+
+  return repairedEntities === collections && repairedContainers === buckets
+    ? model
+    : { ...model, collections: repairedEntities, buckets: repairedContainers };
+};

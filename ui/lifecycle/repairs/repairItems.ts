@@ -1,0 +1,60 @@
+import type { TargetConfigs } from '../../../config/target.ts';
+import { getNewGuid } from '../../../model/ids.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { isRecord, omit } from '../../../model/objects.ts';
+import { canHaveMode } from '../../../modelling/fieldTypes/fieldTypes.ts';
+
+const keysOfItems = [
+  'buckets',
+  'collections',
+  'views',
+  'relationships',
+  'graphConnections',
+  'diagramViews',
+  'decorativeSymbols',
+  'definitions',
+  'externalDefinitions',
+  'vodaravoDefinitions',
+] as const;
+
+/** Drops entries that hold nothing, gives ids to items without one, and takes modes from fields that can't have any. */
+export const repairItems = (model: Model, target: TargetConfigs): Model =>
+  repairMembers(model, keysOfItems, (item) => repairItem(item, target));
+
+type Item = Readonly<Record<string, unknown>>;
+
+const repairItem = (item: Item, target: TargetConfigs): Item => {
+  const { id, mode, type } = item;
+  const identified = typeof id === 'string' && id !== '' ? item : { ...item, id: getNewGuid() };
+  const isModeWrong = mode !== undefined && type !== undefined && type !== 'reference' && !hasMode(item, target);
+
+  return repairMembers(
+    isModeWrong ? omit(identified, ['mode']) : identified,
+    ['properties', 'definitions', 'multipleTypes'],
+    (below) => repairItem(below, target),
+  );
+};
+
+const hasMode = ({ type, childType, physicalType }: Item, target: TargetConfigs): boolean =>
+  [childType ?? type, physicalType].some((name) => typeof name === 'string' && canHaveMode(target, name));
+
+/** Repairs what lists and blocks hold. Those that are empty values go: missing and empty mean the same. */
+const repairMembers = <Holder extends object>(holder: Holder, keys: readonly string[], repair: (item: Item) => Item): Holder => {
+  let repaired = holder;
+  for (const key of keys) {
+    const member: unknown = Reflect.get(holder, key);
+    if (member === undefined) continue;
+
+    const changed = repairMember(member, repair);
+    if (changed === undefined) repaired = omit(repaired, [key]);
+    else if (changed !== member) repaired = { ...repaired, [key]: changed };
+  }
+  return repaired;
+};
+
+const repairMember = (member: unknown, repair: (item: Item) => Item): unknown => {
+  if (!Array.isArray(member)) return isRecord(member) ? repair(member) : undefined;
+
+  return mapList(member.every(isRecord) ? member : member.filter(isRecord), repair);
+};

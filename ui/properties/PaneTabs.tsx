@@ -1,0 +1,85 @@
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
+import { getText } from '../../config/texts/getText.ts';
+import { useWindowDispatch, useWording } from '../shell/hooks.tsx';
+import { propertiesTabShown } from './propertiesPane.ts';
+import { ToolButton } from './ToolButton.tsx';
+
+interface PaneTabsProps {
+  readonly names: readonly string[];
+  readonly shown: string;
+}
+
+/** The tabs of the pane. Where they don't fit, two buttons lead to the rest. */
+export const PaneTabs = ({ names, shown }: PaneTabsProps) => {
+  const dispatch = useWindowDispatch();
+  const wording = useWording();
+  const strip = useRef<HTMLDivElement>(null);
+  const [hidden, setHidden] = useState({ before: false, after: false });
+
+  useEffect(() => {
+    const element = strip.current;
+    if (!element) return undefined;
+    const look = () => {
+      const { scrollLeft, scrollWidth, clientWidth } = element;
+      const next = { before: scrollLeft > 1, after: scrollLeft + clientWidth < scrollWidth - 1 };
+      setHidden((last) => (last.before === next.before && last.after === next.after ? last : next));
+    };
+    const observer = new ResizeObserver(look);
+    observer.observe(element);
+    element.addEventListener('scroll', look);
+    look();
+    return () => {
+      observer.disconnect();
+      element.removeEventListener('scroll', look);
+    };
+  }, [names]);
+  useEffect(() => {
+    strip.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [shown]);
+
+  const pressKey = (event: KeyboardEvent) => {
+    const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+    const next = step && names[(names.indexOf(shown) + step + names.length) % names.length];
+    if (!next) return;
+    event.preventDefault();
+    dispatch(propertiesTabShown(next));
+    requestAnimationFrame(() => strip.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus());
+  };
+  const scroll = (direction: number) => strip.current?.scrollBy({ left: direction * 0.7 * strip.current.clientWidth, behavior: 'smooth' });
+
+  return (
+    <>
+      <div ref={strip} className="tabs" role="tablist" onKeyDown={pressKey}>
+        {names.map((name) => (
+          <button
+            type="button"
+            key={name}
+            className="tab"
+            role="tab"
+            aria-selected={name === shown}
+            tabIndex={name === shown ? 0 : -1}
+            onClick={() => dispatch(propertiesTabShown(name))}
+          >
+            {name}
+          </button>
+        ))}
+      </div>
+      {(hidden.before || hidden.after) && (
+        <span className="tab-scroller">
+          <ToolButton
+            icon="chevronLeft"
+            text={getText(wording, 'PROPERTIES_PANE___OPEN_PREVIOUS_TAB')}
+            isDisabled={!hidden.before}
+            onPress={() => scroll(-1)}
+          />
+          <ToolButton
+            icon="chevronRight"
+            text={getText(wording, 'PROPERTIES_PANE___OPEN_NEXT_TAB')}
+            isDisabled={!hidden.after}
+            onPress={() => scroll(1)}
+          />
+        </span>
+      )}
+    </>
+  );
+};

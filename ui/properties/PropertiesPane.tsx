@@ -1,0 +1,88 @@
+import { useEffect, useMemo, useRef } from 'react';
+import { shallowEqual } from 'react-redux';
+import { getText } from '../../config/texts/getText.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import { nameFieldFocused } from '../editing/selection/selection.ts';
+import { Icon, type IconName } from '../look/Icon.tsx';
+import { Markup } from '../look/Markup.tsx';
+import { useWindowDispatch, useWindowState } from '../shell/hooks.tsx';
+import { getTarget } from '../store/targets.ts';
+import { getKindName, getShownName } from './itemNames.ts';
+import { PaneContext } from './paneContext.tsx';
+import { PaneTabs } from './PaneTabs.tsx';
+import { Properties } from './Property.tsx';
+import './properties.css';
+import { describeShownItem, getLook, getShownDiagramId } from './shownItem.ts';
+
+/** The properties of what is selected. What there is to see and to change, the target's configuration says. */
+export const PropertiesPane = () => {
+  const target = useWindowState(getTarget);
+  const model = useWindowState(({ mainModel }) => mainModel);
+  const selected = useWindowState(({ selection }) => selection.selectedObject);
+  const look = useWindowState(getLook, shallowEqual);
+  const diagramId = useWindowState(getShownDiagramId);
+  const activeTab = useWindowState(({ propertiesPane }) => propertiesPane.activeTab);
+  const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
+  const body = useNameFocus();
+
+  const shown = useMemo(
+    () => describeShownItem({ target, model, selected, look, diagramId }),
+    [target, model, selected, look, diagramId],
+  );
+  const names = useMemo(() => shown?.tabs.map(({ tabName }) => tabName) ?? [], [shown]);
+  if (!shown) return null;
+
+  const { owner, tabs } = shown;
+  const { category, path } = selected;
+  const tab = tabs.find(({ tabName }) => tabName === activeTab) ?? tabs[0];
+  const icon = icons[category];
+  const name = getShownName(owner.values as never, displayName);
+  return (
+    <PaneContext value={{ ...shown, Properties }}>
+      <header className="band">
+        {icon && <Icon name={icon} />}
+        <h2 className="name" title={name}>
+          {name}
+        </h2>
+        <span className="secondary kind">{getKindName(target, category)}</span>
+      </header>
+      <div className="band properties-tabs">{tab && <PaneTabs names={names} shown={tab.tabName} />}</div>
+      <div ref={body} key={`${path.join('/')} ${tab?.tabName ?? ''}`} className="scroll properties" role="tabpanel">
+        {tab?.hintText && <Markup className="secondary hint" html={tab.hintText} />}
+        {tab && tab.structure.length > 0 ? (
+          <Properties owner={owner} descriptors={tab.structure} />
+        ) : (
+          <p className="secondary">{getText(target, 'PROPERTIES_PANE___NO_PROPERTIES')}</p>
+        )}
+      </div>
+    </PaneContext>
+  );
+};
+
+/** Fields have no icon: their type says what they are. */
+const icons: Readonly<Partial<Record<ItemCategory, IconName>>> = {
+  model: 'layers',
+  bucket: 'database',
+  collection: 'table2',
+  nestedCollection: 'table2',
+  view: 'eye',
+  relationship: 'spline',
+  graphConnection: 'spline',
+  decorativeSymbol: 'stickyNote',
+  diagramView: 'workflow',
+};
+
+/** The name of a new item can be typed at once. */
+const useNameFocus = () => {
+  const dispatch = useWindowDispatch();
+  const isAsked = useWindowState(({ selection }) => selection.focusNameField ?? false);
+  const body = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (!isAsked) return;
+    const input = body.current?.querySelector<HTMLInputElement>('input.input:enabled');
+    input?.focus();
+    input?.select();
+    dispatch(nameFieldFocused());
+  }, [isAsked, dispatch]);
+  return body;
+};

@@ -1,0 +1,106 @@
+import { useId, useState, type ComponentType } from 'react';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { indexById } from '../../model/indexById.ts';
+import { Icon } from '../look/Icon.tsx';
+import { useWindowDispatch } from '../shell/hooks.tsx';
+import { changeProperty } from './editProperty.ts';
+import { findInput, findSection, isHeading, isWide } from './inputTable.tsx';
+import { getPlaceKey, ownerOf, readValue, textOf, type Owner } from './owner.ts';
+import { usePane, type InputProps, type PropertiesProps, type SectionProps } from './paneContext.tsx';
+import { getProblem } from './problems.ts';
+import { getInputTooltip } from './tooltips.ts';
+
+/** The properties of an item, or of a row or block in it. */
+export const Properties = ({ owner, descriptors }: PropertiesProps) =>
+  // Each input belongs to one place: what is typed in it never lands in another item.
+  descriptors.map((descriptor) => (
+    <Property
+      key={`${getPlaceKey(owner, descriptor.fieldKeyword)} ${descriptor.fieldType} ${descriptor.fieldName ?? ''}`}
+      owner={owner}
+      descriptor={descriptor}
+      Section={findSection(descriptor)}
+      Input={findInput(descriptor)}
+    />
+  ));
+
+interface PropertyProps {
+  readonly owner: Owner;
+  readonly descriptor: PropertyDescriptor;
+  readonly Input: ComponentType<InputProps>;
+}
+
+interface AnyPropertyProps extends PropertyProps {
+  readonly Section: ComponentType<SectionProps> | undefined;
+}
+
+const Property = ({ owner, descriptor, Section, Input }: AnyPropertyProps) => {
+  const { context, selection } = usePane();
+  const isDisabled = descriptor.disabled ?? false;
+  const tooltip = getInputTooltip({ descriptor, values: owner.values, context, isDisabled });
+  const { fieldName } = descriptor;
+  if (isHeading(descriptor)) {
+    return (
+      <h3 className="property-heading name" title={tooltip}>
+        {fieldName}
+      </h3>
+    );
+  }
+
+  if (Section) return <Section {...{ owner, descriptor, isDisabled, tooltip }} value={readValue(owner, descriptor)} />;
+
+  const [shownOwner, shownDescriptor] = descriptor.referencedInput
+    ? referToOtherItem(owner, descriptor, selection.model)
+    : [owner, descriptor];
+  return <PropertyRow owner={shownOwner} descriptor={shownDescriptor} Input={Input} tooltip={tooltip} />;
+};
+
+/** Some properties of a field are those of its relationship. */
+const referToOtherItem = (
+  owner: Owner,
+  descriptor: PropertyDescriptor,
+  model: ReturnType<typeof usePane>['selection']['model'],
+): readonly [Owner, PropertyDescriptor] => {
+  const id = textOf(owner.values[descriptor.entityPropertyId ?? '']);
+  const relationship = indexById(model.relationships).get(id);
+  return relationship
+    ? [ownerOf({ category: 'relationship', path: [id] }, relationship), { ...descriptor, fieldKeyword: descriptor.entityProperty }]
+    : [owner, { ...descriptor, disabled: true }];
+};
+
+const PropertyRow = ({ owner, descriptor, Input, tooltip }: PropertyProps & { readonly tooltip: string }) => {
+  const { selection, diagramId } = usePane();
+  const dispatch = useWindowDispatch();
+  const inputId = useId();
+  const [typed, setTyped] = useState<unknown>();
+  const value = readValue(owner, descriptor);
+  const { fieldName, requiredProperty, disabled: isDisabled = false } = descriptor;
+  const { target, model } = selection;
+  const problem = isDisabled ? undefined : getProblem({ target, model, owner, descriptor, value: typed ?? value });
+
+  const change = (changed: unknown) => dispatch(changeProperty({ owner, descriptor, value: changed, diagramId }));
+  const input = <Input {...{ owner, descriptor, value, inputId, isDisabled, tooltip, problem }} onChange={change} onType={setTyped} />;
+  const message = problem && (
+    <p className="message">
+      <Icon name="circleX" />
+      {problem.message}
+    </p>
+  );
+  if (isWide(descriptor)) {
+    return (
+      <>
+        {input}
+        {message}
+      </>
+    );
+  }
+  return (
+    <div className="property">
+      <label htmlFor={inputId} title={fieldName}>
+        {fieldName}
+        {requiredProperty && ' *'}
+      </label>
+      {input}
+      {message}
+    </div>
+  );
+};

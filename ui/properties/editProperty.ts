@@ -1,0 +1,127 @@
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { filterConfig } from '../../config/descriptors/filterConfig.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Id } from '../../model/ids.ts';
+import type { PropertyErrors } from '../../model/systemData.ts';
+import { getDependencyContext } from '../../modelling/dependencyContext.ts';
+import { getIndex } from '../../modelling/entities/indexes.ts';
+import { getChangeAction } from '../editing/changeActions.ts';
+import { addItemRow, moveItemRow, removeItemRow } from '../editing/items/changeItemProperty.ts';
+import { addRelationship } from '../editing/relationships/addRelationship.ts';
+import { removeRelationship } from '../editing/relationships/removeRelationship.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+import { getPropertyPath, isRelationshipList, type Owner, type Values } from './owner.ts';
+import { checkValue, type PropertyQuestion } from './problems.ts';
+
+export interface PropertyEdit {
+  readonly owner: Owner;
+  readonly descriptor: PropertyDescriptor;
+  readonly value: unknown;
+  /** The diagram view whose settings the pane shows. */
+  readonly diagramId?: Id | undefined;
+}
+
+/** Gives a property another value, through the action that its descriptor names. Without one it can't be changed. */
+export const changeProperty = ({ owner, descriptor, value, diagramId }: PropertyEdit): Thunk =>
+  function changePropertyAction(dispatch, getState) {
+    const { changeAction, fieldKeyword = '' } = descriptor;
+    if (!changeAction) return;
+
+    const propertyPath = getPropertyPath(owner, descriptor);
+    const question = { target: getTarget(getState()), model: getState().mainModel, owner, descriptor, value };
+    dispatch(
+      getChangeAction(changeAction)({
+        selected: owner.selected,
+        fieldKeyword,
+        value,
+        propertyPath,
+        diagramId,
+        // Notes are kept by the item. What is wrong in its rows is found when they are shown.
+        ...(propertyPath.length === 0 && { error: findErrors(question) }),
+      }),
+    );
+  };
+
+/** Makes one name follow the other from now on: the one that the descriptor edits, or none. */
+export const coupleName = ({ owner, descriptor, isCoupled }: Omit<PropertyEdit, 'value'> & { readonly isCoupled: boolean }): Thunk =>
+  function coupleNameAction(dispatch) {
+    const { onCoupleAction, fieldKeyword = '' } = descriptor;
+    if (!onCoupleAction) return;
+    dispatch(getChangeAction(onCoupleAction)({ selected: owner.selected, fieldKeyword, value: isCoupled ? fieldKeyword : '' }));
+  };
+
+interface RowEdit {
+  readonly owner: Owner;
+  /** Of the group or block. */
+  readonly descriptor: PropertyDescriptor;
+}
+
+/** Adds a row to a group, or creates a block. */
+export const addRow = ({ owner, descriptor: { fieldKeyword = '' }, id }: RowEdit & { readonly id: Id }): Thunk =>
+  function addRowAction(dispatch, getState) {
+    if (isRelationshipList(owner, fieldKeyword)) {
+      dispatch(addRelationship({ relationship: { id } }));
+      return;
+    }
+    const { selected, values, path: propertyPath } = owner;
+    const isIndex = fieldKeyword === 'indexes' && selected.category === 'collection';
+    const additionalData = isIndex ? getIndex({ target: getTarget(getState()), entity: values as Entity, id }) : { id };
+    dispatch(addItemRow({ selected, parentFieldKeyword: fieldKeyword, propertyPath, additionalData }));
+  };
+
+export const removeRow = ({ owner, descriptor: { fieldKeyword = '' }, id }: RowEdit & { readonly id: Id }): Thunk =>
+  function removeRowAction(dispatch) {
+    const { selected, path: propertyPath } = owner;
+    dispatch(
+      isRelationshipList(owner, fieldKeyword)
+        ? removeRelationship({ relationshipId: id })
+        : removeItemRow({ selected, parentFieldKeyword: fieldKeyword, propertyPath, id }),
+    );
+  };
+
+export type Direction = 'up' | 'down';
+
+export const moveRow = ({
+  owner: { selected, path: propertyPath },
+  descriptor: { fieldKeyword = '' },
+  itemIndex,
+  direction,
+}: RowEdit & { readonly itemIndex: number; readonly direction: Direction }): Thunk =>
+  function moveRowAction(dispatch) {
+    dispatch(moveItemRow({ selected, propertyPath, fieldKeyword, itemIndex, direction }));
+  };
+
+/**
+ * What an edit leaves wrong. A field is judged as a whole, since one of its properties decides what the others may be:
+ * a default, for example, keeps within the minimum.
+ */
+const findErrors = (question: PropertyQuestion): PropertyErrors => {
+  const { target, model, owner, descriptor, value } = question;
+  const { category, path } = owner.selected;
+  if (category !== 'field') return readMarks(question);
+
+  const { fieldKeyword = '' } = descriptor;
+  const values: Values = { ...owner.values, [fieldKeyword]: value };
+  const descriptors = filterConfig({
+    descriptors: getConfigStructureByItemAndCategory({ target, item: values, category }),
+    item: values,
+    context: getDependencyContext({ target, model, path }),
+  });
+  // Names are judged among those of the siblings, by whoever changes them.
+  const judged = descriptors.filter((each) => each.fieldKeyword !== 'name' && each.fieldKeyword !== 'code');
+  return Object.assign(
+    {},
+    ...judged.map((each) =>
+      readMarks({ ...question, descriptor: each, owner: { ...owner, values }, value: values[each.fieldKeyword ?? ''] }),
+    ),
+  ) as PropertyErrors;
+};
+
+const readMarks = (question: PropertyQuestion): PropertyErrors => {
+  const { fieldKeyword = '' } = question.descriptor;
+  const { [fieldKeyword]: own, enums, exampleItems } = checkValue(question);
+  const isWrong = (mark: unknown): boolean => (Array.isArray(mark) ? mark.some(Boolean) : Boolean(mark));
+  return { [fieldKeyword]: [own, enums, exampleItems].some(isWrong) };
+};

@@ -1,0 +1,59 @@
+import ace from 'ace-builds';
+import 'ace-builds/src-noconflict/ext-language_tools.js';
+import 'ace-builds/src-noconflict/mode-javascript.js';
+import 'ace-builds/src-noconflict/mode-json.js';
+import 'ace-builds/src-noconflict/mode-yaml.js';
+import 'ace-builds/src-noconflict/theme-monokai.js';
+import 'ace-builds/src-noconflict/theme-textmate.js';
+import { useEffect, useRef } from 'react';
+import { getAppearance } from '../../shell/appearance.ts';
+import { useWindowState } from '../../shell/hooks.tsx';
+import type { CodeMode } from './textEditor.ts';
+
+export interface CodeEditorProps {
+  readonly mode: CodeMode;
+  /** Where it begins. Afterwards the editor has the text, and tells of every edit. */
+  readonly text: string;
+  readonly label: string;
+  readonly isReadOnly: boolean;
+  readonly onChange: (text: string) => void;
+}
+
+/** An editor for code. It is large, so whoever needs it loads it then: `lazy(() => import('./CodeEditor.tsx'))`. */
+const CodeEditor = ({ mode, text, label, isReadOnly, onChange }: CodeEditorProps) => {
+  const place = useRef<HTMLDivElement>(null);
+  const theme = useWindowState((state) => (getAppearance(state.appearance) === 'dark' ? 'monokai' : 'textmate'));
+  const initialText = useRef(text);
+  const report = useRef(onChange);
+  useEffect(() => {
+    report.current = onChange;
+  });
+
+  useEffect(() => {
+    if (!place.current) return undefined;
+    const editor = ace.edit(place.current, {
+      mode: `ace/mode/${mode}`,
+      theme: `ace/theme/${theme}`,
+      value: initialText.current,
+      readOnly: isReadOnly,
+      fontSize: 14,
+      showPrintMargin: false,
+      useWorker: false,
+      enableBasicAutocompletion: true,
+      enableLiveAutocompletion: true,
+    });
+    editor.textInput.getElement().setAttribute('aria-label', label);
+    // Tab indents; Escape, then Tab, leaves the editor by keyboard.
+    editor.commands.addCommand({ name: 'leave', bindKey: 'Esc', exec: () => editor.blur() });
+    editor.on('change', () => {
+      initialText.current = editor.getValue();
+      report.current(editor.getValue());
+    });
+    editor.focus();
+    return () => editor.destroy();
+  }, [mode, theme, isReadOnly, label]);
+
+  return <div ref={place} className="code-editor" />;
+};
+
+export default CodeEditor;

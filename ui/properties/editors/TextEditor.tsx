@@ -1,0 +1,79 @@
+import { lazy, Suspense, useRef, useState } from 'react';
+import { getText } from '../../../config/texts/getText.ts';
+import type { DialogProps } from '../../dialogs/dialogViews.tsx';
+import { Modal } from '../../dialogs/Modal.tsx';
+import { ModalButtons } from '../../dialogs/ModalButtons.tsx';
+import { Icon } from '../../look/Icon.tsx';
+import { useWording } from '../../shell/hooks.tsx';
+import { addTimestamp, findJsonError, type TextEditorRequest } from './textEditor.ts';
+
+const CodeEditor = lazy(() => import('./CodeEditor.tsx'));
+
+export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest, string>) => {
+  const { title, mode, isReadOnly = false, shouldBeJson, hasTimestamp } = request;
+  const [text, setText] = useState(request.text);
+  const area = useRef<HTMLTextAreaElement>(null);
+  const wording = useWording();
+  const wrongLine = shouldBeJson ? findJsonError(text) : undefined;
+
+  const stamp = () => {
+    const stamped = addTimestamp(text, new Date());
+    setText(stamped.text);
+    requestAnimationFrame(() => {
+      area.current?.focus();
+      area.current?.setSelectionRange(stamped.caret, stamped.caret);
+      area.current?.scrollTo({ top: 0 });
+    });
+  };
+  const apply = () => wrongLine === undefined && onAnswer(isReadOnly ? undefined : text);
+
+  return (
+    <Modal
+      title={title}
+      width={mode ? 860 : 620}
+      onCancel={onAnswer}
+      onSubmit={apply}
+      footer={
+        isReadOnly ? (
+          <button type="submit" className="button push">
+            {getText(wording, 'MODAL_WINDOW___OK')}
+          </button>
+        ) : (
+          <ModalButtons action={getText(wording, 'MODAL_WINDOW___APPLY')} isReady={wrongLine === undefined} onCancel={onAnswer}>
+            {hasTimestamp && (
+              <button type="button" className="button" onClick={stamp}>
+                {getText(wording, 'PROPERTIES_PANE___COMMENTS_ADD_TIMESTAMP')}
+              </button>
+            )}
+          </ModalButtons>
+        )
+      }
+    >
+      <div className="modal-body property-editor">
+        {mode ? (
+          <Suspense fallback={<div className="code-editor" />}>
+            <CodeEditor mode={mode} text={text} label={title} isReadOnly={isReadOnly} onChange={setText} />
+          </Suspense>
+        ) : (
+          <textarea
+            ref={area}
+            className="input"
+            aria-label={title}
+            data-autofocus
+            rows={14}
+            value={text}
+            readOnly={isReadOnly}
+            onChange={({ target }) => setText(target.value)}
+            onKeyDown={(event) => event.key === 'Enter' && (event.ctrlKey || event.metaKey) && apply()}
+          />
+        )}
+        {wrongLine !== undefined && (
+          <p className="message">
+            <Icon name="circleX" />
+            {getText(wording, 'PROPERTIES_PANE___WRONG_JSON_ERROR', { line: wrongLine })}
+          </p>
+        )}
+      </div>
+    </Modal>
+  );
+};

@@ -1,0 +1,85 @@
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
+import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
+import { defineDialog } from '../../dialogs/dialogs.ts';
+import type { OptionsState } from '../../store/options.ts';
+import { getShownName } from '../itemNames.ts';
+
+type DisabledItems = readonly { readonly type: string; readonly parameters?: readonly string[] }[];
+
+export interface FieldPickerRequest {
+  readonly title: string;
+  /** Whose fields are offered. */
+  readonly entityIds: readonly Id[];
+  /** Are part of the key already. */
+  readonly chosenIds: readonly Id[];
+  readonly isMultiple: boolean;
+  readonly disabledItems?: DisabledItems | undefined;
+}
+
+/** Asks for fields of entities; for the paths to them, in the order in which they stand there. */
+export const fieldPicker = defineDialog<FieldPickerRequest, readonly IdPath[]>('fieldPicker');
+
+export interface FieldRow {
+  readonly path: IdPath;
+  readonly name: string;
+  /** With the names of the fields around it. */
+  readonly fullName: string;
+  readonly type: string;
+  readonly depth: number;
+  readonly isDisabled: boolean;
+}
+
+interface Listing {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly displayName: OptionsState['namingConvention']['displayName'];
+  readonly request: Pick<FieldPickerRequest, 'entityIds' | 'disabledItems'>;
+}
+
+/** All fields that can be chosen, from top to bottom, also those that references bring. */
+export const listFields = (listing: Listing): readonly FieldRow[] => {
+  const { model, displayName, request } = listing;
+  const owners = request.entityIds.flatMap((id) => indexById(model.collections).get(id) ?? indexById(model.views).get(id) ?? []);
+  if (owners.length === 1) return owners.flatMap((owner) => listBelow(listing, owner, { path: [owner.id], names: [] }));
+
+  return owners.flatMap((owner) => {
+    const name = getShownName(owner, displayName);
+    const heading: FieldRow = { path: [owner.id], name, fullName: name, type: '', depth: 0, isDisabled: true };
+    return [heading, ...listBelow(listing, owner, { path: [owner.id], names: [name] })];
+  });
+};
+
+interface Place {
+  readonly path: IdPath;
+  readonly names: readonly string[];
+}
+
+const listBelow = (listing: Listing, item: TreeItem, { path, names }: Place): readonly FieldRow[] =>
+  (item.properties ?? []).flatMap((field: Field): readonly FieldRow[] => {
+    const { target, model, displayName, request } = listing;
+    const below: Place = { path: [...path, field.id], names: [...names, getShownName(field, displayName)] };
+    const row: FieldRow = {
+      path: below.path,
+      name: below.names.at(-1) ?? '',
+      fullName: below.names.join('.'),
+      type: getTypeName(target, typeOf(field)),
+      depth: names.length,
+      isDisabled: isDisabled(field, request.disabledItems),
+    };
+    const definition = isReference(field) ? getDefinitionByReference(field, model) : undefined;
+    // A definition may contain itself.
+    if (definition && path.includes(definition.id)) return [row];
+    return [row, ...listBelow(listing, definition ?? field, definition ? { ...below, path: [...below.path, definition.id] } : below)];
+  });
+
+const isDisabled = (field: Field, rules: DisabledItems = []): boolean =>
+  rules.some(({ type, parameters = [] }) => {
+    if (type === 'allowTypes') return !parameters.includes(typeOf(field)) && !parameters.includes(field.type ?? '');
+    return type === 'primaryKey' && Boolean(field.primaryKey);
+  });

@@ -1,0 +1,40 @@
+import { getText } from '../../../config/texts/getText.ts';
+import { isRecord } from '../../../model/objects.ts';
+import { Icon } from '../../look/Icon.tsx';
+import { useWindowDispatch } from '../../shell/hooks.tsx';
+import { coupleName } from '../editProperty.ts';
+import { usePane, type InputProps } from '../paneContext.tsx';
+import { TextInput } from './TextInput.tsx';
+
+/** One of an item's two names, with the switch that makes it follow the other. */
+export const CoupledInput = (props: InputProps) => {
+  const { owner, descriptor, isDisabled } = props;
+  const { selection } = usePane();
+  const dispatch = useWindowDispatch();
+  if (descriptor.isAlone || !descriptor.onCoupleAction) return <TextInput {...props} />;
+
+  const { quorvelanMeta } = owner.values;
+  const isCoupled = isRecord(quorvelanMeta) && quorvelanMeta['namingConvention'] === descriptor.fieldKeyword;
+  const otherName = descriptor.fieldKeyword === 'code' ? 'PROPERTIES_PANE___NAME' : 'PROPERTIES_PANE___CODE';
+  const tooltip = getText(
+    selection.target,
+    isCoupled ? 'PROPERTIES_PANE___UNCOUPLE_TOOLTIP' : 'PROPERTIES_PANE___COUPLE_TOOLTIP',
+    { name: getText(selection.target, otherName).toLowerCase() },
+  );
+  return (
+    <span className="values">
+      <TextInput {...props} />
+      <button
+        type="button"
+        className="tool"
+        title={tooltip}
+        aria-label={tooltip}
+        aria-pressed={isCoupled}
+        disabled={isDisabled}
+        onClick={() => dispatch(coupleName({ owner, descriptor, isCoupled: !isCoupled }))}
+      >
+        <Icon name="link2" />
+      </button>
+    </span>
+  );
+};

@@ -1,0 +1,58 @@
+import { getText } from '../../../config/texts/getText.ts';
+import { openDialog } from '../../dialogs/dialogs.ts';
+import { Icon } from '../../look/Icon.tsx';
+import { useWindowDispatch } from '../../shell/hooks.tsx';
+import { textEditor, type CodeMode } from '../editors/textEditor.ts';
+import { usePane, type InputProps } from '../paneContext.tsx';
+import { toText } from '../typedValues.ts';
+
+/** A text of many lines, of which the pane shows the beginning. It is written in a window of its own. */
+export const DetailsInput = ({ descriptor, value, inputId, isDisabled, tooltip, problem, onChange }: InputProps) => {
+  const { target } = usePane().selection;
+  const dispatch = useWindowDispatch();
+  const { fieldName = '', template, templateOptions, validationRules, fieldKeyword, removeLineBreak } = descriptor;
+  const isList = Array.isArray(value);
+  const text = isList ? value.map(toText).join('\n') : toText(value);
+  const isReadOnly = isDisabled || descriptor.readonly || !descriptor.changeAction;
+  const editText = isReadOnly ? getText(target, 'TOOLTIPS___SHOW') : `${getText(target, 'TOOLTIPS___EDIT')} ${fieldName.toLowerCase()}`;
+
+  const edit = async () => {
+    const answer = await dispatch(
+      openDialog(textEditor, {
+        title: fieldName,
+        text,
+        mode: getMode(template, templateOptions?.editorDialect),
+        isReadOnly,
+        shouldBeJson: validationRules?.shouldBeJson,
+        hasTimestamp: fieldKeyword === 'comments' || descriptor.addTimestampButton,
+      }),
+    );
+    if (answer === undefined || answer === text) return;
+    const written = removeLineBreak ? answer.replace(/\s*\r?\n\s*/g, ' ') : answer;
+    onChange(isList ? written.split(/\r?\n/).filter((line) => line !== '') : written);
+  };
+
+  return (
+    <span className="values">
+      <input
+        id={inputId}
+        className="input"
+        title={text || tooltip}
+        value={text}
+        readOnly
+        aria-invalid={Boolean(problem)}
+        onDoubleClick={() => void edit()}
+        onKeyDown={({ key }) => key === 'Enter' && void edit()}
+      />
+      <button type="button" className="tool" title={editText} aria-label={editText} onClick={() => void edit()}>
+        <Icon name="ellipsis" />
+      </button>
+    </span>
+  );
+};
+
+const getMode = (template: unknown, dialect = 'javascript'): CodeMode | undefined => {
+  if (template === 'textAreaJson') return 'json';
+  if (template !== 'codeEditor') return undefined;
+  return dialect === 'json' || dialect === 'yaml' ? dialect : 'javascript';
+};

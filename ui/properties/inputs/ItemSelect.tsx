@@ -1,0 +1,42 @@
+import { useState } from 'react';
+import { getPropertySource } from '../../../modelling/propertySources.ts';
+import { useWindowState } from '../../shell/hooks.tsx';
+import { getItemName } from '../itemNames.ts';
+import { textOf } from '../owner.ts';
+import { usePane, type InputProps } from '../paneContext.tsx';
+
+/** Chooses an item of the model. The model keeps its id; the person sees its name. */
+export const ItemSelect = ({ descriptor, value, inputId, isDisabled, tooltip, problem, onChange }: InputProps) => {
+  const { selection } = usePane();
+  const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
+  // A model has thousands of entities, and the pane many such inputs: the choices are made when somebody looks at them.
+  const [isAsked, setIsAsked] = useState(false);
+  const offerAll = () => setIsAsked(true);
+
+  const { options = [], propertySource } = descriptor;
+  const source = propertySource && getPropertySource(selection.model, selection.path, propertySource);
+  const chosen = textOf(value);
+  const all = source ? Object.keys(source) : options.map(String);
+  const ids = isAsked ? [...new Set(['', ...all, chosen])] : [chosen];
+  const nameOf = (id: string) => (source ? String(source[id] ?? id) : getItemName(selection.model, id, displayName));
+
+  return (
+    <select
+      id={inputId}
+      className="input"
+      title={descriptor.fixedTooltipMessage ?? tooltip}
+      disabled={isDisabled || descriptor.readonly}
+      aria-invalid={Boolean(problem)}
+      value={chosen}
+      onPointerDown={offerAll}
+      onFocus={offerAll}
+      onChange={({ target }) => onChange(target.value)}
+    >
+      {ids.map((id) => (
+        <option key={id} value={id}>
+          {id && nameOf(id)}
+        </option>
+      ))}
+    </select>
+  );
+};

@@ -1,0 +1,68 @@
+import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { useWindowDispatch } from '../../shell/hooks.tsx';
+import { getPartProperties, type KeyList, type KeyPart } from '../keyLists.ts';
+import { textOf } from '../owner.ts';
+import { usePane } from '../paneContext.tsx';
+import { ToolButton } from '../ToolButton.tsx';
+
+interface KeyPartRowProps {
+  readonly list: KeyList;
+  readonly part: KeyPart;
+  readonly index: number;
+  readonly name: string;
+  readonly descriptor: PropertyDescriptor;
+  readonly hasOrder: boolean;
+  readonly isDisabled: boolean;
+}
+
+export const KeyPartRow = ({ list, part, index, name, descriptor, hasOrder, isDisabled }: KeyPartRowProps) => {
+  const { target } = usePane().selection;
+  const dispatch = useWindowDispatch();
+  return (
+    <div className="key-row">
+      {hasOrder && (
+        <>
+          <ToolButton
+            icon="chevronUp"
+            text={getText(target, 'PROPERTIES_PANE___MOVE_UP_TOOLTIP')}
+            isDisabled={isDisabled || index === 0}
+            onPress={() => dispatch(list.move(index, 'up'))}
+          />
+          <ToolButton
+            icon="chevronDown"
+            text={getText(target, 'PROPERTIES_PANE___MOVE_DOWN_TOOLTIP')}
+            isDisabled={isDisabled || index === list.parts.length - 1}
+            onPress={() => dispatch(list.move(index, 'down'))}
+          />
+        </>
+      )}
+      <span className="input" title={name}>
+        <span className="name">{name}</span>
+      </span>
+      {getPartProperties(descriptor).map(({ keyword, options }) => {
+        const value = textOf(part.values[keyword]);
+        return (
+          <select
+            key={keyword}
+            className="input"
+            aria-label={`${name}: ${keyword}`}
+            disabled={isDisabled}
+            value={value}
+            onChange={(event) => dispatch(list.change(index, { [keyword]: event.target.value }))}
+          >
+            {[...new Set([...options, value])].map((option) => (
+              <option key={option}>{option}</option>
+            ))}
+          </select>
+        );
+      })}
+      <ToolButton
+        icon="x"
+        text={getText(target, 'TOOLTIPS___DELETE')}
+        isDisabled={isDisabled}
+        onPress={() => dispatch(list.remove(index))}
+      />
+    </div>
+  );
+};

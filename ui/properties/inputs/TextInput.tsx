@@ -1,0 +1,29 @@
+import type { InputProps } from '../paneContext.tsx';
+import { fromText, toText } from '../typedValues.ts';
+import { useDraft } from '../useDraft.tsx';
+
+/** One line of text, or a number. */
+export const TextInput = ({ owner, descriptor, value, inputId, isDisabled, tooltip, problem, onChange, onType }: InputProps) => {
+  const { fieldType, placeholder, inputPlaceholder, readonly: isReadOnly, minValue, maxValue, step = 'any' } = descriptor;
+  const read = (text: string) => fromText(text, descriptor, owner.values);
+  const { inputProps } = useDraft({
+    stored: toText(value),
+    onCommit: (text) => onChange(read(text)),
+    onType: (text) => onType(text === undefined ? undefined : read(text)),
+  });
+  const isNumber = fieldType === 'numeric' && (value === undefined || value === '' || typeof value === 'number');
+
+  return (
+    <input
+      id={inputId}
+      className="input"
+      title={tooltip}
+      placeholder={placeholder ?? inputPlaceholder}
+      disabled={isDisabled}
+      readOnly={isReadOnly}
+      aria-invalid={Boolean(problem)}
+      {...(isNumber && { type: 'number', min: minValue, max: maxValue, step })}
+      {...inputProps}
+    />
+  );
+};

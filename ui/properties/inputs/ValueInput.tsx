@@ -1,0 +1,21 @@
+import { getParentType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import { usePane, type InputProps } from '../paneContext.tsx';
+import { toText } from '../typedValues.ts';
+import { SelectInput } from './SelectInput.tsx';
+import { TextInput } from './TextInput.tsx';
+
+/** A value of the field itself, such as its default: entered as the field's type wants it. */
+export const ValueInput = (props: InputProps) => {
+  const { target } = usePane().selection;
+  const { owner, descriptor, value } = props;
+  const { defaults } = target.fieldConfiguration;
+  const type = typeOf(owner.values as unknown as TreeItem);
+  const editor = [type, getParentType(target, type)].map((each) => (Object.hasOwn(defaults, each) ? defaults[each] : undefined)).find(Boolean);
+
+  return editor?.item === 'select' ? (
+    <SelectInput {...props} value={toText(value)} descriptor={{ ...descriptor, options: editor.options ?? [] }} />
+  ) : (
+    <TextInput {...props} descriptor={{ ...descriptor, placeholder: editor?.placeholder ?? descriptor.placeholder }} />
+  );
+};

@@ -1,0 +1,49 @@
+import { findText } from '../../config/texts/getText.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import type { Model } from '../../model/model.ts';
+import { getItemById } from '../../modelling/fieldIndex.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import type { OptionsState } from '../store/options.ts';
+import { textOf, type Values } from './owner.ts';
+
+/** What the target calls an item of a kind: "Collection". */
+export const getKindName = (target: TargetConfigs, category: ItemCategory): string =>
+  findText(target, kindNames[category]) ?? '';
+
+const kindNames: Readonly<Record<ItemCategory, string>> = {
+  model: 'DOCUMENTATION___MODEL',
+  bucket: 'DOCUMENTATION___BUCKET',
+  collection: 'DOCUMENTATION___COLLECTION',
+  nestedCollection: 'DOCUMENTATION___COLLECTION',
+  view: 'DOCUMENTATION___VIEW',
+  field: 'DOCUMENTATION___FIELD',
+  patternField: 'DOCUMENTATION___FIELD',
+  reference: 'DOCUMENTATION___FIELD',
+  referenceRoot: 'DOCUMENTATION___FIELD',
+  relationship: 'DOCUMENTATION___RELATIONSHIP',
+  graphConnection: 'DOCUMENTATION___RELATIONSHIP',
+  decorativeSymbol: 'OBJECT___BROWSER_ANNOTATIONS_DEFAULT_NAME',
+  definitions: 'OBJECT___BROWSER_INTERNAL_DEFINITIONS',
+  diagramView: 'DOCUMENTATION___ER_DIAGRAM_VIEW',
+};
+
+type DisplayName = OptionsState['namingConvention']['displayName'];
+
+/** The name of an item that a property refers to. One that is gone is shown by its id. */
+export const getItemName = (model: Model, id: Id, displayName: DisplayName): string => {
+  const item = getItemById(model, id);
+  return item ? getShownName(item, displayName) : id;
+};
+
+export const getShownName = (item: TreeItem & { readonly modelName?: unknown }, displayName: DisplayName): string =>
+  (displayName === 'technical' && item.code) || textOf(item.modelName) || getName(item);
+
+/** What tells a row of a group from the others: its name, or else the first text in it. */
+export const getRowName = (row: Values, index: number): string => {
+  const { id: _id, name, sourceName, ...others } = row;
+  const text = [name, sourceName, ...Object.values(others)].find((value) => textOf(value).trim() !== '');
+  return textOf(text) || String(index + 1);
+};

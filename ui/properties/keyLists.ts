@@ -1,0 +1,91 @@
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getNewGuid, type IdPath } from '../../model/ids.ts';
+import { isRecord } from '../../model/objects.ts';
+import { getPropertyKeyDefaultData } from '../../modelling/entities/indexes.ts';
+import {
+  addCompositeChildFields,
+  addCompositeParentFields,
+  moveCompositeField,
+  removeCompositeChildField,
+  removeCompositeParentField,
+} from '../editing/relationships/ends.ts';
+import type { Thunk } from '../store/store.ts';
+import { changeProperty, type Direction } from './editProperty.ts';
+import { getEnd, textOf, type Owner, type Values } from './owner.ts';
+
+/** A list of fields that make up a key, an index or an end of a relationship, and what can be done to it. */
+export interface KeyList {
+  readonly parts: readonly KeyPart[];
+  readonly add: (paths: readonly IdPath[]) => Thunk;
+  readonly remove: (index: number) => Thunk;
+  readonly move: (index: number, direction: Direction) => Thunk;
+  /** Where parts have properties of their own, such as an order. */
+  readonly change: (index: number, change: Values) => Thunk;
+}
+
+export interface KeyPart {
+  /** The field. */
+  readonly id: string;
+  readonly values: Values;
+}
+
+export const getKeyList = (owner: Owner, descriptor: PropertyDescriptor, value: unknown): KeyList => {
+  const { fieldKeyword } = descriptor;
+  const isEnd = fieldKeyword === 'parentField' || fieldKeyword === 'childField';
+  return isEnd && owner.selected.category === 'relationship' ? getEndFields(owner, fieldKeyword) : getKeyParts(owner, descriptor, value);
+};
+
+/** Both ends change together: the fields at one place refer to each other. */
+const getEndFields = (owner: Owner, end: 'parentField' | 'childField'): KeyList => {
+  const relationshipId = owner.selected.path[0] ?? '';
+  const isParent = end === 'parentField';
+  return {
+    parts: getEnd(owner, end).map((path) => ({ id: path.at(-1) ?? '', values: {} })),
+    add: (paths) => (isParent ? addCompositeParentFields : addCompositeChildFields)({ relationshipId, paths }),
+    remove: (index) => (isParent ? removeCompositeParentField : removeCompositeChildField)({ relationshipId, index }),
+    move: (index, direction) => moveCompositeField({ relationshipId, end, index, direction }),
+    change: () => () => undefined,
+  };
+};
+
+const getKeyParts = (owner: Owner, descriptor: PropertyDescriptor, value: unknown): KeyList => {
+  const parts: readonly Values[] = Array.isArray(value) ? value.filter(isRecord) : [];
+  const replace = (changed: readonly Values[]): Thunk => changeProperty({ owner, descriptor, value: changed });
+  const isOfContainer = descriptor.fieldType === 'bucketTagInput';
+  return {
+    parts: parts.map((values) => ({ id: getFieldId(values), values })),
+    add: (paths) =>
+      replace([
+        ...parts,
+        ...paths.map((path) => {
+          const { keyId, ...presets } = getPropertyKeyDefaultData(path.at(-1) ?? '', descriptor.types);
+          // A container's key names fields of several entities, so it needs the whole way to each.
+          return isOfContainer ? { ...presets, id: getNewGuid(), path } : { keyId, ...presets };
+        }),
+      ]),
+    remove: (index) => replace(parts.toSpliced(index, 1)),
+    move: (index, direction) => {
+      const other = direction === 'up' ? index - 1 : index + 1;
+      const [part, neighbour] = [parts[index], parts[other]];
+      return replace(part && neighbour ? parts.with(index, neighbour).with(other, part) : parts);
+    },
+    change: (index, change) => replace(parts.with(index, { ...parts[index], ...change })),
+  };
+};
+
+const getFieldId = ({ keyId, path }: Values): string => textOf(keyId) || textOf(Array.isArray(path) ? path.at(-1) : '');
+
+export interface PartProperty {
+  readonly keyword: string;
+  readonly options: readonly string[];
+}
+
+/** What can be chosen for each part: one list is that of its order or kind. */
+export const getPartProperties = ({ types }: PropertyDescriptor): readonly PartProperty[] => {
+  if (Array.isArray(types)) return [{ keyword: 'type', options: types.map((type: unknown) => String(isRecord(type) ? type['name'] : type)) }];
+
+  return Object.entries(types ?? {}).flatMap(([keyword, property]: [string, unknown]) => {
+    const options = isRecord(property) ? property['options'] : undefined;
+    return Array.isArray(options) ? [{ keyword, options: options.map(String) }] : [];
+  });
+};

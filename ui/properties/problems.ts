@@ -1,0 +1,73 @@
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Mark, Marks } from '../../config/values/checks/propertyCheck.ts';
+import { validate } from '../../config/values/checks/validate.ts';
+import { getErrorMessage } from '../../config/values/errorMessage.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord } from '../../model/objects.ts';
+import { getParentField } from '../../modelling/navigation.ts';
+import { duplicateMark } from '../editing/names/checkNames.ts';
+import { getKindName } from './itemNames.ts';
+import { getPropertyPath, textOf, type Owner, type Values } from './owner.ts';
+
+export interface PropertyQuestion {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly owner: Owner;
+  readonly descriptor: PropertyDescriptor;
+  readonly value: unknown;
+}
+
+export interface PropertyProblem {
+  readonly message: string;
+  /** Of a list: which of its entries are wrong. */
+  readonly entries?: readonly boolean[];
+}
+
+/** What is wrong with a value, in words. The value may be one that is still being typed. */
+export const getProblem = (question: PropertyQuestion): PropertyProblem | undefined => {
+  const { target, owner, descriptor } = question;
+  const { fieldKeyword: keyword = '' } = descriptor;
+  const marks = checkValue(question);
+  const entries = [marks['enums'], marks['exampleItems']].find((list) => Array.isArray(list))?.map(Boolean);
+  const ownMark = marks[keyword];
+  const mark = isMark(ownMark) && ownMark ? ownMark : (getStoredMark(question) ?? entries?.some(Boolean));
+  if (!mark) return undefined;
+
+  const itemName = getKindName(target, owner.selected.category);
+  const message =
+    mark === duplicateMark
+      ? getText(target, 'PROPERTIES_PANE___DUPLICATE_NAME_ERROR', { entity: itemName.toLowerCase() })
+      : (getErrorMessage({ target, keyword: getMessageKeyword(question), mark: mark as Mark, itemName }) ??
+        getText(target, entries ? 'ERROR___WRONG_ENUMERATION_FORMAT' : 'TOOLTIPS___ERD_VALIDATION_NOT_SATISFIED'));
+  return { message, ...(entries && { entries }) };
+};
+
+export const checkValue = ({ target, model, owner, descriptor, value }: PropertyQuestion): Marks => {
+  const { category, path } = owner.selected;
+  const parent = path.length > 1 ? getParentField(path, model) : undefined;
+  return validate({ target, descriptor, data: owner.values, value, category, ...(parent && { parent: parent as Values }) });
+};
+
+/** What an edit, or the check of the whole model, has found. Rows have no notes of their own. */
+const getStoredMark = ({ owner, descriptor, value }: PropertyQuestion): Mark | typeof duplicateMark | undefined => {
+  const { fieldKeyword: keyword = '' } = descriptor;
+  // While a person types another value, the note is about the old one.
+  if (getPropertyPath(owner, descriptor).length > 0 || value !== owner.values[keyword]) return undefined;
+
+  const { error, quorvelanMeta } = owner.values;
+  const noted = isRecord(quorvelanMeta) ? quorvelanMeta['validationErrors'] : undefined;
+  const [mark] = [error, noted].flatMap((marks) => (isRecord(marks) && marks[keyword]) || []);
+  return mark as Mark | undefined;
+};
+
+/** A value that must look like the field's type is told so in the words of the type. */
+const getMessageKeyword = ({ target, owner, descriptor }: PropertyQuestion): string => {
+  const { fieldKeyword = '', fieldType } = descriptor;
+  const { defaults } = target.fieldConfiguration;
+  const type = textOf(owner.values['type']);
+  return fieldType === 'dynamicField' && !Object.hasOwn(defaults, fieldKeyword) ? type : fieldKeyword;
+};
+
+const isMark = (mark: Marks[string] | undefined): mark is Mark => mark !== undefined && !Array.isArray(mark);

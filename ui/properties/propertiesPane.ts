@@ -1,0 +1,22 @@
+import { createSlice } from '../store/slice.ts';
+
+export interface PropertiesPaneState {
+  /** By its name: whoever looks at the indexes of one entity wants to see those of the next one too. */
+  readonly activeTab?: string;
+  /** The groups and rows that a person has opened or closed, by where they stand. */
+  readonly toggled: Readonly<Record<string, boolean>>;
+}
+
+const initial: PropertiesPaneState = { toggled: {} };
+
+export const propertiesPane = createSlice(initial, {
+  propertiesTabShown: (state, activeTab: string): PropertiesPaneState => ({ ...state, activeTab }),
+  propertyGroupToggled: (
+    state,
+    { place, isOpen }: { readonly place: string; readonly isOpen: boolean },
+  ): PropertiesPaneState => ({ ...state, toggled: { ...state.toggled, [place]: isOpen } }),
+  /** Another model is open now. */
+  historyDropped: (): PropertiesPaneState => initial,
+});
+
+export const { propertiesTabShown, propertyGroupToggled } = propertiesPane.actions;

@@ -1,0 +1,67 @@
+import { useEffect, useRef } from 'react';
+import { getText } from '../../../config/texts/getText.ts';
+import { prepareProperties } from '../../../modelling/pane/settings.ts';
+import { useWindowDispatch } from '../../shell/hooks.tsx';
+import { moveRow, removeRow, type Direction } from '../editProperty.ts';
+import { getRowName } from '../itemNames.ts';
+import { getPlaceKey, ownerInside, textOf, type Values } from '../owner.ts';
+import { usePane, type SectionProps } from '../paneContext.tsx';
+import { ToolButton } from '../ToolButton.tsx';
+import { useFold } from '../useFold.tsx';
+
+interface GroupRowProps extends SectionProps {
+  readonly row: Values;
+  readonly index: number;
+  readonly count: number;
+  /** A person has just added it. */
+  readonly isNew: boolean;
+}
+
+export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isNew }: GroupRowProps) => {
+  const { selection, context, Properties } = usePane();
+  const dispatch = useWindowDispatch();
+  const { fieldKeyword = '', structure = [], moveAction, removeAction } = descriptor;
+  const rowOwner = ownerInside(owner, fieldKeyword, row);
+  const [isOpen, toggle] = useFold(getPlaceKey(rowOwner), isNew);
+  const name = getRowName(row, index);
+  const { target } = selection;
+
+  const element = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (!isNew) return;
+    const input = element.current?.querySelector<HTMLInputElement>('input:enabled');
+    input?.focus();
+    input?.select();
+  }, [isNew]);
+
+  const move = (direction: Direction) => dispatch(moveRow({ owner, descriptor, itemIndex: index, direction }));
+  return (
+    <div ref={element}>
+      <div className="group-header">
+        <button type="button" className="tree-toggle" aria-expanded={isOpen} aria-label={name} onClick={() => toggle()} />
+        <span className="name" title={name} onClick={() => toggle()}>
+          {name}
+        </span>
+        <span className="push" />
+        {isOpen && !isDisabled && moveAction && count > 1 && (
+          <>
+            <ToolButton icon="chevronUp" text={getText(target, 'PROPERTIES_PANE___MOVE_UP_TOOLTIP')} isDisabled={index === 0} onPress={() => move('up')} />
+            <ToolButton icon="chevronDown" text={getText(target, 'PROPERTIES_PANE___MOVE_DOWN_TOOLTIP')} isDisabled={index === count - 1} onPress={() => move('down')} />
+          </>
+        )}
+        {isOpen && !isDisabled && removeAction && (
+          <ToolButton
+            icon="trash2"
+            text={`${getText(target, 'TOOLTIPS___DELETE')} ${name}`}
+            onPress={() => dispatch(removeRow({ owner, descriptor, id: textOf(row['id']) }))}
+          />
+        )}
+      </div>
+      {isOpen && (
+        <div className="entry">
+          <Properties owner={rowOwner} descriptors={prepareProperties(selection, structure, row, context)} />
+        </div>
+      )}
+    </div>
+  );
+};

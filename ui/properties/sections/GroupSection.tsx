@@ -1,0 +1,57 @@
+import { useMemo, useState } from 'react';
+import { getText } from '../../../config/texts/getText.ts';
+import { getNewGuid } from '../../../model/ids.ts';
+import { isRecord } from '../../../model/objects.ts';
+import { useWindowDispatch } from '../../shell/hooks.tsx';
+import { addRow } from '../editProperty.ts';
+import { LongList } from '../LongList.tsx';
+import { getPlaceKey, textOf } from '../owner.ts';
+import { usePane, type SectionProps } from '../paneContext.tsx';
+import { ToolButton } from '../ToolButton.tsx';
+import { useFold } from '../useFold.tsx';
+import { GroupRow } from './GroupRow.tsx';
+import { SectionHeader } from './SectionHeader.tsx';
+
+/** Rows that have the same properties: indexes, users, relationships. */
+export const GroupSection = (props: SectionProps) => {
+  const { owner, descriptor, value, isDisabled, tooltip } = props;
+  const { target } = usePane().selection;
+  const dispatch = useWindowDispatch();
+  const { fieldName = '', fieldKeyword = '', isCollapsedForcefully = false, isReversed, limit = Infinity } = descriptor;
+  const [isOpen, toggle] = useFold(getPlaceKey(owner, fieldKeyword), !isCollapsedForcefully);
+  // The row that was just added waits to be filled in.
+  const [newId, setNewId] = useState<string>();
+
+  const rows = useMemo(() => (Array.isArray(value) ? value.filter(isRecord) : []), [value]);
+  const shown = useMemo(() => (isReversed ? rows.toReversed() : rows), [rows, isReversed]);
+  const add = () => {
+    const id = getNewGuid();
+    dispatch(addRow({ owner, descriptor, id }));
+    setNewId(id);
+    toggle(true);
+  };
+
+  return (
+    <section className="group">
+      <SectionHeader descriptor={descriptor} tooltip={tooltip} isOpen={isOpen} onToggle={toggle} count={rows.length}>
+        {descriptor.changeAction !== '' || descriptor.addAction ? (
+          <ToolButton
+            icon="plus"
+            text={`${getText(target, 'TOOLTIPS___ADD')} ${fieldName.toLowerCase()}`}
+            isDisabled={isDisabled || rows.length >= limit}
+            onPress={add}
+          />
+        ) : null}
+      </SectionHeader>
+      {isOpen && (
+        <LongList items={shown} rowHeight={30} getKey={(row, index) => textOf(row['id']) || String(index)}>
+          {(row, shownIndex) => {
+            const index = isReversed ? rows.length - 1 - shownIndex : shownIndex;
+            const id = textOf(row['id']);
+            return <GroupRow key={id || index} {...props} row={row} index={index} count={rows.length} isNew={id !== '' && id === newId} />;
+          }}
+        </LongList>
+      )}
+    </section>
+  );
+};

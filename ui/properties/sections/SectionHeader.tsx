@@ -1,0 +1,36 @@
+import type { ReactNode } from 'react';
+import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { usePane } from '../paneContext.tsx';
+
+interface SectionHeaderProps {
+  readonly descriptor: PropertyDescriptor;
+  readonly tooltip: string;
+  readonly isOpen: boolean;
+  readonly onToggle: () => void;
+  readonly count?: number;
+  /** Buttons, at the right. */
+  readonly children?: ReactNode;
+}
+
+/** The heading of a group or a block, which opens and closes it. */
+export const SectionHeader = ({ descriptor, tooltip, isOpen, onToggle, count, children }: SectionHeaderProps) => {
+  const { target } = usePane().selection;
+  const { fieldName = '', helpUrl } = descriptor;
+  return (
+    <div className="group-header" title={tooltip}>
+      <button type="button" className="tree-toggle" aria-expanded={isOpen} aria-label={fieldName} onClick={() => onToggle()} />
+      <h3 className="name" onClick={() => onToggle()}>
+        {fieldName}
+      </h3>
+      {count !== undefined && <span className="count">{count}</span>}
+      {helpUrl && (
+        <a className="secondary" href={helpUrl} target="_blank" rel="noreferrer">
+          {getText(target, 'TOOLTIPS___HELP')}
+        </a>
+      )}
+      <span className="push" />
+      {children}
+    </div>
+  );
+};

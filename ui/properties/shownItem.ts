@@ -1,0 +1,66 @@
+import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
+import type { ConfigTab } from '../../config/descriptors/levelConfig.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { getDependencyContext } from '../../modelling/dependencyContext.ts';
+import type { Selection } from '../../modelling/pane/itemOptions.ts';
+import { getSettings } from '../../modelling/pane/settings.ts';
+import { getBoxSettings } from '../editing/diagramViews/boxSettings.ts';
+import { getItem } from '../editing/items/itemAccess.ts';
+import type { SelectedItem } from '../editing/selection/selection.ts';
+import { getOpenTabs } from '../editing/tabs/openTabs.ts';
+import type { WindowState } from '../store/state.ts';
+import { ownerOf, type Owner, type Values } from './owner.ts';
+
+/** All that the pane shows of one item, and what its inputs ask of the model around it. */
+export interface ShownItem {
+  readonly selection: Selection;
+  readonly context: DependencyContext;
+  readonly owner: Owner;
+  readonly tabs: readonly ConfigTab[];
+  readonly diagramId?: Id | undefined;
+}
+
+interface ShownItemRequest {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly selected: SelectedItem;
+  /** How the item is drawn: the pane shows it among its properties. */
+  readonly look: Values;
+  readonly diagramId: Id | undefined;
+}
+
+/** Nothing when the item is gone: a command may have removed it. */
+export const describeShownItem = ({ target, model, selected, look, diagramId }: ShownItemRequest): ShownItem | undefined => {
+  const item = getItem(model, selected);
+  if (!item) return undefined;
+
+  const { category, path } = selected;
+  const diagramView = indexById(model.diagramViews).get(diagramId ?? '');
+  const selection = { target, model, category, path, ...(diagramView && { diagramView }) };
+  return {
+    selection,
+    context: getDependencyContext({ target, model, path }),
+    owner: ownerOf(selected, { ...item, ...look }),
+    tabs: getSettings(selection, item),
+    diagramId,
+  };
+};
+
+export const getShownDiagramId = (state: WindowState): Id | undefined => {
+  const { shown } = getOpenTabs(state);
+  return shown?.type === 'diagramView' ? shown.id : undefined;
+};
+
+const drawnCategories: ReadonlySet<string> = new Set(['collection', 'nestedCollection', 'view', 'decorativeSymbol', 'graphConnection']);
+
+export const getLook = (state: WindowState): Values => {
+  const { category, path } = state.selection.selectedObject;
+  if (category === 'model') return { color: state.layout.erdBackgroundColor };
+
+  return drawnCategories.has(category) ? getBoxSettings(state.layout, path[0] ?? '', getShownDiagramId(state)) : noLook;
+};
+
+const noLook: Values = {};

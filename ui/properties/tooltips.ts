@@ -1,0 +1,42 @@
+import { checkDependency, type DependencyContext } from '../../config/descriptors/checkDependency.ts';
+import type { DescriptorTooltip, PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import type { Values } from './owner.ts';
+
+type TooltipPlace = 'general' | 'add' | 'delete' | 'select' | 'edit' | 'disabled';
+
+interface TooltipQuestion {
+  readonly descriptor: PropertyDescriptor;
+  readonly values: Values;
+  readonly context: DependencyContext;
+  readonly isDisabled?: boolean;
+  /** For which of the property's controls. */
+  readonly place?: TooltipPlace;
+  /** What the control does: "Add". */
+  readonly prefix?: string;
+}
+
+/** What is said about a control while the pointer rests on it: why it can't be used, what it does, or its whole name. */
+export const getInputTooltip = ({ isDisabled = false, place = 'general', prefix = '', ...question }: TooltipQuestion): string => {
+  const { fieldTooltip, fieldName = '', usePrefix = true, skipTooltipPrefix } = question.descriptor;
+  const find = (wanted: TooltipPlace) => findTooltip(fieldTooltip, wanted, question);
+  const reason = isDisabled ? find('disabled') : undefined;
+  if (reason) return reason;
+
+  const isPrefixed = Boolean(prefix) && usePrefix && !skipTooltipPrefix;
+  if (typeof fieldTooltip === 'string' && fieldTooltip) {
+    return isPrefixed && !fieldTooltip.startsWith(prefix) ? `${prefix} ${fieldTooltip}` : fieldTooltip;
+  }
+  const name = fieldName.trim();
+  return find(place) || find('general') || (isPrefixed ? `${prefix} ${name.toLowerCase()}`.trim() : name);
+};
+
+/** Some tooltips depend on the item: the first whose condition holds. */
+const findTooltip = (
+  tooltip: DescriptorTooltip | undefined,
+  place: TooltipPlace,
+  { values, context }: Pick<TooltipQuestion, 'values' | 'context'>,
+): string | undefined => {
+  const text = typeof tooltip === 'object' ? tooltip[place] : undefined;
+  if (typeof text !== 'object') return text;
+  return text.find(({ dependency }) => !dependency || checkDependency({ condition: dependency, item: values, context }))?.tooltip;
+};

@@ -1,0 +1,41 @@
+import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { checkFeature, checkFeatureOfField } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { checkIsTypeScalar, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
+
+interface TypeQuestion {
+  readonly target: TargetConfigs;
+  readonly field: Field;
+  readonly parent: TreeItem | undefined;
+  readonly context: DependencyContext;
+}
+
+export type TypeAddition = 'possible' | 'notScalar' | 'notHere';
+
+/** Whether a field may have another type beside its own. */
+export const canAddType = (question: TypeQuestion): TypeAddition => {
+  const { target, field } = question;
+  if (checkFeature(target, 'disableMultipleNonScalarTypes') && !isScalarOrMultiple(target, field)) return 'notScalar';
+
+  // A key has one type in the database.
+  return field['partitionKey'] || field['sortKey'] || hasOnlyOneType(question) ? 'notHere' : 'possible';
+};
+
+const isScalarOrMultiple = (target: TargetConfigs, field: Field): boolean =>
+  field.type === 'multiple' || checkIsTypeScalar(target, typeOf(field));
+
+/** Inside of JSON values anything can have several types, whatever the columns of the target can. */
+const hasOnlyOneType = ({ target, field, parent, context }: TypeQuestion): boolean => {
+  const { types } = target.fieldConfiguration.parentChildMap.jsonTypes;
+  return checkFeatureOfField({ target, path: 'disableMultipleTypes', field, context }) && !types.includes(typeOf(parent));
+};
+
+/** What one of a field's several types has of its own: the rest stands with the field. */
+export const getPropertiesOfType = (target: TargetConfigs, field: Field, alternative: Field): readonly PropertyDescriptor[] => {
+  const shared = new Set(getMultipleShredProperties(target, field));
+  const ofType = target.fieldConfiguration.structure[typeOf(alternative)] ?? [];
+  return ofType.filter(({ fieldKeyword = '' }) => !shared.has(fieldKeyword));
+};

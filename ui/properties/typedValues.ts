@@ -1,0 +1,52 @@
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { isRecord } from '../../model/objects.ts';
+
+/** A stored value as a text input shows it. Values of any shape come from files and plugins. */
+export const toText = (value: unknown): string => {
+  if (value === undefined || value === '') return '';
+  return typeof value === 'string' ? value : (JSON.stringify(value) ?? '');
+};
+
+type NumberRule = Pick<PropertyDescriptor, 'number' | 'multi' | 'fieldType' | 'minValue' | 'maxValue' | 'allowNegative'>;
+
+/** The value that a typed text stands for. What isn't a number where one belongs stays, and is marked as wrong. */
+export const fromText = (text: string, descriptor: NumberRule, values: Readonly<Record<string, unknown>>): unknown => {
+  const { number, multi, fieldType } = descriptor;
+  // Defaults, samples and enumerations are values of the field.
+  const isFieldValue = multi || fieldType === 'dynamicField';
+  const isNumeric = number || fieldType === 'numeric' || (isFieldValue && numericTypes.has(values['type']));
+  const value = isNumeric ? toNumber(text) : text;
+
+  return typeof value === 'number' && fieldType === 'numeric' ? keepWithinLimits(value, descriptor) : value;
+};
+
+const numericTypes: ReadonlySet<unknown> = new Set(['numeric', 'number', 'integer']);
+
+const toNumber = (text: string): string | number => {
+  const number = Number(text);
+  if (text.trim() === '' || !Number.isFinite(number)) return text;
+
+  // Beyond that, a number loses its last digits.
+  return Number.isInteger(number) && !Number.isSafeInteger(number) ? text.trim() : number;
+};
+
+const keepWithinLimits = (value: number, { minValue, maxValue = Infinity, allowNegative }: NumberRule): number =>
+  Math.min(maxValue, Math.max(minValue ?? (allowNegative === false ? 0 : -Infinity), value));
+
+export interface Choice {
+  readonly name: string;
+  readonly value: unknown;
+}
+
+/** The choices of a select, with the present value among them even when the target doesn't offer it any more. */
+export const getChoices = ({ options = [], withEmptyOption }: PropertyDescriptor, value: unknown): readonly Choice[] => {
+  const offered = options.map((option): Choice => (isRecord(option) ? (option as Choice) : { name: String(option), value: option }));
+  const isOffered = (wanted: unknown) => offered.some((choice) => choice.value === wanted);
+  const isEmpty = value === undefined || value === '';
+
+  return [
+    ...((withEmptyOption || isEmpty) && !isOffered('') ? [{ name: '', value: '' }] : []),
+    ...offered,
+    ...(isEmpty || isOffered(value) ? [] : [{ name: toText(value), value }]),
+  ];
+};

@@ -1,0 +1,89 @@
+import { shallowEqual } from 'react-redux';
+import { getText } from '../../config/texts/getText.ts';
+import { getOpenTabs, type TabType } from '../editing/tabs/openTabs.ts';
+import { closeTab, openTab, showModelPage } from '../editing/tabs/tabActions.ts';
+import { Icon, type IconName } from '../look/Icon.tsx';
+import { useWindowDispatch, useWindowState, useWording } from './hooks.tsx';
+
+const icons: Readonly<Record<TabType, IconName>> = {
+  collection: 'table2',
+  view: 'eye',
+  graphConnection: 'spline',
+  diagramView: 'workflow',
+};
+
+/** The model's own tab, and one for each object that was opened. */
+export const TopTabs = () => {
+  const dispatch = useWindowDispatch();
+  const modelName = useWindowState(({ mainModel }) => mainModel.modelName);
+  const { topTabs, shown, modelPage } = useWindowState(getOpenTabs, shallowEqual);
+
+  return (
+    <div className="band">
+      <div className="tabs" role="tablist">
+        <Tab icon="waypoints" name={modelName} isShown={!shown} onShow={() => dispatch(showModelPage(modelPage))} />
+        {topTabs.map(({ id, type, name }) => (
+          <Tab
+            key={id}
+            icon={icons[type]}
+            name={name}
+            isShown={id === shown?.id}
+            onShow={() => dispatch(openTab({ id }))}
+            onClose={() => dispatch(closeTab(id))}
+          />
+        ))}
+      </div>
+    </div>
+  );
+};
+
+interface TabProps {
+  readonly icon: IconName;
+  readonly name: string;
+  readonly isShown: boolean;
+  readonly onShow: () => void;
+  readonly onClose?: () => void;
+}
+
+/** The middle button closes it, as in a browser; with the keyboard it is Delete. */
+const Tab = ({ icon, name, isShown, onShow, onClose }: TabProps) => (
+  <div
+    className="tab"
+    role="tab"
+    title={name}
+    aria-selected={isShown}
+    tabIndex={0}
+    onClick={onShow}
+    onAuxClick={({ button }) => button === 1 && onClose?.()}
+    onKeyDown={(event) => {
+      if (event.key === 'Enter' || event.key === ' ') onShow();
+      else if (event.key === 'Delete') onClose?.();
+      else return;
+      // Delete means the tab, not what is selected in it.
+      event.preventDefault();
+    }}
+  >
+    <Icon name={icon} />
+    <span className="name">{name}</span>
+    {onClose && <CloseButton name={name} onClose={onClose} />}
+  </div>
+);
+
+const CloseButton = ({ name, onClose }: { readonly name: string; readonly onClose: () => void }) => {
+  const close = getText(useWording(), 'MODAL_WINDOW___CLOSE');
+  return (
+    <button
+      type="button"
+      className="tool"
+      tabIndex={-1}
+      title={close}
+      aria-label={`${close} ${name}`}
+      onClick={(event) => {
+        event.stopPropagation();
+        onClose();
+      }}
+    >
+      <Icon name="x" />
+    </button>
+  );
+};

@@ -1,0 +1,93 @@
+import { findText, type TextKey } from '../../../config/texts/getText.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk, WindowStore } from '../../store/store.ts';
+import type { CommandId, CommandMenu } from './commandId.ts';
+import type { MenuEntry } from './menu.ts';
+
+/** One thing that a person can ask of the window, wherever they ask: in a menu, on the toolbar, with a key. */
+export interface Command {
+  readonly text: TextKey | ((state: WindowState) => string);
+  /** "Ctrl+Shift+S"; Ctrl stands for the Command key on a Mac. */
+  readonly shortcut?: string;
+  /** A second habit that people have. Menus show the first. */
+  readonly otherShortcut?: string;
+  /** Whether it makes sense at all, for this target and this page. Where it doesn't, nobody sees it. */
+  readonly isVisible?: (state: WindowState) => boolean;
+  /** Whether it can run now, with what is selected. */
+  readonly isEnabled?: (state: WindowState) => boolean;
+  /** For what is on or off. */
+  readonly isTicked?: (state: WindowState) => boolean;
+  /** In place of running, it opens a menu that depends on the state: recent files, types of a new field. */
+  readonly getItems?: (state: WindowState) => readonly ShownItem[];
+  readonly run: Thunk<unknown>;
+}
+
+/** An entry as a menu shows it. */
+export interface ShownItem {
+  readonly id: string;
+  readonly text: string;
+  readonly shortcut?: string | undefined;
+  readonly isEnabled: boolean;
+  readonly isTicked?: boolean | undefined;
+  /** The file that the entry opens: the welcome page shows where it is, and when it was changed last. */
+  readonly path?: string;
+  readonly groups?: ShownMenu;
+  readonly run?: Thunk<unknown>;
+}
+
+export type ShownMenu = readonly (readonly ShownItem[])[];
+
+const commands = new Map<CommandId, Command>();
+
+/** A feature says at start what it can do. Menus, toolbar and keys all ask this one table. */
+export const registerCommands = (added: Readonly<Partial<Record<CommandId, Command>>>): void => {
+  for (const [id, command] of Object.entries(added)) commands.set(id as CommandId, command);
+};
+
+export const findCommand = (id: CommandId): Command | undefined => commands.get(id);
+
+export const getCommands = (): ReadonlyMap<CommandId, Command> => commands;
+
+export const isCommandVisible = (state: WindowState, id: CommandId): boolean => {
+  const command = commands.get(id);
+  return command !== undefined && (command.isVisible?.(state) ?? true);
+};
+
+export const isCommandEnabled = (state: WindowState, id: CommandId): boolean =>
+  isCommandVisible(state, id) && (commands.get(id)?.isEnabled?.(state) ?? true);
+
+/**
+ * Does nothing where the command can't run now: a key may be pressed at any time. This is no operation itself, so that
+ * the step of the history is called after the command's own.
+ */
+export const runCommand = ({ dispatch, getState }: Pick<WindowStore, 'dispatch' | 'getState'>, id: CommandId): void => {
+  const command = commands.get(id);
+  if (command && isCommandEnabled(getState(), id)) dispatch(command.run);
+};
+
+/** The menu with what can be seen now: no empty groups, no menus without entries. */
+export const getShownMenu = (state: WindowState, menu: CommandMenu): ShownMenu =>
+  menu.map((group) => group.flatMap((entry) => showEntry(state, entry) ?? [])).filter(({ length }) => length > 0);
+
+const showEntry = (state: WindowState, entry: MenuEntry<CommandId>): ShownItem | undefined => {
+  const wording = state.targets.get(state.mainModel.appTarget);
+  if (typeof entry !== 'string') {
+    const groups = getShownMenu(state, entry.groups);
+    return groups.length > 0 ? { id: entry.text, text: findText(wording, entry.text) ?? '', isEnabled: true, groups } : undefined;
+  }
+  const command = commands.get(entry);
+  if (!command || !isCommandVisible(state, entry)) return undefined;
+
+  const items = command.getItems?.(state);
+  return {
+    id: entry,
+    text: getCommandText(state, command),
+    shortcut: command.shortcut,
+    isEnabled: isCommandEnabled(state, entry) && items?.length !== 0,
+    isTicked: command.isTicked?.(state),
+    ...(items ? { groups: [items] } : { run: command.run }),
+  };
+};
+
+export const getCommandText = (state: WindowState, { text }: Command): string =>
+  typeof text === 'function' ? text(state) : (findText(state.targets.get(state.mainModel.appTarget), text) ?? '');

@@ -1,0 +1,43 @@
+import type { ItemCategory } from '../../../model/itemKinds.ts';
+import type { Menu } from './menu.ts';
+
+const entity = [
+  ['addField', 'addChildEntity', 'addRelationship'],
+  ['cut', 'copy', 'paste', 'duplicate', 'delete', 'rename'],
+  ['openInNewTab', 'addToDiagramView'],
+] as const;
+
+const field = [
+  ['addField', 'insertField', 'appendField'],
+  ['cut', 'copy', 'paste', 'duplicate', 'delete', 'rename'],
+  ['moveUp', 'moveDown'],
+] as const;
+
+const drawing = [['bringForward', 'sendBackward'], ['cut', 'copy', 'duplicate', 'delete', 'rename']] as const;
+
+/** What a click with the other button offers, by the kind of object under the pointer. It is selected by then. */
+export const contextMenus = {
+  model: [
+    ['addContainer', 'addEntity', 'addView', 'addRelationship', 'addDiagramView'],
+    ['addAnnotation', 'addRectangle'],
+    ['paste', 'selectAll'],
+    ['zoomIn', 'zoomOut', 'fitToPane'],
+  ],
+  bucket: [
+    ['addEntity', 'addView', 'addAnnotation'],
+    ['copy', 'paste', 'duplicate', 'delete', 'rename'],
+    ['moveUp', 'moveDown'],
+  ],
+  collection: entity,
+  nestedCollection: entity,
+  view: entity,
+  graphConnection: entity,
+  relationship: [['delete', 'rename']],
+  field,
+  referenceRoot: field,
+  reference: field,
+  patternField: field,
+  definitions: [['addField'], ['paste']],
+  diagramView: [['openInNewTab'], ['copy', 'duplicate', 'delete', 'rename'], ['moveUp', 'moveDown']],
+  decorativeSymbol: drawing,
+} as const satisfies Partial<Record<ItemCategory, Menu>>;

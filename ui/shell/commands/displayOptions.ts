@@ -1,0 +1,7 @@
+/** What diagrams show of their objects. The same in the View menu and on the toolbar. */
+export const displayOptions = [
+  ['toggleTechnicalNames', 'toggleDetails', 'toggleAllFields', 'toggleDataTypes'],
+  ['toggleRequiredFieldsOnly', 'togglePrimaryKeysOnly', 'toggleNonNullableFields', 'sortPrimaryKeysToTop'],
+  ['toggleRelationshipNames', 'toggleForeignMaster', 'toggleModelViews', 'toggleDescriptions'],
+  ['toggleAnnotations', 'toggleRectangles', 'toggleDragHandles'],
+] as const;

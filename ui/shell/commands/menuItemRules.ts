@@ -1,0 +1,149 @@
+import { checkFeature, checkStrictlyFeatureByPath } from '../../../config/features/features.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { ItemCategory } from '../../../model/itemKinds.ts';
+import { getChildValueTypes, isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { isSource } from '../../../modelling/references/definitionSources.ts';
+import { isCrossTargetReference, isVodaravoReference } from '../../../modelling/references/referenceKinds.ts';
+import type { DiagramType, SelectedContext } from './selectedContext.ts';
+
+/** Main menu, toolbar, context menu and keys give the same answers, since all of them ask here. */
+export const isEnableDuplicate = (context: SelectedContext): boolean => {
+  const { category, item, selectedPaths } = context;
+  if (item?.quorvelanMeta?.disableAppend || isStructureType(item) || !isEnableClipboardOption(category)) return false;
+  if (item?.type === 'choice' || item?.type === 'conditional' || item?.type === 'conditionalItem') return false;
+  if (isRootOfTree(context) || category === 'diagramView') return false;
+  if (isApiResponse(context)) return selectedPaths.length >= 2;
+
+  return selectedPaths.length < 2 && !isNestedCollectionVirtual(context);
+};
+
+/** Where `resetInsteadOfDelete` is set, deleting gives the item back its first content. */
+export const isEnableDeleteItem = (context: SelectedContext): boolean => {
+  const { target, category, item } = context;
+  if (item?.quorvelanMeta?.disableDelete) return isSource(item);
+  if (!isEnableClipboardOption(category) && category !== 'relationship') return false;
+  if (isRootOfTree(context)) return false;
+  if (item?.['partitionKey'] && checkFeature(target, 'partitionKeys.disableDelete')) return false;
+
+  return !isStructureType(item) || Boolean(item?.quorvelanMeta?.resetInsteadOfDelete);
+};
+
+export const isEnableCopyItem = (context: SelectedContext): boolean => {
+  const { category, item, selectedPaths, diagramType } = context;
+  if (!isEnableClipboardOption(category) || isRootOfTree(context)) return false;
+  if (category === 'diagramView' && diagramType === 'diagramView') return false;
+  if (selectedPaths.length > 1 && category !== 'view') return false;
+  if (isApiResponse(context) || isNestedCollectionVirtual(context)) return false;
+
+  return item?.type !== 'conditionalItem' && !['multipleDocument', 'multipleArray'].includes(typeOf(item));
+};
+
+/** Whether a field can be added inside the selected thing. */
+export const isEnableAddAttribute = (context: SelectedContext): boolean => {
+  const { target, category, item, selectedPaths } = context;
+  if (!item || item.quorvelanMeta?.disableAdd || selectedPaths.length > 1 || isLookupRefArray(item)) return false;
+  switch (category) {
+    case 'definitions': {
+      const types = getChildValueTypes(target, typeOf(item), item.subtype as string | undefined);
+      const { childOf } = target.fieldConfiguration.parentChildMap;
+      return types.length === 0 || types.some((type) => Object.hasOwn(childOf, type));
+    }
+    case 'field':
+    case 'patternField':
+      return holdingTypes.has(item.type ?? '');
+    case 'collection':
+    case 'nestedCollection':
+      return canEntityTakeFields(context);
+    case 'referenceRoot':
+    case 'view':
+    case 'graphConnection':
+      return true;
+    default:
+      return false;
+  }
+};
+
+/** Fields that hold others, JSON's own types among them. */
+const holdingTypes: ReadonlySet<string> = new Set([
+  'document',
+  'array',
+  'choice',
+  'definitions',
+  'object',
+  'conditionalItem',
+  'jsonObject',
+  'jsonArray',
+]);
+
+const canEntityTakeFields = (context: SelectedContext): boolean => {
+  const { target, model, path } = context;
+  if (checkFeature(target, 'disableChildren.entityLevel') || isNestedCollectionVirtual(context)) return false;
+  const entity = getItemByPath(model, path.slice(0, 1));
+  return !isReference(entity) || (isVodaravoReference(entity) && !isCrossTargetReference(entity, model));
+};
+
+/** Before the selected field, beside its siblings. */
+export const isEnabledInsert = ({ category, item, selectedPaths }: SelectedContext): boolean =>
+  isFieldLike(category) && selectedPaths.length < 2 && !isLookupRef(item) && !item?.quorvelanMeta?.disableAppend && !isStructureType(item);
+
+/** After the selected field. An array whose items have one type takes no more of them. */
+export const isEnabledAppend = isEnabledInsert;
+
+const isFieldLike = (category: ItemCategory): boolean => ['field', 'patternField', 'referenceRoot'].includes(category);
+
+const alignedOn: readonly DiagramType[] = ['erd', 'diagramView', 'erdDefinitions'];
+
+/** To stand apart evenly takes three boxes, to stand in line two. A nested box goes where its parent goes. */
+export const isEnableAlignCollections = (
+  { target, model, selectedPaths, diagramType }: SelectedContext,
+  how: 'align' | 'distribute',
+): boolean => {
+  if (!alignedOn.includes(diagramType)) return false;
+  const hasMultipleParents = checkStrictlyFeatureByPath(target, 'nestedCollections.hasMultipleParents') === true;
+  const isFree = (id: Id): boolean => {
+    const entity = indexById(model.collections).get(id);
+    return entity ? !entity.parentCollection || hasMultipleParents : !indexById(model.buckets).has(id);
+  };
+  return selectedPaths.length >= (how === 'align' ? 2 : 3) && selectedPaths.filter(([id = '']) => isFree(id)).length >= 2;
+};
+
+export const isFitToPaneEnabled = ({ target, model, diagramType }: SelectedContext): boolean => {
+  if (diagramType === 'dtd') return true;
+  if (diagramType === 'erdDefinitions') {
+    const names = checkStrictlyFeatureByPath(target, 'erdDefinitions.propertyNames');
+    const definitions = model.definitions?.properties;
+    const shown = Array.isArray(names) ? definitions?.find(({ name }) => name === names[0])?.properties : definitions;
+    return Boolean(shown?.length);
+  }
+  const drawn = [model.collections, model.graphConnections, model.decorativeSymbols, model.buckets, model.views];
+  return (diagramType === 'erd' || diagramType === 'diagramView') && drawn.some((list) => Boolean(list?.length));
+};
+
+/** What can be copied, and pasted somewhere else. */
+const isEnableClipboardOption = (category: ItemCategory): boolean => !notOnClipboard.has(category);
+
+const notOnClipboard: ReadonlySet<ItemCategory> = new Set(['model', 'definitions', 'reference', 'relationship', 'graphConnection']);
+
+/** The tree of one object can't do without its root. */
+const isRootOfTree = ({ category, diagramType }: SelectedContext): boolean => diagramType === 'dtd' && treeRoots.has(category);
+
+const treeRoots: ReadonlySet<ItemCategory> = new Set(['collection', 'nestedCollection', 'view', 'graphConnection', 'definitions']);
+
+const isApiResponse = ({ target, item }: SelectedContext): boolean =>
+  item?.['entityType'] === 'response' &&
+  checkFeature(target, 'apiTarget') &&
+  checkStrictlyFeatureByPath(target, 'nestedCollections') !== undefined;
+
+/** Shown inside its parent, without being stored anywhere by itself. */
+const isNestedCollectionVirtual = ({ target, item }: SelectedContext): boolean =>
+  Boolean(item?.['parentCollection']) && checkFeature(target, 'nestedCollections.isVirtual');
+
+const isLookupRef = (item: TreeItem | undefined): boolean => item?.['isLookupRef'] === true;
+const isLookupRefArray = (item: TreeItem): boolean => isLookupRef(item.properties?.[0]);
+
+/** Fields go where fields can be; whole objects go onto the diagram, whatever is selected there. */
+export const isPasteAllowed = ({ category }: SelectedContext, copied: ItemCategory | undefined): boolean =>
+  copied !== undefined && (isFieldLike(copied) ? isFieldLike(category) || treeRoots.has(category) : true);

@@ -1,0 +1,46 @@
+import { redo, undo } from '../../store/history.ts';
+import { getActivity, isModelOpen, showActivity } from '../activity.ts';
+import { togglePane, toggleToolbar, type SidePane } from '../panes/panes.ts';
+import type { CommandId } from './commandId.ts';
+import type { Command } from './commands.ts';
+
+const paneToggle = (pane: SidePane, text: Command['text']): Command => ({
+  text,
+  isVisible: isModelOpen,
+  isEnabled: (state) => getActivity(state) === 'modelView',
+  isTicked: ({ panes }) => panes[pane].isVisible,
+  run: togglePane(pane),
+});
+
+/** What the window itself can do, whatever features it has. */
+export const shellCommands: Partial<Record<CommandId, Command>> = {
+  undo: {
+    text: 'MAIN_MENU___UNDO',
+    shortcut: 'Ctrl+Z',
+    isVisible: isModelOpen,
+    isEnabled: ({ history }) => history.undoable.length > 0,
+    run: undo,
+  },
+  redo: {
+    text: 'MAIN_MENU___REDO',
+    shortcut: 'Ctrl+Y',
+    otherShortcut: 'Ctrl+Shift+Z',
+    isVisible: isModelOpen,
+    isEnabled: ({ history }) => history.redoable.length > 0,
+    run: redo,
+  },
+  toggleToolbar: {
+    text: 'MAIN_MENU___TOOLBAR',
+    isVisible: isModelOpen,
+    isEnabled: (state) => getActivity(state) === 'modelView',
+    isTicked: ({ panes }) => panes.isToolbarVisible,
+    run: toggleToolbar,
+  },
+  toggleObjectBrowser: paneToggle('objectBrowser', 'MAIN_MENU___OBJECT_BROWSER'),
+  togglePropertiesPane: paneToggle('propertiesPane', 'MAIN_MENU___PROPERTIES_PANE'),
+  showWelcomePage: {
+    text: 'MAIN_MENU___WELCOME_PAGE',
+    isEnabled: (state) => getActivity(state) !== 'welcomePage',
+    run: showActivity('welcomePage'),
+  },
+};

@@ -1,0 +1,46 @@
+/** What of a key press decides which shortcut it is. */
+export interface KeyPress {
+  readonly key: string;
+  readonly code: string;
+  readonly ctrlKey: boolean;
+  readonly metaKey: boolean;
+  readonly altKey: boolean;
+  readonly shiftKey: boolean;
+}
+
+interface Shortcut {
+  readonly key: string;
+  readonly isCtrl: boolean;
+  readonly isAlt: boolean;
+  readonly isShift: boolean;
+}
+
+export const matchesShortcut = (press: KeyPress, shortcut: string, isMac: boolean): boolean => {
+  const { key, isCtrl, isAlt, isShift } = readShortcut(shortcut);
+  const [ctrl, other] = isMac ? [press.metaKey, press.ctrlKey] : [press.ctrlKey, press.metaKey];
+  const isSign = key.length === 1 && !/[a-z]/.test(key);
+  // Where a sign stands on the keyboard, and whether it needs Shift, depends on the country.
+  return ctrl === isCtrl && !other && press.altKey === isAlt && (isSign || press.shiftKey === isShift) && getKeys(press).includes(key);
+};
+
+/** As menus show it: "Ctrl Shift S", and in a Mac's own signs there. */
+export const showShortcut = (shortcut: string, isMac: boolean): string => {
+  const { key, isCtrl, isAlt, isShift } = readShortcut(shortcut);
+  const name = keyNames[key] ?? `${key.charAt(0).toUpperCase()}${key.slice(1)}`;
+  if (isMac) return [isAlt && '⌥', isShift && '⇧', isCtrl && '⌘', key === 'delete' ? '⌫' : name].filter(Boolean).join('');
+  return [isCtrl && 'Ctrl', isAlt && 'Alt', isShift && 'Shift', name].filter(Boolean).join(' ');
+};
+
+const keyNames: Readonly<Record<string, string>> = { '-': '−', arrowup: '↑', arrowdown: '↓' };
+
+const readShortcut = (shortcut: string): Shortcut => {
+  const parts = shortcut.toLowerCase().split(/\+(?=.)/);
+  return { key: parts.at(-1) ?? '', isCtrl: parts.includes('ctrl'), isAlt: parts.includes('alt'), isShift: parts.includes('shift') };
+};
+
+/** A keyboard of another script says which letter of the Latin one stands in the same place. */
+const getKeys = ({ key, code }: KeyPress): readonly string[] => {
+  const typed = key.toLowerCase();
+  if (typed === '=') return ['=', '+'];
+  return /^[ -~]$/.test(typed) || typed.length > 1 ? [typed] : [typed, code.replace(/^Key|^Digit/, '').toLowerCase()];
+};

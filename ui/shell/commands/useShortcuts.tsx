@@ -1,0 +1,39 @@
+import { useEffect } from 'react';
+import { useStore } from 'react-redux';
+import { isDialogOpen } from '../../dialogs/dialogs.ts';
+import type { WindowStore } from '../../store/store.ts';
+import { isMac } from '../isMac.tsx';
+import { getCommands, isCommandVisible, runCommand } from './commands.ts';
+import type { CommandId } from './commandId.ts';
+import { matchesShortcut } from './shortcuts.ts';
+import { isTextCommand, isTextInput } from './textCommands.tsx';
+
+/** The browser would save the page, print it or show a file in its place. */
+const browserShortcuts = ['Ctrl+S', 'Ctrl+P', 'Ctrl+O'];
+
+/** Runs commands by their keys. Whoever handles a key nearer to the focus comes first. */
+export const useShortcuts = (): void => {
+  const store = useStore() as unknown as WindowStore;
+  useEffect(() => {
+    const pressKey = (event: KeyboardEvent) => {
+      if (event.defaultPrevented || document.activeElement?.closest('[role=menu], [role=menubar]')) return;
+      const matches = (shortcut: string) => matchesShortcut(event, shortcut, isMac);
+      const state = store.getState();
+      const [id] =
+        [...getCommands()].find(
+          ([name, { shortcut = '', otherShortcut = '' }]) =>
+            (matches(shortcut) || matches(otherShortcut)) && isCommandVisible(state, name),
+        ) ?? [];
+      if (!id && !browserShortcuts.some(matches)) return;
+      if (id && isTextInput(document.activeElement) && belongsToText(event, id)) return;
+
+      event.preventDefault();
+      if (id && !isDialogOpen(state)) runCommand(store, id);
+    };
+    addEventListener('keydown', pressKey);
+    return () => removeEventListener('keydown', pressKey);
+  }, [store]);
+};
+
+const belongsToText = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent, id: CommandId): boolean =>
+  isTextCommand(id) || !(ctrlKey || metaKey || altKey || /^F\d+$/.test(key));

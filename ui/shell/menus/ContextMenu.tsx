@@ -1,0 +1,49 @@
+import { useEffectEvent, useLayoutEffect, useMemo } from 'react';
+import { getText } from '../../../config/texts/getText.ts';
+import type { CommandMenu } from '../commands/commandId.ts';
+import { getShownMenu } from '../commands/commands.ts';
+import { contextMenus } from '../commands/contextMenus.ts';
+import { useWindowDispatch, useWindowState, useWording } from '../hooks.tsx';
+import { contextMenuClosed, type OpenContextMenu } from './contextMenu.ts';
+import { Menu } from './Menu.tsx';
+import { useDismissal } from './useDismissal.tsx';
+import { useMenuRunner } from './useMenuRunner.tsx';
+
+/** The commands for the object that was clicked with the other button, at the pointer. */
+export const ContextMenu = () => {
+  const open = useWindowState(({ contextMenu }) => contextMenu);
+  return open && <ShownContextMenu key={`${open.x} ${open.y}`} open={open} />;
+};
+
+const ShownContextMenu = ({ open }: { readonly open: OpenContextMenu }) => {
+  const state = useWindowState((whole) => whole);
+  const dispatch = useWindowDispatch();
+  const wording = useWording();
+  const { giveFocusBack, run } = useMenuRunner();
+  const anchor = useMemo(() => ({ x: open.x, y: open.y, width: 0, height: 0 }), [open]);
+  const menu: CommandMenu = contextMenus[open.category];
+  const groups = getShownMenu(state, menu);
+
+  const close = () => dispatch(contextMenuClosed());
+  useDismissal(true, close);
+  const closeEmpty = useEffectEvent(() => groups.length === 0 && close());
+  useLayoutEffect(() => void closeEmpty(), []);
+
+  return (
+    groups.length > 0 && (
+      <Menu
+        label={getText(wording, 'MAIN_MENU___ACTIONS')}
+        groups={groups}
+        anchor={anchor}
+        onRun={(item) => {
+          close();
+          run(item);
+        }}
+        onClose={() => {
+          close();
+          giveFocusBack();
+        }}
+      />
+    )
+  );
+};

@@ -1,0 +1,153 @@
+import { useEffect, useEffectEvent, useRef, useState, type KeyboardEvent } from 'react';
+import { shallowEqual } from 'react-redux';
+import { getText } from '../../../config/texts/getText.ts';
+import type { Rectangle } from '../../diagrams/layout/record.ts';
+import { Icon } from '../../look/Icon.tsx';
+import { toggleAppearance } from '../appearance.ts';
+import { getShownMenu, type ShownMenu } from '../commands/commands.ts';
+import { mainMenu } from '../commands/mainMenu.ts';
+import { enableTextCommands, isTextInput } from '../commands/textCommands.tsx';
+import { useWindowDispatch, useWindowState, useWording } from '../hooks.tsx';
+import { Logo } from '../Logo.tsx';
+import { Menu, toRectangle } from './Menu.tsx';
+import { useDismissal } from './useDismissal.tsx';
+import { useMenuRunner } from './useMenuRunner.tsx';
+
+type Title = (typeof mainMenu)[number];
+
+interface OpenMenu {
+  readonly title: Title;
+  readonly isByKeyboard: boolean;
+  readonly anchor: Rectangle;
+}
+
+/** The main menu, with the logo before it. Alt goes into it and out again. */
+export const MenuBar = () => {
+  const dispatch = useWindowDispatch();
+  const wording = useWording();
+  const bar = useRef<HTMLElement>(null);
+  const [open, setOpen] = useState<OpenMenu>();
+  const { keepFocus, giveFocusBack, run } = useMenuRunner();
+  const titles = useWindowState((state) => mainMenu.filter(({ groups }) => getShownMenu(state, groups).length > 0), shallowEqual);
+
+  const close = () => {
+    setOpen(undefined);
+    giveFocusBack();
+  };
+  useDismissal(open !== undefined, () => setOpen(undefined));
+  useAltKey(() => {
+    if (bar.current?.contains(document.activeElement)) return close();
+    keepFocus();
+    findTitles(bar.current)[0]?.focus();
+  });
+
+  const openTitle = (button: HTMLElement, title: Title, isByKeyboard = false) => {
+    keepFocus();
+    setOpen({ title, isByKeyboard, anchor: toRectangle(button.getBoundingClientRect()) });
+  };
+  const pressKey = (event: KeyboardEvent) => {
+    const buttons = findTitles(bar.current);
+    const index = open ? titles.indexOf(open.title) : buttons.indexOf(document.activeElement as HTMLElement);
+    const next = index < 0 ? undefined : nextIndex(event.key, index, buttons.length);
+    const [button, title] = [buttons[next ?? index], titles[next ?? index]];
+    if (!button || !title) return;
+
+    if (event.key === 'Escape') close();
+    else if (event.key === 'ArrowDown' && !open) openTitle(button, title, true);
+    else if (next === undefined) return;
+    else if (open) openTitle(button, title, true);
+    else button.focus();
+    event.preventDefault();
+  };
+
+  return (
+    <header className="menu-bar" ref={bar} onKeyDown={pressKey}>
+      <Logo />
+      <div className="menu-titles" role="menubar">
+        {titles.map((title, index) => (
+          <button
+            key={title.text}
+            type="button"
+            className="menu-title"
+            role="menuitem"
+            aria-haspopup="menu"
+            aria-expanded={open?.title === title}
+            tabIndex={index === 0 ? 0 : -1}
+            onPointerDown={(event) => {
+              // Before the press takes the focus from the text that "Paste" is meant for.
+              event.preventDefault();
+              if (open?.title === title) close();
+              else openTitle(event.currentTarget, title);
+            }}
+            onKeyDown={(event) => {
+              if (event.key !== 'Enter' && event.key !== ' ') return;
+              // The press would go on to the entry that has the focus by then.
+              event.preventDefault();
+              openTitle(event.currentTarget, title, true);
+            }}
+            onPointerEnter={({ currentTarget }) => open && open.title !== title && openTitle(currentTarget, title)}
+          >
+            {getText(wording, title.text)}
+          </button>
+        ))}
+      </div>
+      <button className="tool push" title="Light or dark" aria-label="Light or dark" onClick={() => dispatch(toggleAppearance)}>
+        <Icon name="contrast" />
+      </button>
+      {open && (
+        <TitleMenu
+          key={open.title.text}
+          {...open}
+          onRun={(item) => {
+            setOpen(undefined);
+            run(item);
+          }}
+          onClose={close}
+        />
+      )}
+    </header>
+  );
+};
+
+type TitleMenuProps = OpenMenu & Pick<Parameters<typeof Menu>[0], 'onRun' | 'onClose'>;
+
+/** Looks at the whole state, but only while it is open. */
+const TitleMenu = ({ title, ...rest }: TitleMenuProps) => {
+  const state = useWindowState((whole) => whole);
+  const wording = useWording();
+  const [isTyping] = useState(() => isTextInput(document.activeElement));
+  const groups: ShownMenu = getShownMenu(state, title.groups);
+  return <Menu label={getText(wording, title.text)} groups={isTyping ? enableTextCommands(groups) : groups} {...rest} />;
+};
+
+const findTitles = (bar: HTMLElement | null): readonly HTMLElement[] => [...(bar?.querySelectorAll<HTMLElement>('.menu-title') ?? [])];
+
+const nextIndex = (key: string, index: number, count: number): number | undefined => {
+  if (key === 'ArrowRight') return (index + 1) % count;
+  return key === 'ArrowLeft' ? (index + count - 1) % count : undefined;
+};
+
+/** Alt alone, pressed and let go: with another key or a click in between it was meant for that. */
+const useAltKey = (onPress: () => void) => {
+  const press = useEffectEvent(onPress);
+  useEffect(() => {
+    const stop = new AbortController();
+    const { signal } = stop;
+    let isAlone = false;
+    const forget = () => (isAlone = false);
+    addEventListener('keydown', ({ key, ctrlKey, shiftKey }) => (isAlone = key === 'Alt' && !ctrlKey && !shiftKey), { signal, capture: true });
+    addEventListener('pointerdown', forget, { signal, capture: true });
+    addEventListener('blur', forget, { signal });
+    addEventListener(
+      'keyup',
+      (event) => {
+        if (event.key !== 'Alt' || !isAlone) return;
+        isAlone = false;
+        event.preventDefault();
+        press();
+      },
+      { signal },
+    );
+    return () => stop.abort();
+  }, []);
+};

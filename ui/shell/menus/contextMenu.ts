@@ -1,0 +1,17 @@
+import type { ItemCategory } from '../../../model/itemKinds.ts';
+import type { Point } from '../../diagrams/layout/record.ts';
+import { createSlice } from '../../store/slice.ts';
+
+/** Where the pointer was, and on what. */
+export interface OpenContextMenu extends Point {
+  readonly category: ItemCategory;
+}
+
+/** One at a time: the menu of the object under the pointer. */
+export const contextMenu = createSlice(null as OpenContextMenu | null, {
+  /** Whoever opens it has selected the object before: the commands work on the selection. */
+  contextMenuOpened: (_, opened: OpenContextMenu): OpenContextMenu | null => opened,
+  contextMenuClosed: (): OpenContextMenu | null => null,
+});
+
+export const { contextMenuClosed, contextMenuOpened } = contextMenu.actions;

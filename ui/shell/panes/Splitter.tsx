@@ -1,0 +1,61 @@
+import { useRef, type KeyboardEvent, type PointerEvent } from 'react';
+import { getText } from '../../../config/texts/getText.ts';
+import { useWindowDispatch, useWindowState, useWording } from '../hooks.tsx';
+import { keepPaneWidth, paneLimits, resizePane, togglePane, type SidePane } from './panes.ts';
+
+const names = { objectBrowser: 'MAIN_MENU___OBJECT_BROWSER', propertiesPane: 'MAIN_MENU___PROPERTIES_PANE' } as const;
+
+/** The gap beside a pane: drag it, or use the arrows, to make the pane wider; a double click hides and shows it. */
+export const Splitter = ({ pane }: { readonly pane: SidePane }) => {
+  const dispatch = useWindowDispatch();
+  const wording = useWording();
+  const width = useWindowState(({ panes }) => panes[pane].width);
+  const start = useRef<{ readonly x: number; readonly width: number }>(undefined);
+  const direction = pane === 'objectBrowser' ? 1 : -1;
+
+  const press = (event: PointerEvent<HTMLElement>) => {
+    event.currentTarget.setPointerCapture(event.pointerId);
+    start.current = { x: event.clientX, width: measurePane(event.currentTarget, pane) };
+  };
+  const drag = ({ clientX }: PointerEvent) => {
+    const from = start.current;
+    if (from && clientX !== from.x) dispatch(resizePane({ pane, width: from.width + direction * (clientX - from.x) }));
+  };
+  const release = ({ clientX }: PointerEvent) => {
+    const wasDragged = start.current && start.current.x !== clientX;
+    start.current = undefined;
+    if (wasDragged) dispatch(keepPaneWidth(pane));
+  };
+  const pressKey = (event: KeyboardEvent<HTMLElement>) => {
+    const step = { ArrowLeft: -16, ArrowRight: 16 }[event.key];
+    if (step) {
+      dispatch(resizePane({ pane, width: measurePane(event.currentTarget, pane) + direction * step }));
+      dispatch(keepPaneWidth(pane));
+    } else if (event.key === 'Enter') dispatch(togglePane(pane));
+    else return;
+    event.preventDefault();
+  };
+
+  return (
+    <div
+      className={`splitter ${pane}`}
+      role="separator"
+      aria-orientation="vertical"
+      aria-label={getText(wording, names[pane])}
+      aria-valuemin={paneLimits.least}
+      aria-valuemax={paneLimits.most}
+      aria-valuenow={width}
+      tabIndex={0}
+      onPointerDown={press}
+      onPointerMove={drag}
+      onPointerUp={release}
+      onPointerCancel={release}
+      onDoubleClick={() => dispatch(togglePane(pane))}
+      onKeyDown={pressKey}
+    />
+  );
+};
+
+/** The width that it has on the screen: chosen by the person, or by the window. */
+const measurePane = (splitter: HTMLElement, pane: SidePane): number =>
+  splitter.closest('.window')?.querySelector(`.${pane}-place`)?.getBoundingClientRect().width ?? 0;

@@ -1,0 +1,95 @@
+import { createSlice } from '../../store/slice.ts';
+import type { Thunk } from '../../store/store.ts';
+
+export type SidePane = 'objectBrowser' | 'propertiesPane';
+
+export interface PaneState {
+  /** In pixels. Absent until the person has dragged: the window then chooses by its own width. */
+  readonly width?: number | undefined;
+  readonly isVisible: boolean;
+}
+
+export interface PanesState {
+  readonly objectBrowser: PaneState;
+  readonly propertiesPane: PaneState;
+  readonly isToolbarVisible: boolean;
+}
+
+const initial: PanesState = {
+  objectBrowser: { isVisible: true },
+  propertiesPane: { isVisible: true },
+  isToolbarVisible: true,
+};
+
+/** What stands beside the diagram, and how wide. */
+export const panes = createSlice(initial, {
+  paneChanged: (state, { pane, ...change }: Partial<PaneState> & { readonly pane: SidePane }): PanesState => ({
+    ...state,
+    [pane]: { ...state[pane], ...change },
+  }),
+  toolbarToggled: (state): PanesState => ({ ...state, isToolbarVisible: !state.isToolbarVisible }),
+  panesRestored: (_, kept: PanesState): PanesState => kept,
+});
+
+const { paneChanged, panesRestored, toolbarToggled } = panes.actions;
+
+/** Names without a loss: narrower than that, they are cut; wider, the diagram is. */
+export const paneLimits = { least: 180, most: 640 } as const;
+
+/** Under these keys the settings have always kept them. */
+const settingsKeys = {
+  objectBrowser: 'navigation-pane-container',
+  propertiesPane: 'right-sidebar-container',
+  toolbar: 'toolbarOn',
+} as const;
+
+export const restorePanes: Thunk = function restorePanesAction(dispatch, _getState, { host }) {
+  const { settings } = host.start;
+  const restore = (pane: SidePane): PaneState => {
+    const width = Number(settings[settingsKeys[pane]]);
+    return { isVisible: true, ...(width > 0 && { width: keepWithinLimits(width) }) };
+  };
+  dispatch(
+    panesRestored({
+      objectBrowser: restore('objectBrowser'),
+      propertiesPane: restore('propertiesPane'),
+      isToolbarVisible: settings[settingsKeys.toolbar] !== false,
+    }),
+  );
+};
+
+/** While the person drags. A pane that was hidden comes back. */
+export const resizePane = ({ pane, width }: { readonly pane: SidePane; readonly width: number }): Thunk =>
+  function resizePaneAction(dispatch) {
+    dispatch(paneChanged({ pane, width: keepWithinLimits(width), isVisible: true }));
+  };
+
+/** When the drag has ended: the next start shows the same. */
+export const keepPaneWidth = (pane: SidePane): Thunk =>
+  function keepPaneWidthAction(_dispatch, getState, { host }) {
+    const value = getState().panes[pane].width;
+    void host.main.request('settings:set', { key: settingsKeys[pane], value });
+  };
+
+export const togglePane = (pane: SidePane): Thunk =>
+  function togglePaneAction(dispatch, getState) {
+    dispatch(paneChanged({ pane, isVisible: !getState().panes[pane].isVisible }));
+  };
+
+export const toggleToolbar: Thunk = function toggleToolbarAction(dispatch, getState, { host }) {
+  dispatch(toolbarToggled());
+  void host.main.request('settings:set', { key: settingsKeys.toolbar, value: getState().panes.isToolbarVisible });
+};
+
+const keepWithinLimits = (width: number): number => Math.round(Math.max(paneLimits.least, Math.min(paneLimits.most, width)));
+
+/** The columns of the window's grid. A hidden pane takes none. */
+export const getPaneColumns = ({ objectBrowser, propertiesPane }: PanesState): string =>
+  [
+    'var(--activity-bar-width)',
+    ...(objectBrowser.isVisible ? [toLength(objectBrowser.width, 'var(--browser-width)')] : []),
+    'minmax(0, 1fr)',
+    ...(propertiesPane.isVisible ? [toLength(propertiesPane.width, 'var(--properties-width)')] : []),
+  ].join(' ');
+
+const toLength = (width: number | undefined, usual: string): string => (width === undefined ? usual : `${width}px`);

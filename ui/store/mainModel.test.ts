@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import type { Field } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { getNameById } from './getNameById.ts';
+import { entitiesAdded, entitiesRemoved, entityReplaced, fieldReplaced, mainModel, modelPropertiesChanged, modelReplaced } from './mainModel.ts';
+
+const city: Field = { id: 'city', type: 'string', name: 'city' };
+const model: Model = {
+  id: 'shop',
+  appTarget: 'JSON',
+  modelName: 'Shop',
+  collections: [
+    { id: 'people', collectionName: 'people', properties: [{ id: 'home', type: 'reference', refType: 'model', ref: 'place', refIdPath: ['shop', 'definitions', 'place'] }] },
+    { id: 'towns', collectionName: 'towns', properties: [city], definitions: { id: 'ofTowns', properties: [city] } },
+  ],
+  definitions: { id: 'definitions', properties: [{ id: 'place', type: 'object', name: 'place', properties: [city] }] },
+};
+
+test('items come at their place, are replaced by id, and go', () => {
+  const added = mainModel.reducer(model, entitiesAdded({ items: [{ id: 'new', collectionName: 'new' }], index: 1 }));
+  expect(added.collections?.map(({ id }) => id)).toEqual(['people', 'new', 'towns']);
+
+  const renamed = mainModel.reducer(added, entityReplaced({ id: 'new', collectionName: 'old' }));
+  expect(getNameById(renamed, 'new')).toBe('old');
+  expect(renamed.collections?.[0]).toBe(model.collections?.[0]);
+  expect(mainModel.reducer(renamed, entitiesRemoved(['new']))).toEqual(model);
+});
+
+test.each([
+  entitiesAdded({ items: [] }),
+  entitiesRemoved(['unknown']),
+  entityReplaced({ id: 'unknown', collectionName: '' }),
+  fieldReplaced({ path: ['towns', 'unknown'], field: city }),
+  modelPropertiesChanged({ modelName: 'Shop' }),
+  modelReplaced({ model }),
+])('what changes nothing leaves the same model: $type', (action) => {
+  expect(mainModel.reducer(model, action)).toBe(model);
+});
+
+test.each<[string, IdPath, (changed: Model) => readonly Field[] | undefined]>([
+  ['in an entity', ['towns', 'city'], ({ collections }) => collections?.[1]?.properties],
+  ['in the definitions of an entity', ['towns', 'ofTowns', 'city'], ({ collections }) => collections?.[1]?.definitions?.properties],
+  ['in the definitions of the model', ['shop', 'definitions', 'place', 'city'], ({ definitions }) => definitions?.properties?.[0]?.properties],
+  ['below a reference, which is in the definition', ['people', 'home', 'place', 'city'], ({ definitions }) => definitions?.properties?.[0]?.properties],
+])('a field is replaced %s', (_where, path, read) => {
+  const field = { ...city, name: 'town' };
+  expect(read(mainModel.reducer(model, fieldReplaced({ path, field })))).toEqual([field]);
+});
