@@ -1,9 +1,9 @@
 import { memo, type ReactNode } from 'react';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import type { DropPosition } from './dropRows.ts';
-import { splitAtMatches } from './searchExpression.ts';
+import { splitAtMatches } from './find/searchExpression.ts';
 import { isDraggable } from './dropRows.ts';
-import type { RowCategory, TreeRow } from './treeRow.ts';
+import type { RowCategory, TreeRow } from './rows/treeRow.ts';
 import { rowHeight } from './useRowWindow.tsx';
 
 const icons: Readonly<Partial<Record<RowCategory, IconName>>> = {

@@ -1,10 +1,10 @@
 import type { Thunk } from '../store/store.ts';
 import { getSelectedWords, isRowSelected } from './rowSelection.ts';
-import { getCollapsedKeys, getCollapsibleKeys } from './collapsing.ts';
+import { getCollapsedKeys, getCollapsibleKeys } from './rows/collapsing.ts';
 import { rowsCollapsed, rowsExpanded } from './navigationPane.ts';
 import { getAllRows, getCollapsedNodes } from './shownRows.ts';
-import { listRows } from './rowList.ts';
-import type { TreeRow } from './treeRow.ts';
+import { listRows } from './rows/rowList.ts';
+import type { TreeRow } from './rows/treeRow.ts';
 
 export const toggleNode = (key: string): Thunk =>
   function toggleNodeAction(dispatch, getState) {

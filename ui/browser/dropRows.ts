@@ -16,7 +16,7 @@ import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { rowsDragged } from './navigationPane.ts';
-import { noContainerId, type TreeRow } from './treeRow.ts';
+import { noContainerId, type TreeRow } from './rows/treeRow.ts';
 
 export type DropPosition = 'top' | 'inside' | 'bottom';
 

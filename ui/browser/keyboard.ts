@@ -1,5 +1,5 @@
-import { getRowAt, type RowList } from './rowList.ts';
-import { getDepth } from './treeRow.ts';
+import { getRowAt, type RowList } from './rows/rowList.ts';
+import { getDepth } from './rows/treeRow.ts';
 
 /** What a key does in the tree: it goes to another row, or opens and closes the present one. */
 export type KeyMove = { readonly kind: 'go'; readonly index: number } | { readonly kind: 'toggle' };

@@ -1,6 +1,9 @@
 import type { SelectedItem } from '../editing/selection/selection.ts';
 import { createSlice } from '../store/slice.ts';
-import { noSearch, type Search } from './search.ts';
+import { noSearch, type Search } from './find/search.ts';
+
+/** Whether what is found can be replaced, too. */
+export type FindMode = 'find' | 'replace';
 
 export interface NavigationPaneState {
   /** The keys of the rows whose contents are hidden. */
@@ -12,11 +15,25 @@ export interface NavigationPaneState {
   /** What is being dragged out of the pane. Who else takes it, a diagram for example, reads it here. */
   readonly draggedItems: readonly SelectedItem[];
   readonly search: Search;
+  /** Which of the matches is the present one. */
+  readonly currentMatch: number;
+  readonly findMode: FindMode;
+  /** Asks for the focus: it grows with each time that a person wants to type what to find. */
+  readonly findRequests: number;
   /** While something is searched all of it is open at first, whatever is collapsed otherwise. */
   readonly collapsedFindings: readonly string[];
 }
 
-const initial: NavigationPaneState = { collapsedNodes: [], isSorted: false, draggedItems: [], search: noSearch, collapsedFindings: [] };
+const initial: NavigationPaneState = {
+  collapsedNodes: [],
+  isSorted: false,
+  draggedItems: [],
+  search: noSearch,
+  currentMatch: 0,
+  findMode: 'find',
+  findRequests: 0,
+  collapsedFindings: [],
+};
 
 type CollapsingList = 'collapsedNodes' | 'collapsedFindings';
 
@@ -40,7 +57,15 @@ export const navigationPane = createSlice(initial, {
   searchChanged: (state, search: Partial<Search>): NavigationPaneState => ({
     ...state,
     search: { ...state.search, ...search },
+    currentMatch: 0,
     collapsedFindings: [],
+  }),
+  matchShown: (state, currentMatch: number): NavigationPaneState => ({ ...state, currentMatch }),
+  findModeChanged: (state, findMode: FindMode): NavigationPaneState => ({ ...state, findMode }),
+  findRequested: (state, findMode: FindMode): NavigationPaneState => ({
+    ...state,
+    findMode,
+    findRequests: state.findRequests + 1,
   }),
   /** As it was when the model was last worked on. */
   navigationPaneRestored: (_, kept: Partial<Pick<NavigationPaneState, 'collapsedNodes' | 'isSorted'>>): NavigationPaneState => ({
@@ -50,6 +75,9 @@ export const navigationPane = createSlice(initial, {
 });
 
 export const {
+  findModeChanged,
+  findRequested,
+  matchShown,
   navigationPaneRestored,
   objectsSorted,
   rowNameEdited,

@@ -12,7 +12,7 @@ import { modelPageShown, topTabShown } from '../editing/tabs/centralPane.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { rowNameEdited } from './navigationPane.ts';
-import { listRows } from './rowList.ts';
+import { listRows } from './rows/rowList.ts';
 import { getShownRows } from './shownRows.ts';
 
 /** How a row joins the selection: alone, with Ctrl, or with Shift. */

@@ -1,7 +1,7 @@
 import type { SelectedItem, SelectionState } from '../editing/selection/selection.ts';
 import { getSelectedItems } from '../editing/selection/selectObjects.ts';
-import { findRowIndex, type RowList } from './rowList.ts';
-import type { TreeRow } from './treeRow.ts';
+import { findRowIndex, type RowList } from './rows/rowList.ts';
+import type { TreeRow } from './rows/treeRow.ts';
 
 /**
  * The selected things as words that rows can be compared with. A reference may be selected as itself, or as the root of

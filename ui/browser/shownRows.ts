@@ -3,12 +3,12 @@ import type { WindowState } from '../store/state.ts';
 import { getTarget } from '../store/targets.ts';
 import { rememberLast } from '../diagrams/layout/rememberLast.ts';
 import { getShownDiagram } from '../editing/tabs/openTabs.ts';
-import { collapseData } from './collapsing.ts';
-import { getModelRows } from './modelTree.ts';
-import type { RowList } from './rowList.ts';
+import { collapseData } from './rows/collapsing.ts';
+import { getModelRows } from './rows/modelTree.ts';
+import type { RowList } from './rows/rowList.ts';
 import { getCollapsingList } from './navigationPane.ts';
-import type { RowReader } from './rowTexts.ts';
-import { searchData, type Findings } from './search.ts';
+import type { RowReader } from './rows/rowTexts.ts';
+import { searchData, type Findings } from './find/search.ts';
 
 /** The options of the general page that change what the rows show. */
 interface BrowserOptions {

@@ -50,6 +50,8 @@ export const Modal = ({ title, width = 440, onCancel, onSubmit, children, footer
         event.stopPropagation();
         onCancel();
       }}
+      // A second Escape in a row closes the element whatever anybody says: the state has to follow.
+      onClose={() => onCancel()}
     >
       <form className="modal-form" onSubmit={submit}>
         <header className="modal-header">

@@ -3,16 +3,21 @@ import { filterConfig } from '../../config/descriptors/filterConfig.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
+import { omit } from '../../model/objects.ts';
 import type { PropertyErrors } from '../../model/systemData.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getIndex } from '../../modelling/entities/indexes.ts';
 import { getChangeAction } from '../editing/changeActions.ts';
 import { addItemRow, moveItemRow, removeItemRow } from '../editing/items/changeItemProperty.ts';
+import { changeItem, getItem } from '../editing/items/itemAccess.ts';
+import { mergeErrors } from '../editing/items/itemErrors.ts';
 import { addRelationship } from '../editing/relationships/addRelationship.ts';
 import { removeRelationship } from '../editing/relationships/removeRelationship.ts';
+import type { SelectedItem } from '../editing/selection/selection.ts';
+import { modelReplaced } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { getPropertyPath, isRelationshipList, type Owner, type Values } from './owner.ts';
+import { getPropertyPath, isRelationshipList, ownerOf, type Owner } from './owner.ts';
 import { checkValue, type PropertyQuestion } from './problems.ts';
 
 export interface PropertyEdit {
@@ -29,19 +34,21 @@ export const changeProperty = ({ owner, descriptor, value, diagramId }: Property
     const { changeAction, fieldKeyword = '' } = descriptor;
     if (!changeAction) return;
 
+    const { selected } = owner;
     const propertyPath = getPropertyPath(owner, descriptor);
     const question = { target: getTarget(getState()), model: getState().mainModel, owner, descriptor, value };
     dispatch(
       getChangeAction(changeAction)({
-        selected: owner.selected,
+        selected,
         fieldKeyword,
         value,
         propertyPath,
         diagramId,
         // Notes are kept by the item. What is wrong in its rows is found when they are shown.
-        ...(propertyPath.length === 0 && { error: findErrors(question) }),
+        ...(propertyPath.length === 0 && selected.category !== 'field' && { error: readMarks(question) }),
       }),
     );
+    dispatch(judgeField(selected));
   };
 
 /** Makes one name follow the other from now on: the one that the descriptor edits, or none. */
@@ -94,30 +101,31 @@ export const moveRow = ({
   };
 
 /**
- * What an edit leaves wrong. A field is judged as a whole, since one of its properties decides what the others may be:
- * a default, for example, keeps within the minimum.
+ * Notes what an edit leaves wrong in a field. It is judged as a whole, since one of its properties decides what the others
+ * may be: a default, for example, keeps within the minimum.
  */
-const findErrors = (question: PropertyQuestion): PropertyErrors => {
-  const { target, model, owner, descriptor, value } = question;
-  const { category, path } = owner.selected;
-  if (category !== 'field') return readMarks(question);
+export const judgeField = (selected: SelectedItem): Thunk =>
+  function judgeFieldAction(dispatch, getState) {
+    const { mainModel: model } = getState();
+    const field = selected.category === 'field' ? getItem(model, selected) : undefined;
+    if (!field) return;
 
-  const { fieldKeyword = '' } = descriptor;
-  const values: Values = { ...owner.values, [fieldKeyword]: value };
-  const descriptors = filterConfig({
-    descriptors: getConfigStructureByItemAndCategory({ target, item: values, category }),
-    item: values,
-    context: getDependencyContext({ target, model, path }),
-  });
-  // Names are judged among those of the siblings, by whoever changes them.
-  const judged = descriptors.filter((each) => each.fieldKeyword !== 'name' && each.fieldKeyword !== 'code');
-  return Object.assign(
-    {},
-    ...judged.map((each) =>
-      readMarks({ ...question, descriptor: each, owner: { ...owner, values }, value: values[each.fieldKeyword ?? ''] }),
-    ),
-  ) as PropertyErrors;
-};
+    const target = getTarget(getState());
+    const owner = ownerOf(selected, field);
+    const descriptors = filterConfig({
+      descriptors: getConfigStructureByItemAndCategory({ target, item: field, category: 'field' }),
+      item: field,
+      context: getDependencyContext({ target, model, path: selected.path }),
+    });
+    const marks = descriptors.map((descriptor) =>
+      readMarks({ target, model, owner, descriptor, value: field[descriptor.fieldKeyword ?? ''] }),
+    );
+    const oldNotes = Object.keys(field.error ?? {}).map((keyword) => ({ [keyword]: false }));
+    // Names are judged among those of the siblings, by whoever changes them.
+    const found = omit<PropertyErrors>(Object.assign({}, ...oldNotes, ...marks), ['name', 'code']);
+    const judged = changeItem(model, selected, (item) => mergeErrors(item, 'field', found));
+    if (judged !== model) dispatch(modelReplaced({ model: judged }));
+  };
 
 const readMarks = (question: PropertyQuestion): PropertyErrors => {
   const { fieldKeyword = '' } = question.descriptor;

@@ -27,21 +27,30 @@ export interface PropertyProblem {
 
 /** What is wrong with a value, in words. The value may be one that is still being typed. */
 export const getProblem = (question: PropertyQuestion): PropertyProblem | undefined => {
-  const { target, owner, descriptor } = question;
-  const { fieldKeyword: keyword = '' } = descriptor;
+  const { fieldKeyword: keyword = '' } = question.descriptor;
   const marks = checkValue(question);
   const entries = [marks['enums'], marks['exampleItems']].find((list) => Array.isArray(list))?.map(Boolean);
   const ownMark = marks[keyword];
   const mark = isMark(ownMark) && ownMark ? ownMark : (getStoredMark(question) ?? entries?.some(Boolean));
   if (!mark) return undefined;
 
+  return { message: describeMark(question, mark, entries !== undefined), ...(entries && { entries }) };
+};
+
+const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean): string => {
+  const { target, owner, descriptor } = question;
   const itemName = getKindName(target, owner.selected.category);
-  const message =
-    mark === duplicateMark
-      ? getText(target, 'PROPERTIES_PANE___DUPLICATE_NAME_ERROR', { entity: itemName.toLowerCase() })
-      : (getErrorMessage({ target, keyword: getMessageKeyword(question), mark: mark as Mark, itemName }) ??
-        getText(target, entries ? 'ERROR___WRONG_ENUMERATION_FORMAT' : 'TOOLTIPS___ERD_VALIDATION_NOT_SATISFIED'));
-  return { message, ...(entries && { entries }) };
+  if (mark === duplicateMark) {
+    return getText(target, 'PROPERTIES_PANE___DUPLICATE_NAME_ERROR', { entity: itemName.toLowerCase() });
+  }
+  // The name of such a row is right; what it names isn't complete.
+  const keys = owner.values[descriptor.validation?.indexKey ?? ''];
+  if (Array.isArray(keys) && keys.length === 0) return getText(target, 'PROPERTIES_PANE___NO_KEY_ERROR');
+
+  return (
+    getErrorMessage({ target, keyword: getMessageKeyword(question), mark: mark as Mark, itemName }) ??
+    getText(target, isList ? 'ERROR___WRONG_ENUMERATION_FORMAT' : 'TOOLTIPS___ERD_VALIDATION_NOT_SATISFIED')
+  );
 };
 
 export const checkValue = ({ target, model, owner, descriptor, value }: PropertyQuestion): Marks => {

@@ -55,7 +55,6 @@ export const useDraft = ({ stored, onCommit, onType, isMultiline = false }: Draf
       return;
     }
     event.preventDefault();
-    event.stopPropagation();
   };
 
   return {

@@ -1,3 +1,5 @@
+import { browserCommands } from '../browser/browserCommands.ts';
+import { ObjectBrowser } from '../browser/ObjectBrowser.tsx';
 import { registerDialog } from '../dialogs/dialogViews.tsx';
 import { fileDialog } from '../dialogs/files/chooseFiles.ts';
 import { FileDialog } from '../dialogs/files/FileDialog.tsx';
@@ -7,6 +9,7 @@ import { newModelDialog } from '../dialogs/newModel/newModelDialog.ts';
 import { NewModelDialog } from '../dialogs/newModel/NewModelDialog.tsx';
 import { textPrompt } from '../dialogs/textPrompt.ts';
 import { TextPrompt } from '../dialogs/TextPrompt.tsx';
+import { lifecycleCommands } from '../lifecycle/lifecycleCommands.ts';
 import { fieldPicker } from '../properties/editors/fieldPicker.ts';
 import { FieldPicker } from '../properties/editors/FieldPicker.tsx';
 import { textEditor } from '../properties/editors/textEditor.ts';
@@ -22,7 +25,9 @@ import { registerPlace } from './places.tsx';
  * views of its dialogs. The only file of the shell that knows the features; a new one adds its lines here.
  */
 registerCommands(shellCommands);
+registerCommands(lifecycleCommands);
 registerCommands(editingCommands);
+registerCommands(browserCommands);
 
 registerDialog(messageBox, MessageBox);
 registerDialog(textPrompt, TextPrompt);
@@ -31,4 +36,5 @@ registerDialog(newModelDialog, NewModelDialog);
 registerDialog(textEditor, TextEditor);
 registerDialog(fieldPicker, FieldPicker);
 
+registerPlace('objectBrowser', ObjectBrowser);
 registerPlace('propertiesPane', PropertiesPane);

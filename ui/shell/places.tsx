@@ -25,6 +25,7 @@ export const findPlace = (place: Place): ComponentType | undefined => places.get
 
 /** Pages stand in the order in which they are registered. */
 export const registerPage = (page: Page): void => void pages.push(page);
+export const findPage = (name: string): Page | undefined => pages.find((page) => page.name === name);
 
 export const getPages = (state: WindowState, type: TabType | 'model'): readonly Page[] =>
   pages.filter(({ of, isVisible }) => of.includes(type) && (isVisible?.(state) ?? true));

@@ -5,6 +5,9 @@ import { sight } from '../editing/diagramViews/sight.ts';
 import { clipboard } from '../editing/items/clipboard.ts';
 import { selection } from '../editing/selection/selection.ts';
 import { centralPane } from '../editing/tabs/centralPane.ts';
+import { openFile } from '../lifecycle/openFile.ts';
+import { recentFiles } from '../lifecycle/recent/recentFiles.ts';
+import { savingOptions } from '../lifecycle/saving/savingOptions.ts';
 import { propertiesPane } from '../properties/propertiesPane.ts';
 import { activity } from '../shell/activity.ts';
 import { appearance } from '../shell/appearance.ts';
@@ -31,6 +34,9 @@ const slices = {
   centralPane,
   dialogs,
   lastFolders,
+  openFile,
+  recentFiles,
+  savingOptions,
   propertiesPane,
   activity,
   appearance,

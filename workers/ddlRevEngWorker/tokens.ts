@@ -117,6 +117,30 @@ export const moveStatement = (statement: Statement, first: number): void => {
   statement.first = first;
 };
 
+/** The text of a node as it stands in the script, with its blanks and comments. */
+export const getOriginalText = (node: ParserRuleContext | null | undefined): string => {
+  const { start, stop } = node ?? {};
+  // A clause that isn't written begins behind its end.
+  return start && stop && start.tokenIndex <= stop.tokenIndex ? scriptOf(start).slice(start.start, stop.stop + 1) : '';
+};
+
+/** The texts of a node's tokens. Read from the script: a walk down the tree fails on lists of thousands of items. */
+export const getTokenTexts = (node: ParserRuleContext | null | undefined): readonly string[] => {
+  const { start, stop } = node ?? {};
+  return start instanceof ScriptToken && stop ? start.textsUpTo(stop) : [];
+};
+
+/** The node's tokens with nothing between them: a name, or one word. */
+export const getNodeText = (node: ParserRuleContext | null | undefined): string => getTokenTexts(node).join('');
+
+/** As before, but for values of several words: a blank stands where two tokens would run together into another one. */
+export const getValueText = (node: ParserRuleContext | null | undefined): string =>
+  getTokenTexts(node).reduce((text, next) => (runTogether.test(text.slice(-1) + next.charAt(0)) ? `${text} ${next}` : text + next), '');
+
+const runTogether = /^(?:[\w$\u0080-\uffff]{2}|[-+*/<>=~!@#%^&|`?]{2})$/;
+
+const scriptOf = (token: Token): string => (token instanceof ScriptToken ? token.script : '');
+
 class ScriptToken implements Token {
   readonly #tokens: ScriptTokens;
   readonly #statement: Statement;
@@ -131,6 +155,18 @@ class ScriptToken implements Token {
     this.#statement = statement;
     this.#place = place;
     this.type = tokens.typeAt(statement.first + place);
+  }
+
+  get script(): string {
+    return this.#tokens.script;
+  }
+
+  textsUpTo({ tokenIndex: last }: Token): readonly string[] {
+    const texts: string[] = [];
+    for (let index = this.tokenIndex; index <= last; index += 1) {
+      texts.push(this.script.slice(this.#tokens.startAt(index), this.#tokens.stopAt(index) + 1));
+    }
+    return texts;
   }
 
   get tokenIndex(): number {

@@ -138,6 +138,7 @@ export const propertiesTexts = {
   PROPERTIES_PANE___NUMERIC_PROPS_TITLE: 'Numeric properties',
   PROPERTIES_PANE___OBJECT_PROPS_TITLE: 'Object properties',
   PROPERTIES_PANE___NO_FIELDS: 'There are no fields to choose from. Add one to the object first.',
+  PROPERTIES_PANE___NO_KEY_ERROR: 'An index needs a key. Add a field to it.',
   PROPERTIES_PANE___NO_PROPERTIES: 'Nothing can be set here.',
   PROPERTIES_PANE___OPEN_LINK: 'Open link',
   PROPERTIES_PANE___OPEN_NEXT_TAB: 'Open next tab',

@@ -49,6 +49,7 @@ export interface Layers {
 const restTime = 100;
 const slowFrame = 20;
 const thingsAtFirst = 5000;
+const levels = [0.1, 0.25, 0.3, 0.45, 0.6, 1];
 
 export const createLayers = (host: HTMLElement, onView: (view: View) => void): Layers => {
   const whole = addCanvas(host, 'whole', { alpha: false });
@@ -188,6 +189,19 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     }, { timeout: 2000 });
   };
 
+  /** The first picture at each level of detail takes longest. So each is made once, small, where nobody sees it. */
+  const warmUp = (): void => {
+    const pen = document.createElement('canvas').getContext('2d');
+    if (!stock || !pen) return;
+    const { scene } = stock;
+    const items = [...scene.lines.slice(0, 50), ...scene.boxes.slice(0, 50)];
+    for (const zoom of levels) {
+      const picture = { ...getPicture(whole, stock, { x: 0, y: 0, zoom }), pen };
+      paintGround(picture);
+      paintItems(picture, items, stock.settings);
+    }
+  };
+
   const resize = (): void => {
     const { clientWidth: width, clientHeight: height } = host;
     if (width === size.width && height === size.height && pixelRatio === devicePixelRatio) return;
@@ -212,6 +226,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
   return {
     setStock: (next) => {
       if (stock?.scene !== next.scene) paintWholeWhenIdle();
+      if (!stock) requestIdleCallback(warmUp);
       stock = next;
       isEdited = true;
       request();

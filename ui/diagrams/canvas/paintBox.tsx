@@ -38,18 +38,25 @@ export const paintBox = (picture: Picture, box: SceneBox, look: BoxLook): void =
   else if (box.description) paintDescription(picture, box, box.description);
 };
 
-const paintFrame = ({ pen, theme, highlights }: Picture, { id, x, y, width, height }: SceneBox, { shades }: BoxLook): void => {
+const paintFrame = ({ pen, theme, view, highlights }: Picture, box: SceneBox, { shades }: BoxLook): void => {
+  const { id, x, y, width, height } = box;
   const isSelected = highlights.items.has(id);
-  pen.fillStyle = theme.shadow;
-  fillRounded(pen, [x, y + 1, width, height + 0.5], radius);
+  const fill = view.zoom < smallestRoundZoom ? fillPlain : fillRounded;
+  if (view.zoom >= smallestRoundZoom) {
+    pen.fillStyle = theme.shadow;
+    fill(pen, [x, y + 1, width, height + 0.5], radius);
+  }
   pen.fillStyle = isSelected ? theme.accent : shades.border;
-  if (isSelected) fillRounded(pen, [x - 1, y - 1, width + 2, height + 2], radius + 1);
-  else fillRounded(pen, [x, y, width, height], radius);
+  if (isSelected) fill(pen, [x - 1, y - 1, width + 2, height + 2], radius + 1);
+  else fill(pen, [x, y, width, height], radius);
   pen.fillStyle = theme.box;
-  fillRounded(pen, [x + 1, y + 1, width - 2, height - 2], radius - 1);
+  fill(pen, [x + 1, y + 1, width - 2, height - 2], radius - 1);
 };
 
 type Area = readonly [x: number, y: number, width: number, height: number];
+
+/** Smaller corners look square anyway, and a rectangle is much cheaper than a path. */
+const smallestRoundZoom = 0.6;
 
 const fillRounded = (pen: Pen, area: Area, corner: number | number[]): void => {
   pen.beginPath();
@@ -57,12 +64,15 @@ const fillRounded = (pen: Pen, area: Area, corner: number | number[]): void => {
   pen.fill();
 };
 
+const fillPlain = (pen: Pen, area: Area): void => pen.fillRect(...area);
+
 const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive }: BoxLook): void => {
-  const { pen, theme, ruler } = picture;
+  const { pen, theme, view, ruler } = picture;
   const { x, y, width, category, title } = box;
   const corner = radius - 1;
   pen.fillStyle = shades.strip;
-  fillRounded(pen, [x + 1, y + 1, width - 2, headerHeight], [corner, corner, 0, 0]);
+  if (view.zoom < smallestRoundZoom) pen.fillRect(x + 1, y + 1, width - 2, headerHeight);
+  else fillRounded(pen, [x + 1, y + 1, width - 2, headerHeight], [corner, corner, 0, 0]);
   pen.fillStyle = shades.header;
   pen.fillRect(x + 1, y + 4, width - 2, headerHeight - 3);
 
@@ -179,12 +189,13 @@ interface RowText {
   readonly typeStart: number;
 }
 
-const rowTexts = new WeakMap<SceneBox, (RowText | undefined)[]>();
+const rowTexts = new WeakMap<SceneBox, { readonly ruler: TextRuler; readonly texts: (RowText | undefined)[] }>();
 
 /** Names are cut to their room once, not in each picture. */
 const getRowTexts = (box: SceneBox, ruler: TextRuler): ((index: number) => RowText) => {
-  const texts = rowTexts.get(box) ?? [];
-  rowTexts.set(box, texts);
+  const known = rowTexts.get(box);
+  const texts = known?.ruler === ruler ? known.texts : [];
+  if (texts !== known?.texts) rowTexts.set(box, { ruler, texts });
 
   return (index) => (texts[index] ??= fitRowText(box, index, ruler));
 };

@@ -1,7 +1,7 @@
 import { getKeyColumn, getRowTop, headerHeight, rowHeight, rowIndent, rowsTop } from '../scene/boxGeometry.ts';
 import type { SceneBox } from '../scene/sceneItems.ts';
-import type { Picture } from './pen.tsx';
-import { switchToScreenPixels } from './pen.tsx';
+import type { TextRuler } from '../scene/textRuler.ts';
+import { switchToScreenPixels, type Picture } from './pen.tsx';
 import type { Shades } from './theme.tsx';
 
 /**
@@ -85,16 +85,16 @@ const paintNames = ({ pen, theme, pixelRatio, ruler }: Picture, places: readonly
   }
 };
 
-const farNames = new WeakMap<SceneBox, { readonly room: number; readonly text: string }>();
+const farNames = new WeakMap<SceneBox, { readonly ruler: TextRuler; readonly room: number; readonly text: string }>();
 
 /** Empty when not even four letters fit. */
-const getFarName = (box: SceneBox, ruler: Picture['ruler'], room: number): string => {
+const getFarName = (box: SceneBox, ruler: TextRuler, room: number): string => {
   const known = farNames.get(box);
-  if (known?.room === room) return known.text;
+  if (known?.room === room && known.ruler === ruler) return known.text;
 
   const cut = ruler.cut(box.title, 'title', room);
   const text = cut === box.title || cut.length > 4 ? cut : '';
-  farNames.set(box, { room, text });
+  farNames.set(box, { ruler, room, text });
 
   return text;
 };

@@ -72,7 +72,7 @@ const getShift = (start: number, length: number, room: number): number => {
   return Math.max(0, start + length + margin - room);
 };
 
-const edgeWidth = 30;
+const edgeWidth = 16;
 
 /** How far to move the view, in a frame, while something is held near the edge of the pane. */
 export const getPanAtEdge = ({ x, y }: Point, { width, height }: Size): Point => ({
@@ -82,5 +82,5 @@ export const getPanAtEdge = ({ x, y }: Point, { width, height }: Size): Point =>
 
 const getSpeed = (place: number, room: number): number => {
   const beyond = Math.min(0, place - edgeWidth) + Math.max(0, place + edgeWidth - room);
-  return Math.round(clamp(beyond / 2, -edgeWidth, edgeWidth));
+  return Math.round(clamp(beyond, -edgeWidth, edgeWidth));
 };

@@ -8,14 +8,16 @@ interface WrapRequest {
   readonly ruler: TextRuler;
 }
 
-let known = new Map<string, readonly string[]>();
+const known = new WeakMap<TextRuler, Map<string, readonly string[]>>();
+const mostKept = 2000;
 
 /** The lines of a text in a column. Kept, since a diagram is painted many times a second. */
 export const wrapText = ({ text, style, room, ruler }: WrapRequest): readonly string[] => {
   const key = `${style} ${room} ${text}`;
-  const lines = known.get(key) ?? readMarkdown(text).flatMap((line) => wrapLine(line, style, { room, ruler }));
-  if (known.size > 2000) known = new Map();
-  known.set(key, lines);
+  const kept = known.get(ruler) ?? new Map<string, readonly string[]>();
+  const lines = kept.get(key) ?? readMarkdown(text).flatMap((line) => wrapLine(line, style, { room, ruler }));
+  if (kept.size > mostKept) kept.clear();
+  known.set(ruler, kept.set(key, lines));
 
   return lines;
 };

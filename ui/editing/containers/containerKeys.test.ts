@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { ContainerLevelKey } from '../../../config/descriptors/levelConfig.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getChangeAction } from '../changeActions.ts';
 import { createShopStore } from '../exampleShop.ts';
 import { targetsChanged } from '../../store/targets.ts';
+import { setPropertyForAllBucketCollectionsFieldsByNamePath } from './markFieldsByName.ts';
 
 const key: ContainerLevelKey = {
   labelName: 'Key',
@@ -40,4 +42,15 @@ test('a key of a container is a field of each of its entities', () => {
   change('renameContainerKey', 'partitionName', '');
   expect(keyFields()).toEqual([[], []]);
   expect(getState().mainModel.buckets?.[0]).toMatchObject({ partitionName: '', partitionType: 'numeric' });
+});
+
+test('a container marks the field of a name in each of its entities', () => {
+  const { dispatch, getState } = createShopStore();
+  const mark = { bucketId: 'sales', fieldKeyword: 'ttl', value: true, emptyValue: false };
+  dispatch(setPropertyForAllBucketCollectionsFieldsByNamePath({ ...mark, namePath: ['address', 'city'] }));
+  dispatch(setPropertyForAllBucketCollectionsFieldsByNamePath({ ...mark, namePath: ['buyer'], previousNamePath: ['address', 'city'] }));
+
+  const { mainModel } = getState();
+  expect(getItemByPath(mainModel, ['customers', 'address', 'city'])?.['ttl']).toBe(false);
+  expect(getItemByPath(mainModel, ['orders', 'buyer'])?.['ttl']).toBe(true);
 });

@@ -3,10 +3,10 @@ import { getNewGuid, type Id, type IdPath } from '../../../model/ids.ts';
 import type { Values } from '../../../modelling/items/defaults.ts';
 import { changeItemAt } from '../../store/changeItemAt.ts';
 import type { Thunk } from '../../store/store.ts';
-import { setSelectedObject } from '../selection/selectObjects.ts';
 import { createField, type NewFieldKind } from './createField.ts';
 import { editFields } from './editFields.ts';
 import { findPlace, insertFields, type Placing } from './fieldTree.ts';
+import { selectFields } from './selectFields.ts';
 
 // Below the named item, in its place, or as its last sibling: most kinds of fields come in these three ways.
 
@@ -84,7 +84,7 @@ const addNew = (placing: Placing, { path, id: givenId }: NewItem, request: NewFi
           : added;
       }),
     );
-    dispatch(setSelectedObject({ category: 'field', path: [...parentPath, id], focusNameField: true }));
+    dispatch(selectFields([[...parentPath, id]], { focusNameField: true }));
 
     return id;
   };

@@ -11,7 +11,6 @@ import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
 import { getReferenceProperties } from '../../../modelling/references/referenceValues.ts';
 import type { Thunk } from '../../store/store.ts';
-import { setSelectedObject } from '../selection/selectObjects.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { findPlace, getParent, insertFields, type Placing } from './fieldTree.ts';
 import {
@@ -20,6 +19,7 @@ import {
   replaceReferenceByAttributes,
 } from './referenceUse.ts';
 import { replaceField } from './replaceField.ts';
+import { selectFields } from './selectFields.ts';
 
 interface DefinitionUse {
   readonly path: IdPath;
@@ -44,7 +44,7 @@ const addNew = (placing: Placing, { path, ...use }: DefinitionUse): Thunk<Id> =>
         return addReferencePathToDefinition(insertFields(editing.model, place, [reference]), referencePath);
       }),
     );
-    dispatch(selectReference(referencePath, use.refIdPath));
+    dispatch(selectFields([referencePath], { focusNameField: true }));
 
     return id;
   };
@@ -65,7 +65,7 @@ export const replaceByDefinition = ({ path, ...use }: DefinitionUse): Thunk =>
         return addReferencePathToDefinition(replaced, ownPath);
       }),
     );
-    dispatch(selectReference(ownPath, use.refIdPath));
+    dispatch(selectFields([ownPath]));
   };
 
 /** The reverse: the field gets a copy of the definition's content, and is on its own from then on. */
@@ -75,7 +75,7 @@ export const replaceByAttributes = ({ path }: { readonly path: IdPath }): Thunk 
     dispatch(
       editFields([ownPath.slice(0, -1)], ({ target, model }) => replaceReferenceByAttributes(target, model, ownPath)),
     );
-    dispatch(setSelectedObject({ category: 'field', path: ownPath }));
+    dispatch(selectFields([ownPath]));
   };
 
 const createReference = (
@@ -111,6 +111,3 @@ const getNames = (model: Model, refIdPath: IdPath): readonly string[] => {
     return definition?.code || definition?.name || String(definition?.['choice'] ?? '');
   });
 };
-
-const selectReference = (path: IdPath, refIdPath: IdPath): Thunk =>
-  setSelectedObject({ category: 'referenceRoot', path: [...path, refIdPath.at(-1) ?? ''], focusNameField: true });

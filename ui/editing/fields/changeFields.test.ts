@@ -15,7 +15,7 @@ import { changeTypeOfField } from './fieldType.ts';
 import { changeForeignCollectionOfField, changeForeignOfField, removeForeignOfField } from './foreignKeys.ts';
 import { cutPasteDroppedFields, moveDownField, moveFieldToParentAndReplacePaths, moveUpField } from './moveFields.ts';
 import { arrangeParts } from './multipleParts.ts';
-import { copyPasteDroppedFields } from './pasteFields.ts';
+import { copyPasteDroppedFields, pasteSubField } from './pasteFields.ts';
 import { removeField } from './removeFields.ts';
 
 const customerId: IdPath = ['customers', 'customerId'];
@@ -87,6 +87,7 @@ describe('a field that moves', () => {
     const drop = (paths: readonly IdPath[], targetPath: IdPath, targetIndex: number) =>
       run([cutPasteDroppedFields({ paths, targetPath, targetIndex })]);
     expect(drop([buyer, customerId], address, 1).idsAt(address)).toEqual(['street', 'buyer', 'customerId', 'city']);
+    expect(drop([address, street], ['orders'], 0).idsAt(['orders'])).toEqual(['address', 'orderId', 'buyer']);
     expect(drop([customerId], ['customers'], 2).idsAt(['customers'])).toEqual(['address', 'customerId']);
     expect(drop([address], street, 0).model).toBe(shopModel);
   });
@@ -115,6 +116,31 @@ test('a copy has ids and a relationship of its own, and is no key', () => {
   expect(at(keyPath)).not.toHaveProperty('primaryKey');
   expect(model.relationships).toHaveLength(2);
   expect(model.relationships?.[1]).toMatchObject({ name: 'places_1', parentField: [keyPath], childField: [buyerPath] });
+});
+
+test('a copy from another model brings what its definitions say, however they contain each other', () => {
+  const refer = (id: string, ref: string): Field => ({
+    id,
+    type: 'reference',
+    name: id,
+    refType: 'model',
+    ref,
+    refIdPath: ['other', 'block', ref],
+  });
+  const person: Definition = {
+    id: 'person',
+    type: 'document',
+    name: 'person',
+    properties: [refer('parent', 'person')],
+  };
+  const source: Model = { ...shopModel, id: 'other', definitions: { id: 'block', properties: [person] } };
+  const value = refer('author', 'person');
+  const { at } = run([pasteSubField({ value, originalPath: ['books', 'author'], path: ['orders'], source })]);
+  expect(at(['orders']).properties?.at(-1)).toMatchObject({
+    type: 'document',
+    name: 'author',
+    properties: [{ type: 'document', name: 'parent' }],
+  });
 });
 
 describe('another type', () => {
@@ -180,40 +206,41 @@ describe('a definition', () => {
   });
 });
 
-test('an edit inside of another model’s definition stays in the entity that shows it', () => {
-  const definition: Definition = {
-    id: 'person',
-    type: 'document',
-    properties: [
-      { id: 'first', type: 'string', name: 'first' },
-      { id: 'last', type: 'string', name: 'last' },
-    ],
+describe('an edit inside of a definition that is kept elsewhere', () => {
+  const field = (id: string): Field => ({ id, type: 'string', name: id });
+  const definition: Definition = { id: 'person', type: 'document', properties: [field('first'), field('last')] };
+  const block = { id: 'block', properties: [definition] };
+  const reference = { type: 'reference', ref: 'person', refIdPath: ['model', 'block', 'person'] } as const;
+  const model: Model = { id: 'model', appTarget: 'JSON', modelName: '' };
+  const ofPolyglotModel: Model = {
+    ...model,
+    collections: [{ ...reference, id: 'customer', refType: 'vodaravo', collectionName: 'customer' }],
+    vodaravoDefinitions: block,
   };
-  const model: Model = {
-    id: 'model',
-    appTarget: 'JSON',
-    modelName: '',
-    collections: [
-      {
-        id: 'customer',
-        type: 'reference',
-        refType: 'vodaravo',
-        ref: 'person',
-        refIdPath: ['model', 'polyglot', 'person'],
-        collectionName: 'customer',
-      },
-    ],
-    vodaravoDefinitions: { id: 'polyglot', properties: [definition] },
+  const author: Field = { ...reference, id: 'author', refType: 'external' };
+  const ofFile: Model = {
+    ...model,
+    collections: [{ id: 'book', collectionName: 'book', properties: [author] }],
+    externalDefinitions: block,
   };
-  const root: IdPath = ['customer', 'person'];
-  const edited = run(
-    [
-      removeField({ path: [...root, 'first'] }),
-      changeFieldBusinessName({ path: [...root, 'last'], value: 'family' }),
-      addField({ path: root }),
-    ],
-    model,
-  );
-  expect(edited.idsAt(root)?.map((id) => edited.at([...root, id]).name)).toEqual(['family', 'New Field']);
-  expect(edited.model.vodaravoDefinitions).toEqual(model.vodaravoDefinitions);
+
+  test.each<[string, Model, IdPath]>([
+    ['in another model', ofPolyglotModel, ['customer', 'person']],
+    ['in a file', ofFile, ['book', 'author', 'person']],
+  ])('%s stays with the reference', (_where, before, root) => {
+    const {
+      model: after,
+      at,
+      idsAt,
+    } = run(
+      [
+        removeField({ path: [...root, 'first'] }),
+        changeFieldBusinessName({ path: [...root, 'last'], value: 'family' }),
+        addField({ path: root }),
+      ],
+      before,
+    );
+    expect(idsAt(root)?.map((id) => at([...root, id]).name)).toEqual(['family', 'New Field']);
+    expect(after.vodaravoDefinitions ?? after.externalDefinitions).toEqual(block);
+  });
 });

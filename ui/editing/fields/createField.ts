@@ -58,10 +58,10 @@ export const createField = (creation: FieldCreation, request: NewFieldKind): Fie
   const parent = getParent(model, parentPath) ?? { id: '' };
   const field = makeField({ ...creation, id, parent }, request);
   const complete = 'isEmpty' in request && request.isEmpty ? field : addFirstChildren(creation, field);
-  if (checkFeature(target, 'disableNamingConvention.fieldLevel') || !canEntityBeCoupled(complete, 'field'))
-    return complete;
+  const hasConvention =
+    !checkFeature(target, 'disableNamingConvention.fieldLevel') && canEntityBeCoupled(complete, 'field');
 
-  return applyNamingOptions(complete, 'name', options.namingConvention);
+  return hasConvention ? applyNamingOptions(complete, 'name', options.namingConvention) : complete;
 };
 
 type Making = Omit<FieldCreation, 'id'> & { readonly id: Id; readonly parent: TreeItem };

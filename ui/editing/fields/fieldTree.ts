@@ -1,6 +1,7 @@
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
+import { changeById } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
@@ -42,14 +43,11 @@ export const findChild = (model: Model, path: IdPath): Field | undefined =>
   indexById(getChildren(model, path.slice(0, -1))).get(path.at(-1) ?? '');
 
 /** Changes the field at a path; whoever names a definition below a reference means the reference. */
-export const changeField = (model: Model, path: IdPath, change: (field: Field) => Field): Model =>
-  changeChildren(model, getReferenceRootPath(model, path).slice(0, -1), (children) => {
-    const id = getReferenceRootPath(model, path).at(-1);
-    const index = children.findIndex((child) => child.id === id);
-    const field = children[index];
-    const changed = field && change(field);
-    return changed === field || !changed ? children : children.with(index, changed);
-  });
+export const changeField = (model: Model, path: IdPath, change: (field: Field) => Field): Model => {
+  const ownPath = getReferenceRootPath(model, path);
+
+  return changeChildren(model, ownPath.slice(0, -1), (children) => changeById(children, ownPath.at(-1) ?? '', change));
+};
 
 /**
  * Changes the children of the item at a path, wherever they are kept: in the item, in the definition that a reference

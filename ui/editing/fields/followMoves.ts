@@ -7,8 +7,8 @@ import { replaceFieldPaths, type PathChange } from '../../../modelling/paths/rew
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 
 /**
- * Lets everything that led to moved fields lead to where they are now. Of the entities only those can name them that the
- * fields are in or were in, and those that relationships join with these: a move doesn't cost the whole model.
+ * Lets everything that led to moved fields lead to where they are now. Of the entities, only those can name them that
+ * the fields are in or were in, and those that relationships join with these: a move doesn't cost the whole model.
  */
 export const followMoves = (target: TargetConfigs, model: Model, moves: readonly PathChange[]): Model => {
   const { collections = [], relationships } = model;

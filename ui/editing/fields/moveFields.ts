@@ -10,13 +10,14 @@ import { beginsWith } from '../../../modelling/itemPaths.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
-import { isSamePath, setSelectedObject, setSelectedObjects } from '../selection/selectObjects.ts';
+import { isSamePath } from '../selection/selectObjects.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { withUniqueNames } from './fieldNames.ts';
 import { changeChildren, findChild, getChildren, getParent, insertFields, type FieldPlace } from './fieldTree.ts';
 import { followMoves } from './followMoves.ts';
 import { forgetInKeys, forgetInRelationships } from './forgetFields.ts';
 import { leaveInternalDefinitions } from './referenceUse.ts';
+import { selectFields } from './selectFields.ts';
 
 export const moveUpField = ({ path }: { readonly path: IdPath }): Thunk => moveAmongSiblings(path, -1);
 export const moveDownField = ({ path }: { readonly path: IdPath }): Thunk => moveAmongSiblings(path, 1);
@@ -35,7 +36,7 @@ const moveAmongSiblings = (path: IdPath, distance: -1 | 1): Thunk =>
     );
   };
 
-/** Moves a field below another item. Relationships and whatever else leads to it go on doing so. */
+/** Moves a field below another item, though not below itself. Relationships, and all else that leads to it, follow. */
 export const moveFieldToParentAndReplacePaths = ({
   path,
   parentPath,
@@ -48,12 +49,14 @@ export const moveFieldToParentAndReplacePaths = ({
 }): Thunk =>
   function moveFieldToParentAndReplacePathsAction(dispatch, getState) {
     const ownPath = getReferenceRootPath(getState().mainModel, path);
+    if (beginsWith(parentPath, ownPath)) return;
+
     dispatch(
       editFields([ownPath.slice(0, -1), parentPath], (editing) =>
         moveField(editing, ownPath, { parentPath, index: position }),
       ),
     );
-    dispatch(setSelectedObject({ category: 'field', path: [...parentPath, ownPath.at(-1) ?? ''] }));
+    dispatch(selectFields([[...parentPath, ownPath.at(-1) ?? '']]));
   };
 
 export interface DroppedFields {
@@ -69,7 +72,7 @@ export interface DroppedFields {
 export const cutPasteDroppedFields = ({ targetPath, targetIndex, paths }: DroppedFields): Thunk =>
   function cutPasteDroppedFieldsAction(dispatch, getState) {
     const { mainModel } = getState();
-    const ownPaths = paths.map((path) => getReferenceRootPath(mainModel, path));
+    const ownPaths = getOutermost(paths.map((path) => getReferenceRootPath(mainModel, path)));
     if (ownPaths.some((path) => beginsWith(targetPath, path))) return;
 
     const dragged = new Set(ownPaths.map((path) => path.at(-1)));
@@ -85,12 +88,15 @@ export const cutPasteDroppedFields = ({ targetPath, targetIndex, paths }: Droppe
         }, editing.model),
       ),
     );
-    dispatch(
-      setSelectedObjects({
-        selectedObjects: ownPaths.map((path) => ({ category: 'field', path: [...targetPath, path.at(-1) ?? ''] })),
-      }),
-    );
+    dispatch(selectFields(ownPaths.map((path) => [...targetPath, path.at(-1) ?? ''])));
   };
+
+/** Fields that are dragged together with the one that they stand in go along with that. */
+export const getOutermost = (paths: readonly IdPath[]): readonly IdPath[] => {
+  const dragged = new Set(paths.map((path) => path.join()));
+
+  return paths.filter((path) => !path.some((_id, length) => dragged.has(path.slice(0, length).join())));
+};
 
 const moveField = (
   { target, model }: Pick<FieldEditing, 'target' | 'model'>,
@@ -99,7 +105,7 @@ const moveField = (
 ): Model => {
   const field = findChild(model, path);
   const { parentPath } = place;
-  if (!field || beginsWith(parentPath, path)) return model;
+  if (!field) return model;
 
   const taken = changeChildren(model, path.slice(0, -1), (children) => children.filter(({ id }) => id !== field.id));
   if (isSamePath(parentPath, path.slice(0, -1))) return insertFields(taken, place, [field]);

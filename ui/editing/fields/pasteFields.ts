@@ -14,17 +14,19 @@ import { rewriteIds } from '../../../modelling/paths/rewritePaths.ts';
 import { isExternalReference } from '../../../modelling/references/referenceKinds.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
-import { setSelectedObjects } from '../selection/selectObjects.ts';
+import { bringContent } from './bringContent.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { findChild, findPlace, insertFields, type FieldPlace, type Placing } from './fieldTree.ts';
-import { fitIntoParent, type DroppedFields } from './moveFields.ts';
+import { fitIntoParent, getOutermost, type DroppedFields } from './moveFields.ts';
 import {
   addReferencePathToDefinition,
   duplicateExternalDefinition,
   getReferencePaths,
   leaveInternalDefinitions,
 } from './referenceUse.ts';
+import { selectFields } from './selectFields.ts';
 
 export interface CopiedField {
   readonly value: Field;
@@ -38,7 +40,9 @@ export interface PastedFields {
   readonly path: IdPath;
   /** Before which of its children. Last without one. */
   readonly position?: number | undefined;
-  /** Those of the model that the fields come from, when it is another one. */
+  /** The model that the fields come from, when it is another one. */
+  readonly source?: Model | undefined;
+  /** Where their relationships are. In the model that they come from when left out. */
   readonly relationships?: readonly RelationshipRecord[] | undefined;
 }
 
@@ -46,10 +50,12 @@ export interface PastedFields {
 export const pasteSubField = ({ value, originalPath, ...place }: CopiedField & Omit<PastedFields, 'fields'>): Thunk =>
   pasteFields({ ...place, fields: [{ value, originalPath }] });
 
-export const pasteFields = ({ fields, path: parentPath, position, relationships }: PastedFields): Thunk =>
-  function pasteFieldsAction(dispatch) {
+export const pasteFields = ({ fields, path: parentPath, position, source, relationships }: PastedFields): Thunk =>
+  function pasteFieldsAction(dispatch, getState) {
+    const { mainModel: model } = getState();
+    const target = getTarget(getState());
     const pasted = fields.map(({ value, originalPath }, offset) => ({
-      copy: renewIds(value, { id: getNewGuid() }),
+      copy: renewIds(source ? bringContent({ target, source, model }, value) : value, { id: getNewGuid() }),
       originalPath,
       place: { parentPath, index: position === undefined ? undefined : position + offset },
     }));
@@ -61,15 +67,15 @@ export const pasteFields = ({ fields, path: parentPath, position, relationships 
     dispatch(
       editFields([parentPath], (editing) => {
         const placed = pasted.reduce(
-          (model, { copy, place }) => placeCopy({ ...editing, model }, copy.item, place),
+          (changed, { copy, place }) => placeCopy({ ...editing, model: changed }, copy.item, place),
           editing.model,
         );
         const owners = new Set(fields.map(({ originalPath: [ownerId = ''] }) => ownerId));
-        const originals = relationships ?? [...owners].flatMap((id) => relationshipsOf(editing.model, id));
+        const originals = relationships ?? [...owners].flatMap((id) => relationshipsOf(source ?? model, id));
         return copyRelationships(placed, [...new Set(originals)], copied);
       }),
     );
-    dispatch(setSelectedObjects({ selectedObjects: copied.map(({ path }) => ({ category: 'field', path })) }));
+    dispatch(selectFields(copied.map(({ path }) => path)));
   };
 
 interface ExistingFields {
@@ -92,8 +98,8 @@ const addExisting = (placing: Placing, { path, fields }: ExistingFields): Thunk 
 export const copyPasteDroppedFields = ({ targetPath, targetIndex, paths }: DroppedFields): Thunk =>
   function copyPasteDroppedFieldsAction(dispatch, getState) {
     const { mainModel } = getState();
-    const fields = paths.flatMap((path) => {
-      const originalPath = getReferenceRootPath(mainModel, path);
+    const originalPaths = getOutermost(paths.map((path) => getReferenceRootPath(mainModel, path)));
+    const fields = originalPaths.flatMap((originalPath) => {
       const value = findChild(mainModel, originalPath);
       return value ? [{ value, originalPath }] : [];
     });

@@ -6,11 +6,11 @@ import { isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldType
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
-import { setSelectedObject } from '../selection/selectObjects.ts';
 import { createField, type NewFieldKind } from './createField.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { findChild, findPlace, getChildren, insertFields } from './fieldTree.ts';
 import { withoutField } from './removeFields.ts';
+import { selectFields } from './selectFields.ts';
 
 /** Puts a fresh field of the same type and name in the place of one that its target doesn't let go. */
 export const resetField = ({ path }: { readonly path: IdPath }): Thunk =>
@@ -61,5 +61,5 @@ const replaceByAnother = (
       }),
     );
     const added = getChildren(getState().mainModel, parentPath)[place.index ?? 0];
-    if (added) dispatch(setSelectedObject({ category: 'field', path: [...parentPath, added.id] }));
+    if (added) dispatch(selectFields([[...parentPath, added.id]]));
   };

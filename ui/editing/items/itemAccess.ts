@@ -8,6 +8,7 @@ import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { changeItemAt } from '../../store/changeItemAt.ts';
 import { changeField } from '../fields/fieldTree.ts';
 import type { SelectedItem } from '../selection/selection.ts';
+import { changeShownItem } from './polyglotItems.ts';
 
 /** What every item has: properties, by keyword. */
 export type AnyItem = TreeItem & Readonly<Record<string, unknown>>;
@@ -30,9 +31,10 @@ export const getItem = (model: Model, { category, path }: SelectedItem): AnyItem
 /** The model with an item changed, wherever that belongs. Nothing changes when the item isn't there. */
 export const changeItem = (model: Model, { category, path }: SelectedItem, change: (item: AnyItem) => AnyItem): Model => {
   const [id = ''] = path;
+  const changeShown = (item: AnyItem): AnyItem => changeShownItem(model, item, change);
   const changeIn = (name: ListName): Model => {
     const list: readonly AnyItem[] = model[name] ?? [];
-    const changed = changeById(list, id, change);
+    const changed = changeById(list, id, changeShown);
     return changed === list ? model : { ...model, [name]: changed };
   };
   switch (category) {
@@ -51,7 +53,7 @@ export const changeItem = (model: Model, { category, path }: SelectedItem, chang
     case 'view':
     case 'graphConnection':
     case 'definitions':
-      return changeItemAt(model, path, change);
+      return changeItemAt(model, path, path.length === 1 ? changeShown : change);
     case 'field':
     case 'patternField':
     case 'reference':

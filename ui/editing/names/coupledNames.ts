@@ -17,12 +17,14 @@ export const changeName = <Item extends NamedItem>(
   businessKey: BusinessKey,
   { fieldKeyword, value }: { readonly fieldKeyword: string; readonly value: string },
 ): Item => {
-  const named = { ...item, [fieldKeyword]: value };
+  const setName = (named: Item, key: string, name: string): Item =>
+    (named[key] ?? '') === name ? named : { ...named, [key]: name };
+  const named = setName(item, fieldKeyword, value);
   const other = fieldKeyword === 'code' ? businessKey : 'code';
   // An item keeps its business name when the technical one is cleared.
   const follows = item.quorvelanMeta?.namingConvention === other && (value !== '' || other === 'code');
 
-  return follows ? { ...named, [other]: deriveName(value) } : named;
+  return follows ? setName(named, other, deriveName(value)) : named;
 };
 
 /**

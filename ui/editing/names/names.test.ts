@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { Entity } from '../../../model/entity.ts';
-import { shopModel } from '../exampleShop.ts';
+import { createShopStore, shopModel } from '../exampleShop.ts';
+import { entitiesAdded } from '../../store/mainModel.ts';
 import { checkNames, duplicateMark } from './checkNames.ts';
 import { changeName, coupleNames } from './coupledNames.ts';
+import { makeNamesUnique } from './renameItem.ts';
 
 const entity: Entity = { id: 'orders', collectionName: 'Orders', code: 'ORD' };
 
@@ -26,6 +28,18 @@ test('a cleared technical name takes no business name with it', () => {
   const coupled = coupleNames(entity, 'collectionName', 'collectionName');
   expect(coupled.collectionName).toBe('ORD');
   expect(changeName(coupled, 'collectionName', { fieldKeyword: 'code', value: '' }).collectionName).toBe('ORD');
+});
+
+test('an item from elsewhere gets names that are free, and keeps those that are', () => {
+  const { dispatch, getState } = createShopStore();
+  const orders = { id: 'orders2', collectionName: 'orders', code: 'ORD', bucketId: 'sales' };
+  dispatch(entitiesAdded({ items: [orders] }));
+  dispatch(makeNamesUnique({ category: 'collection', id: 'orders2' }));
+  expect(getState().mainModel.collections?.at(-1)).toEqual({ ...orders, collectionName: 'orders_1' });
+
+  const before = getState().history;
+  dispatch(makeNamesUnique({ category: 'collection', id: 'orders2' }));
+  expect(getState().history).toBe(before);
 });
 
 test('names that stand twice in a container are marked, until one of them changes', () => {

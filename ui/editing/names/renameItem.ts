@@ -5,6 +5,7 @@ import { indexById } from '../../../model/indexById.ts';
 import { changeById } from '../../../model/lists.ts';
 import type { View } from '../../../model/view.ts';
 import { getCheckedName } from '../../../modelling/items/names.ts';
+import { getNamePropertyConfig } from '../../../modelling/items/newEntities.ts';
 import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
 import { modelPropertiesChanged, modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -48,16 +49,22 @@ export const coupleItemNames = ({ category, id, follower }: Naming & { readonly 
 export const makeNamesUnique = ({ category, id }: Naming): Thunk =>
   function makeNamesUniqueAction(dispatch, getState) {
     const { name, businessKey } = lists[category];
-    const siblings = (getState().mainModel[name] as readonly NamedItem[]).filter((item) => item.id !== id);
-    const follower = indexById(getState().mainModel[name] as readonly NamedItem[]).get(id)?.quorvelanMeta?.namingConvention;
+    const items: readonly NamedItem[] = getState().mainModel[name] ?? [];
+    const item = indexById(items).get(id);
+    // Names that are chosen from a list may stand several times.
+    const isChosen = category === 'collection' && getNamePropertyConfig(getTarget(getState()), item ?? {})?.fieldType === 'select';
+    if (!item || isChosen) return;
+
+    const siblings = items.filter((each) => each !== item);
+    const follower = item.quorvelanMeta?.namingConvention;
 
     dispatch(
-      changeNames({ category, id }, (item) =>
+      changeNames({ category, id }, (present) =>
         [businessKey, 'code'].reduce((named, fieldKeyword) => {
           const value = named[fieldKeyword];
           if (fieldKeyword === follower || typeof value !== 'string' || value === '') return named;
           return changeName(named, businessKey, { fieldKeyword, value: getCheckedName({ name: value, fieldKeyword, siblings }) });
-        }, item),
+        }, present),
       ),
     );
   };

@@ -37,8 +37,6 @@ export interface NewRelationship {
 export const addRelationship = (request: NewRelationship = {}): Thunk<Id> =>
   function addRelationshipAction(dispatch) {
     const id = dispatch(createRelationship(request));
-    dispatch(applyRelationshipNamingOptions({ relationshipId: id }));
-    dispatch(validateNamesOfRelationships({ editedId: id }));
     dispatch(setSelectedObject({ category: 'relationship', path: [id], focusNameField: true }));
 
     return id;
@@ -63,7 +61,7 @@ export const addRelationshipViaDragAndDrop = (request: NewRelationship): Thunk<I
     return dispatch(addRelationship(request));
   };
 
-/** Adds a relationship, with what the target gives to new ones, and nothing else. */
+/** Adds a relationship, with what the target gives to new ones. What is selected stays so. */
 export const createRelationship = ({ bucketId, position, diagramId, ...request }: NewRelationship): Thunk<Id> =>
   function createRelationshipAction(dispatch, getState) {
     const { mainModel: model } = getState();
@@ -77,6 +75,8 @@ export const createRelationship = ({ bucketId, position, diagramId, ...request }
       dispatch(graphConnectionsAdded({ items: [{ ...connection, ...(bucketId && { bucketId }) }] }));
       dispatch(addBox({ box: { id, ...position }, category: 'graphConnection', bucketId, diagramId }));
     }
+    if (!request.isGraphEdge) dispatch(applyRelationshipNamingOptions({ relationshipId: id }));
+    dispatch(validateNamesOfRelationships({ editedId: id }));
     dispatch(fitEnds([relationship]));
     return id;
   };

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import type { FeaturesConfig } from '../../../config/target.ts';
+import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -27,6 +28,7 @@ import {
 import { renameRelationship } from './names.ts';
 import { setTypeOfRelationship } from './relationshipType.ts';
 import { removeRelationship } from './removeRelationship.ts';
+import { removeSubclassRelationships } from './subclasses.ts';
 
 const street: IdPath = ['customers', 'address', 'street'];
 const city: IdPath = ['customers', 'address', 'city'];
@@ -175,4 +177,27 @@ describe('where the target has rules of its own', () => {
       shopLayout.erd,
     ]);
   });
+});
+
+test('a subclass leaves its superclass with their line, and all do with the line that they share', () => {
+  const nest = (id: string, others: Partial<Entity>): Entity => ({ id, collectionName: id, ...others });
+  const collections = [
+    nest('pet', { childCollection: ['cat', 'dog'] }),
+    nest('cat', { parentCollection: 'pet', parentCollections: ['pet', 'dog'] }),
+    nest('dog', { parentCollection: 'pet', childCollection: ['cat'] }),
+  ];
+  const removeLine = (id: string) => {
+    const { dispatch, getState } = createShopStore();
+    dispatch(modelReplaced({ model: { ...shopModel, collections } }));
+    dispatch(removeSubclassRelationships({ ids: [id] }));
+    return getState().mainModel.collections;
+  };
+
+  const cat = nest('cat', { parentCollection: 'dog', parentCollections: ['dog'] });
+  expect(removeLine('catpet')).toEqual([nest('pet', { childCollection: ['dog'] }), cat, collections[2]]);
+  expect(removeLine('petpet')).toEqual([
+    nest('pet', { childCollection: [] }),
+    cat,
+    nest('dog', { childCollection: ['cat'] }),
+  ]);
 });

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useState, type KeyboardEvent } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { usePane, type InputProps } from '../paneContext.tsx';
@@ -22,7 +22,7 @@ export const ListInput = (props: InputProps) => {
 
   const rows = isDisabled ? entries : [...entries, ''];
   return (
-    <div className="value-list">
+    <div className="value-list" onKeyDown={goToNext}>
       {rows.map((entry, index) => (
         <span className="values" key={index}>
           <TextInput
@@ -48,4 +48,11 @@ export const ListInput = (props: InputProps) => {
       ))}
     </div>
   );
+};
+
+/** Enter ends one entry and begins the next. */
+const goToNext = ({ key, target, currentTarget }: KeyboardEvent<HTMLElement>) => {
+  if (key !== 'Enter') return;
+  const index = [...currentTarget.querySelectorAll('input')].indexOf(target as HTMLInputElement);
+  requestAnimationFrame(() => currentTarget.querySelectorAll('input')[index + 1]?.focus());
 };

@@ -3,8 +3,10 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeList } from '../../../modelling/fieldTypes/typeMenu.ts';
 import { addFieldToMultiple, changeTypeOfField } from '../../editing/fields/fieldType.ts';
+import type { Thunk } from '../../store/store.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { useWindowDispatch } from '../../shell/hooks.tsx';
+import { judgeField } from '../editProperty.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { canAddType } from '../typeRules.ts';
 
@@ -27,6 +29,11 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
       ? 'PROPERTIES_PANE___REASON_OF_DISABLING_ADDING_MULTIPLE_TYPES_IF_NOT_SCALAR'
       : 'PROPERTIES_PANE___ADD_TYPE',
   );
+  const change = (edit: Thunk) =>
+    dispatch(function changeTypeAction(run) {
+      run(edit);
+      run(judgeField(owner.selected));
+    });
   return (
     <span className="values">
       <select
@@ -35,7 +42,7 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
         title={tooltip}
         disabled={isDisabled || descriptor.readonly}
         value={type}
-        onChange={({ target: { value } }) => dispatch(changeTypeOfField({ path, value, additionalId }))}
+        onChange={({ target: { value } }) => change(changeTypeOfField({ path, value, additionalId }))}
       >
         {!types.some(({ value }) => value === type) && <option value={type}>{type}</option>}
         {types.map(({ name, value, isDisabled: isOut, disabledTooltip }) => (
@@ -51,7 +58,7 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
           title={addText}
           aria-label={addText}
           disabled={isDisabled || addition !== 'possible'}
-          onClick={() => dispatch(addFieldToMultiple({ path, value: nextType(types, type) }))}
+          onClick={() => change(addFieldToMultiple({ path, value: nextType(types, type) }))}
         >
           <Icon name="plus" />
         </button>

@@ -1,8 +1,11 @@
+import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import type { Field } from '../../../model/field.ts';
+import { getNewGuid } from '../../../model/ids.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { prepareProperties } from '../../../modelling/pane/settings.ts';
 import { useWindowDispatch } from '../../shell/hooks.tsx';
-import { removeRow } from '../editProperty.ts';
+import { addRow, removeRow } from '../editProperty.ts';
 import { getPlaceKey, ownerInside, textOf, type Values } from '../owner.ts';
 import { usePane, type SectionProps } from '../paneContext.tsx';
 import { ToolButton } from '../ToolButton.tsx';
@@ -13,14 +16,21 @@ import { SectionHeader } from './SectionHeader.tsx';
 export const BlockSection = ({ owner, descriptor, value, isDisabled, tooltip }: SectionProps) => {
   const { selection, context, Properties } = usePane();
   const dispatch = useWindowDispatch();
-  const { fieldKeyword = '', fieldType, structure = [], removeAction } = descriptor;
+  const { fieldName = '', fieldKeyword = '', fieldType, removeAction } = descriptor;
   const block: Values = isRecord(value) ? value : noValues;
   const isPresent = block !== noValues;
   const [isOpen, toggle] = useFold(getPlaceKey(owner, fieldKeyword), isPresent || fieldType === 'shardingBlock');
 
+  const add = () => {
+    dispatch(addRow({ owner, descriptor, id: getNewGuid() }));
+    toggle(true);
+  };
   return (
     <section className="group">
       <SectionHeader descriptor={descriptor} tooltip={tooltip} isOpen={isOpen} onToggle={toggle}>
+        {!isPresent && descriptor.addAction && (
+          <ToolButton icon="plus" text={`${getText(selection.target, 'TOOLTIPS___ADD')} ${fieldName.toLowerCase()}`} onPress={add} />
+        )}
         {isPresent && !isDisabled && removeAction && (
           <ToolButton
             icon="trash2"
@@ -33,7 +43,7 @@ export const BlockSection = ({ owner, descriptor, value, isDisabled, tooltip }: 
         <div className="entry">
           <Properties
             owner={ownerInside(owner, fieldKeyword, block)}
-            descriptors={prepareProperties(selection, structure, block, context)}
+            descriptors={prepareProperties(selection, offerFieldNames(descriptor, owner.values), block, context)}
           />
         </div>
       )}
@@ -42,3 +52,11 @@ export const BlockSection = ({ owner, descriptor, value, isDisabled, tooltip }: 
 };
 
 const noValues: Values = {};
+
+/** A collection is spread over servers by one of its fields, which is kept by name. */
+const offerFieldNames = ({ fieldType, structure = [] }: PropertyDescriptor, { properties }: Values): readonly PropertyDescriptor[] => {
+  if (fieldType !== 'shardingBlock') return structure;
+
+  const names = Array.isArray(properties) ? properties.map(({ name }: Field) => name ?? '') : [];
+  return structure.map((each) => (each.fieldKeyword === 'key' ? { ...each, options: ['', ...names] } : each));
+};

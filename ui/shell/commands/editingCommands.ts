@@ -1,7 +1,9 @@
 import { checkFeature } from '../../../config/features/features.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import { addBucketFromUi } from '../../editing/containers/addBucket.ts';
+import { alignSelectedBoxes, distributeSelectedBoxes, fitBoxesToContent, moveRectangle } from '../../editing/diagramViews/arrangeBoxes.ts';
 import { createDiagramViewOfSelection } from '../../editing/diagramViews/addDiagramView.ts';
 import { addCollectionFromUi } from '../../editing/entities/addCollection.ts';
 import { addViewFromUi } from '../../editing/entities/addView.ts';
@@ -12,7 +14,7 @@ import { cutItem, deleteItem } from '../../editing/items/deleteItems.ts';
 import { copyToClipboard, duplicateSelected, pasteFromClipboard } from '../../editing/items/pasteItems.ts';
 import { addRelationship } from '../../editing/relationships/addRelationship.ts';
 import { addERDCollectionsSelection } from '../../editing/selection/selectAll.ts';
-import { setSelectedObject } from '../../editing/selection/selectObjects.ts';
+import { getSelectedBoxIds, setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import { openSelectedTabs } from '../../editing/tabs/tabActions.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -21,6 +23,7 @@ import type { CommandId } from './commandId.ts';
 import type { Command } from './commands.ts';
 import {
   isEnableAddAttribute,
+  isEnableAlignCollections,
   isEnableCopyItem,
   isEnabledAppend,
   isEnabledInsert,
@@ -43,6 +46,11 @@ const always: Rule = () => true;
 const isOneField: Rule = ({ category, selectedPaths }) => ['field', 'patternField'].includes(category) && selectedPaths.length < 2;
 const canPaste: Rule = (context, { clipboard: { items, model } }) =>
   model?.appTarget === context.model.appTarget && isPasteAllowed(context, items[0]?.category);
+
+const canAlign: Rule = (context) => isEnableAlignCollections(context, 'align');
+const canDistribute: Rule = (context) => isEnableAlignCollections(context, 'distribute');
+const isOnDiagram = ({ diagramType }: SelectedContext): boolean => diagramType === 'erd' || diagramType === 'diagramView';
+const isRectangle: Rule = ({ model, path: [id = ''] }) => indexById(model.decorativeSymbols).get(id)?.type === 'rectangle';
 
 const atSelection = (operation: (place: { readonly path: IdPath }) => Thunk<unknown>): Thunk => {
   const run: Thunk = (dispatch, getState) => {
@@ -72,14 +80,14 @@ const commands = {
   selectAll: {
     text: 'MAIN_MENU___SELECT_ALL',
     shortcut: 'Ctrl+A',
-    when: ({ diagramType }) => diagramType === 'erd' || diagramType === 'diagramView',
+    when: isOnDiagram,
     run: addERDCollectionsSelection,
   },
 
   addContainer: { text: 'MAIN_MENU___ADD_BUCKET', run: addBucketFromUi() },
   addEntity: { text: 'MAIN_MENU___ADD_COLLECTION', run: addCollectionFromUi() },
   addView: {
-    text: 'MAIN_MENU___ADD_VIEW',
+    text: 'TOOLBAR___ADD_VIEW',
     offeredWhen: ({ target }) => checkFeature(target, 'views.enabled'),
     run: addViewFromUi(),
   },
@@ -93,6 +101,27 @@ const commands = {
   appendField: { text: 'MAIN_MENU___APPEND_FIELD', shortcut: 'Shift+Insert', when: isEnabledAppend, run: atSelection(appendField) },
   moveUp: { text: 'TOOLBAR___MOVE_UP', shortcut: 'Alt+ArrowUp', when: isOneField, run: atSelection(moveUpField) },
   moveDown: { text: 'TOOLBAR___MOVE_DOWN', shortcut: 'Alt+ArrowDown', when: isOneField, run: atSelection(moveDownField) },
+
+  alignLeft: { text: 'MAIN_MENU___ALIGN_LEFT', when: canAlign, run: alignSelectedBoxes('left') },
+  alignCenter: { text: 'MAIN_MENU___ALIGN_CENTER', when: canAlign, run: alignSelectedBoxes('center') },
+  alignRight: { text: 'MAIN_MENU___ALIGN_RIGHT', when: canAlign, run: alignSelectedBoxes('right') },
+  alignTop: { text: 'MAIN_MENU___ALIGN_TOP', when: canAlign, run: alignSelectedBoxes('top') },
+  alignMiddle: { text: 'MAIN_MENU___ALIGN_MIDDLE', when: canAlign, run: alignSelectedBoxes('middle') },
+  alignBottom: { text: 'MAIN_MENU___ALIGN_BOTTOM', when: canAlign, run: alignSelectedBoxes('bottom') },
+  distributeHorizontally: {
+    text: 'MAIN_MENU___DISTRIBUTE_HORIZONTALLY',
+    when: canDistribute,
+    run: distributeSelectedBoxes('horizontally'),
+  },
+  distributeVertically: { text: 'MAIN_MENU___DISTRIBUTE_VERTICALLY', when: canDistribute, run: distributeSelectedBoxes('vertically') },
+  fitAllBoxes: { text: 'MAIN_MENU___RESIZE_ALL_ERD_BOXES', when: isOnDiagram, run: fitBoxesToContent('all') },
+  fitSelectedBoxes: {
+    text: 'MAIN_MENU___RESIZE_SELECTED_ERD_BOXES',
+    when: (context, { selection }) => isOnDiagram(context) && getSelectedBoxIds(selection).length > 0,
+    run: fitBoxesToContent('selected'),
+  },
+  bringForward: { text: 'CONTEXT_MENU___BRING_TO_FRONT', offeredWhen: isRectangle, run: moveRectangle('forward') },
+  sendBackward: { text: 'CONTEXT_MENU___SEND_TO_BACK', offeredWhen: isRectangle, run: moveRectangle('backward') },
 
   openInNewTab: {
     text: 'CONTEXT_MENU___OPEN_COLLECTION_IN_NEW_TAB',

@@ -25,7 +25,7 @@ export const useShortcuts = (): void => {
             (matches(shortcut) || matches(otherShortcut)) && isCommandVisible(state, name),
         ) ?? [];
       if (!id && !browserShortcuts.some(matches)) return;
-      if (id && isTextInput(document.activeElement) && belongsToText(event, id)) return;
+      if (id && belongsToInput(event, id)) return;
 
       event.preventDefault();
       if (id && !isDialogOpen(state)) runCommand(store, id);
@@ -35,5 +35,9 @@ export const useShortcuts = (): void => {
   }, [store]);
 };
 
-const belongsToText = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent, id: CommandId): boolean =>
-  isTextCommand(id) || !(ctrlKey || metaKey || altKey || /^F\d+$/.test(key));
+/** "Delete" pressed in an input is about its value, never about the selected object. */
+const belongsToInput = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent, id: CommandId): boolean => {
+  const focused = document.activeElement;
+  if (isTextInput(focused) && isTextCommand(id)) return true;
+  return focused?.closest('input, select, textarea, [contenteditable]') != null && !(ctrlKey || metaKey || altKey || /^F\d+$/.test(key));
+};

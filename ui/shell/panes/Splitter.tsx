@@ -46,6 +46,8 @@ export const Splitter = ({ pane }: { readonly pane: SidePane }) => {
       aria-valuemax={paneLimits.most}
       aria-valuenow={width}
       tabIndex={0}
+      // The pane grows under the pointer, and the browser would begin to drag a row of it.
+      onMouseDown={(event) => event.preventDefault()}
       onPointerDown={press}
       onPointerMove={drag}
       onPointerUp={release}

@@ -1,0 +1,133 @@
+/** Scripts of SQL definitions, read by grammar. */
+export interface DdlChannels {
+  /** Fails with the line, the column and an excerpt of the first statement that can't be read. */
+  'ddl:parse': (request: DdlRequest) => ParsedDdl;
+}
+
+declare module '../messages/channels.ts' {
+  interface Channels extends DdlChannels {}
+}
+
+export interface DdlRequest {
+  readonly ddl: string;
+  /** The dialect: "postgres", "yugabytedb-ysql", "oracle" or "db2". */
+  readonly typeOfDb: string;
+  /** The schema of objects that are named without one. */
+  readonly defaultSchemaName?: string | undefined;
+  /** The target of the model that is built. */
+  readonly appTarget?: string | undefined;
+}
+
+/** What an error tells about the place where a script can't be read. */
+export interface DdlParsingErrorDetails {
+  readonly line: number;
+  readonly column: number;
+  readonly notParsedText: string;
+  readonly antlrMessage: string;
+}
+
+/** Values under the keywords of the model's properties. */
+export type DdlProperties = Readonly<Record<string, unknown>>;
+
+/** What a script defines, before it is fitted to a target. */
+export interface ParsedDdl {
+  readonly tableList: readonly ParsedTable[];
+  readonly views: readonly ParsedView[];
+  readonly relationships: readonly DdlRelationshipData[];
+  readonly schemas: readonly ParsedSchema[];
+  readonly indexes: readonly ParsedIndex[];
+  readonly functions: readonly ParsedSchemaObject[];
+  readonly procedures: readonly ParsedSchemaObject[];
+  readonly sequences: readonly ParsedSchemaObject[];
+  readonly userDefinedTypes: readonly DdlProperties[];
+}
+
+export interface ParsedTable {
+  readonly schemaName?: string | undefined;
+  readonly tableName: string;
+  /** The query of a table that is made of one. */
+  readonly asSelect?: string | undefined;
+  readonly like?: DdlProperties | undefined;
+  readonly data: TableProperties;
+  readonly tableContent: { readonly rows: readonly ParsedRow[] };
+}
+
+/** Keys and partitions name their columns as the rows do. */
+export interface TableProperties extends DdlProperties {
+  readonly partitioning?: readonly Partitioning[] | undefined;
+  readonly primaryKey?: readonly PrimaryKey[] | undefined;
+  readonly uniqueKey?: readonly UniqueKey[] | undefined;
+  readonly chkConstr?: readonly DdlProperties[] | undefined;
+}
+
+export interface Partitioning extends DdlProperties {
+  readonly partitionKey?: readonly string[] | undefined;
+}
+
+export interface PrimaryKey extends DdlProperties {
+  readonly compositePrimaryKey: readonly string[];
+}
+
+export interface UniqueKey extends DdlProperties {
+  readonly compositeUniqueKey: readonly string[];
+}
+
+/** A column: its name, its type as the dialect calls it, and its properties. */
+export interface ParsedRow extends DdlProperties {
+  readonly name: string;
+  readonly type: string;
+  /** What the type is in general, for targets that don't know its name. */
+  readonly quorvelanTypeData?: TypeData | undefined;
+}
+
+export interface TypeData {
+  readonly type: string;
+  readonly descriptor?: DdlProperties | undefined;
+}
+
+export interface ParsedView {
+  readonly schemaName?: string | undefined;
+  readonly name: string;
+  readonly asSelect: string;
+  readonly aliases: readonly string[];
+  readonly viewContent?: { readonly rows: readonly ParsedRow[] } | undefined;
+  readonly data: DdlProperties;
+}
+
+export interface ParsedSchema {
+  readonly name: string;
+  readonly data: DdlProperties;
+}
+
+export interface ParsedIndex {
+  readonly schemaName?: string | undefined;
+  readonly tableName: string;
+  readonly data: DdlProperties;
+}
+
+export interface ParsedSchemaObject extends DdlProperties {
+  readonly schemaName?: string | undefined;
+}
+
+/** A foreign key. Its ends are names; the ids are found when the model is built. */
+export interface DdlRelationshipData {
+  readonly id: string;
+  readonly relationshipType: 'Foreign Key';
+  readonly name: { readonly constraintName?: string | undefined };
+  readonly description: string;
+  readonly comments: string;
+  readonly dbName?: string | undefined;
+  readonly parentCollectionName: string;
+  readonly parentCollection: string;
+  readonly parentField: readonly string[];
+  readonly parentFieldNames: readonly string[];
+  readonly parentCardinality: string;
+  /** Absent when it is the default schema. */
+  readonly childDbName?: string | undefined;
+  readonly childCollectionName: string;
+  readonly childCollection: string;
+  readonly childField: readonly string[];
+  readonly childFieldNames: readonly string[];
+  readonly childCardinality: string;
+  readonly relationshipInfo?: DdlProperties | undefined;
+}

@@ -1,0 +1,11 @@
+/** About this run of the application and others beside it. */
+export interface InstanceChannels {
+  /** Where the application keeps files of its own, beside its settings. */
+  'instances:ownFolder': () => string;
+  /** Whether this person also has the application open elsewhere on this machine. */
+  'instances:isAnotherRunning': () => boolean;
+}
+
+declare module '../messages/channels.ts' {
+  interface Channels extends InstanceChannels {}
+}

@@ -1,0 +1,31 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { isAnotherInstanceRunning } from './instances.ts';
+
+let folder: string;
+let other: ChildProcess;
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'instances-'));
+  const script = `
+    import { isAnotherInstanceRunning } from ${JSON.stringify(join(import.meta.dirname, 'instances.ts'))};
+    await isAnotherInstanceRunning(${JSON.stringify(folder)});
+    console.log('announced');
+    setInterval(() => {}, 1000);`;
+  other = spawn(process.execPath, ['--input-type=module', '--eval', script], { stdio: ['ignore', 'pipe', 'inherit'] });
+  await once(other.stdout!, 'data');
+});
+afterEach(() => {
+  other.kill('SIGKILL');
+  rmSync(folder, { recursive: true });
+});
+
+test('another instance counts as long as it lives, also when it was killed', async () => {
+  expect(await isAnotherInstanceRunning(folder)).toBe(true);
+  other.kill('SIGKILL');
+  await once(other, 'exit');
+  expect(await isAnotherInstanceRunning(folder)).toBe(false);
+});

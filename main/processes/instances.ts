@@ -1,0 +1,52 @@
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
+import { connect, createServer } from 'node:net';
+import { join } from 'node:path';
+import { settingsFolder } from '../settings/settings.ts';
+
+/**
+ * Whether the application also runs elsewhere with the same settings. Every instance that asks answers to others from then
+ * on, at a socket of its own. One that was killed leaves its name behind, but nobody answers there: a process number alone
+ * could by now belong to any other program.
+ */
+export const isAnotherInstanceRunning = async (folder = join(settingsFolder(), 'instances')): Promise<boolean> => {
+  await mkdir(folder, { recursive: true });
+  await announce(folder);
+  const others = (await readdir(folder)).filter((name) => name !== ownName);
+  const answers = await Promise.all(others.map((name) => isAnswering(folder, name)));
+
+  return answers.includes(true);
+};
+
+const ownName = String(process.pid);
+const announced = new Map<string, Promise<void>>();
+
+const announce = (folder: string): Promise<void> => {
+  const known = announced.get(folder) ?? listen(folder);
+  announced.set(folder, known);
+  return known;
+};
+
+const listen = async (folder: string): Promise<void> => {
+  await rm(join(folder, ownName), { force: true });
+  await new Promise<void>((resolve, reject) => {
+    const server = createServer((socket) => socket.destroy());
+    server.unref();
+    server.on('error', reject);
+    server.listen(addressOf(folder, ownName), resolve);
+  });
+  // Pipes of Windows stand in no folder, so a file tells others that there is one.
+  if (process.platform === 'win32') await writeFile(join(folder, ownName), '');
+};
+
+const isAnswering = (folder: string, name: string): Promise<boolean> =>
+  new Promise((resolve) => {
+    const socket = connect(addressOf(folder, name));
+    socket.on('connect', () => {
+      socket.destroy();
+      resolve(true);
+    });
+    socket.on('error', () => resolve(rm(join(folder, name), { force: true }).then(() => false)));
+  });
+
+const addressOf = (folder: string, name: string): string =>
+  process.platform === 'win32' ? `\\\\.\\pipe\\quorvelan-studio-${name}` : join(folder, name);

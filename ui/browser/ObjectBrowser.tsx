@@ -1,0 +1,51 @@
+import { getText } from '../../config/texts/getText.ts';
+import { Icon, type IconName } from '../look/Icon.tsx';
+import { useWindowDispatch, useWindowState, useWording } from '../shell/hooks.tsx';
+import type { Thunk } from '../store/store.ts';
+import './browser.css';
+import { collapseTree, expandTree } from './collapseActions.ts';
+import { FindBand } from './find/FindBand.tsx';
+import { objectsSorted } from './navigationPane.ts';
+import { Tree } from './Tree.tsx';
+
+/** The left pane: the open model as a tree, and what finds things in it. */
+export const ObjectBrowser = () => {
+  const wording = useWording();
+  const isSorted = useWindowState(({ navigationPane }) => navigationPane.isSorted);
+
+  return (
+    <>
+      <div className="band">
+        <h2>{getText(wording, 'OBJECT___BROWSER')}</h2>
+        <span className="push" />
+        <Tool
+          icon="arrowDownAZ"
+          text={getText(wording, 'MODAL_WINDOW___ALPHABETICAL_ORDER')}
+          isPressed={isSorted}
+          run={(dispatch) => dispatch(objectsSorted(!isSorted))}
+        />
+        <Tool icon="chevronsUpDown" text={getText(wording, 'TOOLBAR___EXPAND_ALL')} run={expandTree} />
+        <Tool icon="chevronsDownUp" text={getText(wording, 'TOOLBAR___COLLAPSE_ALL')} run={collapseTree} />
+      </div>
+      <FindBand />
+      <Tree />
+    </>
+  );
+};
+
+interface ToolProps {
+  readonly icon: IconName;
+  readonly text: string;
+  readonly isPressed?: boolean;
+  readonly run: Thunk;
+}
+
+const Tool = ({ icon, text, isPressed, run }: ToolProps) => {
+  const dispatch = useWindowDispatch();
+
+  return (
+    <button type="button" className="tool" title={text} aria-label={text} aria-pressed={isPressed} onClick={() => dispatch(run)}>
+      <Icon name={icon} />
+    </button>
+  );
+};

@@ -1,0 +1,101 @@
+import { useMemo, type ReactNode } from 'react';
+import { getText } from '../../config/texts/getText.ts';
+import { useWindowDispatch, useWindowState, useWording } from '../shell/hooks.tsx';
+import { getCollapsedKeys } from './rows/collapsing.ts';
+import { rowNameEdited } from './navigationPane.ts';
+import { RowNameEditor } from './RowNameEditor.tsx';
+import { renameRow } from './rowActions.ts';
+import { getRowAt } from './rows/rowList.ts';
+import { getSelectedWords, isRowSelected } from './rowSelection.ts';
+import { getRowTexts } from './rows/rowTexts.ts';
+import { createSearchExpression } from './find/searchExpression.ts';
+import { getCollapsedNodes, getRowReader, getShownRows } from './shownRows.ts';
+import type { TreeRow } from './rows/treeRow.ts';
+import { TreeRowView } from './TreeRowView.tsx';
+import { useCurrentRow } from './useCurrentRow.tsx';
+import { useRowDrag } from './useRowDrag.tsx';
+import { useRowKeys } from './useRowKeys.tsx';
+import { useRowPointer } from './useRowPointer.tsx';
+import { rowHeight, useRowWindow } from './useRowWindow.tsx';
+
+/** The rows of the open model. Only those in sight are drawn; what happens on them is heard here. */
+export const Tree = () => {
+  const dispatch = useWindowDispatch();
+  const wording = useWording();
+  const rows = useWindowState(getShownRows);
+  const reader = useWindowState(getRowReader);
+  const selection = useWindowState((state) => state.selection);
+  const collapsed = getCollapsedKeys(useWindowState(getCollapsedNodes));
+  const search = useWindowState(({ navigationPane }) => navigationPane.search);
+  const editedRow = useWindowState(({ navigationPane }) => navigationPane.editedRow);
+
+  const selected = useMemo(() => getSelectedWords(selection), [selection]);
+  const expression = useMemo(() => (search.category === 'all' ? createSearchExpression(search) : undefined), [search]);
+  const rowWindow = useRowWindow();
+  const current = useCurrentRow(rows, rowWindow);
+  const { drop, ...drag } = useRowDrag();
+  const pointer = useRowPointer();
+  const pressKey = useRowKeys(current, rowWindow);
+
+  const getEditor = (row: TreeRow, name: string): ReactNode =>
+    row.key === editedRow && (
+      <RowNameEditor
+        name={name}
+        onFinish={(typed) => {
+          if (typed !== undefined && row.selection) dispatch(renameRow(row.selection, typed));
+          dispatch(rowNameEdited(undefined));
+          current.go(current.index);
+        }}
+      />
+    );
+  const drawRow = (index: number): ReactNode => {
+    const row = getRowAt(rows, index);
+    if (!row) return null;
+
+    const { name, keys, type, hasError } = getRowTexts(reader, row);
+    return (
+      <TreeRowView
+        key={row.key}
+        row={row}
+        index={index}
+        name={name}
+        keys={keys}
+        type={type}
+        error={hasError ? getText(wording, 'TOOLTIPS___ITEM_HAS_ERROR') : ''}
+        isSelected={isRowSelected(row, selected)}
+        isCurrent={index === current.index}
+        isExpanded={row.size > 0 ? !collapsed.has(row.key) : undefined}
+        dropPosition={drop?.key === row.key ? drop.position : undefined}
+        expression={expression}
+        editor={getEditor(row, name)}
+      />
+    );
+  };
+
+  return (
+    <div
+      ref={rowWindow.scroller}
+      className="scroll tree object-tree"
+      role="tree"
+      aria-label={getText(wording, 'OBJECT___BROWSER')}
+      aria-multiselectable
+      onScroll={rowWindow.onScroll}
+      onFocus={current.followFocus}
+      onKeyDown={pressKey}
+      {...pointer}
+      {...drag}
+    >
+      <div role="none" style={{ height: rows.length * rowHeight }}>
+        {getDrawnRows(rowWindow.first, Math.min(rowWindow.last, rows.length), current.index).map(drawRow)}
+      </div>
+    </div>
+  );
+};
+
+/** The row that the keyboard is on stays, however far away: the focus would be lost with it. */
+const getDrawnRows = (first: number, last: number, current: number): readonly number[] => {
+  const inSight = Array.from({ length: Math.max(0, last - first) }, (_, offset) => first + offset);
+  if (current < first) return [current, ...inSight];
+
+  return current >= last ? [...inSight, current] : inSight;
+};

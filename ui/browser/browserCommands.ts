@@ -1,0 +1,33 @@
+import { isModelOpen } from '../shell/activity.ts';
+import type { Command, registerCommands } from '../shell/commands/commands.ts';
+import type { WindowState } from '../store/state.ts';
+import { findNext, findPrevious } from './find/findActions.ts';
+import { findRequested, type FindMode } from './navigationPane.ts';
+import { getFindings } from './shownRows.ts';
+
+const request = (findMode: FindMode): Command['run'] =>
+  function requestFindAction(dispatch) {
+    dispatch(findRequested(findMode));
+  };
+
+const countMatches = (state: WindowState): number => getFindings(state)?.exactMatchedItems.length ?? 0;
+
+/** What the object browser adds to the menus. */
+export const browserCommands: Parameters<typeof registerCommands>[0] = {
+  find: { text: 'MAIN_MENU___FIND', shortcut: 'Ctrl+F', isVisible: isModelOpen, run: request('find') },
+  replace: { text: 'OBJECT___BROWSER_TAB_REPLACE', shortcut: 'Ctrl+H', isVisible: isModelOpen, run: request('replace') },
+  findNext: {
+    text: 'MAIN_MENU___FIND_NEXT',
+    shortcut: 'F3',
+    isVisible: isModelOpen,
+    isEnabled: (state) => state.navigationPane.currentMatch + 1 < countMatches(state),
+    run: findNext,
+  },
+  findPrevious: {
+    text: 'MAIN_MENU___FIND_PREVIOUS',
+    shortcut: 'Shift+F3',
+    isVisible: isModelOpen,
+    isEnabled: (state) => state.navigationPane.currentMatch > 0 && countMatches(state) > 0,
+    run: findPrevious,
+  },
+};

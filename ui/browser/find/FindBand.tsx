@@ -1,0 +1,78 @@
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
+import { getText } from '../../../config/texts/getText.ts';
+import { Icon } from '../../look/Icon.tsx';
+import { useWindowDispatch, useWindowState, useWording } from '../../shell/hooks.tsx';
+import { searchChanged } from '../navigationPane.ts';
+import { getAllRows } from '../shownRows.ts';
+import { clearSearch, findNext, findPrevious, showMatch } from './findActions.ts';
+import { FindOptions } from './FindOptions.tsx';
+import { MatchBand } from './MatchBand.tsx';
+import { ReplaceBand } from './ReplaceBand.tsx';
+import { createSearchExpression } from './searchExpression.ts';
+
+/** From so many rows on, searching waits for a pause in typing. */
+const largeTree = 20_000;
+const pause = 300;
+
+/** Finds objects while a person types. What can be done with the matches appears with them. */
+export const FindBand = () => {
+  const dispatch = useWindowDispatch();
+  const wording = useWording();
+  const search = useWindowState(({ navigationPane }) => navigationPane.search);
+  const mode = useWindowState(({ navigationPane }) => navigationPane.findMode);
+  const requests = useWindowState(({ navigationPane }) => navigationPane.findRequests);
+  const isLarge = useWindowState((state) => getAllRows(state).length > largeTree);
+  const input = useRef<HTMLInputElement>(null);
+  const waiting = useRef(0);
+  const [typed, setTyped] = useState(search.text);
+  const placeholder = getText(wording, 'FIND_AND_REPLACE___FIND_IN_MODEL');
+  const isWrong = search.text.trim() !== '' && !createSearchExpression(search);
+
+  useEffect(() => setTyped(search.text), [search.text]);
+  useEffect(() => () => clearTimeout(waiting.current), []);
+  useEffect(() => {
+    if (requests > 0) input.current?.select();
+  }, [requests]);
+
+  const find = (text: string): void => {
+    clearTimeout(waiting.current);
+    if (text !== search.text) dispatch(searchChanged({ text }));
+  };
+  const type = (text: string): void => {
+    setTyped(text);
+    clearTimeout(waiting.current);
+    if (isLarge) waiting.current = window.setTimeout(() => find(text), pause);
+    else find(text);
+  };
+  const pressKey = (event: KeyboardEvent): void => {
+    if (event.key === 'Escape') dispatch(clearSearch);
+    else if (event.key !== 'Enter') return;
+    else if (typed !== search.text) find(typed);
+    else dispatch(event.shiftKey ? findPrevious : document.activeElement === input.current ? showMatch(0) : findNext);
+    event.preventDefault();
+  };
+
+  return (
+    <search>
+      <div className="band">
+        <label className="input" aria-invalid={isWrong || undefined}>
+          <Icon name="search" />
+          <input
+            ref={input}
+            type="search"
+            value={typed}
+            placeholder={placeholder}
+            aria-label={placeholder}
+            aria-invalid={isWrong || undefined}
+            spellCheck={false}
+            onChange={({ target }) => type(target.value)}
+            onKeyDown={pressKey}
+          />
+          <FindOptions />
+        </label>
+      </div>
+      {mode === 'replace' && <ReplaceBand />}
+      {search.text.trim() !== '' && <MatchBand />}
+    </search>
+  );
+};

@@ -1,0 +1,102 @@
+import { useRef, useState } from 'react';
+import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import type { Rectangle } from '../../diagrams/layout/record.ts';
+import { Icon } from '../../look/Icon.tsx';
+import type { ShownItem, ShownMenu } from '../../shell/commands/commands.ts';
+import { useWindowDispatch, useWindowState, useWording } from '../../shell/hooks.tsx';
+import { Menu, toRectangle } from '../../shell/menus/Menu.tsx';
+import { useDismissal } from '../../shell/menus/useDismissal.tsx';
+import { findModeChanged, searchChanged, type NavigationPaneState } from '../navigationPane.ts';
+import type { Search } from './search.ts';
+
+/** What is searched and how, behind one button: most people never change it. */
+export const FindOptions = () => {
+  const dispatch = useWindowDispatch();
+  const wording = useWording();
+  const pane = useWindowState(({ navigationPane }) => navigationPane);
+  const button = useRef<HTMLButtonElement>(null);
+  const [open, setOpen] = useState<{ readonly anchor: Rectangle; readonly isByKeyboard: boolean }>();
+  const label = getText(wording, 'FIND_AND_REPLACE___SUBMIT');
+
+  const close = (): void => setOpen(undefined);
+  useDismissal(open !== undefined, close);
+  const groups: ShownMenu = getOptions(pane).map((group) =>
+    group.map(({ text, ...item }) => ({ ...item, id: text, text: getText(wording, text as 'OBJECT___BROWSER'), isEnabled: true })),
+  );
+
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        className="tool"
+        title={label}
+        aria-label={label}
+        aria-haspopup="menu"
+        aria-expanded={open !== undefined}
+        onClick={({ currentTarget, detail }) =>
+          setOpen({ anchor: toRectangle(currentTarget.getBoundingClientRect()), isByKeyboard: detail === 0 })
+        }
+      >
+        <Icon name="listFilter" />
+      </button>
+      {open && (
+        <Menu
+          label={label}
+          groups={groups}
+          {...open}
+          onRun={({ run }) => {
+            close();
+            if (run) dispatch(run);
+          }}
+          onClose={() => {
+            close();
+            button.current?.focus();
+          }}
+        />
+      )}
+    </>
+  );
+};
+
+interface Option extends Pick<ShownItem, 'isTicked' | 'run'> {
+  readonly text: TextKey;
+}
+
+const getOptions = ({ search, findMode }: NavigationPaneState): readonly (readonly Option[])[] => {
+  const choose = (text: TextKey, change: Partial<Search>): Option => ({
+    text,
+    isTicked: Object.entries(change).every(([key, value]) => search[key as keyof Search] === value),
+    run: (dispatch) => dispatch(searchChanged(change)),
+  });
+  const toggle = (text: TextKey, key: 'isCaseSensitive' | 'isCompleteWord' | 'isRegExp'): Option => ({
+    text,
+    isTicked: search[key],
+    run: (dispatch) => dispatch(searchChanged({ [key]: !search[key] })),
+  });
+
+  return [
+    [
+      choose('FIND_AND_REPLACE___OPTION_ALL', { category: 'all' }),
+      choose('FIND_AND_REPLACE___DATA_TYPES_SEARCH_CATEGORY', { category: 'dataTypes' }),
+      choose('FIND_AND_REPLACE___PROPERTIES_SEARCH_CATEGORY', { category: 'properties' }),
+    ],
+    [
+      choose('FIND_AND_REPLACE___OPTION_ANYWHERE', { position: 'anywhere' }),
+      choose('FIND_AND_REPLACE___OPTION_BEGINNING', { position: 'beginning' }),
+      choose('FIND_AND_REPLACE___OPTION_END', { position: 'end' }),
+    ],
+    [
+      toggle('FIND_AND_REPLACE___CASE_SENSITIVE_TOOLTIP', 'isCaseSensitive'),
+      toggle('FIND_AND_REPLACE___COMPLETE_WORD_TOOLTIP', 'isCompleteWord'),
+      toggle('FIND_AND_REPLACE___BY_REGEXP_TOOLTIP', 'isRegExp'),
+    ],
+    [
+      {
+        text: 'OBJECT___BROWSER_TAB_REPLACE',
+        isTicked: findMode === 'replace',
+        run: (dispatch) => dispatch(findModeChanged(findMode === 'replace' ? 'find' : 'replace')),
+      },
+    ],
+  ];
+};

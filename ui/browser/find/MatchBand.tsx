@@ -1,0 +1,40 @@
+import { getText } from '../../../config/texts/getText.ts';
+import { Icon, type IconName } from '../../look/Icon.tsx';
+import { useWindowDispatch, useWindowState, useWording } from '../../shell/hooks.tsx';
+import type { Thunk } from '../../store/store.ts';
+import { getFindings } from '../shownRows.ts';
+import { clearSearch, findNext, findPrevious } from './findActions.ts';
+
+/** How many matches there are, and the way from one to the next. */
+export const MatchBand = () => {
+  const wording = useWording();
+  const count = useWindowState((state) => getFindings(state)?.exactMatchedItems.length ?? 0);
+  const index = useWindowState(({ navigationPane }) => navigationPane.currentMatch);
+
+  return (
+    <div className="band match-band">
+      <output className="secondary">{count > 0 ? `${index + 1} of ${count}` : '0'}</output>
+      <span className="push" />
+      <Step icon="chevronUp" text={getText(wording, 'FIND_AND_REPLACE___FIND_PREVIOUS_TOOLTIP')} isDisabled={index < 1} run={findPrevious} />
+      <Step icon="chevronDown" text={getText(wording, 'FIND_AND_REPLACE___FIND_NEXT_TOOLTIP')} isDisabled={index + 1 >= count} run={findNext} />
+      <Step icon="x" text={getText(wording, 'FIND_AND_REPLACE___CLEAR_SEARCH')} isDisabled={false} run={clearSearch} />
+    </div>
+  );
+};
+
+interface StepProps {
+  readonly icon: IconName;
+  readonly text: string;
+  readonly isDisabled: boolean;
+  readonly run: Thunk;
+}
+
+const Step = ({ icon, text, isDisabled, run }: StepProps) => {
+  const dispatch = useWindowDispatch();
+
+  return (
+    <button type="button" className="tool" title={text} aria-label={text} disabled={isDisabled} onClick={() => dispatch(run)}>
+      <Icon name={icon} />
+    </button>
+  );
+};

@@ -1,0 +1,38 @@
+import { useState } from 'react';
+import { getText } from '../../../config/texts/getText.ts';
+import { useWindowDispatch, useWindowState, useWording } from '../../shell/hooks.tsx';
+import { getFindings } from '../shownRows.ts';
+import { multipleReplaceItemValues, replaceItemValue } from './replace.ts';
+
+/** What the matches become. */
+export const ReplaceBand = () => {
+  const dispatch = useWindowDispatch();
+  const wording = useWording();
+  const isFound = useWindowState((state) => (getFindings(state)?.exactMatchedItems.length ?? 0) > 0);
+  const [text, setText] = useState('');
+  const placeholder = getText(wording, 'FIND_AND_REPLACE___REPLACE_IN_MODEL');
+  const [one, all] = [
+    getText(wording, 'FIND_AND_REPLACE___REPLACE_TOOLTIP'),
+    getText(wording, 'FIND_AND_REPLACE___REPLACE_ALL_TOOLTIP'),
+  ];
+
+  return (
+    <div className="band">
+      <input
+        className="input"
+        value={text}
+        placeholder={placeholder}
+        aria-label={placeholder}
+        spellCheck={false}
+        onChange={({ target }) => setText(target.value)}
+        onKeyDown={({ key }) => key === 'Enter' && dispatch(replaceItemValue(text))}
+      />
+      <button type="button" className="tool" title={one} aria-label={one} disabled={!isFound} onClick={() => dispatch(replaceItemValue(text))}>
+        {getText(wording, 'FIND_AND_REPLACE___REPLACE')}
+      </button>
+      <button type="button" className="tool" title={all} aria-label={all} disabled={!isFound} onClick={() => dispatch(multipleReplaceItemValues(text))}>
+        {getText(wording, 'FIND_AND_REPLACE___REPLACE_ALL')}
+      </button>
+    </div>
+  );
+};

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { shopModel } from '../../editing/exampleShop.ts';
+import { getModelRows } from '../rows/modelTree.ts';
+import { listRows } from '../rows/rowList.ts';
+import { noSearch, searchData, type Search } from './search.ts';
+import { createSearchExpression, replaceMatches, splitAtMatches } from './searchExpression.ts';
+
+const model = {
+  ...shopModel,
+  collections: shopModel.collections?.map((entity) =>
+    entity.id === 'orders' ? { ...entity, description: 'Paid by the customer' } : entity,
+  ),
+};
+const reader = { target: mongoDbTarget, model, displayName: 'business', enableAbbreviationMode: false } as const;
+const rows = getModelRows({ target: mongoDbTarget, model });
+
+const find = (search: Partial<Search>) => searchData(rows, reader, { ...noSearch, ...search });
+
+test('shows what was found with the rows that lead to it', () => {
+  const found = find({ text: 'CUSTOMER' });
+
+  expect(listRows(found!.rows).map(({ item, lines, size }) => [item.id, lines, size])).toEqual([
+    ['shop', '', 4],
+    ['sales', '0', 3],
+    ['collections', '00', 2],
+    ['customers', '000', 1],
+    ['customerId', '0000', 0],
+  ]);
+  expect(found?.exactMatchedItems.map(({ item }) => item.id)).toEqual(['customers', 'customerId']);
+  expect(find({ text: ' ' })).toBeUndefined();
+});
+
+test('draws the lines between the rows that are left as if there were no others', () => {
+  const everything = find({ text: '.', isRegExp: true });
+  const describe = (list: typeof rows) => listRows(list).map(({ key, lines, size }) => `${key} ${lines} ${size}`);
+
+  expect(describe(everything!.rows)).toEqual(describe(rows));
+});
+
+test.each<[Partial<Search>, string[]]>([
+  [{ text: 'order', isCompleteWord: true }, []],
+  [{ text: 'Order', isCaseSensitive: true }, ['openOrders']],
+  [{ text: 'order', position: 'beginning' }, ['orders', 'orderId']],
+  [{ text: 'orders', position: 'end' }, ['orders', 'openOrders']],
+  [{ text: '^order(s|Id)$', isRegExp: true }, ['orders', 'orderId']],
+  [{ text: 'order(', isRegExp: true }, []],
+  [{ text: 'oid', category: 'dataTypes' }, ['customerId', 'orderId', 'buyer']],
+  [{ text: 'customer', category: 'properties' }, ['orders']],
+])('%j finds %j', (search, ids) => {
+  expect(find(search)?.exactMatchedItems.map(({ item }) => item.id)).toEqual(ids);
+});
+
+test('tells which properties matched', () => {
+  const found = find({ text: 'paid', category: 'properties' });
+
+  expect(found?.exactMatchedPropertiesMap.get('orders')?.map(({ fieldKeyword }) => fieldKeyword)).toEqual(['description']);
+});
+
+test('cuts a name at its matches', () => {
+  expect(splitAtMatches('orders of order', createSearchExpression({ ...noSearch, text: 'ORDER' }))).toEqual([
+    { text: 'order', isMatch: true },
+    { text: 's of ', isMatch: false },
+    { text: 'order', isMatch: true },
+  ]);
+  expect(splitAtMatches('ab', /(?:)/g)).toEqual([{ text: 'a', isMatch: false }, { text: 'b', isMatch: false }]);
+});
+
+test('a replacement stands as it was typed', () => {
+  expect(replaceMatches('price, price', /price/g, '$&1')).toBe('$&1, $&1');
+});

@@ -1,0 +1,114 @@
+import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
+import { memoizeByTarget } from '../../../config/memoizeByTarget.ts';
+import { getRowName, getRowType, type RowReader } from '../rows/rowTexts.ts';
+import { createSearchExpression, matches, type SearchOptions } from './searchExpression.ts';
+import { createRowList, listRows, toPiece, type RowList } from '../rows/rowList.ts';
+import type { TreeRow } from '../rows/treeRow.ts';
+
+export type SearchCategory = 'all' | 'dataTypes' | 'properties';
+
+export interface Search extends SearchOptions {
+  /** What is searched: the names of all objects, the types of fields, or what properties say. */
+  readonly category: SearchCategory;
+}
+
+export const noSearch: Search = {
+  text: '',
+  isCaseSensitive: false,
+  isCompleteWord: false,
+  isRegExp: false,
+  position: 'anywhere',
+  category: 'all',
+};
+
+export interface Findings {
+  /** What was found, with the rows that lead to it. */
+  readonly rows: RowList;
+  readonly exactMatchedItems: readonly TreeRow[];
+  /** By row key: the properties that matched, when those were searched. */
+  readonly exactMatchedPropertiesMap: ReadonlyMap<string, readonly PropertyDescriptor[]>;
+}
+
+/** Nothing while there is nothing to look for. */
+export const searchData = (list: RowList, reader: RowReader, search: Search): Findings | undefined => {
+  if (search.text.trim() === '') return undefined;
+
+  const expression = createSearchExpression(search);
+  const exactMatchedPropertiesMap = new Map<string, readonly PropertyDescriptor[]>();
+  const isMatch = (row: TreeRow): boolean => {
+    if (!expression || !row.selection) return false;
+    if (search.category === 'dataTypes') return matches(expression, getRowType(reader, row));
+    if (search.category === 'all') return matches(expression, getRowName(reader, row));
+
+    const properties = findMatchedProperties(reader, row, expression);
+    if (properties.length > 0) exactMatchedPropertiesMap.set(row.key, properties);
+    return properties.length > 0;
+  };
+
+  const found: TreeRow[] = [];
+  const exactMatchedItems: TreeRow[] = [];
+  const above: TreeRow[] = [];
+  let shownAbove = 0;
+  for (const row of listRows(list)) {
+    above.length = row.lines.length;
+    shownAbove = Math.min(shownAbove, above.length);
+    above.push(row);
+    if (!isMatch(row)) continue;
+
+    found.push(...above.slice(shownAbove));
+    shownAbove = above.length;
+    exactMatchedItems.push(row);
+  }
+  const shown = redrawLines(found);
+  const byKey = new Map(shown.map((row) => [row.key, row]));
+
+  return { rows: createRowList([toPiece(shown)]), exactMatchedItems: exactMatchedItems.map((row) => byKey.get(row.key) ?? row), exactMatchedPropertiesMap };
+};
+
+/** Rows were left out: those that stay have other neighbours, and fewer rows below them. */
+const redrawLines = (rows: readonly TreeRow[]): readonly TreeRow[] => {
+  const hasLater: boolean[] = [];
+  const ends: number[] = [];
+
+  return rows
+    .toReversed()
+    .map((row, fromEnd) => {
+      const depth = row.lines.length;
+      const lines = Array.from({ length: depth }, (_, level) => (hasLater[level + 1] ? '1' : '0')).join('');
+      // The next row above on this level, or higher, ends here.
+      const next = Math.max(0, ...ends.slice(0, depth + 1).filter((end) => end !== undefined));
+      ends.length = depth;
+      ends[depth] = fromEnd + 1;
+      hasLater.length = depth + 1;
+      hasLater[depth] = true;
+      return { ...row, lines, size: fromEnd - next };
+    })
+    .toReversed();
+};
+
+const findMatchedProperties = ({ target }: RowReader, { item, selection }: TreeRow, expression: RegExp): readonly PropertyDescriptor[] => {
+  if (!selection) return [];
+
+  const descriptors = getTextProperties(getConfigStructureByItemAndCategory({ target, item, category: selection.category }));
+  return Object.entries(item).flatMap(([keyword, value]) => {
+    const descriptor = descriptors.get(keyword);
+    const isText = typeof value === 'string' || typeof value === 'number';
+    return descriptor && isText && matches(expression, String(value)) ? [descriptor] : [];
+  });
+};
+
+/** The properties that hold what a person wrote. Others hold ids, or a choice that only the pane puts into words. */
+const getTextProperties = memoizeByTarget(
+  (descriptors: readonly PropertyDescriptor[]): ReadonlyMap<string, PropertyDescriptor> =>
+    new Map(
+      descriptors.flatMap((descriptor) =>
+        descriptor.fieldKeyword && writtenTypes.has(descriptor.fieldType) && !names.has(descriptor.fieldKeyword)
+          ? [[descriptor.fieldKeyword, descriptor] as const]
+          : [],
+      ),
+    ),
+);
+
+const writtenTypes: ReadonlySet<string> = new Set(['text', 'details', 'numeric', 'editableLink', 'coupled']);
+const names: ReadonlySet<string> = new Set(['name', 'code', 'collectionName', 'modelName', 'displayName']);

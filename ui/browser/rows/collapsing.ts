@@ -1,0 +1,67 @@
+import { memoizeByTarget } from '../../../config/memoizeByTarget.ts';
+import { createRowList, listRows, toPiece, type RowList, type RowPiece } from './rowList.ts';
+import type { TreeRow } from './treeRow.ts';
+
+/** The rows that can be seen: not those below a collapsed one. */
+export const collapseData = (list: RowList, collapsedNodes: readonly string[]): RowList => {
+  if (collapsedNodes.length === 0) return list;
+
+  const collapsed = getCollapsedKeys(collapsedNodes);
+  const owners = findOwners(list, collapsedNodes);
+  const pieces: RowPiece[] = [];
+  let hidden = 0;
+  for (const piece of list.pieces) {
+    if (hidden >= piece.length) {
+      hidden -= piece.length;
+    } else if (hidden === 0 && piece.ownerId !== undefined && !owners.has(piece.ownerId)) {
+      pieces.push(piece);
+    } else {
+      const visible = collapseRows(piece.getRows(), collapsed, hidden);
+      hidden = visible.hidden;
+      if (visible.rows.length > 0) pieces.push({ ...toPiece(visible.rows), ownerId: piece.ownerId });
+    }
+  }
+  return createRowList(pieces);
+};
+
+const collapseRows = (
+  rows: readonly TreeRow[],
+  collapsed: ReadonlySet<string>,
+  hiddenBefore: number,
+): { readonly rows: readonly TreeRow[]; readonly hidden: number } => {
+  const visible: TreeRow[] = [];
+  let index = hiddenBefore;
+  for (; index < rows.length; index += 1) {
+    const row = rows[index] as TreeRow;
+    visible.push(row);
+    if (row.size > 0 && collapsed.has(row.key)) index += row.size;
+  }
+  return { rows: visible, hidden: index - rows.length };
+};
+
+/** The objects that are collapsed, or hold something that is. Keys begin with the id of the object. */
+const findOwners = ({ pieces }: RowList, collapsedNodes: readonly string[]): ReadonlySet<string> => {
+  const lengths = new Set<number>();
+  for (const { ownerId } of pieces) if (ownerId !== undefined) lengths.add(ownerId.length);
+
+  return new Set(collapsedNodes.flatMap((key) => [...lengths].map((length) => key.slice(0, length))));
+};
+
+export const getCollapsedKeys = memoizeByTarget((keys: readonly string[]): ReadonlySet<string> => new Set(keys));
+
+/**
+ * The collapsed rows that are still there, in their order in the tree. What was removed would otherwise stay in the list
+ * for ever.
+ */
+export const actualizeNavigationPaneCollapsedNodes = (list: RowList, collapsedNodes: readonly string[]): readonly string[] => {
+  if (collapsedNodes.length === 0) return collapsedNodes;
+
+  const collapsed = getCollapsedKeys(collapsedNodes);
+  return listRows(list).flatMap(({ key }) => (collapsed.has(key) ? [key] : []));
+};
+
+/** The keys of all rows that have something below them, except for the first: a tree of one row tells nothing. */
+export const getCollapsibleKeys = (list: RowList): readonly string[] =>
+  listRows(list)
+    .slice(1)
+    .flatMap(({ key, size }) => (size > 0 ? [key] : []));

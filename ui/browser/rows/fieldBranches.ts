@@ -1,0 +1,99 @@
+import { memoizeByTarget } from '../../../config/memoizeByTarget.ts';
+import type { Definitions, Field, TreeItem } from '../../../model/field.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { hasCompositeKey } from '../../../modelling/keys/fieldKeys.ts';
+import { isPrimaryKeySortable } from '../../../modelling/keys/keyMarks.ts';
+import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
+import type { Branch } from './growRows.ts';
+
+export interface FieldsOf {
+  readonly model: Model;
+  /** The entity, view or definition whose fields they are. */
+  readonly holder: TreeItem;
+  /** Where the fields stand: the path of what holds them. */
+  readonly path: IdPath;
+  readonly sortPrimaryKeysToTop?: boolean;
+}
+
+/** The fields of an item in its own order, each with those below it. */
+export const getFieldBranches = (place: FieldsOf): readonly Branch[] => {
+  const fields = place.holder.properties ?? [];
+  const own = { ...place, passed: [] };
+  const branches = fields.map((field, index) => getFieldBranch(own, field, index));
+
+  return place.sortPrimaryKeysToTop ? sortPrimaryKeys(branches, place.model) : branches;
+};
+
+/** The keys first, all else as it was. */
+const sortPrimaryKeys = (branches: readonly Branch[], model: Model): readonly Branch[] => {
+  const isKey = ({ item }: Branch): boolean => isPrimaryKeySortable(item as Field, model).isPrimary || hasCompositeKey(item);
+
+  return [true, false].flatMap((wanted) => branches.filter((branch) => isKey(branch) === wanted));
+};
+
+interface FieldPlace extends FieldsOf {
+  /** The definitions that the way leads through. One that refers to itself would go on for ever. */
+  readonly passed: readonly Id[];
+}
+
+const getFieldBranch = (place: FieldPlace, field: Field, index: number): Branch => {
+  const { model, holder, passed } = place;
+  const path = [...place.path, field.id];
+  const row = { item: field, path, holderId: holder.id, place: index };
+
+  const definition = isReference(field) ? getDefinitionByReference(field, model) : undefined;
+  if (definition) {
+    const below = [...path, definition.id];
+    const children = passed.includes(definition.id) ? [] : (definition.properties ?? []);
+    return {
+      ...row,
+      category: 'referenceRoot',
+      selection: { category: 'referenceRoot', path: below },
+      getChildren: () =>
+        children.map((child, childIndex) =>
+          getFieldBranch({ ...place, path: below, passed: [...passed, definition.id] }, child, childIndex),
+        ),
+    };
+  }
+
+  const category = passed.length > 0 ? 'reference' : field.isPatternField ? 'patternField' : 'field';
+  const { properties } = field;
+  return {
+    ...row,
+    category,
+    selection: { category, path },
+    getChildren: properties?.length
+      ? () => properties.map((child, childIndex) => getFieldBranch({ ...place, path }, child, childIndex))
+      : undefined,
+  };
+};
+
+/** What the rows of an item show: only what is in it, definitions of the model too, or even other entities. */
+export type ShownParts = 'itself' | 'definitions' | 'entities';
+
+export interface ItemSize {
+  readonly shows: ShownParts;
+  /** Its rows, as long as each stands for something in the item itself. */
+  readonly length: number | undefined;
+}
+
+export const measureItem = memoizeByTarget((item: TreeItem): ItemSize => {
+  let shows: ShownParts = 'itself';
+  let length = 0;
+  const visit = ({ type, refIdPath, refType, properties, definitions }: TreeItem): void => {
+    length += 1;
+    if (refIdPath && !definitionKinds.has(refType ?? '')) shows = 'entities';
+    else if (type === 'reference' && shows === 'itself') shows = 'definitions';
+    properties?.forEach(visit);
+    if (definitions?.properties?.length) visit(definitions);
+  };
+  visit(item);
+
+  return { shows, length: shows === 'itself' ? length : undefined };
+});
+
+const definitionKinds: ReadonlySet<string> = new Set(['internal', 'model', 'external', 'vodaravo']);
+
+export const getDefinitionBranches = (model: Model, definitions: Definitions, path: IdPath): readonly Branch[] =>
+  getFieldBranches({ model, holder: definitions, path });

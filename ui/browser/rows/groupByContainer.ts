@@ -1,0 +1,78 @@
+import { checkFeature, checkStrictlyFeatureByPath } from '../../../config/features/features.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { DecorativeSymbolRecord } from '../../../model/decorativeSymbol.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
+import type { View } from '../../../model/view.ts';
+import { filterDiagramViewRelationships } from '../../../modelling/pane/diagramRelationships.ts';
+import { filterRelationshipsByType } from '../../../modelling/relationships/rules.ts';
+import { noContainerId } from './treeRow.ts';
+
+type ByContainer<Item> = ReadonlyMap<Id, readonly Item[]>;
+
+/** The objects of a model, each kind by the id of its container. */
+export interface GroupedModel {
+  readonly containers: readonly TreeItem[];
+  readonly entities: ByContainer<Entity>;
+  readonly views: ByContainer<View>;
+  /** Those between entities. */
+  readonly relationships: ByContainer<RelationshipRecord>;
+  readonly allRelationships: readonly RelationshipRecord[];
+  /** By the entity that they are nested in. */
+  readonly nestedEntities: ByContainer<Entity>;
+  readonly decorativeSymbols: readonly DecorativeSymbolRecord[];
+}
+
+/** What lies in no container comes last, as if it lay in one of its own. */
+export const groupByContainer = (target: TargetConfigs, model: Model, diagramId?: Id): GroupedModel => {
+  const shown = diagramId ? pickShown(model, diagramId) : model;
+  const { buckets = [], collections = [], views = [], relationships = [], decorativeSymbols = [] } = shown;
+  const isNesting = hasNestedCollections(target);
+  // Whose parent isn't there, or isn't shown, would otherwise be out of sight.
+  const isNested = ({ parentCollection = '' }: Entity): boolean => isNesting && indexById(collections).has(parentCollection);
+  const [nested = [], free = []] = [true, false].map((wanted) => collections.filter((entity) => isNested(entity) === wanted));
+
+  const entities = Map.groupBy(free, containerOf);
+  const viewsByContainer = Map.groupBy(views, containerOf);
+  const relationshipsByContainer = Map.groupBy(filterRelationshipsByType(relationships, 'entity'), containerOf);
+  const hasLoose = [entities, viewsByContainer, relationshipsByContainer].some((groups) => groups.has(noContainerId));
+  const name = getText(target, 'OBJECT___BROWSER_NOT_IN_BUCKET');
+
+  return {
+    containers: hasLoose ? [...buckets, { id: noContainerId, name, code: name }] : buckets,
+    entities,
+    views: viewsByContainer,
+    relationships: relationshipsByContainer,
+    allRelationships: relationships,
+    nestedEntities: Map.groupBy(nested, ({ parentCollection = '' }) => parentCollection),
+    decorativeSymbols,
+  };
+};
+
+const hasNestedCollections = (target: TargetConfigs): boolean => {
+  const feature = checkStrictlyFeatureByPath(target, 'nestedCollections');
+
+  return typeof feature === 'object' ? feature !== null : checkFeature(target, 'nestedCollections');
+};
+
+const containerOf = ({ bucketId }: { readonly bucketId?: Id | undefined }): Id => bucketId || noContainerId;
+
+const pickShown = (model: Model, diagramId: Id): Partial<Model> => {
+  const view = indexById(model.diagramViews).get(diagramId);
+  const entities = new Set(view?.entities);
+  const buckets = new Set(view?.buckets);
+  const isShown = ({ id }: { readonly id: Id }): boolean => entities.has(id);
+
+  return {
+    buckets: model.buckets?.filter(({ id }) => buckets.has(id)),
+    collections: model.collections?.filter(isShown),
+    views: model.views?.filter(isShown),
+    decorativeSymbols: model.decorativeSymbols?.filter(isShown),
+    relationships: Object.values(filterDiagramViewRelationships(model, diagramId)).flat(),
+  };
+};

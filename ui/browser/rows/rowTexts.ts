@@ -1,0 +1,111 @@
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { isRecord } from '../../../model/objects.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { isChoice, isMultipleStructureField, isSubschema } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getFieldKey } from '../../../modelling/keys/keyMarks.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { isValid } from '../../../modelling/relationships/rules.ts';
+import { getObjectName, type NameKind } from './objectName.ts';
+import type { TreeRow } from './treeRow.ts';
+import { getTypeAbbreviation } from './typeText.ts';
+
+/** How the rows of a model read. */
+export interface RowReader {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly displayName: NameKind;
+  readonly enableAbbreviationMode: boolean;
+}
+
+export interface RowTexts {
+  readonly name: string;
+  /** The marks of the keys that a field is part of: "PK, FK". */
+  readonly keys: string;
+  readonly type: string;
+  readonly hasError: boolean;
+}
+
+/** Read when a row comes into sight: of a large model, most rows never do. */
+export const getRowTexts = (reader: RowReader, row: TreeRow): RowTexts => ({
+  name: getRowName(reader, row),
+  keys: getKeys(reader, row),
+  type: getRowType(reader, row),
+  hasError: hasError(reader, row),
+});
+
+export const isFieldRow = ({ holderId }: TreeRow): boolean => holderId !== undefined;
+
+export const getRowName = ({ model, displayName }: Pick<RowReader, 'model' | 'displayName'>, row: TreeRow): string => {
+  if (!isFieldRow(row)) return getObjectName(row.item, displayName);
+
+  const { item: field, place = 0 } = row;
+  return getFieldName({ field: field as Field, place, displayName }) || getNameOfShownField(model, field, displayName);
+};
+
+/** What a field is called in the tree: its name, or its role where it needs none. */
+export const getFieldName = ({
+  field,
+  place,
+  displayName,
+}: {
+  readonly field: Field;
+  /** Its place among its siblings, by which items of arrays are told apart. */
+  readonly place: number;
+  readonly displayName: NameKind;
+}): string => {
+  const named = field[field.quorvelanMeta?.displayNameFromField ?? ''];
+  if (typeof named === 'string' && named) return field.displayName || named;
+
+  const name = getObjectName(field, displayName);
+  if (isMultipleStructureField(field)) return name;
+  if (isChoice(field)) return field.choice ?? name;
+  if (field.conditional) return field.conditional;
+
+  return field.arrayItem || isSubschema(field) ? `[${place}] ${field.displayName || name}`.trim() : name;
+};
+
+/** A field of a view that has no name of its own is called like the field that it shows. */
+const getNameOfShownField = (model: Model, { refIdPath }: TreeItem, displayName: NameKind): string => {
+  const shown = refIdPath && getItemByPath(model, refIdPath);
+
+  return shown ? getObjectName(shown, displayName) : '';
+};
+
+const getFieldPath = ({ selection, category }: TreeRow): IdPath => {
+  const path = selection?.path ?? [];
+
+  return category === 'referenceRoot' ? path.slice(0, -1) : path;
+};
+
+export const getRowType = ({ target, model, enableAbbreviationMode }: RowReader, row: TreeRow): string =>
+  isFieldRow(row)
+    ? getTypeAbbreviation({ target, field: row.item as Field, enableAbbreviationMode, model, path: getFieldPath(row) })
+    : '';
+
+/** Diagrams also mark what others refer to. Here that would be noise on every key. */
+const shownElsewhere: ReadonlySet<string> = new Set(['rk', 'm']);
+
+const getKeys = ({ target, model }: RowReader, row: TreeRow): string => {
+  const entity = indexById<Entity>(model.collections).get(row.holderId ?? '');
+  if (!entity) return '';
+
+  const path = getFieldPath(row);
+  return getFieldKey({ target, field: row.item as Field, entity, relationships: model.relationships, path })
+    .split(/,\s*/)
+    .filter((mark) => !shownElsewhere.has(mark))
+    .join(', ')
+    .toUpperCase();
+};
+
+const hasError = ({ model }: RowReader, { category, item }: TreeRow): boolean => {
+  if (category === 'relationship' && !isValid(item as RelationshipRecord, model)) return true;
+
+  return [item['error'], item.quorvelanMeta?.validationErrors].some(
+    (errors) => isRecord(errors) && Object.values(errors).some((error) => (Array.isArray(error) ? error.some(Boolean) : Boolean(error))),
+  );
+};

@@ -1,0 +1,53 @@
+import { useEffectEvent, useLayoutEffect, useMemo, useRef, useState, type FocusEvent } from 'react';
+import { useWindowState } from '../shell/hooks.tsx';
+import { getRowAt, locateRow, type RowList } from './rows/rowList.ts';
+import { findSelectedRow } from './rowSelection.ts';
+import type { RowWindow } from './useRowWindow.tsx';
+
+export interface CurrentRow {
+  readonly index: number;
+  /** Moves the keyboard to a row and brings it into sight. */
+  readonly go: (index: number) => void;
+  readonly followFocus: (event: FocusEvent) => void;
+}
+
+/** The row that the keyboard is on. It goes along with what is selected, here or elsewhere in the window. */
+export const useCurrentRow = (rows: RowList, { scroller, showRow }: RowWindow): CurrentRow => {
+  const selection = useWindowState((state) => state.selection);
+  const isSearching = useWindowState(({ navigationPane }) => navigationPane.search.text.trim() !== '');
+  const [place, setPlace] = useState({ key: '', index: 0 });
+  const index = useMemo(() => locateRow(rows, place), [rows, place]);
+  const takesFocus = useRef(false);
+
+  const stayAt = (next: number): void => {
+    const key = getRowAt(rows, next)?.key ?? '';
+    setPlace((before) => (before.key === key && before.index === next ? before : { key, index: next }));
+  };
+  const showSelected = useEffectEvent(() => {
+    const selected = findSelectedRow(rows, selection);
+    if (selected < 0) return;
+    stayAt(selected);
+    showRow(selected);
+  });
+  // Whoever collapses a row or edits the model keeps the place in the list; whoever selects something wants to see it.
+  useLayoutEffect(() => showSelected(), [selection, isSearching]);
+  useLayoutEffect(() => {
+    if (!takesFocus.current) return;
+    takesFocus.current = false;
+    scroller.current?.querySelector<HTMLElement>(`[data-index="${index}"]`)?.focus({ preventScroll: true });
+  });
+
+  return {
+    index,
+    go: (next) => {
+      takesFocus.current = true;
+      // Also where it is already, for the focus may have been in the row's name.
+      setPlace({ key: getRowAt(rows, next)?.key ?? '', index: next });
+      showRow(next);
+    },
+    followFocus: ({ target }) => {
+      const focused = Number((target as HTMLElement).dataset['index']);
+      if (!Number.isNaN(focused)) stayAt(focused);
+    },
+  };
+};

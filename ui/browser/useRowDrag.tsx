@@ -1,0 +1,66 @@
+import { useState, type DragEvent } from 'react';
+import { useStore } from 'react-redux';
+import { getSelectedItems } from '../editing/selection/selectObjects.ts';
+import type { WindowStore } from '../store/store.ts';
+import { getCollapsedKeys } from './rows/collapsing.ts';
+import { dropRows, findDropPlace, isDraggable, type DropPosition, type RowDrop } from './dropRows.ts';
+import { rowsDragged } from './navigationPane.ts';
+import { selectRow } from './rowActions.ts';
+import { findRowOfEvent } from './rowOfEvent.tsx';
+import { getSelectedWords, isRowSelected } from './rowSelection.ts';
+import { getCollapsedNodes } from './shownRows.ts';
+
+interface ShownDrop {
+  readonly key: string;
+  readonly position: DropPosition;
+}
+
+/** Carries rows to other rows, and out of the pane. */
+export const useRowDrag = () => {
+  const { dispatch, getState } = useStore() as unknown as WindowStore;
+  const [drop, setDrop] = useState<ShownDrop>();
+
+  const readDrop = (event: DragEvent): RowDrop | undefined => {
+    const { row, element } = findRowOfEvent(getState(), event) ?? {};
+    if (!row || !element) return undefined;
+
+    const { top, height } = element.getBoundingClientRect();
+    const isOpen = row.size > 0 && !getCollapsedKeys(getCollapsedNodes(getState())).has(row.key);
+    return { row, isOpen, height: (event.clientY - top) / height };
+  };
+  const isCopy = (event: DragEvent): boolean => event.ctrlKey || event.metaKey;
+
+  return {
+    drop,
+    onDragStart: (event: DragEvent) => {
+      const { row, element } = findRowOfEvent(getState(), event) ?? {};
+      if (!row?.selection || !isDraggable(row)) return event.preventDefault();
+
+      // What is selected together is dragged together; anything else is selected first.
+      if (!isRowSelected(row, getSelectedWords(getState().selection))) dispatch(selectRow(row.selection));
+      dispatch(rowsDragged(getSelectedItems(getState().selection)));
+      event.dataTransfer.effectAllowed = 'copyMove';
+      event.dataTransfer.setData('text/plain', element?.title ?? '');
+    },
+    onDragOver: (event: DragEvent) => {
+      const over = readDrop(event);
+      const place = over && findDropPlace(getState(), over);
+      setDrop(place && { key: over.row.key, position: place.position });
+      if (!place) return;
+      event.preventDefault();
+      event.dataTransfer.dropEffect = isCopy(event) && place.kind === 'fields' ? 'copy' : 'move';
+    },
+    onDragLeave: () => setDrop(undefined),
+    onDrop: (event: DragEvent) => {
+      const over = readDrop(event);
+      setDrop(undefined);
+      if (!over) return;
+      event.preventDefault();
+      dispatch(dropRows(over, isCopy(event)));
+    },
+    onDragEnd: () => {
+      setDrop(undefined);
+      dispatch(rowsDragged([]));
+    },
+  };
+};

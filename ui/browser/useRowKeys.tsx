@@ -1,0 +1,64 @@
+import { useRef, type KeyboardEvent } from 'react';
+import { useStore } from 'react-redux';
+import { findPage } from '../shell/places.tsx';
+import type { WindowStore } from '../store/store.ts';
+import { toggleNode } from './collapseActions.ts';
+import { getCollapsedKeys } from './rows/collapsing.ts';
+import { findTypedRow, getKeyMove } from './keyboard.ts';
+import { rowNameEdited } from './navigationPane.ts';
+import { getPageOfRow, getTabOfRow, selectRow, showPage } from './rowActions.ts';
+import { getRowAt } from './rows/rowList.ts';
+import { getRowName } from './rows/rowTexts.ts';
+import { getCollapsedNodes, getRowReader, getShownRows } from './shownRows.ts';
+import type { TreeRow } from './rows/treeRow.ts';
+import type { CurrentRow } from './useCurrentRow.tsx';
+import type { RowWindow } from './useRowWindow.tsx';
+
+/** After so long a pause, a letter begins a new name. */
+const typingPause = 800;
+
+/** Everything that the pointer can do in the tree, with the keyboard. */
+export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow) => {
+  const { dispatch, getState } = useStore() as unknown as WindowStore;
+  const typing = useRef({ text: '', time: 0 });
+
+  const goTo = (next: number, event: KeyboardEvent): void => {
+    const { selection } = getRowAt(getShownRows(getState()), next) ?? {};
+    // With Ctrl only the keyboard moves on, so that the space bar can add a row farther away.
+    if (selection && !event.ctrlKey && !event.metaKey) dispatch(selectRow(selection, event.shiftKey ? 'range' : 'one'));
+    go(next);
+  };
+  const open = ({ selection }: TreeRow): void => {
+    const page = selection && (getPageOfRow(getState(), selection) ?? getTabOfRow(getState(), selection));
+    if (page && findPage(page.page)) dispatch(showPage(page));
+  };
+  const type = (event: KeyboardEvent): void => {
+    const { text, time } = typing.current;
+    const typed = event.timeStamp - time > typingPause ? event.key : text + event.key;
+    typing.current = { text: typed, time: event.timeStamp };
+
+    const rows = getShownRows(getState());
+    const reader = getRowReader(getState());
+    const getName = (place: number): string => getRowName(reader, getRowAt(rows, place) as TreeRow);
+    const found = findTypedRow(rows.length, index, typed, getName);
+    if (found !== undefined) goTo(found, event);
+  };
+
+  return (event: KeyboardEvent): void => {
+    const rows = getShownRows(getState());
+    const row = getRowAt(rows, index);
+    if (!row || event.altKey || event.target instanceof HTMLInputElement) return;
+
+    const collapsed = getCollapsedKeys(getCollapsedNodes(getState()));
+    const move = getKeyMove(event.key, { rows, index, isCollapsed: (key) => collapsed.has(key), pageSize: getPageSize() });
+    const isTyped = event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey;
+    if (move?.kind === 'go') goTo(move.index, event);
+    else if (move?.kind === 'toggle') dispatch(toggleNode(row.key));
+    else if (event.key === 'Enter') open(row);
+    else if (event.key === ' ' && row.selection) dispatch(selectRow(row.selection, event.ctrlKey ? 'toggle' : 'one'));
+    else if (event.key === 'F2' && row.selection?.category !== 'definitions' && row.selection) dispatch(rowNameEdited(row.key));
+    else if (isTyped) type(event);
+    else return;
+    event.preventDefault();
+  };
+};

@@ -1,0 +1,48 @@
+import type { MouseEvent } from 'react';
+import { useStore } from 'react-redux';
+import { contextMenuOpened } from '../shell/menus/contextMenu.ts';
+import { findPage } from '../shell/places.tsx';
+import type { WindowStore } from '../store/store.ts';
+import { toggleNode } from './collapseActions.ts';
+import { getPageOfRow, getTabOfRow, selectRow, showPage, type RowPage } from './rowActions.ts';
+import { findRowOfEvent } from './rowOfEvent.tsx';
+import { getSelectedWords, isRowSelected } from './rowSelection.ts';
+
+/** What clicks on rows do. */
+export const useRowPointer = () => {
+  const { dispatch, getState } = useStore() as unknown as WindowStore;
+  const show = (page: RowPage | undefined): void => {
+    if (page && findPage(page.page)) dispatch(showPage(page));
+  };
+
+  return {
+    onClick: (event: MouseEvent) => {
+      const { row } = findRowOfEvent(getState(), event) ?? {};
+      if (!row || event.target instanceof HTMLInputElement) return;
+      if ((event.target as Element).closest('.tree-toggle')) {
+        if (row.size > 0) dispatch(toggleNode(row.key));
+        return;
+      }
+      if (!row.selection) return;
+
+      const mode = event.shiftKey ? 'range' : event.ctrlKey || event.metaKey ? 'toggle' : 'one';
+      dispatch(selectRow(row.selection, mode));
+      if (mode === 'one') show(getPageOfRow(getState(), row.selection));
+    },
+    onDoubleClick: (event: MouseEvent) => {
+      const { row } = findRowOfEvent(getState(), event) ?? {};
+      const isOnName = !(event.target as Element).closest('.tree-toggle, input');
+      if (row?.selection && isOnName) show(getTabOfRow(getState(), row.selection));
+    },
+    onContextMenu: (event: MouseEvent) => {
+      const { row } = findRowOfEvent(getState(), event) ?? {};
+      if (event.target instanceof HTMLInputElement) return;
+      event.preventDefault();
+      if (!row?.selection) return;
+
+      // Several things that are selected together stay so: the menu is for all of them.
+      if (!isRowSelected(row, getSelectedWords(getState().selection))) dispatch(selectRow(row.selection));
+      dispatch(contextMenuOpened({ x: event.clientX, y: event.clientY, category: row.selection.category }));
+    },
+  };
+};

@@ -1,0 +1,68 @@
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { changeDecorativeSymbolRenderingOrder, getDecorativeSymbolsSettings } from '../../diagrams/layout/annotations.ts';
+import { getAllBoxesFromDbLevel } from '../../diagrams/layout/containers.ts';
+import type { ErdLayout } from '../../diagrams/layout/record.ts';
+import { alignCollections, distributeCollections, type AlignSide } from '../../diagrams/layout/selectedBoxes.ts';
+import { changeLayout } from '../../store/layout.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getSelectedBoxIds } from '../selection/selectObjects.ts';
+import { getShownDiagram } from '../tabs/openTabs.ts';
+import { setBoxOptions } from './boxSettings.ts';
+import { autoExpandEntities } from './fitBoxes.ts';
+import { fitContainers } from './fitContainers.ts';
+
+/** Puts the selected boxes in line with the one that the properties pane shows. */
+export const alignSelectedBoxes = (side: AlignSide): Thunk =>
+  function alignSelectedBoxesAction(dispatch, getState) {
+    const [referenceId = ''] = getState().selection.selectedObject.path;
+    dispatch(arrangeSelected((layout, diagram) => alignCollections(layout, { side, referenceId, measures: erdConfig, ...diagram })));
+  };
+
+/** Makes the gaps between the selected boxes equal. */
+export const distributeSelectedBoxes = (direction: 'horizontally' | 'vertically'): Thunk =>
+  function distributeSelectedBoxesAction(dispatch) {
+    dispatch(arrangeSelected((layout, { diagramId }) => distributeCollections(layout, direction, diagramId)));
+  };
+
+const arrangeSelected = (arrange: (layout: ErdLayout, diagram: { readonly diagramId?: Id }) => ErdLayout): Thunk =>
+  function arrangeSelectedAction(dispatch, getState) {
+    const selectedCollections = getSelectedBoxIds(getState().selection);
+    const { diagramId } = getShownDiagram(getState());
+    dispatch(changeLayout((layout) => arrange({ ...layout, selectedCollections }, diagramId ? { diagramId } : {})));
+    dispatch(fitContainers(diagramId));
+  };
+
+/** Lets the selected boxes, or all boxes of the diagram in front, take the size of their content again. */
+export const fitBoxesToContent = (which: 'all' | 'selected'): Thunk =>
+  function fitBoxesToContentAction(dispatch, getState) {
+    const { layout, selection } = getState();
+    const { diagramId } = getShownDiagram(getState());
+    const ids = which === 'all' ? getAllBoxesFromDbLevel(layout, diagramId).map(({ id }) => id) : getSelectedBoxIds(selection);
+    const sized = new Set(layout.options?.map(({ id }) => id));
+
+    dispatch(
+      changeLayout((now) =>
+        ids.filter((id) => sized.has(id)).reduce((changed, id) => setBoxOptions(changed, { id, autoWidth: true, autoHeight: true }), now),
+      ),
+    );
+    dispatch(autoExpandEntities(ids));
+  };
+
+/** Paints the selected rectangle in front of the next one, or behind the one before. Notes between them don't count. */
+export const moveRectangle = (direction: 'forward' | 'backward'): Thunk =>
+  function moveRectangleAction(dispatch, getState) {
+    const { mainModel, layout, selection } = getState();
+    const { diagramId } = getShownDiagram(getState());
+    const diagram = diagramId ? ({ diagramType: 'diagramView', diagramId } as const) : ({ diagramType: 'erd' } as const);
+    const order = getDecorativeSymbolsSettings(layout, diagram);
+    const isRectangle = ({ id }: { readonly id: Id }): boolean => indexById(mainModel.decorativeSymbols).get(id)?.type === 'rectangle';
+    const currentIndex = order.findIndex(({ id }) => id === selection.selectedObject.path[0]);
+    const newIndex =
+      direction === 'forward'
+        ? order.findIndex((box, index) => index > currentIndex && isRectangle(box))
+        : order.slice(0, Math.max(0, currentIndex)).findLastIndex(isRectangle);
+
+    dispatch(changeLayout((dbLevel) => changeDecorativeSymbolRenderingOrder({ dbLevel, currentIndex, newIndex, ...diagram })));
+  };

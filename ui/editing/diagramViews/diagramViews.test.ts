@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { createShopStore } from '../exampleShop.ts';
+import { addAnnotation } from '../items/addAnnotation.ts';
+import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
+import { openTab } from '../tabs/tabActions.ts';
+import { undo } from '../../store/history.ts';
+import { alignSelectedBoxes, fitBoxesToContent, moveRectangle } from './arrangeBoxes.ts';
+import { getBoxSettings } from './boxSettings.ts';
+import { collapseAllCollectionNode, expandAllCollectionNode } from './collapseRows.ts';
+import { autoExpandEntities, resizeToContent } from './fitBoxes.ts';
+import { moveBoxes, resizeBox } from './moveBoxes.ts';
+
+test('a container keeps the place of its last member', () => {
+  const { dispatch, getState } = createShopStore();
+  const sales = () => getState().layout.buckets.find(({ id }) => id === 'sales');
+  dispatch(moveBoxes({ boxes: [{ id: 'orders', x: 700, y: 100 }], containers: [], lines: [] }));
+  expect(sales()).toMatchObject({ x: 36, width: 968 });
+});
+
+test('a box that a person sized stays so until it is fitted again', () => {
+  const { dispatch, getState } = createShopStore();
+  const sizeOfOrders = () => getState().layout.erd.find(({ id }) => id === 'orders');
+  dispatch(resizeBox({ id: 'orders', x: 500, y: 100, width: 400, height: 300, lines: [] }));
+  expect(getBoxSettings(getState().layout, 'orders')).toMatchObject({ autoWidth: false, autoHeight: false });
+  dispatch(autoExpandEntities(['orders', 'customers']));
+  expect(getState().layout.expandCollections).toEqual(['customers']);
+
+  dispatch(selectBoxes(['orders']));
+  dispatch(fitBoxesToContent('selected'));
+  dispatch(resizeToContent([{ id: 'orders', width: 180, height: 90 }]));
+  expect(sizeOfOrders()).toMatchObject({ width: 180, height: 90 });
+
+  // Measuring is no step of its own.
+  dispatch(undo);
+  expect(sizeOfOrders()).toMatchObject({ width: 400, height: 300 });
+});
+
+test('selected boxes are aligned on the diagram in front, and on no other', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(setSelectedObject({ category: 'collection', path: ['customers'] }));
+  dispatch(selectBoxes(['customers', 'openOrders']));
+  dispatch(alignSelectedBoxes('left'));
+  expect(getState().layout.erd.map(({ x }) => x)).toEqual([100, 500, 100]);
+
+  dispatch(openTab({ id: 'overview', keepsSelection: true }));
+  const before = getState().layout;
+  dispatch(alignSelectedBoxes('left'));
+  expect(getState().layout.erd).toBe(before.erd);
+});
+
+test('rectangles change places; notes between them stay out of it', () => {
+  const { dispatch, getState } = createShopStore();
+  const back = dispatch(addAnnotation({ type: 'rectangle' }));
+  dispatch(addAnnotation({ type: 'annotation' }));
+  const front = dispatch(addAnnotation({ type: 'rectangle' }));
+  const rectangles = () => getState().layout.decorativeSymbols.flatMap(({ id }) => (id === back || id === front ? [id] : []));
+
+  dispatch(moveRectangle('backward'));
+  expect(rectangles()).toEqual([front, back]);
+  dispatch(moveRectangle('forward'));
+  expect(rectangles()).toEqual([back, front]);
+});
+
+test('all rows of an entity fold and unfold, which is no edit', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(setSelectedObject({ category: 'collection', path: ['customers'] }));
+  dispatch(collapseAllCollectionNode());
+  expect(getState().layout.collapsedNodes).toEqual(['customers.address']);
+  dispatch(expandAllCollectionNode);
+  expect(getState().layout.collapsedNodes).toEqual([]);
+  expect(getState().history.undoable).toEqual([]);
+});

@@ -1,0 +1,57 @@
+import type {} from '../../../common/channels/files.ts';
+import type {} from '../../../common/channels/instances.ts';
+import { joinPath } from '../../dialogs/files/paths.ts';
+import { getDocument, isSameDocument } from '../../store/document.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { prepareModelContentForSave } from '../modelFile/writeModelFile.ts';
+import { backupChanged, isModelChanged } from '../openFile.ts';
+
+/** Writes the open model to where the next start looks for it, unless it is there already. */
+export const saveBackupToTempDirectory = (): Thunk<Promise<void>> =>
+  async function saveBackupToTempDirectoryAction(dispatch, getState, { host }) {
+    const { session, backup } = getState().openFile;
+    const document = getDocument(getState());
+    if (backup && isSameDocument(backup.document, document)) return;
+
+    const text = prepareModelContentForSave({ document, target: getTarget(getState()), applicationVersion: host.start.version });
+    const folder = await dispatch(getBackupFolder());
+    const path = backup?.path ?? joinPath(folder, `${session}.json`, host.start.pathSeparator);
+    await host.main.request('files:createFolder', { path: folder });
+    await host.main.request('files:writeText', { path, text });
+
+    const isStillNeeded = getState().openFile.session === session && isModelChanged(getState());
+    if (isStillNeeded) dispatch(backupChanged({ path, document }));
+    // It was saved or given up while the backup was written: nobody must be asked about it at the next start.
+    else await host.main.request('files:remove', { path });
+  };
+
+/** For a model that is saved, or that the person gave up. */
+export const removeBackup = (): Thunk<Promise<void>> =>
+  async function removeBackupAction(dispatch, getState, { host }) {
+    const { backup } = getState().openFile;
+    if (!backup) return;
+
+    dispatch(backupChanged(undefined));
+    await host.main.request('files:remove', { path: backup.path });
+  };
+
+export interface BackupFile {
+  readonly path: string;
+  readonly changedAt: number;
+}
+
+export const getRecentModelBackupFile = (): Thunk<Promise<BackupFile | undefined>> =>
+  async function getRecentModelBackupFileAction(dispatch, _getState, { host }) {
+    const folder = await dispatch(getBackupFolder());
+    if (!(await host.main.request('files:describe', { path: folder }))) return undefined;
+
+    const files = await host.main.request('files:listFolder', { path: folder });
+    const backups = files.filter(({ name, isFolder }) => !isFolder && name.endsWith('.json'));
+    return backups.toSorted((left, right) => right.changedAt - left.changedAt)[0];
+  };
+
+const getBackupFolder = (): Thunk<Promise<string>> =>
+  async function getBackupFolderAction(_dispatch, _getState, { host }) {
+    return joinPath(await host.main.request('instances:ownFolder'), 'backups', host.start.pathSeparator);
+  };

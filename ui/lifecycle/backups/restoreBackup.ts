@@ -1,0 +1,31 @@
+import { getText } from '../../../config/texts/getText.ts';
+import { showMessageBox } from '../../dialogs/messageBox.ts';
+import type { Thunk } from '../../store/store.ts';
+import { readModel } from '../opening/readModel.ts';
+import { showDocument } from '../opening/showDocument.ts';
+import { getRecentModelBackupFile } from './backupFiles.ts';
+
+/**
+ * Offers the work of a run that ended without saving. While another instance runs the backup may be its own, and a model
+ * that is open already is what the person wants to see.
+ */
+export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
+  async function handleBackupModelOnStartupAction(dispatch, getState, { host }) {
+    const backup = await dispatch(getRecentModelBackupFile());
+    if (!backup || (await host.main.request('instances:isAnotherRunning')) || getState().mainModel.id !== '') return;
+
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'info',
+        title: getText(undefined, 'MODAL_WINDOW___UNSAVED_CHANGES'),
+        message: getText(undefined, 'MODAL_WINDOW___RESTORE_BACKUP_MODEL'),
+        buttons: { yes: getText(undefined, 'MODAL_WINDOW___YES'), cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+      }),
+    );
+    if (choice === 'cancel') await host.main.request('files:remove', { path: backup.path });
+    if (choice !== 'yes') return;
+
+    const document = await dispatch(readModel(backup.path));
+    // No file holds it yet, so it counts as changed, and saving asks where to.
+    if (document) dispatch(showDocument({ document, file: { backup: { path: backup.path, document } } }));
+  };

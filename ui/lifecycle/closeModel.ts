@@ -1,0 +1,24 @@
+import { getText } from '../../config/texts/getText.ts';
+import { emptyLayout } from '../diagrams/layout/record.ts';
+import { noModel } from '../store/mainModel.ts';
+import type { Thunk } from '../store/store.ts';
+import { showDocument } from './opening/showDocument.ts';
+import { replaceModel } from './replaceModel.ts';
+
+const showNoModel = showDocument({ document: { model: noModel, layout: emptyLayout } });
+
+export const closeProject = (): Thunk<Promise<boolean>> =>
+  replaceModel({
+    discard: getText(undefined, 'MODAL_WINDOW___CLOSE_WITHOUT_SAVING'),
+    prepare: async () => showNoModel,
+  });
+
+/** Ends the application, unless the person wants to stay with their model. */
+export const closeWindow = (): Thunk<Promise<void>> =>
+  async function closeWindowAction(dispatch, _getState, { host }) {
+    if (!(await dispatch(closeProject()))) return;
+
+    host.holdClosing(false);
+    // The window that asked is gone before the answer comes.
+    await host.main.request('window:close').catch(() => {});
+  };

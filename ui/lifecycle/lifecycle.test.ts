@@ -1,0 +1,289 @@
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type {} from '../../common/channels/instances.ts';
+import { createLocalPorts } from '../../common/messages/localPorts.ts';
+import { createPeer } from '../../common/messages/peer.ts';
+import { createHandlers } from '../../main/handlers/handlers.ts';
+import { openSettings, type Settings } from '../../main/settings/settings.ts';
+import { createWindows } from '../../main/window/windows.ts';
+import { viewRested } from '../editing/diagramViews/sight.ts';
+import { shopLayout, shopModel } from '../editing/exampleShop.ts';
+import { openTab } from '../editing/tabs/tabActions.ts';
+import type { Host } from '../host/host.ts';
+import { getDocument } from '../store/document.ts';
+import { undo } from '../store/history.ts';
+import { modelPropertiesChanged } from '../store/mainModel.ts';
+import { createWindowStore, type WindowStore } from '../store/store.ts';
+import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
+import { closeProject } from './closeModel.ts';
+import { createNewProject } from './newModel.ts';
+import { isModelChanged } from './openFile.ts';
+import { openProject } from './opening/openModel.ts';
+import { showDocument } from './opening/showDocument.ts';
+import { autoSaveModel } from './saving/autoSave.ts';
+import { saveProject, saveProjectAs } from './saving/saveModel.ts';
+import { toggleAutoSave } from './saving/savingOptions.ts';
+import { getWindowTitle } from './windowTitle.ts';
+
+let folder: string;
+let settings: Settings;
+let isAnotherRunning: boolean;
+let store: WindowStore;
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'lifecycle-'));
+  mkdirSync(pathOf('models'));
+  settings = openSettings(pathOf('settings'));
+  isAnotherRunning = false;
+  store = await startWindow();
+});
+afterEach(async () => {
+  // Settings are written one after the other: this one is the last.
+  await settings.set('isDone', true);
+  rmSync(folder, { recursive: true });
+});
+
+/** A window without a page. Another one stands for the next start of the application. */
+const startWindow = async (): Promise<WindowStore> => {
+  const [ownPort, portOfWindow] = createLocalPorts();
+  createPeer(ownPort, {
+    ...createHandlers({ windows: createWindows(), settings }),
+    'instances:ownFolder': () => pathOf('own'),
+    'instances:isAnotherRunning': () => isAnotherRunning,
+  });
+  const main = createPeer(portOfWindow);
+  const host: Partial<Host> = { main, start: await main.request('window:start') };
+  return createWindowStore({ services: { host: host as Host }, isChecked: true });
+};
+
+const id = '11111111-2222-4333-8444-555555555555';
+const shop = { model: { ...shopModel, id, dbVendor: 'MongoDB' }, layout: shopLayout };
+const pathOf = (name: string): string => join(folder, name);
+const rename = (modelName: string) => store.dispatch(modelPropertiesChanged({ modelName }));
+const nameIn = (path: string): string => JSON.parse(readFileSync(path, 'utf8')).modelName;
+const countBackups = () => (existsSync(pathOf('own/backups')) ? readdirSync(pathOf('own/backups')).length : 0);
+
+/** Answers the dialog in front, as a person would, and tells what it said. */
+const answer = async (given?: unknown): Promise<string> => {
+  const [dialog] = await vi.waitFor(() => {
+    expect(store.getState().dialogs).toHaveLength(1);
+    return store.getState().dialogs;
+  });
+  dialog!.answer(given);
+  const { title, message } = dialog!.request as Record<string, string>;
+  return [title, message].filter(Boolean).join(': ');
+};
+
+const saveAs = async (name: string): Promise<boolean> => {
+  const saved = store.dispatch(saveProjectAs());
+  await answer([pathOf(`models/${name}`)]);
+  return saved;
+};
+
+test('a model is saved, closed and opened again, and is as it was', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  rename('Riverside shop');
+  expect(getWindowTitle(store.getState())).toBe('Riverside shop *');
+  const before = getDocument(store.getState());
+
+  expect(await saveAs('shop')).toBe(true);
+  expect(getWindowTitle(store.getState())).toBe('shop.json');
+  expect(await store.dispatch(closeProject())).toBe(true);
+  expect(getWindowTitle(store.getState())).toBe('Quorvelan');
+
+  expect(await store.dispatch(openProject({ path: pathOf('models/shop.json') }))).toBe(true);
+  expect(getDocument(store.getState())).toEqual(before);
+  expect(isModelChanged(store.getState())).toBe(false);
+  expect(store.getState().history.undoable).toEqual([]);
+  expect(store.getState().recentFiles).toEqual([{ filePath: pathOf('models/shop.json') }]);
+});
+
+test('a new model begins empty, in the version that was chosen', async () => {
+  const created = store.dispatch(createNewProject());
+  await answer({ target: 'MONGODB', targetVersion: 'v6.x' });
+  await created;
+  expect(store.getState().mainModel).toMatchObject({ appTarget: 'MONGODB', dbVersion: 'v6.x', collections: [] });
+  expect(getWindowTitle(store.getState())).toBe('New Model');
+});
+
+describe('changes', () => {
+  beforeEach(async () => {
+    store.dispatch(showDocument({ document: shop }));
+    await saveAs('shop');
+  });
+
+  test('an undone edit is no change', () => {
+    rename('Other');
+    expect(isModelChanged(store.getState())).toBe(true);
+    store.dispatch(undo);
+    expect(isModelChanged(store.getState())).toBe(false);
+  });
+
+  test('an edit made while the file is written stays unsaved', async () => {
+    rename('Written');
+    const saved = store.dispatch(saveProject());
+    rename('Typed meanwhile');
+    expect(await saved).toBe(true);
+    expect(nameIn(pathOf('models/shop.json'))).toBe('Written');
+    expect(isModelChanged(store.getState())).toBe(true);
+  });
+
+  test('a write that fails keeps the model changed, and says why', async () => {
+    rename('On a disk that is gone');
+    renameSync(pathOf('models'), pathOf('unplugged'));
+    const saved = store.dispatch(saveProject());
+    expect(await answer()).toMatch(/^Your changes could not be saved.: There is no folder “.*models”/);
+    expect(await saved).toBe(false);
+    expect(isModelChanged(store.getState())).toBe(true);
+    expect(getWindowTitle(store.getState())).toBe('shop.json *');
+
+    renameSync(pathOf('unplugged'), pathOf('models'));
+    expect(await store.dispatch(saveProject())).toBe(true);
+    expect(nameIn(pathOf('models/shop.json'))).toBe('On a disk that is gone');
+  });
+
+  test('are asked about before another model is opened, and what is given up stays as it was saved', async () => {
+    rename('Given up');
+    const opened = store.dispatch(openProject({ path: pathOf('models/shop.json') }));
+    expect(await answer('discard')).toMatch('You have unsaved changes');
+    expect(await opened).toBe(true);
+    expect(store.getState().mainModel.modelName).toBe('Shop');
+  });
+
+  test('stay when the person cancels', async () => {
+    rename('Kept');
+    const closed = store.dispatch(closeProject());
+    await answer();
+    expect([await closed, store.getState().mainModel.modelName]).toEqual([false, 'Kept']);
+  });
+
+  test('stay when they can’t be saved before closing', async () => {
+    rename('Kept');
+    renameSync(pathOf('models'), pathOf('unplugged'));
+    const closed = store.dispatch(closeProject());
+    await answer('save');
+    await answer('cancel');
+    expect([await closed, store.getState().mainModel.modelName]).toEqual([false, 'Kept']);
+  });
+
+  test('made while another file is read are asked about, too', async () => {
+    const opened = store.dispatch(openProject({ path: pathOf('models/shop.json') }));
+    rename('Typed meanwhile');
+    await answer();
+    expect([await opened, store.getState().mainModel.modelName]).toEqual([false, 'Typed meanwhile']);
+  });
+});
+
+test.each([
+  ['broken', '{ "modelName": ', 'not valid JSON'],
+  ['foreign', '{ "customers": [] }', 'not a Quorvelan-compatible file'],
+  ['empty', '', 'The file is empty'],
+  ['missing', undefined, 'There is no file'],
+])('a %s file leaves the open model alone', async (_kind, text, sentence) => {
+  store.dispatch(showDocument({ document: shop }));
+  const before = store.getState();
+  const path = pathOf('models/other.json');
+  if (text !== undefined) writeFileSync(path, text);
+
+  const opened = store.dispatch(openProject({ path }));
+  expect(await answer()).toMatch(sentence);
+  expect(await opened).toBe(false);
+  expect(getDocument(store.getState())).toEqual(getDocument(before));
+  expect(store.getState().openFile).toBe(before.openFile);
+});
+
+test('a copy is another model, with its own id, and the first file stays as it was', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  rename('Copy');
+  await saveAs('copy');
+  const [first, copy] = ['shop', 'copy'].map((name) => JSON.parse(readFileSync(pathOf(`models/${name}.json`), 'utf8')));
+  expect([first.modelName, first.GUID]).toEqual(['Shop', id]);
+  expect([copy.modelName, copy.GUID === id]).toEqual(['Copy', false]);
+
+  rename('Copy, changed');
+  await store.dispatch(saveProject());
+  expect(JSON.parse(readFileSync(pathOf('models/copy.json'), 'utf8')).GUID).toBe(copy.GUID);
+});
+
+describe('after a crash', () => {
+  beforeEach(async () => {
+    store.dispatch(showDocument({ document: shop }));
+    await saveAs('shop');
+    rename('Not saved');
+    await store.dispatch(autoSaveModel());
+    store = await startWindow();
+  });
+
+  test('the next start offers what was not saved; saving asks where to, and ends the matter', async () => {
+    const checked = store.dispatch(handleBackupModelOnStartup());
+    expect(await answer('yes')).toMatch('the app was closed unexpectedly');
+    await checked;
+    expect(getDocument(store.getState())).toEqual({ ...shop, model: { ...shop.model, modelName: 'Not saved' } });
+    expect(isModelChanged(store.getState())).toBe(true);
+
+    const saved = store.dispatch(saveProject());
+    await answer([pathOf('models/restored.json')]);
+    expect([await saved, nameIn(pathOf('models/restored.json')), countBackups()]).toEqual([true, 'Not saved', 0]);
+  });
+
+  test('what is declined is offered no more; what is not answered stays', async () => {
+    const left = store.dispatch(handleBackupModelOnStartup());
+    await answer();
+    await left;
+    expect(countBackups()).toBe(1);
+
+    const declined = store.dispatch(handleBackupModelOnStartup());
+    await answer('cancel');
+    await declined;
+    expect(countBackups()).toBe(0);
+  });
+
+  test('nothing is offered while another instance runs: the backup may be its own', async () => {
+    isAnotherRunning = true;
+    await store.dispatch(handleBackupModelOnStartup());
+    expect([store.getState().dialogs, countBackups()]).toEqual([[], 1]);
+  });
+});
+
+test('no backup is left of a model that was saved, or given up', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  rename('First');
+  const backup = store.dispatch(autoSaveModel());
+  await saveAs('shop');
+  await backup;
+  expect(countBackups()).toBe(0);
+
+  rename('Second');
+  await store.dispatch(autoSaveModel());
+  expect(countBackups()).toBe(1);
+  const closed = store.dispatch(closeProject());
+  await answer('discard');
+  await closed;
+  expect(countBackups()).toBe(0);
+});
+
+test('auto-save writes to the model’s own file', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  store.dispatch(toggleAutoSave);
+  rename('Saved by itself');
+  await store.dispatch(autoSaveModel());
+  expect([nameIn(pathOf('models/shop.json')), isModelChanged(store.getState()), countBackups()]).toEqual(['Saved by itself', false, 0]);
+});
+
+test('a model opens as it was left: tabs, selection, what is in sight', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  store.dispatch(openTab({ id: 'orders', page: 'schema' }));
+  const view = { x: 100, y: 50, zoom: 0.5 };
+  store.dispatch(viewRested({ view }));
+  const { centralPane, selection } = store.getState();
+  await store.dispatch(closeProject());
+  expect(store.getState().centralPane.topTabs).toEqual([]);
+
+  await store.dispatch(openProject({ path: pathOf('models/shop.json') }));
+  expect(store.getState()).toMatchObject({ centralPane, selection, sight: { '': view } });
+});

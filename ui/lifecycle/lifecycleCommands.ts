@@ -1,0 +1,35 @@
+import { getFileName } from '../dialogs/files/paths.ts';
+import { isModelOpen } from '../shell/activity.ts';
+import type { CommandId } from '../shell/commands/commandId.ts';
+import type { Command, ShownItem } from '../shell/commands/commands.ts';
+import type { WindowState } from '../store/state.ts';
+import { closeProject, closeWindow } from './closeModel.ts';
+import { createNewProject } from './newModel.ts';
+import { openProject } from './opening/openModel.ts';
+import { saveProject, saveProjectAs } from './saving/saveModel.ts';
+import { toggleAutoSave } from './saving/savingOptions.ts';
+
+const recentInMenu = 15;
+
+const getRecentItems = ({ recentFiles }: WindowState): readonly ShownItem[] =>
+  recentFiles
+    .flatMap(({ filePath }) => filePath ?? [])
+    .slice(0, recentInMenu)
+    .map((path) => ({ id: path, text: getFileName(path), isEnabled: true, path, run: openProject({ path }) }));
+
+/** What can be done with a model as a whole. */
+export const lifecycleCommands: Partial<Record<CommandId, Command>> = {
+  newModel: { text: 'MAIN_MENU___NEW_MODEL', shortcut: 'Ctrl+N', run: createNewProject() },
+  openModel: { text: 'MAIN_MENU___OPEN', shortcut: 'Ctrl+O', run: openProject() },
+  openRecentModel: { text: 'MAIN_MENU___OPEN_RECENT', getItems: getRecentItems, run: openProject() },
+  saveModel: { text: 'MAIN_MENU___SAVE', shortcut: 'Ctrl+S', isVisible: isModelOpen, run: saveProject() },
+  saveModelAs: { text: 'MAIN_MENU___SAVE_AS', shortcut: 'Ctrl+Shift+S', isVisible: isModelOpen, run: saveProjectAs() },
+  toggleAutoSave: {
+    text: 'TOOLBAR___AUTO_SAVE',
+    isVisible: isModelOpen,
+    isTicked: ({ savingOptions }) => savingOptions.isAutoSaveOn,
+    run: toggleAutoSave,
+  },
+  closeModel: { text: 'MAIN_MENU___CLOSE', isVisible: isModelOpen, run: closeProject() },
+  exit: { text: 'MAIN_MENU___EXIT', run: closeWindow() },
+};

@@ -1,0 +1,39 @@
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import { omit } from '../../model/objects.ts';
+import { isSameDocument, type Document } from '../store/document.ts';
+import { createSlice } from '../store/slice.ts';
+import type { WindowState } from '../store/state.ts';
+
+/** What is on disk of the open model. Whether it is changed follows from comparing: nobody has to note an edit. */
+export interface OpenFileState {
+  /** Another one for each model that is opened: what was begun for the one before is over. */
+  readonly session: Id;
+  /** Absent while the model has no file. */
+  readonly path?: string | undefined;
+  /** The id that the model has in the file, where it is a copy of another file. */
+  readonly fileId?: Id | undefined;
+  /** What the file holds; absent where nothing holds it, as after a restored backup. */
+  readonly saved?: Document | undefined;
+  /** What is safe for the case that the application is killed, and where. */
+  readonly backup?: { readonly path: string; readonly document: Document } | undefined;
+  /** The person knows that the file can't be written. Until a save works, there are only backups. */
+  readonly isAutoSaveSuspended?: boolean;
+}
+
+export const openFile = createSlice({ session: '' } as OpenFileState, {
+  fileOpened: (_, file: Omit<OpenFileState, 'session'>): OpenFileState => ({ session: getNewGuid(), ...file }),
+  documentSaved: (state, file: Pick<OpenFileState, 'path' | 'fileId' | 'saved'>): OpenFileState => ({
+    ...omit(state, ['isAutoSaveSuspended']),
+    ...file,
+  }),
+  autoSaveSuspended: (state): OpenFileState => ({ ...state, isAutoSaveSuspended: true }),
+  backupChanged: (state, backup: OpenFileState['backup']): OpenFileState => ({ ...state, backup }),
+});
+
+export const { autoSaveSuspended, backupChanged, documentSaved, fileOpened } = openFile.actions;
+
+type State = Pick<WindowState, 'mainModel' | 'layout' | 'openFile'>;
+
+/** There is work that no file holds. */
+export const isModelChanged = ({ mainModel: model, layout, openFile: { saved } }: State): boolean =>
+  model.id !== '' && !(saved && isSameDocument({ model, layout }, saved));

@@ -1,0 +1,28 @@
+import { sightReset } from '../../editing/diagramViews/sight.ts';
+import { selectionReset } from '../../editing/selection/selection.ts';
+import { getDocument, type Document } from '../../store/document.ts';
+import { historyDropped } from '../../store/history.ts';
+import { layoutChanged } from '../../store/layout.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { fileOpened, type OpenFileState } from '../openFile.ts';
+import { restoreUiSettings } from '../uiSettings/uiSettings.ts';
+
+export interface ShownDocument {
+  readonly document: Document;
+  readonly file?: Pick<OpenFileState, 'path' | 'backup'>;
+  /** What the person had open in it when they last worked on it. */
+  readonly uiSettings?: unknown;
+}
+
+/** Puts a document in the place of the open one, and with it all that the window remembers of a model. */
+export const showDocument = ({ document: { model, layout }, file = {}, uiSettings }: ShownDocument): Thunk =>
+  function showDocumentAction(dispatch, getState) {
+    dispatch(modelReplaced({ model }));
+    dispatch(layoutChanged({ layout }));
+    dispatch(selectionReset());
+    dispatch(sightReset());
+    dispatch(historyDropped());
+    dispatch(restoreUiSettings(uiSettings));
+    dispatch(fileOpened({ ...file, ...(!file.backup && { saved: getDocument(getState()) }) }));
+  };

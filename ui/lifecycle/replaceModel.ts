@@ -1,0 +1,56 @@
+import { getText } from '../../config/texts/getText.ts';
+import { showMessageBox } from '../dialogs/messageBox.ts';
+import { getDocument, isSameDocument, type Document } from '../store/document.ts';
+import type { Thunk } from '../store/store.ts';
+import { removeBackup } from './backups/backupFiles.ts';
+import { isModelChanged } from './openFile.ts';
+import { saveProject } from './saving/saveModel.ts';
+import { keepUiSettings } from './uiSettings/uiSettingsFile.ts';
+
+export interface Replacement {
+  /** On the button that gives unsaved changes up: "Open without saving". */
+  readonly discard: string;
+  /** Finds what comes next, however long it takes. The open model stays where nothing comes back. */
+  readonly prepare: () => Promise<Thunk | undefined>;
+}
+
+/** The one way in which the open model goes: with its changes saved, or given up by the person. Tells whether it went. */
+export const replaceModel = ({ discard, prepare }: Replacement): Thunk<Promise<boolean>> =>
+  async function replaceModelAction(dispatch, getState) {
+    let released = await dispatch(releaseModel(discard));
+    const next = released && (await prepare());
+    if (!next) return false;
+
+    // What the person did while a file was read is work like any other.
+    while (released && !isSameDocument(getDocument(getState()), released)) released = await dispatch(releaseModel(discard));
+    if (!released) return false;
+
+    const farewell = Promise.all([dispatch(keepUiSettings()), dispatch(removeBackup())]);
+    dispatch(next);
+    // Whoever closes the window afterwards must not cut it short.
+    await farewell;
+    return true;
+  };
+
+/** The document that may go now. Nothing comes back when the person wants to stay, or when saving failed. */
+const releaseModel = (discard: string): Thunk<Promise<Document | undefined>> =>
+  async function releaseModelAction(dispatch, getState) {
+    // An edit that was made while the file was written is asked about again.
+    while (isModelChanged(getState())) {
+      const choice = await dispatch(
+        showMessageBox({
+          type: 'warning',
+          title: getText(undefined, 'MODAL_WINDOW___UNSAVED_CHANGES'),
+          message: getText(undefined, 'MODAL_WINDOW___CREATE_MESSAGE'),
+          buttons: {
+            save: getText(undefined, 'MODAL_WINDOW___SAVE'),
+            discard,
+            cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          },
+        }),
+      );
+      if (choice === 'discard') break;
+      if (choice !== 'save' || !(await dispatch(saveProject()))) return undefined;
+    }
+    return getDocument(getState());
+  };

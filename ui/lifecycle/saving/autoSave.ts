@@ -1,0 +1,21 @@
+import type { Thunk } from '../../store/store.ts';
+import { saveBackupToTempDirectory } from '../backups/backupFiles.ts';
+import { autoSaveSuspended, isModelChanged } from '../openFile.ts';
+import { saveProjectAs, showSavingFailure, writeModel } from './saveModel.ts';
+
+/** Keeps unsaved work safe: in the model's own file where the person wants that, otherwise in a backup. */
+export const autoSaveModel = (): Thunk<Promise<void>> =>
+  async function autoSaveModelAction(dispatch, getState) {
+    const { openFile, savingOptions } = getState();
+    const { path, fileId, isAutoSaveSuspended } = openFile;
+    if (!isModelChanged(getState())) return;
+    if (path === undefined || !savingOptions.isAutoSaveOn || isAutoSaveSuspended) return dispatch(saveBackupToTempDirectory());
+
+    try {
+      await dispatch(writeModel({ path, fileId }));
+    } catch (error) {
+      dispatch(autoSaveSuspended());
+      await dispatch(saveBackupToTempDirectory());
+      if (await dispatch(showSavingFailure(error))) await dispatch(saveProjectAs());
+    }
+  };

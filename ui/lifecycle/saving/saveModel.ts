@@ -1,0 +1,93 @@
+import type {} from '../../../common/channels/files.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { getNewGuid, type Id } from '../../../model/ids.ts';
+import { getFolderTrail } from '../../dialogs/files/paths.ts';
+import { showMessageBox } from '../../dialogs/messageBox.ts';
+import { getDocument } from '../../store/document.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { removeBackup } from '../backups/backupFiles.ts';
+import { prepareModelContentForSave } from '../modelFile/writeModelFile.ts';
+import { documentSaved } from '../openFile.ts';
+import { addFilePathToRecentFiles } from '../recent/recentFiles.ts';
+import { keepUiSettings } from '../uiSettings/uiSettingsFile.ts';
+import { choosePathToSave } from './choosePathToSave.ts';
+
+/** Saves the open model, and asks where if it has no file yet. Tells whether it is on disk. */
+export const saveProject = (): Thunk<Promise<boolean>> =>
+  async function saveProjectAction(dispatch, getState) {
+    const { path, fileId } = getState().openFile;
+    return path === undefined ? dispatch(saveProjectAs()) : dispatch(saveToFile({ path, fileId }));
+  };
+
+/** From then on the window works on the new file; the one before stays as it was saved last. */
+export const saveProjectAs = (): Thunk<Promise<boolean>> =>
+  async function saveProjectAsAction(dispatch, getState) {
+    const path = await dispatch(choosePathToSave());
+    if (path === undefined) return false;
+
+    // Two files with the same id would count as one model: for what is open in them, and for models that refer to them.
+    const { path: before, fileId } = getState().openFile;
+    const isCopy = before !== undefined && before !== path;
+    return dispatch(saveToFile({ path, fileId: isCopy ? getNewGuid() : fileId }));
+  };
+
+interface Destination {
+  readonly path: string;
+  readonly fileId?: Id | undefined;
+}
+
+const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
+  async function saveToFileAction(dispatch) {
+    try {
+      await dispatch(writeModel(destination));
+      return true;
+    } catch (error) {
+      const isElsewhere = await dispatch(showSavingFailure(error));
+      return isElsewhere ? dispatch(saveProjectAs()) : false;
+    }
+  };
+
+/**
+ * Writes the open model. Only what was written counts as saved: an edit made in the meantime is unsaved, and after a
+ * failure all is as it was.
+ */
+export const writeModel = ({ path, fileId }: Destination): Thunk<Promise<void>> =>
+  async function writeModelAction(dispatch, getState, { host }) {
+    const { session } = getState().openFile;
+    const document = getDocument(getState());
+    const request = { document, target: getTarget(getState()), applicationVersion: host.start.version, fileId };
+    await host.main.request('files:writeText', { path, text: prepareModelContentForSave(request) });
+
+    dispatch(addFilePathToRecentFiles(path));
+    if (getState().openFile.session !== session) return;
+    dispatch(documentSaved({ path, fileId, saved: document }));
+    await Promise.all([dispatch(removeBackup()), dispatch(keepUiSettings())]);
+  };
+
+/** Whether the person wants to save it elsewhere. */
+export const showSavingFailure = (error: unknown): Thunk<Promise<boolean>> =>
+  async function showSavingFailureAction(dispatch, getState) {
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'error',
+        title: getText(undefined, 'MODAL_WINDOW___ERROR_CHANGES_COULD_NOT_BE_SAVED'),
+        message: explain(error as Error & { readonly code?: string }, getState().openFile.path),
+        buttons: { saveAs: getText(undefined, 'MAIN_MENU___SAVE_AS'), cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+      }),
+    );
+    return choice === 'saveAs';
+  };
+
+const explain = ({ code, message }: Error & { readonly code?: string }, path = ''): string => {
+  switch (code) {
+    case 'EACCES':
+    case 'EPERM':
+    case 'EROFS':
+      return getText(undefined, 'MODAL_WINDOW___ERROR_ACCESS_DENIED');
+    case 'ENOENT':
+      return getText(undefined, 'FILE_DIALOG___MISSING_FOLDER', { name: getFolderTrail(path).at(-2)?.path ?? path });
+    default:
+      return message;
+  }
+};

@@ -1,0 +1,46 @@
+import { validate } from 'uuid';
+import type {} from '../../../common/channels/files.ts';
+import type {} from '../../../common/channels/instances.ts';
+import type {} from '../../../common/channels/log.ts';
+import { toPlainError } from '../../../common/messages/plainError.ts';
+import type { Id } from '../../../model/ids.ts';
+import { joinPath } from '../../dialogs/files/paths.ts';
+import type { Thunk } from '../../store/store.ts';
+import { prepareSettingsContentForSave } from './uiSettings.ts';
+
+/** Notes how the open model is shown now. The model itself is safe by then, so a failure is for the log only. */
+export const keepUiSettings = (): Thunk<Promise<void>> =>
+  async function keepUiSettingsAction(dispatch, getState, { host }) {
+    const { mainModel, openFile } = getState();
+    if (mainModel.id === '') return;
+    const { fileId = mainModel.id } = openFile;
+    const text = prepareSettingsContentForSave(getState()).replaceAll(mainModel.id, fileId);
+    try {
+      const place = await dispatch(findPlace(fileId));
+      if (!place) return;
+      await host.main.request('files:createFolder', { path: place.folder });
+      await host.main.request('files:writeText', { path: place.path, text });
+    } catch (error) {
+      host.main.push('log:write', { kind: 'warn', title: 'Keeping the state of the panes', data: toPlainError(error) });
+    }
+  };
+
+/** Nothing for a model that was never shown here: it opens as it is. */
+export const readUiSettings = (modelId: Id): Thunk<Promise<unknown>> =>
+  async function readUiSettingsAction(dispatch, _getState, { host }) {
+    try {
+      const place = await dispatch(findPlace(modelId));
+      return place && JSON.parse(await host.main.request('files:readText', { path: place.path }));
+    } catch {
+      return undefined;
+    }
+  };
+
+/** The id comes from a file that anybody may have written: only a real one may become part of a path. */
+const findPlace = (modelId: Id): Thunk<Promise<{ readonly folder: string; readonly path: string } | undefined>> =>
+  async function findPlaceAction(_dispatch, _getState, { host }) {
+    if (!validate(modelId)) return undefined;
+    const { pathSeparator } = host.start;
+    const folder = joinPath(await host.main.request('instances:ownFolder'), 'models', pathSeparator);
+    return { folder, path: joinPath(folder, `${modelId}.json`, pathSeparator) };
+  };

@@ -1,0 +1,92 @@
+// @vitest-environment jsdom
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { Provider } from 'react-redux';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createShopStore } from '../editing/exampleShop.ts';
+import { selectionChanged, type SelectedItem } from '../editing/selection/selection.ts';
+import type { WindowStore } from '../store/store.ts';
+import { PropertiesPane } from './PropertiesPane.tsx';
+
+let store: WindowStore;
+let root: Root;
+
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  vi.stubGlobal('ResizeObserver', class { observe() {} disconnect() {} });
+  Element.prototype.scrollIntoView = () => undefined;
+  store = createShopStore();
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+  select('collection', 'orders');
+  act(() => root.render(<Provider store={store as never}><PropertiesPane /></Provider>));
+});
+afterEach(() => {
+  act(() => root.unmount());
+  document.body.replaceChildren();
+});
+
+const select = (category: SelectedItem['category'], ...path: readonly string[]) =>
+  act(() => store.dispatch(selectionChanged({ selectedObject: { category, path }, selectedObjects: [] })));
+
+const inputOf = (name: string): HTMLInputElement => {
+  const label = [...document.querySelectorAll<HTMLLabelElement>('.property > label')].find(({ title }) => title === name);
+  return label?.control as HTMLInputElement;
+};
+
+const type = (input: HTMLInputElement, text: string) =>
+  act(() => {
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(input, text);
+    input.dispatchEvent(new Event('input', { bubbles: true }));
+  });
+
+const press = (input: HTMLInputElement, key: string, others: KeyboardEventInit = {}) =>
+  act(() => void input.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...others })));
+
+const nameOfOrders = () => store.getState().mainModel.collections?.[1]?.collectionName;
+const stepCount = () => store.getState().history.undoable.length;
+
+test('a name is one step, taken with Enter, and Escape gives the old one back', () => {
+  const input = inputOf('Collection name');
+  type(input, 'sale');
+  type(input, 'sales');
+  expect([nameOfOrders(), stepCount()]).toEqual(['orders', 0]);
+  press(input, 'Enter');
+  expect([nameOfOrders(), stepCount()]).toEqual(['sales', 1]);
+
+  type(input, 'something else');
+  press(input, 'Escape');
+  expect([input.value, nameOfOrders(), stepCount()]).toEqual(['sales', 'sales', 1]);
+
+  press(input, 'z', { ctrlKey: true });
+  expect([input.value, nameOfOrders()]).toEqual(['orders', 'orders']);
+});
+
+test('what is being typed belongs to its item when another one is selected, and counts when the model is saved', () => {
+  type(inputOf('Collection name'), 'sales');
+  select('collection', 'customers');
+  expect([nameOfOrders(), inputOf('Collection name').value]).toEqual(['sales', 'customers']);
+
+  const input = inputOf('Collection name');
+  type(input, 'people');
+  press(input, 's', { ctrlKey: true });
+  expect(store.getState().mainModel.collections?.[0]?.collectionName).toBe('people');
+});
+
+test('what is wrong is said under the input, already while it is typed', () => {
+  const input = inputOf('Collection name');
+  const message = () => input.closest('.property')?.querySelector('.message')?.textContent.trim();
+  type(input, 'a$b');
+  expect(message()).toContain('Names cannot be empty, contain "$"');
+  type(input, 'customers');
+  expect(message()).toBeUndefined();
+  press(input, 'Enter');
+  expect(message()).toBe('Another collection has this name. Choose a different one.');
+});
+
+test('a relationship’s name is edited with the field that refers', () => {
+  select('field', 'orders', 'buyer');
+  const input = inputOf('Relationship name');
+  type(input, 'bought by');
+  press(input, 'Enter');
+  expect(store.getState().mainModel.relationships?.[0]?.name).toBe('bought by');
+});

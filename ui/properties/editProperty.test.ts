@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { createShopStore } from '../editing/exampleShop.ts';
+import { getItem } from '../editing/items/itemAccess.ts';
+import type { SelectedItem } from '../editing/selection/selection.ts';
+import type { WindowStore } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+import { listFields } from './editors/fieldPicker.ts';
+import { addRow, changeProperty, removeRow } from './editProperty.ts';
+import { getKeyList } from './keyLists.ts';
+import { ownerInside, ownerOf, readValue, type Owner, type Values } from './owner.ts';
+
+const orders: SelectedItem = { category: 'collection', path: ['orders'] };
+const city: SelectedItem = { category: 'field', path: ['customers', 'address', 'city'] };
+const places: SelectedItem = { category: 'relationship', path: ['places'] };
+
+/** What the pane hands over: the item as it is now, and what is known of one of its properties. */
+const look = ({ getState }: WindowStore, selected: SelectedItem) => {
+  const item = getItem(getState().mainModel, selected) ?? {};
+  const descriptors = getConfigStructureByItemAndCategory({ target: getTarget(getState()), item, category: selected.category });
+  const find = (keyword: string, among = descriptors) => among.find(({ fieldKeyword }) => fieldKeyword === keyword) as PropertyDescriptor;
+  return { owner: ownerOf(selected, item), values: item as Values, find };
+};
+
+const set = (store: WindowStore, selected: SelectedItem, keyword: string, value: unknown) => {
+  const { owner, find } = look(store, selected);
+  store.dispatch(changeProperty({ owner, descriptor: find(keyword), value }));
+};
+
+test('an index is added as the target has them, keyed and removed', () => {
+  const store = createShopStore();
+  const group = look(store, orders).find('indexes');
+  store.dispatch(addRow({ owner: look(store, orders).owner, descriptor: group, id: 'byBuyer' }));
+
+  const rowOwner = (): Owner => {
+    const { owner, values } = look(store, orders);
+    return ownerInside(owner, 'indexes', (values['indexes'] as readonly Values[])[0] ?? {});
+  };
+  const key = look(store, orders).find('key', group.structure);
+  const keysOf = () => getKeyList(rowOwner(), key, readValue(rowOwner(), key));
+  store.dispatch(keysOf().add([['orders', 'buyer'], ['orders', 'orderId']]));
+  store.dispatch(keysOf().change(0, { type: 'descending' }));
+  store.dispatch(keysOf().move(0, 'down'));
+  expect(rowOwner().values).toMatchObject({
+    id: 'byBuyer',
+    name: 'New Index',
+    key: [{ keyId: 'orderId', type: 'ascending' }, { keyId: 'buyer', type: 'descending' }],
+  });
+
+  store.dispatch(removeRow({ owner: look(store, orders).owner, descriptor: group, id: 'byBuyer' }));
+  expect(look(store, orders).values['indexes']).toEqual([]);
+});
+
+test('a field is judged as a whole after each edit', () => {
+  const store = createShopStore();
+  set(store, city, 'default', 'Ulm');
+  expect(look(store, city).values['error']).toBeUndefined();
+  set(store, city, 'minLength', 5);
+  expect(look(store, city).values['error']).toEqual({ default: true });
+  set(store, city, 'default', 'Vienna');
+  expect(look(store, city).values['error']).toBeUndefined();
+});
+
+test('a property that lies in a record of its own is read and written there', () => {
+  const store = createShopStore();
+  set(store, orders, 'hasCollation', true);
+  set(store, orders, 'locale', 'de');
+  const { owner, values, find } = look(store, orders);
+  expect([readValue(owner, find('locale')), values['collation']]).toEqual(['de', expect.objectContaining({ locale: 'de' })]);
+});
+
+test('the ends of a relationship lose their fields in pairs', () => {
+  const store = createShopStore();
+  const endOf = () => {
+    const { owner, find } = look(store, places);
+    return getKeyList(owner, find('parentField'), undefined);
+  };
+  expect(endOf().parts.map(({ id }) => id)).toEqual(['customerId']);
+  store.dispatch(endOf().remove(0));
+  expect(look(store, places).values).toMatchObject({ parentField: [], childField: [] });
+});
+
+test('fields are offered with those inside them, and those of shared definitions', () => {
+  const { mainModel: model, ...state } = createShopStore().getState();
+  const money = { id: 'total', name: 'total', type: 'reference', refIdPath: ['shop', 'definitions', 'money'], refType: 'model' } as const;
+  const collections = model.collections?.map((entity) =>
+    entity.id === 'customers' ? { ...entity, properties: [...(entity.properties ?? []), money] } : entity,
+  );
+  const fields = listFields({
+    target: getTarget({ ...state, mainModel: model }),
+    model: { ...model, ...(collections && { collections }) },
+    displayName: 'business',
+    request: { entityIds: ['customers'], disabledItems: [{ type: 'primaryKey' }] },
+  });
+  expect(fields.map(({ fullName, depth, isDisabled }) => [fullName, depth, isDisabled])).toEqual([
+    ['customerId', 0, true],
+    ['address', 0, false],
+    ['address.street', 1, false],
+    ['address.city', 1, false],
+    ['total', 0, false],
+  ]);
+});

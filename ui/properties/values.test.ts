@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { readColor, writeColor } from './colors.ts';
+import { addTimestamp, findJsonError } from './editors/textEditor.ts';
+import { ownerOf } from './owner.ts';
+import { getInputTooltip } from './tooltips.ts';
+import { canAddType } from './typeRules.ts';
+import { fromText, getChoices } from './typedValues.ts';
+
+const property = (others: Partial<PropertyDescriptor> = {}): PropertyDescriptor => ({ fieldKeyword: 'size', fieldType: 'text', ...others });
+
+test.each([
+  ['a text stays a text', '12', property(), {}, '12'],
+  ['a number where one belongs', '12.5', property({ number: true }), {}, 12.5],
+  ['what isn’t a number there', 'x', property({ number: true }), {}, 'x'],
+  ['an emptied number', '', property({ fieldType: 'numeric' }), {}, ''],
+  ['a number beyond the limits', '900', property({ fieldType: 'numeric', maxValue: 200 }), {}, 200],
+  ['a negative one where there are none', '-1', property({ fieldType: 'numeric', allowNegative: false }), {}, 0],
+  ['a number too long to be one', '9223372036854775807', property({ number: true }), {}, '9223372036854775807'],
+  ['an entry of a numeric field’s enumeration', '2.5', property({ multi: true }), { type: 'numeric' }, 2.5],
+  ['an entry of a text field’s enumeration', '2.5', property({ multi: true }), { type: 'string' }, '2.5'],
+])('%s', (_, text, descriptor, values, expected) => {
+  expect(fromText(text, descriptor, values)).toBe(expected);
+});
+
+test('a value that the target no longer offers can still be seen', () => {
+  const names = (value: unknown) => getChoices(property({ options: ['on', 'off'] }), value).map(({ name }) => name);
+  expect([names('off'), names('half'), names(undefined)]).toEqual([['on', 'off'], ['on', 'off', 'half'], ['', 'on', 'off']]);
+});
+
+test('colours are read in each form, and written as each kind of item keeps them', () => {
+  const color = { hex: '#2196f3', alpha: 0.5 };
+  const rgba = { r: 33, g: 150, b: 243, a: 0.5 };
+  expect([readColor(rgba), readColor({ hex: '#000000', rgba })]).toEqual([color, color]);
+  expect([readColor('#2196F3'), readColor({}), readColor('red')]).toEqual([{ ...color, alpha: 1 }, undefined, undefined]);
+
+  const write = (category: 'bucket' | 'collection' | 'relationship') => writeColor(ownerOf({ category, path: ['id'] }, {}), color);
+  expect([write('bucket'), write('collection'), write('relationship')]).toEqual([rgba, { hex: '#2196f3', rgba }, '#2196f3']);
+});
+
+test('a comment is signed in front, with the caret behind the date', () => {
+  const now = new Date(2024, 1, 3, 4, 5, 6);
+  const { text, caret } = addTimestamp('Seen', now);
+  expect(text).toMatch(/^Sat Feb 03 2024 04:05:06 GMT[+-]\d{4} \(.+\): \r\nSeen$/);
+  expect(addTimestamp('', now)).toEqual({ text: text.slice(0, caret), caret });
+});
+
+test('the line is named at which a text stops being JSON', () => {
+  expect(['', '[1]', '{\n "a": }', '[] // no'].map(findJsonError)).toEqual([undefined, undefined, 2, 1]);
+});
+
+test.each([
+  ['the reason, when it can’t be used', { disabled: 'Not now', general: 'Index' }, { isDisabled: true }, 'Not now'],
+  ['what it says of itself, when there is no reason', { general: 'Index' }, { isDisabled: true }, 'Index'],
+  ['what the control does', 'index', { prefix: 'Add' }, 'Add index'],
+  ['what it does, said once', 'Add an index', { prefix: 'Add' }, 'Add an index'],
+  ['its name, when it says nothing', '', { prefix: 'Add' }, 'Add size limit'],
+])('a tooltip tells %s', (_, fieldTooltip, others, expected) => {
+  const descriptor = property({ fieldName: 'Size limit', fieldTooltip });
+  expect(getInputTooltip({ descriptor, values: {}, context: {}, ...others })).toBe(expected);
+});
+
+test('a field can have several types unless it is a key, or the target has single ones', () => {
+  const add = (field: object, features: object = {}) =>
+    canAddType({
+      target: { ...mongoDbTarget, featuresConfigJSON: { ...mongoDbTarget.featuresConfigJSON, ...features } },
+      field: { id: 'field', type: 'string', ...field },
+      parent: undefined,
+      context: {},
+    });
+
+  expect(add({})).toBe('possible');
+  expect(add({ partitionKey: true })).toBe('notHere');
+  expect(add({}, { disableMultipleTypes: true })).toBe('notHere');
+  expect(add({ type: 'document' }, { disableMultipleNonScalarTypes: true })).toBe('notScalar');
+});

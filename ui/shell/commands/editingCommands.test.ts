@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { builtInTargets } from '../../../config/builtInTargets.ts';
+import { createShopStore, shopModel } from '../../editing/exampleShop.ts';
+import { selectionChanged } from '../../editing/selection/selection.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
+import { getShownMenu, registerCommands, runCommand } from './commands.ts';
+import { editingCommands } from './editingCommands.ts';
+import { mainMenu } from './mainMenu.ts';
+import { shellCommands } from './shellCommands.ts';
+
+registerCommands(shellCommands);
+registerCommands(editingCommands);
+
+test.each(builtInTargets.map(({ target }) => target.link))('every command has a name in models of %s', (appTarget) => {
+  const store = createShopStore();
+  store.dispatch(modelReplaced({ model: { id: 'new', appTarget, modelName: 'New' } }));
+  const shown = mainMenu.flatMap(({ groups }) => getShownMenu(store.getState(), groups).flat());
+  expect(shown.filter(({ text }) => text === '').map(({ id }) => id)).toEqual([]);
+});
+
+test('a field is added where the selection is, copied, pasted, and all of it undone', () => {
+  const store = createShopStore();
+  const [entity] = shopModel.collections ?? [];
+  const id = entity?.id ?? '';
+  const getFields = () => store.getState().mainModel.collections?.[0]?.properties?.length;
+  const before = getFields();
+  store.dispatch(selectionChanged({ selectedObject: { category: 'collection', path: [id] }, selectedObjects: [] }));
+
+  runCommand(store, 'addField');
+  runCommand(store, 'copy');
+  runCommand(store, 'paste');
+  expect(getFields()).toBe(Number(before) + 2);
+  expect(store.getState().history.undoable.map(({ name }) => name)).toEqual(['addFieldAction', 'pasteFromClipboardAction']);
+
+  runCommand(store, 'undo');
+  runCommand(store, 'undo');
+  runCommand(store, 'undo');
+  expect(getFields()).toBe(before);
+});

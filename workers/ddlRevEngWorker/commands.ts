@@ -1,0 +1,66 @@
+import type {
+  DdlProperties,
+  ParsedIndex,
+  ParsedRow,
+  ParsedSchema,
+  ParsedSchemaObject,
+  ParsedTable,
+  ParsedView,
+  PrimaryKey,
+  UniqueKey,
+} from '../../common/channels/ddl.ts';
+
+/** What a statement does to the model. The readers of all dialects write these commands, in the script's order. */
+export type DdlCommand =
+  | { readonly type: 'addSchema'; readonly data: ParsedSchema }
+  | { readonly type: 'addTable'; readonly data: ParsedTable }
+  | { readonly type: 'renameTable'; readonly newName: string } & InTable
+  | { readonly type: 'updateTable'; readonly data: DdlProperties } & InTable
+  | { readonly type: 'addTableConstraint'; readonly data: TableConstraint } & InTable
+  | { readonly type: 'addColumn'; readonly data: ParsedRow } & InTable
+  | { readonly type: 'modifyColumn'; readonly columnName: string; readonly data: DdlProperties } & InTable
+  | { readonly type: 'removeColumn'; readonly columnName: string } & InTable
+  | { readonly type: 'addRelationship'; readonly data: DdlRelationship }
+  | { readonly type: 'addTableIndex' } & ParsedIndex
+  | { readonly type: 'addView'; readonly data: ParsedView }
+  | { readonly type: 'renameView'; readonly schemaName?: string | undefined; readonly viewName: string; readonly newName: string }
+  | { readonly type: 'updateEntityGroupItem'; readonly entityName: string } & GroupItem
+  | { readonly type: 'updateBucketGroupItem' } & GroupItem
+  | { readonly type: 'addSequence'; readonly data: ParsedSchemaObject }
+  | { readonly type: 'addFunction'; readonly data: ParsedSchemaObject }
+  | { readonly type: 'addProcedure'; readonly data: ParsedSchemaObject }
+  | { readonly type: 'addUserDefinedType'; readonly data: DdlProperties };
+
+export interface InTable {
+  readonly schemaName?: string | undefined;
+  readonly tableName: string;
+}
+
+/** One more item for a list among the properties of a table, a view or a schema. */
+interface GroupItem {
+  readonly groupKeyword: string;
+  readonly schemaName?: string | undefined;
+  readonly data: DdlProperties;
+}
+
+/** Goes to the end of the list of the table's properties that its kind is named after. */
+export type TableConstraint =
+  | { readonly kind: 'primaryKey'; readonly data: PrimaryKey }
+  | { readonly kind: 'uniqueKey'; readonly data: UniqueKey }
+  | { readonly kind: 'chkConstr'; readonly data: DdlProperties };
+
+/** A foreign key as its clause tells it. */
+export interface DdlReference {
+  readonly name?: string | undefined;
+  readonly parentDbName?: string | undefined;
+  readonly parentTableName: string;
+  /** Nothing, when the clause leaves it to the parent's primary key. */
+  readonly parentFields: readonly string[] | null;
+  readonly relationshipInfo?: DdlProperties | undefined;
+}
+
+export interface DdlRelationship extends DdlReference {
+  readonly childDbName?: string | undefined;
+  readonly childTableName: string;
+  readonly childFields: readonly string[];
+}

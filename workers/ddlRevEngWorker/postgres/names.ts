@@ -1,0 +1,40 @@
+import type { ParserRuleContext } from 'antlr4ng';
+import type {
+  Column_listContext,
+  Opt_column_listContext,
+  Relation_exprContext,
+} from '../../../build/parsers/postgresql/PostgresParser.js';
+import { getNameByNamePath, removeQuotes, splitNamePath } from '../names.ts';
+import { getNodeText } from '../tokens.ts';
+
+/** What the readers of all statements need to know of the script around them. */
+export interface ScriptSettings {
+  /** The schema of objects that are named without one. */
+  readonly currentSchema?: string | undefined;
+  /** The target of the model that is built. */
+  readonly appTarget?: string | undefined;
+}
+
+export interface ObjectName {
+  readonly schemaName?: string | undefined;
+  readonly name: string;
+}
+
+/** The schema and the own name of an object, without quotes. */
+export const readObjectName = (node: ParserRuleContext, { currentSchema }: ScriptSettings): ObjectName => {
+  const { parentName, name } = getNameByNamePath(splitNamePath(getNodeText(node)), currentSchema);
+  return { schemaName: parentName, name };
+};
+
+export const readTableName = (node: Relation_exprContext, settings: ScriptSettings): ObjectName =>
+  readObjectName(node.qualified_name(), settings);
+
+export const readName = (node: ParserRuleContext | null | undefined): string | undefined =>
+  removeQuotes(getNodeText(node)) || undefined;
+
+export const readColumnNames = (
+  node: Column_listContext | Opt_column_listContext | null | undefined,
+): readonly string[] => {
+  const list = node && 'column_list' in node ? node.column_list() : node;
+  return list?.columnElem().map((column) => removeQuotes(getNodeText(column))) ?? [];
+};

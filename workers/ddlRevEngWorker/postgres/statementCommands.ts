@@ -1,0 +1,57 @@
+import type {
+  Create_schema_stmtContext,
+  Create_table_stmtContext,
+  Schema_stmtContext,
+  StmtContext,
+} from '../../../build/parsers/postgresql/PostgresParser.js';
+import type { DdlCommand } from '../commands.ts';
+import { readAlterTable, readRename } from './alterTable.ts';
+import { readIndex } from './indexes.ts';
+import { readName, type ScriptSettings } from './names.ts';
+import { readFunction, readProcedure } from './routines.ts';
+import { readSequence } from './sequences.ts';
+import { readPartition, readTable, readTableOfQuery } from './tables.ts';
+import { readTrigger } from './triggers.ts';
+import { readDomain, readUserType } from './userTypes.ts';
+import { readMaterializedView, readView } from './views.ts';
+
+/** What a statement means for the model. Most statements mean nothing: they had only to be valid. */
+export const getCommandsOfStatement = (statement: StmtContext, settings: ScriptSettings): readonly DdlCommand[] =>
+  read(statement.create_schema_stmt(), readSchema, settings) ??
+  read(statement.alter_table_stmt(), readAlterTable, settings) ??
+  read(statement.create_table_as_stmt(), readTableOfQuery, settings) ??
+  read(statement.creatematviewstmt(), readMaterializedView, settings) ??
+  read(statement.create_type_stmt(), readUserType, settings) ??
+  read(statement.create_domain_stmt(), readDomain, settings) ??
+  read(statement.create_function_stmt(), readFunction, settings) ??
+  read(statement.create_procedure_stmt(), readProcedure, settings) ??
+  read(statement.rename_stmt(), readRename, settings) ??
+  readCommonStatement(statement, settings);
+
+/** Statements that can also stand inside CREATE SCHEMA. */
+const readCommonStatement = (node: StmtContext | Schema_stmtContext, settings: ScriptSettings): readonly DdlCommand[] =>
+  read(node.create_table_stmt(), readAnyTable, settings) ??
+  read(node.create_index_stmt(), readIndex, settings) ??
+  read(node.create_view_stmt(), readView, settings) ??
+  read(node.createseqstmt(), readSequence, settings) ??
+  read(node.createtrigstmt(), readTrigger, settings) ??
+  [];
+
+const read = <Node>(
+  node: Node | null,
+  reader: (node: Node, settings: ScriptSettings) => readonly DdlCommand[],
+  settings: ScriptSettings,
+): readonly DdlCommand[] | undefined => (node ? reader(node, settings) : undefined);
+
+/** A table that takes its columns from a type is left out: the model keeps types apart from tables. */
+const readAnyTable = (node: Create_table_stmtContext, settings: ScriptSettings): readonly DdlCommand[] =>
+  read(node.create_regular_table_stmt(), readTable, settings) ??
+  read(node.create_partition_of_parent_table_stmt(), readPartition, settings) ??
+  [];
+
+/** What is created together with a schema belongs to it. Without a name, the schema is called like its owner. */
+const readSchema = (node: Create_schema_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
+  const currentSchema = readName(node.colid() ?? node.opt_schema_name()?.colid() ?? node.rolespec());
+  const statements = node.optschemaeltlist().schema_stmt();
+  return statements.flatMap((statement) => readCommonStatement(statement, { ...settings, currentSchema }));
+};
