@@ -5,5 +5,12 @@ import { defineConfig } from 'vite';
 export default defineConfig({
   root: join(import.meta.dirname, 'ui'),
   plugins: [react()],
-  build: { emptyOutDir: true, target: 'chrome123', sourcemap: true, chunkSizeWarningLimit: 5000 },
+  build: {
+    emptyOutDir: true,
+    target: 'chrome123',
+    sourcemap: true,
+    chunkSizeWarningLimit: 5000,
+    // The names of operations stand in the history and in error reports.
+    rolldownOptions: { output: { keepNames: true } },
+  },
 });

@@ -1,6 +1,16 @@
 import { execFile } from 'node:child_process';
-import { copyFileSync, globSync, mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import {
+  copyFileSync,
+  globSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { basename, dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { projectRoot, whenChanged } from './freshness.ts';
 
@@ -31,25 +41,31 @@ const buildParser = (language: string): Promise<void> =>
       ],
     },
     async () => {
-      const source = join(projectRoot, 'grammars', language);
-      const generated = join(projectRoot, 'build/parser-sources', language);
-      const compiled = join(projectRoot, 'build/parsers', language);
-      for (const folder of [generated, compiled]) {
-        rmSync(folder, { recursive: true, force: true });
-        mkdirSync(folder, { recursive: true });
-      }
-
       console.log(`Building the parser of ${language}…`);
+      const source = join(projectRoot, 'grammars', language);
       refuseRulesWrittenTwice(source);
-      // The generator looks for imported grammars in the folder in which it also finds the tokens.
-      for (const file of globSync('rules/*.g4', { cwd: source })) {
-        copyFileSync(join(source, file), join(generated, basename(file)));
+      const workshop = mkdtempSync(join(projectRoot, 'build', `${language}-`));
+      const generated = join(workshop, 'generated');
+      const compiled = join(workshop, 'compiled');
+      mkdirSync(generated);
+      try {
+        // The generator looks for imported grammars in the folder in which it also finds the tokens.
+        for (const file of globSync('rules/*.g4', { cwd: source })) {
+          copyFileSync(join(source, file), join(generated, basename(file)));
+        }
+        await generate({ source, generated });
+        for (const file of globSync('*.ts', { cwd: source, exclude: ['*.test.ts'] })) {
+          copyFileSync(join(source, file), join(generated, file));
+        }
+        await compile({ generated, compiled });
+        // Whoever runs the application meanwhile has the old parser or the new one, never half of it.
+        const parser = join(projectRoot, 'build/parsers', language);
+        mkdirSync(dirname(parser), { recursive: true });
+        rmSync(parser, { recursive: true, force: true });
+        renameSync(compiled, parser);
+      } finally {
+        rmSync(workshop, { recursive: true, force: true });
       }
-      await generate({ source, generated });
-      for (const file of globSync('*.ts', { cwd: source, exclude: ['*.test.ts'] })) {
-        copyFileSync(join(source, file), join(generated, file));
-      }
-      await compile({ generated, compiled });
     },
   );
 

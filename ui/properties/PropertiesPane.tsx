@@ -33,7 +33,7 @@ export const PropertiesPane = () => {
   if (!shown) return null;
 
   const { owner, tabs } = shown;
-  const { category, path } = selected;
+  const { category } = selected;
   const tab = tabs.find(({ tabName }) => tabName === activeTab) ?? tabs[0];
   const icon = icons[category];
   const name = getShownName(owner.values as never, displayName);
@@ -47,7 +47,7 @@ export const PropertiesPane = () => {
         <span className="secondary kind">{getKindName(target, category)}</span>
       </header>
       <div className="band properties-tabs">{tab && <PaneTabs names={names} shown={tab.tabName} />}</div>
-      <div ref={body} key={`${path.join('/')} ${tab?.tabName ?? ''}`} className="scroll properties" role="tabpanel">
+      <div ref={body} key={tab?.tabName} className="scroll properties" role="tabpanel">
         {tab?.hintText && <Markup className="secondary hint" html={tab.hintText} />}
         {tab && tab.structure.length > 0 ? (
           <Properties owner={owner} descriptors={tab.structure} />

@@ -12,10 +12,10 @@ import { getInputTooltip } from './tooltips.ts';
 
 /** The properties of an item, or of a row or block in it. */
 export const Properties = ({ owner, descriptors }: PropertiesProps) =>
-  // Each input belongs to one place: what is typed in it never lands in another item.
+  // The next item that is selected mostly has the same properties, so it takes over their inputs.
   descriptors.map((descriptor) => (
     <Property
-      key={`${getPlaceKey(owner, descriptor.fieldKeyword)} ${descriptor.fieldType} ${descriptor.fieldName ?? ''}`}
+      key={`${descriptor.fieldKeyword ?? ''} ${descriptor.fieldType} ${descriptor.fieldName ?? ''}`}
       owner={owner}
       descriptor={descriptor}
       Section={findSection(descriptor)}
@@ -71,14 +71,17 @@ const PropertyRow = ({ owner, descriptor, Input, tooltip }: PropertyProps & { re
   const { selection, diagramId } = usePane();
   const dispatch = useWindowDispatch();
   const inputId = useId();
-  const [typed, setTyped] = useState<unknown>();
+  const place = getPlaceKey(owner, descriptor.fieldKeyword);
+  const [typed, setTyped] = useState<{ readonly place: string; readonly value: unknown }>();
   const value = readValue(owner, descriptor);
   const { fieldName, requiredProperty, disabled: isDisabled = false } = descriptor;
   const { target, model } = selection;
-  const problem = isDisabled ? undefined : getProblem({ target, model, owner, descriptor, value: typed ?? value });
+  const judgedValue = (typed?.place === place ? typed.value : undefined) ?? value;
+  const problem = isDisabled ? undefined : getProblem({ target, model, owner, descriptor, value: judgedValue });
 
   const change = (changed: unknown) => dispatch(changeProperty({ owner, descriptor, value: changed, diagramId }));
-  const input = <Input {...{ owner, descriptor, value, inputId, isDisabled, tooltip, problem }} onChange={change} onType={setTyped} />;
+  const type = (typedValue: unknown) => setTyped({ place, value: typedValue });
+  const input = <Input {...{ owner, descriptor, value, inputId, isDisabled, tooltip, problem }} onChange={change} onType={type} />;
   const message = problem && (
     <p className="message">
       <Icon name="circleX" />

@@ -3,6 +3,8 @@ import { redo, undo } from '../store/history.ts';
 import { useWindowDispatch } from '../shell/hooks.tsx';
 
 interface DraftOptions {
+  /** Which property of which item it is: the same input goes on to the next item that is selected. */
+  readonly place: string;
   /** The text of the value that the model has. */
   readonly stored: string;
   readonly onCommit: (text: string) => void;
@@ -15,15 +17,16 @@ interface DraftOptions {
  * What a person is typing, until it becomes the value: with Enter, or by leaving the input. So a name is one step of the
  * history, not one for each letter. Escape gives the old text back.
  */
-export const useDraft = ({ stored, onCommit, onType, isMultiline = false }: DraftOptions) => {
+export const useDraft = ({ place, stored, onCommit, onType, isMultiline = false }: DraftOptions) => {
   const dispatch = useWindowDispatch();
-  const [draft, setDraft] = useState<string>();
+  const [typed, setTyped] = useState<{ readonly place: string; readonly text: string }>();
+  const draft = typed?.place === place ? typed.text : undefined;
   const finish = useRef<() => void>(undefined);
-  // An input that goes away, since another item was selected by a key, loses nothing of what was typed.
-  useEffect(() => () => finish.current?.(), []);
+  // When another item is selected by a key, the input never loses the focus. What was typed belongs to the old one.
+  useEffect(() => () => finish.current?.(), [place]);
 
   const type = (text: string) => {
-    setDraft(text);
+    setTyped({ place, text });
     onType?.(text);
     finish.current = () => {
       finish.current = undefined;
@@ -32,7 +35,7 @@ export const useDraft = ({ stored, onCommit, onType, isMultiline = false }: Draf
   };
   const end = () => {
     finish.current = undefined;
-    setDraft(undefined);
+    setTyped(undefined);
     onType?.(undefined);
   };
   const commit = () => {

@@ -89,7 +89,9 @@ identifier
 
 plsqlidentifier: PLSQLIDENTIFIER;
 
-curly_braces_quoted_identifier: OPEN_DOUBLE_CURLY_SYMBOL Identifier CLOSE_DOUBLE_CURLY_SYMBOL;
+curly_braces_quoted_identifier
+  : OPEN_DOUBLE_CURLY_SYMBOL (Identifier | unreserved_keyword) CLOSE_DOUBLE_CURLY_SYMBOL
+  ;
 
 any_name: colid attrs?;
 

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type CSSProperties } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react';
 import { createPortal } from 'react-dom';
 import { NameEditor } from './NameEditor.tsx';
 import type { DescribeBox } from './nameList.tsx';
@@ -32,7 +32,8 @@ export const Diagram = ({ label, describeBox, onReady, ...props }: DiagramProps)
 
     return created.dispose;
   }, [near, label, describeBox]);
-  useEffect(() => stage?.show(props));
+  // Before the next picture: what was dragged would jump back for a moment otherwise.
+  useLayoutEffect(() => stage?.show(props));
   useEffect(() => {
     if (stage) onReady?.(stage);
   }, [stage, onReady]);

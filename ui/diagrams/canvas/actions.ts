@@ -6,10 +6,7 @@ import type { View } from './view.ts';
 
 /** An object on a diagram, as the rest of the window names it. The canvas itself stands for the model. */
 export interface DiagramTarget {
-  readonly category: Extract<
-    ItemCategory,
-    'model' | 'bucket' | 'collection' | 'view' | 'graphConnection' | 'decorativeSymbol' | 'field' | 'relationship'
-  >;
+  readonly category: Exclude<ItemCategory, 'nestedCollection' | 'definitions' | 'diagramView'>;
   readonly path: IdPath;
 }
 

@@ -87,13 +87,12 @@ const paintNames = ({ pen, theme, pixelRatio, ruler }: Picture, places: readonly
 
 const farNames = new WeakMap<SceneBox, { readonly ruler: TextRuler; readonly room: number; readonly text: string }>();
 
-/** Empty when not even four letters fit. */
+/** Empty where not even four letters fit; ordinary ones, so that boxes of one size all have names or none has. */
 const getFarName = (box: SceneBox, ruler: TextRuler, room: number): string => {
   const known = farNames.get(box);
   if (known?.room === room && known.ruler === ruler) return known.text;
 
-  const cut = ruler.cut(box.title, 'title', room);
-  const text = cut === box.title || cut.length > 4 ? cut : '';
+  const text = room < ruler.measure('name…', 'title') ? '' : ruler.cut(box.title, 'title', room);
   farNames.set(box, { ruler, room, text });
 
   return text;

@@ -16,7 +16,12 @@ export const getTarget = (hit: Hit): DiagramTarget => {
 
 export const getRowTarget = (box: SceneBox, index: number): DiagramTarget => {
   const row = box.list.rows[index];
-  return row ? { category: 'field', path: row.path } : getItemTarget(box);
+  if (!row) return getItemTarget(box);
+  const { field, path, definitionId, isInReference } = row;
+  if (definitionId) return { category: 'referenceRoot', path: [...path, definitionId] };
+  if (isInReference) return { category: 'reference', path };
+
+  return { category: field.isPatternField ? 'patternField' : 'field', path };
 };
 
 export const getItemTarget = (item: SceneItem): DiagramTarget => {
@@ -34,7 +39,7 @@ export const getItemTarget = (item: SceneItem): DiagramTarget => {
 
 export const isSelected = ({ category, path }: DiagramTarget, selection: DiagramSelection): boolean => {
   const [id = ''] = path;
-  if (category === 'field') return selection.fieldPath?.join() === path.join();
+  if (path.length > 1) return selection.fieldPath?.join() === path.join();
   if (category === 'relationship') return selection.relationshipIds.includes(id);
 
   return selection.itemIds.includes(id);

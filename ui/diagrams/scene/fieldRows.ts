@@ -7,8 +7,12 @@ import type { RelationshipRecord } from '../../../model/relationship.ts';
 
 export interface FieldRow {
   readonly field: Field;
-  /** The ids from the entity down to the field. */
+  /** The ids from the entity down to the field. Below a reference the definition's id stands in between. */
   readonly path: IdPath;
+  /** Of a reference: what it refers to. */
+  readonly definitionId: Id | undefined;
+  /** It belongs to a definition, which shows here by reference. */
+  readonly isInReference: boolean;
   readonly depth: number;
   /** Missing where there is nothing to unfold. */
   readonly isExpanded: boolean | undefined;
@@ -35,18 +39,21 @@ export interface FieldRows {
 
 /** How a model's fields read under its target. */
 export interface FieldReader {
-  readonly getName: (field: Field, serialNumber: number) => string;
-  readonly getType: (field: Field, path: IdPath) => string;
+  readonly getName: (row: RowQuestion) => string;
+  readonly getType: (row: RowQuestion) => string;
   /** The marks of the keys that a field is part of: "PK", "FK". */
-  readonly getKeys: (question: KeyQuestion) => string;
-  /** What stands below a field: its own fields, or those of the definition that it refers to. */
-  readonly getChildren: (field: Field) => readonly Field[];
+  readonly getKeys: (row: RowQuestion) => string;
+  /** The fields that a box shows of those that something holds, in the order in which it shows them. */
+  readonly getFields: (holder: Pick<Field, 'properties'>) => readonly Field[];
+  readonly getDefinition: (reference: Field) => Pick<Field, 'id' | 'properties'> | undefined;
   readonly isPrimaryKey: (field: Field) => boolean;
 }
 
-export interface KeyQuestion {
+export interface RowQuestion {
   readonly field: Field;
   readonly path: IdPath;
+  /** The field's place among its siblings. */
+  readonly serialNumber: number;
   readonly entity: Holder;
   /** Those that begin or end at the entity. */
   readonly relationships: readonly RelationshipRecord[];
@@ -69,35 +76,61 @@ export const getExpandedList = (entity: Holder, { reader, relationships, collaps
   const indexes = new Map<Id, number>();
   let lastKeyRow = -1;
 
-  const addRows = (fields: readonly Field[], parentPath: IdPath, definitions: readonly Id[]): void => {
+  const addRows = (fields: readonly Field[], place: Place): void => {
     for (const [serialNumber, field] of fields.entries()) {
-      const path = [...parentPath, field.id];
-      const children = field.ref && definitions.includes(field.ref) ? [] : reader.getChildren(field);
+      const path = [...place.path, field.id];
+      const definition = field.type === 'reference' ? reader.getDefinition(field) : undefined;
+      // A definition that refers to itself would go on for ever.
+      const isEndless = definition !== undefined && place.definitions.includes(definition.id);
+      const children = isEndless ? [] : reader.getFields(definition ?? field);
       const isExpanded = children.length > 0 ? !collapsed.has(getRowKey(path)) : undefined;
-      const depth = path.length - 2;
       indexes.set(field.id, rows.length);
-      rows.push({ field, path, depth, isExpanded, serialNumber });
-      if (isExpanded) addRows(children, path, field.ref ? [...definitions, field.ref] : definitions);
+      rows.push({
+        field,
+        path,
+        definitionId: definition?.id,
+        isInReference: place.definitions.length > 0,
+        depth: place.depth,
+        isExpanded,
+        serialNumber,
+      });
+      if (isExpanded) {
+        addRows(children, {
+          path: definition ? [...path, definition.id] : path,
+          depth: place.depth + 1,
+          definitions: definition ? [...place.definitions, definition.id] : place.definitions,
+        });
+      }
       // The line that closes the keys stands below everything that belongs to the last one.
-      if (depth === 0 && reader.isPrimaryKey(field)) lastKeyRow = rows.length - 1;
+      if (place.depth === 0 && reader.isPrimaryKey(field)) lastKeyRow = rows.length - 1;
     }
   };
-  addRows(entity.properties ?? [], [entity.id], []);
+  addRows(reader.getFields(entity), { path: [entity.id], depth: 0, definitions: [] });
 
   const texts: RowTexts[] = [];
   const getTexts = (index: number): RowTexts => {
     const row = rows[index];
     if (!row) return noTexts;
 
+    const { field, path, serialNumber } = row;
+    const question = { field, path, serialNumber, entity, relationships };
     return (texts[index] ??= {
-      name: reader.getName(row.field, row.serialNumber),
-      type: reader.getType(row.field, row.path),
-      keys: reader.getKeys({ field: row.field, path: row.path, entity, relationships }),
+      name: reader.getName(question),
+      type: reader.getType(question),
+      keys: reader.getKeys(question),
     });
   };
 
   return { rows, lastKeyRow, indexes, getTexts };
 };
+
+/** Where rows are being added. */
+interface Place {
+  readonly path: IdPath;
+  readonly depth: number;
+  /** Those that the way leads through. */
+  readonly definitions: readonly Id[];
+}
 
 const noTexts: RowTexts = { name: '', type: '', keys: '' };
 

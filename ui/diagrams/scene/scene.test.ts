@@ -3,20 +3,24 @@ import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { ErdBox } from '../layout/record.ts';
+import type { FieldReader } from './fieldRows.ts';
 import { calculateSize } from './boxGeometry.ts';
 import { createGrid } from './grid.ts';
 import { hitTest } from './hitTest.ts';
 import { createScene, type DiagramContent, type DiagramReader } from './scene.ts';
 import { createTextRuler } from './textRuler.ts';
 
+const fields: FieldReader = {
+  getName: ({ field: { name = '' } }) => name,
+  getType: ({ field: { type } }) => type,
+  getKeys: ({ field: { primaryKey } }) => (primaryKey ? 'PK' : ''),
+  getFields: ({ properties = [] }) => properties,
+  getDefinition: () => undefined,
+  isPrimaryKey: ({ primaryKey = false }) => primaryKey,
+};
 const reader: DiagramReader = {
   getTitle: (item) => (item as Entity).collectionName,
-  getName: ({ name = '' }) => name,
-  getType: ({ type }) => type,
-  getKeys: ({ field, relationships }) =>
-    field.primaryKey ? 'PK' : relationships.some(({ childField }) => childField?.at(-1)?.includes(field.id)) ? 'FK' : '',
-  getChildren: ({ properties = [] }) => properties,
-  isPrimaryKey: ({ primaryKey = false }) => primaryKey,
+  getFieldReader: () => fields,
 };
 
 const ruler = createTextRuler(() => 10);
@@ -76,11 +80,12 @@ test('an edit leaves the records of everything else as they are', () => {
 
 test('a definition that refers to itself ends where it would begin again', () => {
   const node = field('next', { type: 'reference', ref: 'node' });
-  const withNodes = { ...reader, getChildren: ({ ref }: Field) => (ref ? [node] : []) };
+  const withNodes: FieldReader = { ...fields, getDefinition: () => ({ id: 'node', properties: [node] }) };
   const list: Entity = { id: 'orders', collectionName: 'list', properties: [node] };
-  const scene = createScene({ ...content, reader: withNodes, model: { collections: [list] } });
+  const scene = createScene({ ...content, reader: { ...reader, getFieldReader: () => withNodes }, model: { collections: [list] } });
 
   expect(scene.boxes[0]?.list.rows.map(({ depth, isExpanded }) => [depth, isExpanded])).toEqual([[0, true], [1, undefined]]);
+  expect(scene.boxes[0]?.list.rows[1]?.path).toEqual(['orders', 'next', 'node', 'next']);
 });
 
 test('a box is as high as its rows and as wide as its longest one', () => {

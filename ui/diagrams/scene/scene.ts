@@ -13,7 +13,7 @@ import type {
   ErdBox,
   Rectangle,
 } from '../layout/record.ts';
-import type { FieldReader } from './fieldRows.ts';
+import type { FieldReader, Holder } from './fieldRows.ts';
 import { groupByEntity } from './relationshipsByEntity.ts';
 import { getColorText, getSceneBox, groupCollapsed } from './sceneBoxes.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from './sceneItems.ts';
@@ -38,8 +38,10 @@ export interface DiagramContent {
 }
 
 /** How the model's names and fields read: under its target, and with the names that the person wants to see. */
-export interface DiagramReader extends FieldReader {
+export interface DiagramReader {
   readonly getTitle: (item: { readonly id: Id }) => string;
+  /** The same one as before, as long as the item's fields read as before. */
+  readonly getFieldReader: (item: Holder) => FieldReader;
 }
 
 export interface Scene {
@@ -113,7 +115,7 @@ const createBoxes = (content: DiagramContent, scrolls: RowScrolls): readonly Sce
         category,
         title: reader.getTitle(item),
         box,
-        reader,
+        reader: reader.getFieldReader(item),
         relationships: relationships.get(box.id) ?? noRelationships,
         collapsed: collapsed.get(box.id) ?? noKeys,
         scroll: scrolls.get(box.id) ?? 0,

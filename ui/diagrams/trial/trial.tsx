@@ -1,19 +1,23 @@
 import '@fontsource-variable/ibm-plex-sans';
 import '../../look/tokens.css';
 import '../../look/components.css';
-import { useCallback, useMemo, useRef, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { createRoot } from 'react-dom/client';
+import { builtInRegistry, getConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
-import type { Container } from '../../../model/container.ts';
-import type { Entity } from '../../../model/entity.ts';
 import type { Model } from '../../../model/model.ts';
 import { installDiagramBench } from '../canvas/bench.tsx';
 import type { DiagramActions } from '../canvas/actions.ts';
 import { Diagram, type DiagramHandle } from '../canvas/Diagram.tsx';
 import { moveCollections, resizeCollection } from '../layout/boxes.ts';
-import type { ErdLayout } from '../layout/record.ts';
+import { toScreen } from '../canvas/view.ts';
+import type { ErdLayout, Point } from '../layout/record.ts';
+import { getRowTop, headerHeight, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
 import { noSelection, type DiagramSelection } from '../scene/highlights.ts';
-import type { DiagramReader } from '../scene/scene.ts';
+import { createModelReader } from '../scene/modelReader.ts';
+import { arrangeBoxes } from '../arrange/arrange.ts';
+import { createArrangeInLayers } from '../arrange/layers.ts';
+import { layeredEngine } from '../arrange/layeredEngine.tsx';
 import { createSampleModel } from './sampleModel.ts';
 import { shopLayout, shopModel } from './shopModel.ts';
 
@@ -22,68 +26,84 @@ const settings = new URLSearchParams(location.search);
 const entityCount = Number(settings.get('entities') ?? 0);
 const sample = entityCount > 0 ? createSampleModel(entityCount) : { model: shopModel, layout: shopLayout };
 
-const reader: DiagramReader = {
-  getTitle: (item) => 'collectionName' in item ? (item as Entity).collectionName : (item as Container).name,
-  getName: ({ name = '' }) => name,
-  getType: ({ type }) => type,
-  getKeys: ({ field, relationships }) => {
-    if (field.primaryKey) return 'PK';
-    return relationships.some(({ childField }) => childField?.flat().at(-1) === field.id) ? 'FK' : '';
-  },
-  getChildren: ({ properties = [] }) => properties,
-  isPrimaryKey: ({ primaryKey = false }) => primaryKey,
-};
+const target = getConfigsByTarget(builtInRegistry, 'MONGODB');
+if (!target) throw new Error('The target of the samples is missing');
 
 const describeBox = ({ fields, relationships }: { fields: number; relationships: number }): string =>
   `${fields} fields, ${relationships} relationships`;
+
+declare global {
+  /** For tests: everything that the diagram told, and where things are in the window. */
+  var diagramTrial: { readonly told: unknown[]; readonly find: (boxId: string, row?: number) => Point } | undefined;
+}
+
+const told: unknown[] = [];
+
+const findIn = (diagram: DiagramHandle) => (boxId: string, row?: number): Point => {
+  const box = diagram.getScene().boxes.find(({ id }) => id === boxId);
+  if (!box) throw new Error(`There is no box "${boxId}"`);
+  const top = row === undefined ? headerHeight / 2 : rowsTop + getRowTop(box.list, row) - box.scroll + rowHeight / 2;
+  const { x, y } = toScreen(diagram.getView(), { x: box.x + 70, y: box.y + top });
+  const { left, top: paneTop } = diagram.getPlace();
+
+  return { x: x + left, y: y + paneTop };
+};
 
 const Trial = () => {
   const [model, setModel] = useState<Model>(sample.model);
   const [layout, setLayout] = useState<ErdLayout>(sample.layout);
   const [selection, setSelection] = useState<DiagramSelection>(noSelection);
-  const [said, setSaid] = useState('');
-  const handle = useRef<DiagramHandle>(undefined);
 
   const actions = useMemo<DiagramActions>(() => {
-    const say = (name: string) => (...values: readonly unknown[]): void => setSaid(`${name} ${JSON.stringify(values)}`);
+    const tell = (name: string) => (...values: readonly unknown[]): void => void told.push([name, ...values]);
 
     return {
       onSelect: ({ category, path }, { isAdditive }) => {
         const [id = ''] = path;
         setSelection((before) => {
           if (category === 'model') return noSelection;
-          if (category === 'field') return { ...noSelection, fieldPath: path };
+          if (path.length > 1) return { ...noSelection, fieldPath: path };
           if (category === 'relationship') return { ...noSelection, relationshipIds: [id] };
           return { ...noSelection, itemIds: isAdditive ? [...before.itemIds, id] : [id] };
         });
       },
-      onSelectBoxes: (itemIds) => setSelection({ ...noSelection, itemIds }),
+      onSelectBoxes: (itemIds) => {
+        tell('onSelectBoxes')(itemIds);
+        setSelection({ ...noSelection, itemIds });
+      },
       onMoveBoxes: (move) => {
         setLayout((before) => moveCollections(before, move.boxes));
-        say('onMoveBoxes')(move);
+        tell('onMoveBoxes')(move);
       },
-      onResizeBox: (change) => setLayout((before) => moveCollections(resizeCollection(before, change), [change])),
+      onResizeBox: (change) => {
+        tell('onResizeBox')(change);
+        setLayout((before) => moveCollections(resizeCollection(before, change), [change]));
+      },
       onFitBoxes: (sizes) => setLayout((before) => sizes.reduce(resizeCollection, before)),
-      onReshapeLine: ({ relationshipId, ...quorvelanStyles }) =>
+      onReshapeLine: ({ relationshipId, ...quorvelanStyles }) => {
+        tell('onReshapeLine')(relationshipId);
         setModel((before) => ({
           ...before,
           relationships: before.relationships?.map((each) => (each.id === relationshipId ? { ...each, quorvelanStyles } : each)),
-        })),
+        }));
+      },
       onToggleRow: (key, isExpanded) =>
         setLayout((before) => {
           const others = before.collapsedNodes?.filter((each) => each !== key) ?? [];
           return { ...before, collapsedNodes: isExpanded ? others : [...others, key] };
         }),
-      onRename: ({ path }, name) =>
+      onRename: ({ path }, name) => {
+        tell('onRename')(path, name);
         setModel((before) => ({
           ...before,
           collections: before.collections?.map((each) => (each.id === path.join() ? { ...each, collectionName: name } : each)),
-        })),
-      onConnect: say('onConnect'),
-      onDropField: say('onDropField'),
-      onOpen: say('onOpen'),
-      onContextMenu: say('onContextMenu'),
-      onPressButton: say('onPressButton'),
+        }));
+      },
+      onConnect: tell('onConnect'),
+      onDropField: tell('onDropField'),
+      onOpen: tell('onOpen'),
+      onContextMenu: tell('onContextMenu'),
+      onPressButton: tell('onPressButton'),
       onView: () => {},
       onDragFromOutside: () => false,
     };
@@ -95,31 +115,39 @@ const Trial = () => {
       annotations: layout.decorativeSymbols,
       containerBoxes: layout.buckets,
       collapsedNodes: layout.collapsedNodes ?? [],
-      reader,
+      reader: createModelReader({ target, model, display: { displayName: 'business' } }),
       erdConfig,
     }),
     [model, layout],
   );
-  const getReady = useCallback((stage: DiagramHandle) => {
-    handle.current = stage;
-    installDiagramBench(stage);
-    requestAnimationFrame(stage.fit);
+  const arrange = useCallback(async (): Promise<void> => {
+    const places = await arrangeBoxes({
+      boxes: sample.layout.erd,
+      model: sample.model,
+      features: { graphDB: false, nestedCollections: false },
+      measures: erdConfig,
+      arrangeInLayers: createArrangeInLayers(layeredEngine),
+    });
+    setLayout((before) => moveCollections(before, places));
   }, []);
+  const getReady = useCallback((stage: DiagramHandle) => {
+    installDiagramBench(stage);
+    globalThis.diagramTrial = { told, find: findIn(stage) };
+    requestAnimationFrame(stage.fit);
+    if (settings.has('arrange')) void arrange().then(() => requestAnimationFrame(stage.fit));
+  }, [arrange]);
 
   return (
-    <>
-      <Diagram
-        label="Diagram"
-        describeBox={describeBox}
-        content={content}
-        selection={selection}
-        actions={actions}
-        isPointerMode={settings.get('mode') !== 'pan'}
-        showsLineNames={settings.has('names')}
-        onReady={getReady}
-      />
-      <output hidden>{said}</output>
-    </>
+    <Diagram
+      label="Diagram"
+      describeBox={describeBox}
+      content={content}
+      selection={selection}
+      actions={actions}
+      isPointerMode={settings.get('mode') !== 'pan'}
+      showsLineNames={settings.has('names')}
+      onReady={getReady}
+    />
   );
 };
 

@@ -1,17 +1,17 @@
 import type { TargetConfigs } from '../../../config/target.ts';
-import type { Definition, TreeItem } from '../../../model/field.ts';
+import type { Definition, Field, TreeItem } from '../../../model/field.ts';
 import { getNewGuid, type Id, type IdMap, type IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
-import { convertReferenceToAttribute } from '../../../modelling/convert/references.ts';
 import { renewIds } from '../../../modelling/items/duplicate.ts';
 import { createNameChecker } from '../../../modelling/items/names.ts';
 import { getItemByPathWithoutResolvedReferenceDiff, isReference } from '../../../modelling/navigation.ts';
 import { rewriteIds } from '../../../modelling/paths/rewritePaths.ts';
 import { findAllReferences } from '../../../modelling/references/allReferences.ts';
+import { bringContent } from '../fields/bringContent.ts';
 import { addReferencePathToDefinition } from '../fields/referenceUse.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 
@@ -117,7 +117,7 @@ const fitReferences = <Object extends TreeItem>(object: Object, { target, source
     const isThere = refIdPath !== item.refIdPath || getItemByPathWithoutResolvedReferenceDiff(model, refIdPath) !== undefined;
     if (isThere) return { ...own, refIdPath, ref: refIdPath.at(-1) };
 
-    const content = convertReferenceToAttribute(target, { ...own, type: 'reference' }, source);
+    const content = bringContent({ target, source, model }, own as TreeItem as Field);
     return renewIds(content as TreeItem as Item, { id: item.id }).item;
   });
 

@@ -53,6 +53,21 @@ test('in another model, references to what it lacks take the content of the defi
   ]);
 });
 
+test('a definition that contains itself comes into another model once', () => {
+  const { dispatch, getState } = createShopStore();
+  const refer = (id: string): Field => ({ id, type: 'reference', name: id, refType: 'model', ref: 'part', refIdPath: ['shop', 'definitions', 'part'] });
+  const part: Field = { id: 'part', type: 'object', name: 'part', properties: [refer('parts')] };
+  const definitions = { id: 'definitions', properties: [part] };
+  const collections = [{ id: 'machines', type: 'object', collectionName: 'machines', properties: [refer('engine')] }];
+  dispatch(modelReplaced({ model: { ...shopModel, definitions, collections } }));
+  dispatch(selectBoxes(['machines']));
+  dispatch(copyToClipboard);
+  dispatch(modelReplaced({ model: { id: 'other', appTarget: 'MONGODB', modelName: '' } }));
+  dispatch(layoutChanged({ layout: emptyLayout }));
+  dispatch(pasteFromClipboard());
+  expect(getState().mainModel.collections).toMatchObject([{ properties: [{ name: 'engine', properties: [{ name: 'parts' }] }] }]);
+});
+
 test('fields go into what can hold them, and else behind what is selected', () => {
   const { dispatch, getState } = createShopStore();
   const paste = (path: readonly string[]) => {

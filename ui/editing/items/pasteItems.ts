@@ -84,7 +84,7 @@ const pasteCopiedFields = (items: readonly SelectedItem[], source: Model): Thunk
       holds && !isOriginal
         ? { path: ownPath }
         : { path: ownPath.slice(0, -1), position: siblings.findIndex(({ id }) => id === ownPath.at(-1)) + 1 };
-    dispatch(pasteFields({ ...place, fields, ...(source.id !== model.id && { relationships: source.relationships ?? [] }) }));
+    dispatch(pasteFields({ ...place, fields, ...(source.id !== model.id && { source }) }));
   };
 
 const holdingCategories: ReadonlySet<ItemCategory> = new Set(['collection', 'nestedCollection', 'view', 'definitions', 'graphConnection']);

@@ -71,7 +71,10 @@ interface NameCheck extends Omit<NameChecks<AnyItem>, 'siblings' | 'groupOf' | '
   readonly keyword: string;
 }
 
+/** Rules are about the name that the database gets: the technical one, or the business name where there is no other. */
 const checkName = ({ target, model, category, item, keyword }: NameCheck): boolean | string => {
+  if ((keyword === 'code') !== Boolean(item['code'])) return false;
+
   const validateProperty: ValidateProperty = ({ descriptor, value, item: data }) =>
     toMark(validate({ target, descriptor, data, value, category })[descriptor.fieldKeyword ?? '']);
 

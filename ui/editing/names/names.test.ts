@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import type { Container } from '../../../model/container.ts';
 import type { Entity } from '../../../model/entity.ts';
 import { createShopStore, shopModel } from '../exampleShop.ts';
 import { entitiesAdded } from '../../store/mainModel.ts';
@@ -63,4 +64,16 @@ test('names that stand twice in a container are marked, until one of them change
     undefined,
     {},
   ]);
+});
+
+test('only the name that the database gets has to follow its rules', () => {
+  const check = (names: Partial<Container>) => {
+    const siblings: readonly Container[] = [{ id: 'shop', name: 'My shop', ...names }];
+    const [checked] = checkNames({ target: mongoDbTarget, model: shopModel, category: 'bucket', siblings });
+    return checked?.quorvelanMeta?.validationErrors;
+  };
+  expect(check({})).toEqual({ name: true });
+  expect(check({ code: 'shop' })).toBeUndefined();
+  expect(check({ code: 'my shop' })).toEqual({ code: true });
+  expect(check({ name: 'shop' })).toBeUndefined();
 });

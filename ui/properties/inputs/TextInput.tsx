@@ -1,3 +1,4 @@
+import { getPlaceKey } from '../owner.ts';
 import type { InputProps } from '../paneContext.tsx';
 import { fromText, toText } from '../typedValues.ts';
 import { useDraft } from '../useDraft.tsx';
@@ -7,6 +8,7 @@ export const TextInput = ({ owner, descriptor, value, inputId, isDisabled, toolt
   const { fieldType, placeholder, inputPlaceholder, readonly: isReadOnly, minValue, maxValue, step = 'any' } = descriptor;
   const read = (text: string) => fromText(text, descriptor, owner.values);
   const { inputProps } = useDraft({
+    place: getPlaceKey(owner, descriptor.fieldKeyword),
     stored: toText(value),
     onCommit: (text) => onChange(read(text)),
     onType: (text) => onType(text === undefined ? undefined : read(text)),

@@ -1,0 +1,49 @@
+/** Which proxy requests go through. User name and password are no part of it: they are kept as a secret. */
+export type ProxySetting =
+  | { readonly type: 'none' }
+  /** What the operating system says, or else the environment. */
+  | { readonly type: 'system' }
+  /** The variables HTTPS_PROXY, HTTP_PROXY and NO_PROXY. */
+  | { readonly type: 'environment' }
+  | {
+      readonly type: 'manual';
+      readonly address: string;
+      readonly port?: number | string;
+      /** Hosts that are asked without it: "*.shop.example". "<local>" stands for all names without a dot. */
+      readonly exceptions?: readonly string[];
+    }
+  /** An automatic configuration file, as a network administrator provides it. */
+  | { readonly type: 'file'; readonly pacFileUrl: string };
+
+export interface ProxyLogin {
+  readonly hostname: string;
+  readonly port: string;
+  readonly username: string;
+  readonly password: string;
+}
+
+export interface ProxyLoginQuestion {
+  readonly id: string;
+  readonly host: string;
+  readonly port: string;
+  /** What was tried last. */
+  readonly username?: string;
+  /** Whether the proxy refused a login before. */
+  readonly isFirstAuthAttempt: boolean;
+}
+
+/** The setting `proxy` holds the `ProxySetting`; it holds from the next request on. */
+export interface ProxyChannels {
+  /** The proxy's address, or nothing where requests go straight to the server. */
+  'proxy:find': (request: { readonly address: string }) => string | undefined;
+  /** Keeps a login for a proxy that will ask for one. */
+  'proxy:saveLogin': (login: ProxyLogin) => void;
+  /** To the main window: a proxy wants a login. The window answers with `proxy:answerLogin`. */
+  'proxy:loginWanted': (question: ProxyLoginQuestion) => void;
+  /** Without a login, the request that waits fails. */
+  'proxy:answerLogin': (answer: { readonly id: string; readonly login?: Pick<ProxyLogin, 'username' | 'password'> }) => void;
+}
+
+declare module '../messages/channels.ts' {
+  interface Channels extends ProxyChannels {}
+}

@@ -1,0 +1,45 @@
+import { matchesGlob } from 'node:path/posix';
+import { getProxyForUrl } from 'proxy-from-env';
+import type { ProxySetting } from '../../common/channels/proxy.ts';
+import { findProxyByFile } from './pacFile.ts';
+import { readSystemProxy } from './systemProxy.ts';
+
+/** The proxy that serves an address, or nothing where the request goes straight to the server. */
+export const findProxy = async (setting: ProxySetting, address: string): Promise<string | undefined> => {
+  // Nobody but this machine can reach it.
+  if (isOwnMachine(new URL(address).hostname)) return undefined;
+  switch (setting.type) {
+    case 'none':
+      return undefined;
+    case 'system': {
+      const ofSystem = await readSystemProxy();
+      return ofSystem ? findProxy(ofSystem, address) : findProxyInEnvironment(address);
+    }
+    case 'environment':
+      return findProxyInEnvironment(address);
+    case 'manual':
+      return setting.address && !isException(setting, address) ? toProxyAddress(setting) : undefined;
+    case 'file':
+      return findProxyByFile(setting.pacFileUrl, address);
+  }
+};
+
+const findProxyInEnvironment = (address: string): string | undefined => getProxyForUrl(address) || undefined;
+
+type ManualProxy = Extract<ProxySetting, { readonly type: 'manual' }>;
+
+const isException = ({ exceptions = [] }: ManualProxy, address: string): boolean => {
+  const { hostname } = new URL(address);
+  return exceptions.some((pattern) =>
+    pattern === '<local>' ? !hostname.includes('.') : matchesGlob(hostname, pattern.toLowerCase()),
+  );
+};
+
+/** People type a host with or without "http://", and with or without the port. */
+const toProxyAddress = ({ address, port }: ManualProxy): string => {
+  const url = new URL(address.includes('://') ? address : `http://${address}`);
+  if (port) url.port = String(port);
+  return url.href;
+};
+
+const isOwnMachine = (host: string): boolean => /^(localhost|127\.\d+\.\d+\.\d+|\[::1\])$/.test(host);

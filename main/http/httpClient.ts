@@ -1,0 +1,164 @@
+import { Agent, fetch, ProxyAgent, type Dispatcher, type RequestInit, type Response } from 'undici';
+import type { ProxySetting } from '../../common/channels/proxy.ts';
+import { createCancellation } from '../../common/cancellation.ts';
+import type { Settings } from '../settings/settings.ts';
+import type { Windows } from '../window/windows.ts';
+import { findProxy } from './findProxy.ts';
+import { createProxyLogins, type Credentials, type ProxyLogins } from './proxyLogins.ts';
+import { createRequestRedirects, type RequestRedirects } from './redirects.ts';
+import { createResponseError, parseBody } from './responses.ts';
+
+/**
+ * The only way out of the application: every request of windows, plugins and services goes through here, and so
+ * through the person's proxy.
+ */
+export interface HttpClient {
+  get<Body = unknown>(address: string, options?: HttpOptions): Promise<HttpAnswer<Body>>;
+  head(address: string, options?: HttpOptions): Promise<HttpAnswer<undefined>>;
+  post<Body = unknown>(address: string, body?: HttpBody, options?: HttpOptions): Promise<HttpAnswer<Body>>;
+  put<Body = unknown>(address: string, body?: HttpBody, options?: HttpOptions): Promise<HttpAnswer<Body>>;
+  patch<Body = unknown>(address: string, body?: HttpBody, options?: HttpOptions): Promise<HttpAnswer<Body>>;
+  remove<Body = unknown>(address: string, body?: HttpBody, options?: HttpOptions): Promise<HttpAnswer<Body>>;
+  /** For large answers, which are read piece by piece. Like the others, it rejects when the status is no success. */
+  open(address: string, options?: HttpOptions): Promise<Response>;
+  findProxy(address: string): Promise<string | undefined>;
+  readonly logins: ProxyLogins;
+  readonly redirects: RequestRedirects;
+}
+
+export interface HttpOptions {
+  readonly headers?: Readonly<Record<string, string>>;
+  /** Milliseconds until the answer has to be there. */
+  readonly timeout?: number;
+  readonly signal?: AbortSignal;
+  /** In PEM form: the certificate authority of a server inside a company. */
+  readonly certificateAuthority?: string;
+}
+
+/** Records and lists are sent as JSON; texts, bytes and forms as they are. */
+export type HttpBody = string | Uint8Array<ArrayBuffer> | URLSearchParams | FormData | object;
+
+export interface HttpAnswer<Body> {
+  /** What the JSON says, or the text where it isn't JSON. */
+  readonly body: Body;
+  readonly headers: Pick<Headers, 'get'>;
+}
+
+interface ClientSources {
+  readonly settings: Pick<Settings, 'get' | 'getSecret' | 'setSecret'>;
+  readonly windows: Pick<Windows, 'find'>;
+}
+
+export const createHttpClient = ({ settings, windows }: ClientSources): HttpClient => {
+  const logins = createProxyLogins({ settings, windows });
+  const redirects = createRequestRedirects();
+  const getSetting = () => (settings.get('proxy') ?? { type: 'system' }) as ProxySetting;
+
+  const send = async (address: string, request: RequestInit, options: HttpOptions): Promise<Response> => {
+    const target = redirects.apply(address);
+    const proxy = await findProxy(getSetting(), target);
+    let login = proxy === undefined ? undefined : logins.find(proxy);
+    for (;;) {
+      const dispatcher = getDispatcher({ proxy, login, certificateAuthority: options.certificateAuthority });
+      try {
+        const response = await fetch(target, { ...request, dispatcher });
+        if (!response.ok) throw await createResponseError(response);
+        return response;
+      } catch (error) {
+        if (!proxy || !isLoginWanted(error)) throw toNetworkError(error, target);
+        login = await logins.ask(proxy, login);
+        if (!login) throw createLoginError(proxy);
+      }
+    }
+  };
+
+  const open = (address: string, options: HttpOptions = {}, method = 'GET', body?: HttpBody): Promise<Response> => {
+    const limits = [options.signal, options.timeout === undefined ? undefined : AbortSignal.timeout(options.timeout)];
+    const { content, headers } = toContent(body);
+    const request: RequestInit = {
+      method,
+      headers: { ...headers, ...options.headers },
+      signal: AbortSignal.any(limits.filter((limit) => limit !== undefined)),
+      ...(content !== undefined && { body: content }),
+    };
+    return send(address, request, options);
+  };
+
+  const withBody =
+    (method: string) =>
+    async <Body>(address: string, body?: HttpBody, options?: HttpOptions): Promise<HttpAnswer<Body>> => {
+      const response = await open(address, options, method, body);
+      const text = await response.text().catch((error: unknown) => {
+        throw toNetworkError(error, address);
+      });
+      return { body: parseBody(text) as Body, headers: response.headers };
+    };
+  const withoutBody = (method: string) => {
+    const ask = withBody(method);
+    return <Body>(address: string, options?: HttpOptions) => ask<Body>(address, undefined, options);
+  };
+
+  return {
+    get: withoutBody('GET'),
+    head: withoutBody('HEAD'),
+    post: withBody('POST'),
+    put: withBody('PUT'),
+    patch: withBody('PATCH'),
+    remove: withBody('DELETE'),
+    open: (address, options) => open(address, options),
+    findProxy: (address) => findProxy(getSetting(), address),
+    logins,
+    redirects,
+  };
+};
+
+const toContent = (body: HttpBody | undefined): { content?: NonNullable<RequestInit['body']>; headers?: Record<string, string> } => {
+  if (body === undefined) return {};
+  const isReady =
+    typeof body === 'string' || [Uint8Array, URLSearchParams, FormData].some((kind) => body instanceof kind);
+  if (isReady) return { content: body as NonNullable<RequestInit['body']> };
+  return { content: JSON.stringify(body), headers: { 'content-type': 'application/json' } };
+};
+
+interface Road {
+  readonly proxy: string | undefined;
+  readonly login: Credentials | undefined;
+  readonly certificateAuthority: string | undefined;
+}
+
+/** One for each road, so that connections are used again. */
+const getDispatcher = ({ proxy, login, certificateAuthority: ca }: Road): Dispatcher => {
+  const key = JSON.stringify([proxy, login?.username, login?.password, ca]);
+  const known = dispatchers.get(key);
+  if (known) return known;
+
+  const tls = ca === undefined ? {} : { ca };
+  const token = login && `Basic ${Buffer.from(`${login.username}:${login.password}`).toString('base64')}`;
+  const made = proxy
+    ? new ProxyAgent({ uri: proxy, requestTls: tls, ...(token && { token }) })
+    : new Agent({ connect: tls });
+  dispatchers.set(key, made);
+  return made;
+};
+const dispatchers = new Map<string, Dispatcher>();
+
+/** The library tells of it in words only, in different ones for http and https. */
+const isLoginWanted = (error: unknown): boolean =>
+  error instanceof Error && (/\(407\)/.test(error.message) || isLoginWanted(error.cause));
+
+const createLoginError = (proxy: string): Error =>
+  Object.assign(new Error(`The proxy ${new URL(proxy).host} wants a user name and a password.`), { code: 'PROXY_LOGIN' });
+
+/** What really went wrong ("ENOTFOUND") lies inside of "fetch failed". */
+export const toNetworkError = (error: unknown, address: string): Error => {
+  if (!(error instanceof Error)) return new Error(String(error));
+  if (error.name === 'AbortError') return createCancellation();
+  const { host } = new URL(address);
+  if (error.name === 'TimeoutError') {
+    return Object.assign(new Error(`${host} takes too long to answer.`), { code: 'ETIMEDOUT' });
+  }
+  if (!(error instanceof TypeError) || !(error.cause instanceof Error)) return error;
+
+  const { message, code } = error.cause as Error & { readonly code?: string };
+  return Object.assign(new Error(`${host} can’t be reached: ${message || code}`, { cause: error.cause }), code && { code });
+};

@@ -1,0 +1,81 @@
+import { randomUUID } from 'node:crypto';
+import type { ProxyChannels, ProxyLogin } from '../../common/channels/proxy.ts';
+import { writeLog } from '../log/writeLog.ts';
+import type { Settings } from '../settings/settings.ts';
+import type { Windows } from '../window/windows.ts';
+
+export type Credentials = Pick<ProxyLogin, 'username' | 'password'>;
+
+/** Knows the logins of proxies, and asks the person for those that it doesn't know. */
+export interface ProxyLogins {
+  find(proxy: string): Credentials | undefined;
+  /** After the proxy refused: what was tried last, if anything was. Nothing comes back when the person ignores it. */
+  ask(proxy: string, refused?: Credentials): Promise<Credentials | undefined>;
+  save(login: ProxyLogin): Promise<void>;
+  answer: ProxyChannels['proxy:answerLogin'];
+}
+
+const secretKey = 'proxySettings';
+
+interface LoginSources {
+  readonly settings: Pick<Settings, 'getSecret' | 'setSecret'>;
+  readonly windows: Pick<Windows, 'find'>;
+}
+
+export const createProxyLogins = ({ settings, windows }: LoginSources): ProxyLogins => {
+  const waiting = new Map<string, (login: Credentials | undefined) => void>();
+  // Many requests start at once and all are refused: the person is asked once for all of them.
+  const asked = new Map<string, Promise<Credentials | undefined>>();
+
+  const getSaved = (): readonly ProxyLogin[] => {
+    const saved = settings.getSecret(secretKey);
+    return Array.isArray(saved) ? (saved as readonly ProxyLogin[]) : [];
+  };
+  const find = (proxy: string) => {
+    const { hostname, username, password } = new URL(proxy);
+    if (username) return { username: decodeURIComponent(username), password: decodeURIComponent(password) };
+    return getSaved().find((login) => login.hostname === hostname && (login.username || login.password));
+  };
+  const save = (login: ProxyLogin) => {
+    const others = getSaved().filter(({ hostname, port }) => hostname !== login.hostname || port !== login.port);
+    return settings.setSecret(secretKey, [login, ...others]);
+  };
+
+  const askWindow = (proxy: string, refused: Credentials | undefined) =>
+    new Promise<Credentials | undefined>((resolve) => {
+      const peer = windows.find('main')?.peer;
+      if (!peer) return resolve(undefined);
+      const id = randomUUID();
+      waiting.set(id, resolve);
+      peer.onClose(() => resolve(undefined));
+      const { hostname: host, port } = new URL(proxy);
+      const tried = refused && { username: refused.username };
+      peer.push('proxy:loginWanted', { id, host, port, ...tried, isFirstAuthAttempt: !refused });
+    });
+
+  const ask = async (proxy: string, refused: Credentials | undefined) => {
+    const { hostname, port } = new URL(proxy);
+    writeLog({ kind: 'info', title: 'Proxy authentication', data: { host: hostname, port } });
+    const login = await askWindow(proxy, refused);
+    if (login) await save({ hostname, port, username: login.username, password: login.password });
+    else writeLog({ kind: 'info', data: 'Ignore proxy authentication' });
+    return login;
+  };
+
+  return {
+    find,
+    save,
+    ask: async (proxy, refused) => {
+      // Another request may have got a newer login while this one was on its way.
+      const newest = find(proxy);
+      if (newest && (newest.username !== refused?.username || newest.password !== refused.password)) return newest;
+      const question = asked.get(proxy) ?? ask(proxy, refused).finally(() => asked.delete(proxy));
+      asked.set(proxy, question);
+      return question;
+    },
+    answer: ({ id, login }) => {
+      waiting.get(id)?.(login);
+      waiting.delete(id);
+    },
+  };
+};

@@ -1,0 +1,31 @@
+import { writeLog } from '../log/writeLog.ts';
+
+/** By pattern of addresses ("https://api.shop.example/*"), the server that answers in place of the real one. */
+export interface RequestRoutes {
+  readonly routesMap: Readonly<Record<string, string>>;
+  /** Stands before the path of the real address. */
+  readonly routePrefix?: string;
+}
+
+export interface RequestRedirects {
+  set(routes: RequestRoutes): void;
+  apply(address: string): string;
+}
+
+/** So that tests of the whole application talk to servers of their own. Nothing but a test ever sets routes. */
+export const createRequestRedirects = (): RequestRedirects => {
+  let current: RequestRoutes = { routesMap: {} };
+  return {
+    set: (routes) => {
+      current = routes;
+    },
+    apply: (address) => {
+      const { routesMap, routePrefix = '' } = current;
+      const [, server] = Object.entries(routesMap).find(([pattern]) => new URLPattern(pattern).test(address)) ?? [];
+      if (server === undefined) return address;
+      writeLog({ kind: 'info', data: `Proxy "${address}" to "${server}".` });
+      const { pathname, search } = new URL(address);
+      return new URL(`${routePrefix}${pathname}${search}`, server).href;
+    },
+  };
+};

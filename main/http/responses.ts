@@ -1,0 +1,36 @@
+import type { Response } from 'undici';
+
+/** How a request ends that the server answers, but not with a success. */
+export interface HttpResponseError extends Error {
+  readonly status: number;
+  readonly statusText: string;
+  readonly url: string;
+  readonly headers: Readonly<Record<string, string>>;
+  /** What the server says about it: JSON data, or a text. */
+  readonly body: unknown;
+}
+
+export const isResponseError = (error: unknown): error is HttpResponseError =>
+  error instanceof Error && 'status' in error && 'statusText' in error;
+
+export const createResponseError = async (response: Response): Promise<HttpResponseError> => {
+  const { status, statusText, url, headers } = response;
+  const text = await response.text().catch(() => '');
+  const message = `Invalid response with code ${status} returned.\nURL: ${url}\nBody: \n ${text.slice(0, 2500)}...`;
+  return Object.assign(new Error(message), {
+    status,
+    statusText,
+    url,
+    headers: Object.fromEntries(headers),
+    body: parseBody(text),
+  });
+};
+
+export const parseBody = (text: string): unknown => {
+  if (text === '') return undefined;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+};

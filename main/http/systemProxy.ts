@@ -1,0 +1,62 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import type { ProxySetting } from '../../common/channels/proxy.ts';
+
+type SystemProxy = Extract<ProxySetting, { readonly type: 'manual' | 'file' }>;
+
+/** What the operating system's own settings say. Nothing where they say nothing: then the environment counts. */
+export const readSystemProxy = async (): Promise<SystemProxy | undefined> => {
+  if (readAt !== undefined && Date.now() - readAt < keptFor) return known;
+  known = await ask().catch(() => undefined);
+  readAt = Date.now();
+  return known;
+};
+
+/** Asking starts a program, which is too slow for every request. */
+const keptFor = 60_000;
+let readAt: number | undefined;
+let known: SystemProxy | undefined;
+
+const ask = async (): Promise<SystemProxy | undefined> => {
+  const run = promisify(execFile);
+  switch (process.platform) {
+    case 'win32':
+      return parseWindowsSettings((await run('reg', ['query', internetSettings])).stdout);
+    case 'darwin':
+      return parseMacSettings((await run('scutil', ['--proxy'])).stdout);
+    default:
+      return undefined;
+  }
+};
+
+const internetSettings = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings';
+
+/** Lines such as `    ProxyServer    REG_SZ    cache.example:3128`, or one server a protocol: `http=…;https=…`. */
+export const parseWindowsSettings = (text: string): SystemProxy | undefined => {
+  const valueOf = (name: string) => new RegExp(`^\\s*${name}\\s+REG_\\w+\\s+(.*?)\\s*$`, 'm').exec(text)?.[1];
+  const file = valueOf('AutoConfigURL');
+  if (file) return { type: 'file', pacFileUrl: file };
+
+  const servers = valueOf('ProxyServer');
+  if (valueOf('ProxyEnable') !== '0x1' || !servers) return undefined;
+  const address = /(?:^|;)https=([^;]+)/.exec(servers)?.[1] ?? /^(?:http=)?([^;]+)/.exec(servers)?.[1];
+  return address ? { type: 'manual', address, exceptions: valueOf('ProxyOverride')?.split(';') ?? [] } : undefined;
+};
+
+/** Lines such as `  HTTPSProxy : cache.example`. */
+export const parseMacSettings = (text: string): SystemProxy | undefined => {
+  const valueOf = (name: string) => new RegExp(`^\\s*${name} : (.*?)\\s*$`, 'm').exec(text)?.[1];
+  const file = valueOf('ProxyAutoConfigURLString');
+  if (valueOf('ProxyAutoConfigEnable') === '1' && file) return { type: 'file', pacFileUrl: file };
+
+  const protocol = ['HTTPS', 'HTTP'].find((name) => valueOf(`${name}Enable`) === '1');
+  const address = protocol && valueOf(`${protocol}Proxy`);
+  if (!address) return undefined;
+  const [, exceptions = ''] = /ExceptionsList : <array> \{([^}]*)\}/.exec(text) ?? [];
+  return {
+    type: 'manual',
+    address,
+    port: valueOf(`${protocol}Port`) ?? '',
+    exceptions: [...exceptions.matchAll(/\d+ : (\S+)/g)].map(([, pattern = '']) => pattern),
+  };
+};

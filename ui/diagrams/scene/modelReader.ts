@@ -1,0 +1,116 @@
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
+import type { Model } from '../../../model/model.ts';
+import { hasCompositeKey } from '../../../modelling/keys/fieldKeys.ts';
+import { getFieldKey, isPrimaryKeySortable } from '../../../modelling/keys/keyMarks.ts';
+import { getDefinitionByReference, getItemByPath } from '../../../modelling/navigation.ts';
+import { measureItem } from '../../browser/rows/fieldBranches.ts';
+import { getObjectName, type NameKind } from '../../browser/rows/objectName.ts';
+import { getFieldName } from '../../browser/rows/rowTexts.ts';
+import { getTypeAbbreviation } from '../../browser/rows/typeText.ts';
+import { rememberLast } from '../layout/rememberLast.ts';
+import type { FieldReader, Holder } from './fieldRows.ts';
+import type { DiagramReader } from './scene.ts';
+
+/** What the person wants boxes to show of their fields. */
+export interface FieldDisplay {
+  readonly displayName: NameKind;
+  readonly enableAbbreviationMode?: boolean;
+  readonly hideDataTypes?: boolean;
+  /** Boxes show their names alone. */
+  readonly hideFields?: boolean;
+  readonly isOnlyRequired?: boolean;
+  readonly isOnlyPrimaryKeys?: boolean;
+  readonly sortPrimaryKeysToTop?: boolean;
+}
+
+interface ReaderRequest {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly display: FieldDisplay;
+}
+
+/**
+ * Reads a model for a diagram. An edit leaves the reader of most boxes as it is, so that only what changed is read anew:
+ * a field depends on its own entity and on definitions, and only fields of views show other entities' fields.
+ */
+export const createModelReader = ({ target, model, display }: ReaderRequest): DiagramReader => {
+  const ordinary = getLastingReader(
+    target,
+    model.definitions,
+    model.externalDefinitions,
+    model.vodaravoDefinitions,
+    ...displayKeys.map((key) => display[key]),
+  )({ target, model, display });
+  const reading = createFieldReader({ target, model, display });
+
+  return {
+    getTitle: (item) => getObjectName(item, display.displayName),
+    getFieldReader: (item) => (measureItem(item as TreeItem).shows === 'entities' ? reading : ordinary),
+  };
+};
+
+const displayKeys = [
+  'displayName',
+  'enableAbbreviationMode',
+  'hideDataTypes',
+  'hideFields',
+  'isOnlyRequired',
+  'isOnlyPrimaryKeys',
+  'sortPrimaryKeysToTop',
+] as const;
+
+/** Creates a reader the first time that it is asked, and gives it again until one of the arguments differs. */
+const getLastingReader = rememberLast((..._dependencies: readonly unknown[]) => {
+  let reader: FieldReader | undefined;
+  return (request: ReaderRequest): FieldReader => (reader ??= createFieldReader(request));
+});
+
+const createFieldReader = ({ target, model, display }: ReaderRequest): FieldReader => {
+  const { displayName, enableAbbreviationMode = false, hideDataTypes = false } = display;
+  const isKey = (field: Field): boolean => isPrimaryKeySortable(field, model).isPrimary || hasCompositeKey(field);
+
+  return {
+    getName: ({ field, serialNumber }) =>
+      getFieldName({ field, place: serialNumber, displayName }) || getNameOfShownField(model, field, displayName),
+    getType: ({ field, path, entity }) =>
+      hideDataTypes
+        ? ''
+        : getTypeAbbreviation({ target, field, enableAbbreviationMode, model: getSurroundings(model, entity), path }),
+    getKeys: ({ field, path, entity, relationships }) =>
+      getFieldKey({ target, field, entity: entity as Entity, relationships, path })
+        .split(/,\s*/)
+        .filter((mark) => !shownByLines.has(mark))
+        .join(', ')
+        .toUpperCase(),
+    getFields: ({ properties = [] }) => {
+      if (display.hideFields) return [];
+      const shown = properties.filter(
+        (field) => (!display.isOnlyRequired || field.required) && (!display.isOnlyPrimaryKeys || isKey(field)),
+      );
+      return display.sortPrimaryKeysToTop ? [...shown.filter(isKey), ...shown.filter((field) => !isKey(field))] : shown;
+    },
+    getDefinition: (reference) => getDefinitionByReference(reference, model),
+    isPrimaryKey: (field) => isPrimaryKeySortable(field, model).isPrimary,
+  };
+};
+
+/** That a field is referred to shows the line that begins there. */
+const shownByLines: ReadonlySet<string> = new Set(['rk', 'm']);
+
+/** A field of a view that has no name of its own is called like the field that it shows. */
+const getNameOfShownField = (model: Model, { refIdPath }: Field, displayName: NameKind): string => {
+  const shown = refIdPath && getItemByPath(model, refIdPath);
+  return shown ? getObjectName(shown, displayName) : '';
+};
+
+const surroundings = new WeakMap<Holder, Model>();
+
+/** The model as far as an entity's fields depend on it, with the entity as it is now. */
+const getSurroundings = (model: Model, entity: Holder): Model => {
+  const known = surroundings.get(entity) ?? { ...model, collections: [entity as Entity] };
+  surroundings.set(entity, known);
+
+  return known;
+};

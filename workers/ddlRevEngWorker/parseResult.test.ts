@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import { parseDdl } from './parseDdl.ts';
+
+const parse = (ddl: string) => parseDdl({ ddl, typeOfDb: 'postgres', defaultSchemaName: 'public' });
+
+test('a dump adds keys, defaults and partitions after its tables', () => {
+  const { tableList, relationships } = parse(`
+    CREATE TABLE public.author (id integer NOT NULL, "Name" text);
+    CREATE TABLE public.book (id integer NOT NULL, author_id integer);
+    CREATE TABLE public.old_book (id integer NOT NULL, author_id integer);
+    ALTER TABLE ONLY public.book ATTACH PARTITION public.old_book DEFAULT;
+    ALTER TABLE ONLY public.author ALTER COLUMN id SET DEFAULT nextval('public.author_id_seq'::regclass);
+    ALTER TABLE ONLY public.author ADD CONSTRAINT author_pkey PRIMARY KEY (id), ADD UNIQUE (NAME);
+    ALTER TABLE ONLY public.book ADD CONSTRAINT written FOREIGN KEY (author_id) REFERENCES public.author ON DELETE CASCADE;`);
+
+  expect(tableList).toMatchObject([
+    {
+      tableName: 'author',
+      data: {
+        primaryKey: [{ constraintName: 'author_pkey', compositePrimaryKey: ['id'] }],
+        uniqueKey: [{ compositeUniqueKey: ['Name'] }],
+      },
+      tableContent: { rows: [{ name: 'id', default: "nextval('public.author_id_seq'::regclass)" }, { name: 'Name' }] },
+    },
+    { tableName: 'book' },
+    {
+      tableName: 'old_book',
+      data: {
+        partitionOfParentTableData: { parentTableSchemaName: 'public', parentTableName: 'book' },
+        partitionBounds: 'DEFAULT',
+      },
+    },
+  ]);
+  expect(relationships).toEqual([
+    {
+      id: expect.any(String),
+      relationshipType: 'Foreign Key',
+      name: { constraintName: 'written' },
+      description: '',
+      comments: '',
+      dbName: 'public',
+      parentCollectionName: 'author',
+      parentCollection: '',
+      parentField: [],
+      parentFieldNames: ['id'],
+      parentCardinality: '1',
+      childCollectionName: 'book',
+      childCollection: '',
+      childField: [],
+      childFieldNames: ['author_id'],
+      childCardinality: '1..n',
+      relationshipInfo: { relationshipOnDelete: 'CASCADE' },
+    },
+  ]);
+});
+
+test('what a script says of a table holds under its new name', () => {
+  const { tableList, relationships, indexes } = parse(`
+    CREATE TABLE a (id int PRIMARY KEY);
+    CREATE TABLE b (a_id int REFERENCES a);
+    CREATE INDEX i ON a (id);
+    CREATE TRIGGER t AFTER INSERT ON a EXECUTE FUNCTION f();
+    ALTER TABLE a RENAME TO c;
+    ALTER TABLE C ADD COLUMN kind text NOT NULL, DROP COLUMN ID;`);
+
+  expect(tableList[0]).toMatchObject({ tableName: 'c', data: { triggers: [{ name: 't' }] } });
+  expect(tableList[0]?.tableContent.rows.map(({ name }) => name)).toEqual(['kind']);
+  expect(relationships).toMatchObject([{ parentCollectionName: 'c', childCollectionName: 'b' }]);
+  expect(indexes).toMatchObject([{ schemaName: 'public', tableName: 'c', data: { indxName: 'i' } }]);
+});
+
+test('a script that creates no table still has a list of them', () => {
+  expect(parse('SELECT 1;').tableList).toEqual([]);
+});
