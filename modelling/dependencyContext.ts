@@ -2,7 +2,7 @@ import type { DependencyContext } from '../config/descriptors/checkDependency.ts
 import type { TargetConfigs } from '../config/target.ts';
 import type { IdPath } from '../model/ids.ts';
 import type { Model } from '../model/model.ts';
-import { getItemByPath } from './navigation.ts';
+import { getDefinitionByReference, getItemByPath, isReference } from './navigation.ts';
 
 /** What the conditions of descriptors may ask about around the item at a path. */
 export const getDependencyContext = ({
@@ -13,9 +13,15 @@ export const getDependencyContext = ({
   readonly target: TargetConfigs;
   readonly model: Model;
   readonly path: IdPath;
-}): DependencyContext => ({
-  target,
-  model,
-  root: getItemByPath(model, path.slice(0, 1)),
-  parent: path.length > 1 ? getItemByPath(model, path.slice(0, -1)) : undefined,
-});
+}): DependencyContext => {
+  const item = getItemByPath(model, path);
+
+  return {
+    target,
+    model,
+    root: getItemByPath(model, path.slice(0, 1)),
+    parent: path.length > 1 ? getItemByPath(model, path.slice(0, -1)) : undefined,
+    objectRoot: item,
+    definition: item && isReference(item) ? getDefinitionByReference(item, model) : undefined,
+  };
+};

@@ -39,27 +39,66 @@ export const getItemPathById = (id: Id, items: readonly TreeItem[] | undefined):
 
 /** The item with this id, wherever it stands in the model. */
 export const getItemById = (model: Model, id: Id): TreeItem | undefined => {
-  const lists: readonly (readonly TreeItem[] | undefined)[] = [
-    model.collections,
-    model.views,
-    model.buckets,
-    model.relationships,
-    model.graphConnections,
-    model.decorativeSymbols,
-    model.definitions?.properties,
-    model.externalDefinitions?.properties,
-    model.vodaravoDefinitions?.properties,
-  ];
+  const lists = listsOf(model);
+  const item = findInLists(lists, id);
+  if (item) return item;
+
+  const owner = findInLists(lists, owners.get(id) ?? '');
+  return (owner && findFieldById(owner, id)) ?? searchField(lists, id);
+};
+
+type Lists = readonly (readonly TreeItem[] | undefined)[];
+
+const listsOf = (model: Model): Lists => [
+  model.collections,
+  model.views,
+  model.buckets,
+  model.relationships,
+  model.graphConnections,
+  model.decorativeSymbols,
+  model.definitions?.properties,
+  model.externalDefinitions?.properties,
+  model.vodaravoDefinitions?.properties,
+];
+
+const findInLists = (lists: Lists, id: Id): TreeItem | undefined => {
   for (const list of lists) {
     const item = indexById(list).get(id);
     if (item) return item;
   }
+  return undefined;
+};
 
-  for (const item of lists.flatMap((list) => list ?? [])) {
-    const field = findFieldById(item, id);
-    if (field) return field;
+/**
+ * Which item each field was last found in. It stays true through nearly all edits, while an index of the whole model
+ * would have to be made anew after each. Who asks makes sure.
+ */
+const owners = new Map<Id, Id>();
+let itemsInOwners = new WeakSet<TreeItem>();
+/** Closed models leave their ids behind. */
+const mostOwners = 1_000_000;
+
+const searchField = (lists: Lists, id: Id): Field | undefined => {
+  for (const list of lists) {
+    for (const item of list ?? []) {
+      if (!itemsInOwners.has(item)) addToOwners(item);
+      const field = findFieldById(item, id);
+      if (!field) continue;
+
+      owners.set(id, item.id);
+      return field;
+    }
   }
   return undefined;
+};
+
+const addToOwners = (item: TreeItem): void => {
+  if (owners.size > mostOwners) {
+    owners.clear();
+    itemsInOwners = new WeakSet();
+  }
+  for (const id of indexFields(item).keys()) owners.set(id, item.id);
+  itemsInOwners.add(item);
 };
 
 const addFields = (index: Map<Id, IndexedField>, item: TreeItem, path: IdPath): void => {

@@ -2,6 +2,7 @@ import { checkDependency, type DependencyContext } from '../config/descriptors/c
 import type { PropertyDescriptor } from '../config/descriptors/propertyDescriptor.ts';
 import { getContainerLevel, getEntityLevel, getFieldLevel, getViewLevel } from '../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../config/target.ts';
+import { validate } from '../config/values/checks/validate.ts';
 import type { ItemCategory } from '../model/itemKinds.ts';
 import type { Model } from '../model/model.ts';
 import { eachEntity } from '../model/modelWalk.ts';
@@ -23,7 +24,8 @@ export type ValidateProperty = (request: {
 interface NameCheck {
   readonly target: TargetConfigs;
   readonly model: Model;
-  readonly validateProperty: ValidateProperty;
+  /** The target's own rules when left out. */
+  readonly validateProperty?: ValidateProperty;
 }
 
 interface NamedItem {
@@ -38,7 +40,7 @@ export const getNameValidationError = ({
   fieldKeyword,
   target,
   model,
-  validateProperty,
+  validateProperty = checkByRules(target),
 }: NameCheck & {
   readonly item: NamedItem;
   readonly category: NamedCategory;
@@ -53,6 +55,13 @@ export const getNameValidationError = ({
 
   return { [fieldKeyword]: validateProperty({ descriptor, value: item[fieldKeyword], item, category, context }) };
 };
+
+const checkByRules =
+  (target: TargetConfigs): ValidateProperty =>
+  ({ descriptor, value, item, category }) => {
+    const mark = validate({ target, descriptor, data: item, value, category })[descriptor.fieldKeyword ?? ''] ?? false;
+    return typeof mark === 'object' ? mark.some(Boolean) : mark;
+  };
 
 /** Marks the invalid names of all entities, containers and fields. Those of views are checked as they are edited. */
 export const validateNamesOfEntities = async (check: NameCheck): Promise<Model> => {

@@ -1,8 +1,29 @@
 import { expect, test } from 'vitest';
-import { jsonTarget } from '../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget } from '../config/builtInTargets.ts';
 import type { Model } from '../model/model.ts';
 import { canEntityBeCoupled } from './nameCoupling.ts';
 import { validateNamesOfEntities } from './nameErrors.ts';
+
+test('holds the name that the database gets to its rules', async () => {
+  const model: Model = {
+    id: 'model',
+    appTarget: 'MONGODB',
+    modelName: '',
+    buckets: [{ id: 'shop', name: 'New_Database' }],
+    collections: [
+      { id: 'one', collectionName: 'system.users', properties: [{ id: 'a', type: 'string', name: 'a.b' }] },
+      { id: 'two', collectionName: 'system.users', code: 'users' },
+    ],
+  };
+
+  expect(await validateNamesOfEntities({ target: mongoDbTarget, model })).toMatchObject({
+    buckets: [model.buckets?.[0]],
+    collections: [
+      { quorvelanMeta: { validationErrors: { collectionName: true } }, properties: [{ error: { name: true } }] },
+      model.collections?.[1],
+    ],
+  });
+});
 
 test('marks the names that are wrong, and forgets the marks of those that are right now', async () => {
   const model: Model = {

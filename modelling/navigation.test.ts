@@ -94,6 +94,15 @@ test('finds items by id alone, and their paths', () => {
   expect(getItemIndexByPath(['person', 'home'], model)).toBe(1);
 });
 
+test('finds a field by id after it moved to another entity, and after that was undone', () => {
+  const email: Field = { id: 'email', type: 'string', name: 'email' };
+  const [from, to] = ['first', 'second'].map((id) => ({ id, collectionName: id, properties: [] }));
+  const before = { ...model, collections: [{ ...from!, properties: [email] }, to!] };
+  const after = { ...model, collections: [from!, { ...to!, properties: [email] }] };
+
+  expect([before, after, before].map((state) => getItemById(state, 'email'))).toEqual([email, email, email]);
+});
+
 test('names the fields on a path, through a reference too', () => {
   const names = (isTechnical: boolean) =>
     getAllNamesOfFieldsFromPath({

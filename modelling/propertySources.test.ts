@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
 import { jsonTarget } from '../config/builtInTargets.ts';
 import type { Model } from '../model/model.ts';
-import { clearBrokenPropertySourceReference, populateAllPropertiesByPropertySource } from './propertySources.ts';
+import {
+  clearBrokenPropertySourceReference,
+  getPropertySource,
+  populateAllPropertiesByPropertySource,
+} from './propertySources.ts';
 
 const source = (id: string) => ({ id: 'row', lineageSourceGUID: id });
 const model: Model = {
@@ -36,4 +40,15 @@ test('a choice goes with what was chosen', () => {
     source('legacy'),
     { id: 'row' },
   ]);
+});
+
+test('one property can choose the list for another one', () => {
+  const sheets = (id: string, title: string) => ({ id, sheets: [{ id: `${id}-first`, title }, { id: 'untitled' }] });
+  const withFiles: Model = { ...model, files: [sheets('budget', 'Costs'), sheets('plan', 'Dates')] };
+  const source = { level: 'model', source: 'files.{fileId}.sheets.*.title' } as const;
+
+  expect(getPropertySource(withFiles, ['order'], { ...source, item: { fileId: 'plan' } })).toEqual({
+    'plan-first': 'Dates',
+  });
+  expect(getPropertySource(withFiles, ['order'], { ...source, item: {} })).toEqual({});
 });

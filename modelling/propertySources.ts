@@ -1,4 +1,4 @@
-import type { PropertyDescriptor } from '../config/descriptors/propertyDescriptor.ts';
+import type { PropertyDescriptor, PropertySource } from '../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import type { TreeItem } from '../model/field.ts';
@@ -11,23 +11,34 @@ import { isBlank, isRecord, omit } from '../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../model/treeWalks.ts';
 import { getItemByPath } from './navigation.ts';
 
-type PropertySource = NonNullable<PropertyDescriptor['propertySource']>;
 type Names = Readonly<Record<Id, unknown>>;
 
-/**
- * What a property can be chosen from, by id: the rows of another item's list, with the value that a person knows them
- * by. The model, the container or the entity has the list.
- */
-export const getPropertySource = (model: Model, path: IdPath, { level, source }: PropertySource): Names => {
+/** With the item, or the row of it, that has the property: another property there may choose the list. */
+type Choice = PropertySource & { readonly item?: object };
+
+/** What a property can be chosen from, by id: the rows of another item's list, with what a person knows them by. */
+export const getPropertySource = (model: Model, path: IdPath, { level, source, item }: Choice): Names => {
+  const [listPath = '', keyword = ''] = source.split('.*.');
+  const rows = listPath.split('.').reduce((value, step) => takeStep(value, step, item), getOwner(model, path, level));
+  const named = (Array.isArray(rows) ? rows : []).filter((row) => isRecord(row) && !isBlank(row[keyword]));
+
+  return Object.fromEntries(named.map((row: TreeItem) => [row.id, row[keyword]]));
+};
+
+const getOwner = (model: Model, path: IdPath, level: PropertySource['level']): unknown => {
+  if (level === 'model') return model;
+
   const root = getItemByPath(model, path.slice(0, 1));
   const bucketId = root?.['bucketId'];
-  const container = typeof bucketId === 'string' ? indexById(model.buckets).get(bucketId) : root;
-  const owner: unknown = level === 'model' ? model : container;
+  return level === 'container' && typeof bucketId === 'string' ? indexById(model.buckets).get(bucketId) : root;
+};
 
-  const [listPath = '', keyword = ''] = source.split('.*.');
-  const rows = listPath.split('.').reduce((value, key) => (isRecord(value) ? value[key] : undefined), owner);
-  const named = (Array.isArray(rows) ? rows : []).filter((row) => isRecord(row) && !isBlank(row[keyword]));
-  return Object.fromEntries(named.map((row: TreeItem) => [row.id, row[keyword]]));
+const takeStep = (value: unknown, step: string, item: object | undefined): unknown => {
+  const chosenBy = /^\{(.+)\}$/.exec(step)?.[1];
+  if (chosenBy === undefined) return isRecord(value) ? value[step] : undefined;
+
+  const id: unknown = item && Reflect.get(item, chosenBy);
+  return Array.isArray(value) ? value.find((row: unknown) => isRecord(row) && row['id'] === id) : undefined;
 };
 
 /** Whether properties chosen by id hold the id (as stored), or the value behind it (as two models can be compared). */
@@ -77,16 +88,22 @@ export const clearBrokenPropertySourceReference = <Item extends TreeItem>({
 }): Item =>
   convertProperties(item, {
     descriptors: getDescriptors(target, item, category),
-    convertValue: (value, source) =>
-      Object.hasOwn(getPropertySource(model, [item.id], source), String(value)) ? value : undefined,
+    convertValue: (value, source, { after }) =>
+      Object.hasOwn(getPropertySource(model, [item.id], { ...source, item: after }), String(value)) ? value : undefined,
   });
 
-type ConvertValue = (value: unknown, source: PropertySource) => unknown;
+/** The item as it was, and with the properties that are converted already: one of the two has all choices by id. */
+interface Conversion {
+  readonly before: object;
+  readonly after: object;
+}
+
+type ConvertValue = (value: unknown, source: PropertySource, conversion: Conversion) => unknown;
 
 const createConverter =
   (model: Model, path: IdPath, form: SourceForm): ConvertValue =>
-  (value, source) => {
-    const names = getPropertySource(model, path, source);
+  (value, source, { before, after }) => {
+    const names = getPropertySource(model, path, { ...source, item: form === 'value' ? before : after });
     if (form === 'value') return names[String(value)] ?? value;
 
     return Object.entries(names).find(([, name]) => name === value)?.[0] ?? value;
@@ -111,7 +128,7 @@ const convertProperties = <Item extends object>(
     const convertInside = (row: unknown): unknown =>
       isRecord(row) ? convertProperties(row, { descriptors: structure ?? [], convertValue }) : row;
     const converted = propertySource
-      ? convertValue(value, propertySource)
+      ? convertValue(value, propertySource, { before: item, after: changed })
       : Array.isArray(value)
         ? mapList<unknown>(value, convertInside)
         : convertInside(value);

@@ -44,6 +44,7 @@ const buildParser = (language: string): Promise<void> =>
       console.log(`Building the parser of ${language}…`);
       const source = join(projectRoot, 'grammars', language);
       refuseRulesWrittenTwice(source);
+      mkdirSync(join(projectRoot, 'build'), { recursive: true });
       const workshop = mkdtempSync(join(projectRoot, 'build', `${language}-`));
       const generated = join(workshop, 'generated');
       const compiled = join(workshop, 'compiled');
@@ -78,7 +79,7 @@ const refuseRulesWrittenTwice = (source: string): void => {
       const text = readFileSync(join(source, file), 'utf8').replaceAll(/\/\*[^]*?\*\/|\/\/.*/g, '');
       for (const [, rule = ''] of text.matchAll(/^(?:fragment\s+)?(\w+)\s*:/gm)) {
         const other = fileOfRule.get(rule);
-        if (other) throw new Error(`The rule ${rule} is written twice, in ${other} and in ${file} of ${basename(source)}.`);
+        if (other) throw new Error(`${basename(source)}: the rule ${rule} is written in ${other} and again in ${file}`);
         fileOfRule.set(rule, file);
       }
     }

@@ -4,7 +4,9 @@ import './look/tokens.css';
 import './look/components.css';
 import { createRoot } from 'react-dom/client';
 import { Provider } from 'react-redux';
+import { answerProxyLogins } from './dialogs/proxyLogin/proxyLogin.ts';
 import { connectPage } from './host/pageHost.tsx';
+import { loadPackages } from './plugins/loadPackages.ts';
 import { App } from './shell/App.tsx';
 import { startWindow } from './startWindow.ts';
 
@@ -13,6 +15,8 @@ const root = createRoot(document.getElementById('root') as HTMLElement);
 try {
   const host = await connectPage();
   const store = startWindow(host, { isChecked: import.meta.env.DEV });
+  store.dispatch(answerProxyLogins);
+  await store.dispatch(loadPackages());
   if (import.meta.env.MODE === 'measuring') (await import('./measuring.tsx')).offerForMeasuring({ host, store });
   root.render(
     <Provider store={store as never}>

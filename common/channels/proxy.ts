@@ -41,7 +41,19 @@ export interface ProxyChannels {
   /** To the main window: a proxy wants a login. The window answers with `proxy:answerLogin`. */
   'proxy:loginWanted': (question: ProxyLoginQuestion) => void;
   /** Without a login, the request that waits fails. */
-  'proxy:answerLogin': (answer: { readonly id: string; readonly login?: Pick<ProxyLogin, 'username' | 'password'> }) => void;
+  'proxy:answerLogin': (answer: {
+    readonly id: string;
+    readonly login?: Pick<ProxyLogin, 'username' | 'password'>;
+  }) => void;
+  /** For tests of the whole application: their own servers answer in place of real ones. */
+  'proxy:setHttpRedirects': (routes: RequestRoutes) => void;
+}
+
+/** By pattern of addresses ("https://api.shop.example/*"), the server that answers in place of the real one. */
+export interface RequestRoutes {
+  readonly routesMap: Readonly<Record<string, string>>;
+  /** Stands before the path of the real address. */
+  readonly routePrefix?: string;
 }
 
 declare module '../messages/channels.ts' {

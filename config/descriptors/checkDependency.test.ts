@@ -91,6 +91,32 @@ const cases: readonly Case[] = [
     fails: [],
   },
   {
+    rule: 'a sibling, which the item itself is not',
+    condition: { key: 'partition', level: 'siblings', value: true },
+    context: { parent: { properties: [{ id: 'a', partition: true }, { id: 'b' }] } },
+    holds: [{ id: 'b' }],
+    fails: [{ id: 'a' }],
+  },
+  {
+    rule: 'a child',
+    condition: { key: 'type', level: 'children', value: 'string' },
+    holds: [{ properties: [{ type: 'number' }, { type: 'string' }] }],
+    fails: [{ type: 'string' }, { properties: [] }],
+  },
+  {
+    rule: 'the item around a row, and what it refers to',
+    condition: {
+      type: 'and',
+      values: [
+        { key: 'kind', level: 'objectRoot', value: 'hash' },
+        { key: 'name', level: 'definition', exist: true },
+      ],
+    },
+    context: { objectRoot: { kind: 'hash' }, definition: { name: 'Address' } },
+    holds: [{}],
+    fails: [],
+  },
+  {
     rule: 'the drafts that a JSON model may choose',
     condition: { jsonSchemaSpec: ['2019-09', '2020-12'] },
     context: { model: { dbVersion: '2019-09' } },

@@ -24,6 +24,10 @@ export interface DependencyContext extends DraftSource {
   /** The entity, view or definition whose tree holds the item. */
   readonly root?: object;
   readonly parent?: object;
+  /** The item itself, for tests of a row in it. */
+  readonly objectRoot?: object;
+  /** What the item refers to. */
+  readonly definition?: object;
   readonly environment?: 'browser';
 }
 
@@ -59,9 +63,34 @@ const checkProperty = (
   item: object | undefined,
   context: DependencyContext,
 ): boolean => {
-  const owner = condition.level ? context[condition.level] : item;
+  const owner = getOwner(condition.level, item, context);
   const subject = condition.parentKey && isRecord(owner) ? owner[condition.parentKey] : owner;
-  return valuesAtPath(subject, condition.key).some((value) => passesTests(value, condition));
+  const key = Array.isArray(owner) ? `*.${condition.key}` : condition.key;
+  return valuesAtPath(subject, key).some((value) => passesTests(value, condition));
+};
+
+const getOwner = (
+  level: PropertyCondition['level'],
+  item: object | undefined,
+  context: DependencyContext,
+): object | undefined => {
+  switch (level) {
+    case undefined:
+      return item;
+    case 'children':
+      return childrenOf(item);
+    case 'siblings': {
+      const self = context.objectRoot ?? item;
+      return childrenOf(context.parent).filter(({ id }) => !isRecord(self) || id !== self['id']);
+    }
+    default:
+      return context[level];
+  }
+};
+
+const childrenOf = (item: object | undefined): readonly Readonly<Record<string, unknown>>[] => {
+  const children = isRecord(item) ? item['properties'] : undefined;
+  return Array.isArray(children) ? children.filter(isRecord) : [];
 };
 
 const passesTests = (value: unknown, test: PropertyCondition): boolean => {

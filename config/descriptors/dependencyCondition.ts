@@ -23,8 +23,11 @@ export interface LogicalCondition {
 export interface PropertyCondition {
   /** A property name or a dotted path; `*` stands for any element of a list. */
   readonly key: string;
-  /** Whose property is tested, when it isn't the item's own. */
-  readonly level?: 'model' | 'root' | 'parent';
+  /**
+   * Whose property is tested, when it isn't the item's own. Of siblings and children, one has to pass. "objectRoot" is
+   * the item that has the list or block whose row is tested; "definition" is what it refers to.
+   */
+  readonly level?: 'model' | 'root' | 'parent' | 'siblings' | 'children' | 'objectRoot' | 'definition';
   /** The record inside the item that holds the property. */
   readonly parentKey?: string;
   readonly exist?: boolean;

@@ -1,5 +1,7 @@
+import type { JsonSchemaProps } from '../types/jsonSchema/jsonSchemaProps.ts';
 import type { ConfigTab } from './levelConfig.ts';
 import type { PropertyDescriptor } from './propertyDescriptor.ts';
+import type { TypeDescriptor } from './typeDescriptor.ts';
 
 /** The properties of fields. What a field has depends on its type, so most of this goes by type. */
 export interface FieldLevelConfig {
@@ -14,8 +16,8 @@ export interface FieldLevelConfig {
   readonly defaultsValue: Readonly<Record<string, Readonly<Record<string, unknown>>>>;
   readonly parentChildMap: ParentChildMap;
   readonly abbreviations: Readonly<Record<string, { readonly abbr: string }>>;
-  readonly jsonSchemaProps?: unknown;
-  readonly typeDescriptors?: readonly unknown[];
+  readonly jsonSchemaProps?: JsonSchemaProps;
+  readonly typeDescriptors?: readonly TypeDescriptor[];
   readonly fieldTypesDescriptions?: Readonly<Record<string, FieldTypeDescription>>;
 }
 
@@ -44,6 +46,8 @@ export interface FieldTypeDescription {
   readonly restrictRelationship?: boolean;
   readonly restrictedRelationshipTypes?: readonly string[];
   readonly isNotSelectable?: boolean;
+  /** What a field of the type becomes where the type itself can't be kept: a type, and values that go with it. */
+  readonly compatibleWith?: { readonly type: string; readonly parentType?: string; readonly [key: string]: unknown };
 }
 
 /** How field types nest, and which types are modes of others. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { filterConfig } from './filterConfig.ts';
+import { filterConfig, getConfigByFieldKeywords } from './filterConfig.ts';
 import type { PropertyDescriptor } from './propertyDescriptor.ts';
 
 test('shows what applies to the item, and disables what the item rules out', () => {
@@ -18,6 +18,18 @@ test('shows what applies to the item, and disables what the item rules out', () 
     ['key', false],
     ['id', true],
   ]);
+});
+
+test('finds the one of several properties of a keyword that applies to the item', () => {
+  const name: PropertyDescriptor = { fieldKeyword: 'name', fieldType: 'text' };
+  const keys = (kind: string, structure: readonly PropertyDescriptor[]): PropertyDescriptor => {
+    return { fieldKeyword: 'keys', fieldType: 'group', dependency: { key: 'kind', value: kind }, structure };
+  };
+  const request = { descriptors: [keys('hash', []), keys('range', [name])], item: { kind: 'range' } };
+
+  expect(getConfigByFieldKeywords(request, ['keys', 'name'])).toBe(name);
+  expect(getConfigByFieldKeywords(request, ['keys', 'name', 'more'])).toBe(name);
+  expect(getConfigByFieldKeywords({ ...request, item: { kind: 'hash' } }, ['keys', 'name'])).toBeUndefined();
 });
 
 test('offers the choices that another property allows, and leaves the shared descriptor untouched', () => {

@@ -19,6 +19,23 @@ export interface FilterRequest {
   readonly context?: DependencyContext;
 }
 
+/**
+ * The descriptor at a path of keywords that applies to the item: several may share a keyword. A path that goes on below
+ * a property without a structure leads to that property.
+ */
+export const getConfigByFieldKeywords = (
+  { descriptors, item, context = {} }: FilterRequest,
+  [keyword, ...rest]: readonly string[],
+): PropertyDescriptor | undefined => {
+  const found = descriptors.find(
+    ({ fieldKeyword, dependency }) =>
+      fieldKeyword === keyword && (!dependency || checkDependency({ condition: dependency, item, context })),
+  );
+  return rest.length === 0 || !found?.structure
+    ? found
+    : getConfigByFieldKeywords({ descriptors: found.structure, item, context }, rest);
+};
+
 const isVisible = (
   { hidden, dependency }: PropertyDescriptor,
   item: object | undefined,

@@ -1,5 +1,16 @@
 import type { DependencyCondition } from './dependencyCondition.ts';
 
+/** The list whose rows a property can be chosen from: it keeps the row's id. */
+export interface PropertySource {
+  /** Which item has the list. */
+  readonly level: 'model' | 'container' | 'entity';
+  /**
+   * Where it is in there, and what the rows are known by: "sources.*.sourceName". A keyword in braces takes the row
+   * that another property of the same item has chosen: "files.{fileId}.sheets.*.title".
+   */
+  readonly source: string;
+}
+
 /**
  * One property of a model item: how it is called, entered, stored, checked and preset. The properties pane, validation,
  * new items, documentation and spreadsheets all read the same descriptors.
@@ -42,7 +53,7 @@ export interface PropertyDescriptor {
   readonly addDefault?: boolean;
   readonly colorPickerOptions?: { readonly showAlpha?: boolean };
   readonly adapters?: readonly DescriptorAdapter[];
-  readonly propertySource?: { readonly level: 'model' | 'container'; readonly source: string };
+  readonly propertySource?: PropertySource;
   /** How many entries the list may have. */
   readonly limit?: number;
 

@@ -6,7 +6,7 @@ import type { PluginConfigTree, PluginFieldType } from './pluginTree.ts';
 
 /** How a plugin's models are drawn, and the samples of its types. What it leaves out is as for JSON documents. */
 export const buildCentralPane = ({ types = {}, central_pane: pane = {} }: PluginConfigTree): CentralPaneConfig => {
-  const { defaultSamples, dtdAbbreviation, styleConfig } = jsonCentralPane.collectionLevel;
+  const { defaultSamples, dtdAbbreviation, relationships, styleConfig } = jsonCentralPane.collectionLevel;
   const ownTypes = Object.entries(types);
   const abbreviations = pane['erdAbbreviations'];
   return {
@@ -21,6 +21,7 @@ export const buildCentralPane = ({ types = {}, central_pane: pane = {} }: Plugin
           ownTypes.map(([name, type]) => [name, type.dtdAbbreviation ?? dtdAbbreviation[name] ?? `{${name}}`]),
         ),
       },
+      relationships,
       styleConfig: pane['styleConfig'] ?? styleConfig,
     },
     dbLevel: {

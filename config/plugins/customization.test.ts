@@ -74,3 +74,20 @@ test('a built-in target takes properties of a person at every level', () => {
   expect(target.modelConfigJSON.bucket).toEqual({ ...mongoDbTarget.modelConfigJSON.bucket, owner: 'me' });
   expect(customizeTarget(mongoDbTarget, {})).toBe(mongoDbTarget);
 });
+
+test('schemas may say what a person has added to a target', () => {
+  const { jsonSchemaProps: before } = mongoDbTarget.fieldConfiguration;
+  const { jsonSchemaProps: after } = customizeTarget(mongoDbTarget, {
+    properties_pane: {
+      entity_level: { entityLevelConfig: [{ tabName: 'Governance', structure: [text('steward')] }] },
+      field_level: { fieldLevelConfig: { structure: { numeric: [text('scale')] } } },
+    },
+    jsonSchemaProperties: { fieldProps: { string: { ranking: 'number' } } },
+  }).fieldConfiguration;
+
+  expect(after?.fieldsTypes).toEqual(before?.fieldsTypes);
+  expect(after?.collectionProps).toEqual({ ...before?.collectionProps, steward: 'string' });
+  expect(after?.fieldProps['string']).toEqual({ ...before?.fieldProps['string'], ranking: 'number' });
+  // JSON Schema's name for the same type.
+  expect(after?.fieldProps['integer']).toEqual({ ...before?.fieldProps['integer'], scale: 'string' });
+});

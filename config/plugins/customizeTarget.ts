@@ -1,5 +1,5 @@
 import { mergeDeep } from '../../model/objects.ts';
-import type { DescriptorsByType } from '../descriptors/fieldLevelConfig.ts';
+import type { DescriptorsByType, FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
 import type { ConfigTab, LevelConfig } from '../descriptors/levelConfig.ts';
 import { deserializeValidation } from '../registry/serializeTarget.ts';
 import type { CentralPaneConfig, FeaturesConfig, TargetConfigs } from '../target.ts';
@@ -15,6 +15,7 @@ import {
 import { getGroupInputData, getOwnDefaults } from './newItems.ts';
 import { adaptDescriptors, type LevelActions, mergeDescriptors } from './pluginDescriptors.ts';
 import type { PluginConfigTree, PluginTab } from './pluginTree.ts';
+import { extendSchemaKeywords } from './schemaKeywords.ts';
 import { buildTexts } from './texts.ts';
 
 /** Adds to a built-in target what a person's own folder for it says. It is written like a plugin's. */
@@ -41,7 +42,7 @@ export const customizeTarget = (target: TargetConfigs, tree: Partial<PluginConfi
       entityActions,
     ),
     viewLevelConfigJSON: merge(target.viewLevelConfigJSON, pane?.view_level?.viewLevelConfig, viewActions),
-    fieldConfiguration: { ...target.fieldConfiguration, structure: mergeFieldTypes(target, tree) },
+    fieldConfiguration: customizeFields(target, tree),
     modelConfigJSON: mergeDeep(target.modelConfigJSON, getOwnDefaults(tree)),
     groupInputConfigJSON: mergeDeep(target.groupInputConfigJSON, getGroupInputData(tree)),
     featuresConfigJSON: mergeDeep(
@@ -101,6 +102,18 @@ const mergeModelLevel = (target: TargetConfigs, tabs: readonly PluginTab[] = [])
     tabs: details ? [details, ...otherTabs] : [],
     actions: modelActions,
   });
+};
+
+const customizeFields = (target: TargetConfigs, tree: Partial<PluginConfigTree>): FieldLevelConfig => {
+  const { fieldConfiguration } = target;
+  const structure = mergeFieldTypes(target, tree);
+  const entityTabs = tree.properties_pane?.entity_level?.entityLevelConfig ?? [];
+  const jsonSchemaProps = extendSchemaKeywords(fieldConfiguration.jsonSchemaProps, {
+    entity: adaptDescriptors(entityTabs.flatMap((tab) => tab.structure ?? []), entityActions),
+    structure,
+    additions: tree.jsonSchemaProperties,
+  });
+  return { ...fieldConfiguration, structure, jsonSchemaProps };
 };
 
 const mergeFieldTypes = ({ fieldConfiguration }: TargetConfigs, tree: Partial<PluginConfigTree>): DescriptorsByType => {

@@ -2,6 +2,7 @@ import type { DescriptorsByType, FieldConfigTab, FieldLevelConfig } from '../des
 import type { LevelConfig } from '../descriptors/levelConfig.ts';
 import { fieldNameKeywords, leadWith } from '../descriptors/order.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
+import type { TypeDescriptor } from '../descriptors/typeDescriptor.ts';
 import { sharedField } from '../levels/fields/sharedField.ts';
 import { fieldTypes } from '../types/applicationTypes.ts';
 import {
@@ -10,14 +11,13 @@ import {
   baseFieldTypesDescriptions,
   baseNewFields,
 } from '../types/baseFieldLevel.ts';
-import { jsonEntityKeywords } from '../types/jsonSchema/entityKeywords.ts';
-import { createConfig, type KeywordKinds } from '../types/jsonSchema/jsonSchemaProps.ts';
 import { setFakerProps } from '../types/plugins/fakerProperty.ts';
 import { getParentChildMapConfig } from './fieldTypeMap.ts';
 import { fieldActions } from './levelActions.ts';
 import { addCommonPropertiesToMultipleType } from './multipleType.ts';
 import { adaptDescriptors, mergeDescriptors, overlayDescriptor } from './pluginDescriptors.ts';
 import type { PluginConfigTree, PluginDescriptor, PluginFieldLevel, PluginFieldType, Values } from './pluginTree.ts';
+import { buildSchemaKeywords } from './schemaKeywords.ts';
 
 /** The fields of a plugin's target: its types, what each of them has, and how they nest. */
 export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig): FieldLevelConfig => {
@@ -49,15 +49,12 @@ export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig
     fieldTypesDescriptions: baseFieldTypesDescriptions,
     parentChildMap,
     typeDescriptors: getTypeDescriptors(types),
-    jsonSchemaProps: createConfig({ collectionProps: keywordsOf(entityLevel), propertiesByType: structure }),
+    jsonSchemaProps: buildSchemaKeywords({
+      entity: entityLevel.flatMap((tab) => tab.structure),
+      structure,
+      additions: tree.jsonSchemaProperties,
+    }),
   };
-};
-
-/** A schema's root may say what the plugin's entities have. */
-const keywordsOf = (entityLevel: LevelConfig): KeywordKinds => {
-  const entity = entityLevel.flatMap(({ structure }) => structure);
-  const { fieldProps } = createConfig({ collectionProps: {}, propertiesByType: { entity } });
-  return { ...fieldProps['entity'], ...jsonEntityKeywords };
 };
 
 const { choice, subschema, reference, definitions, conditional, conditionalItem, multipleDocument, multipleArray } =
@@ -167,7 +164,7 @@ const getDefaultValues = (descriptors: readonly PropertyDescriptor[]): Values =>
   );
 
 /** The kinds of value that a type can hold, as schemas know them. */
-const getTypeDescriptors = (types: readonly PluginFieldType[]): readonly Values[] =>
+const getTypeDescriptors = (types: readonly PluginFieldType[]): readonly TypeDescriptor[] =>
   types.flatMap(({ name, descriptor }) =>
     [descriptor ?? []].flat().map((each: Values) => ({ ...each, schema: { ...toValues(each['schema']), type: name } })),
   );

@@ -1,4 +1,4 @@
-import { isRecord, mergeDeep } from '../../model/objects.ts';
+import { isRecord, mergeDeep, pick } from '../../model/objects.ts';
 import { renameKeys } from './pluginDescriptors.ts';
 import type { PluginConfigTree, PluginDescriptor, PluginFieldLevel, PluginTab } from './pluginTree.ts';
 
@@ -51,13 +51,8 @@ type Pane = NonNullable<PluginConfigTree['properties_pane']>;
 type PluginFeatures = NonNullable<PluginConfigTree['package']['contributes']>['features'];
 
 /** A person's folder can't bring code: scripts and connections stay the plugin's. */
-const pickParts = ({ localization, central_pane, types, snippets, validation }: Customization): Customization => ({
-  localization,
-  central_pane,
-  types,
-  snippets,
-  validation,
-});
+const pickParts = (tree: Customization): Customization =>
+  pick(tree, ['localization', 'central_pane', 'types', 'snippets', 'validation', 'jsonSchemaProperties']);
 
 const mergeTabs = (tabs: readonly PluginTab[] = [], ownTabs: readonly PluginTab[] = []): readonly PluginTab[] => {
   const merged = tabs.map((tab) => {

@@ -2,6 +2,7 @@ import { type ParseError, parse, printParseErrorCode } from 'jsonc-parser';
 import type { ContainerLevelKey } from '../descriptors/levelConfig.ts';
 import type { InputKind, PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import type { FeaturesConfig, Snippet } from '../target.ts';
+import type { JsonSchemaProps } from '../types/jsonSchema/jsonSchemaProps.ts';
 
 /** A plugin's folder as one record: a key for each folder and for each JSON file, named without its extension. */
 export interface PluginConfigTree {
@@ -20,6 +21,7 @@ export interface PluginConfigTree {
   /** Texts by key, in one file or in several. */
   readonly localization?: Readonly<Record<string, Values>>;
   readonly validation?: Readonly<Record<string, unknown>>;
+  readonly jsonSchemaProperties?: Partial<JsonSchemaProps>;
   readonly reverse_engineering?: Values;
   readonly forward_engineering?: { readonly config?: Values };
   readonly config?: { readonly object_browser?: { readonly objectBrowserConfig?: Values } };
@@ -114,7 +116,7 @@ export const isPluginFile = (path: string): boolean => {
   return levelFile === undefined || file === levelFile;
 };
 
-const skippedNames = new Set(['node_modules', '.git', '.vscode']);
+export const skippedNames = new Set(['node_modules', '.git', '.vscode']);
 
 const levelFiles: Readonly<Record<string, string>> = {
   model_level: 'modelLevelConfig.json',

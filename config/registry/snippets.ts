@@ -37,16 +37,14 @@ export const getSnippetFields = ({
   readonly snippet: Snippet;
   readonly entity: object;
   readonly context?: DependencyContext;
-}): readonly SnippetField[] => fitFields(snippet.properties ?? [], entity, context);
+}): readonly SnippetField[] => filterTemplates(snippet.properties, entity, context);
 
-const fitFields = (
-  fields: readonly SnippetField[],
-  entity: object,
+/** Leaves out templates whose condition the field or entity around them doesn't meet. */
+export const filterTemplates = (
+  templates: readonly SnippetField[] | undefined,
+  parent: object,
   context: DependencyContext | undefined,
 ): readonly SnippetField[] =>
-  fields
-    .filter(({ dependency }) => !dependency || checkDependency({ condition: dependency, item: entity, context }))
-    .map(({ dependency: _dependency, properties, ...field }) => ({
-      ...field,
-      ...(properties && { properties: fitFields(properties, entity, context) }),
-    }));
+  (templates ?? []).filter(
+    ({ dependency }) => !dependency || checkDependency({ condition: dependency, item: parent, context }),
+  );

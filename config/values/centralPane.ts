@@ -11,6 +11,9 @@ import {
 /** What a field's row shows beside its name in an entity's box, from left to right. */
 const styleConfig = { field: { erd: ['keys', 'type', 'indexes', 'refType'] } };
 
+/** Types that a relationship may join though they differ: a key that is a whole number, and one that may be any. */
+const relationships = { types: { integer: ['number'], number: ['integer'] } };
+
 const tabsConfig = {
   diagramViewLevel: [
     {
@@ -24,7 +27,7 @@ const tabsConfig = {
 };
 
 const createCentralPane = ({ samples, treeAbbreviations, abbreviations = {} }: PaneData): CentralPaneConfig => ({
-  collectionLevel: { defaultSamples: samples, dtdAbbreviation: treeAbbreviations, styleConfig },
+  collectionLevel: { defaultSamples: samples, dtdAbbreviation: treeAbbreviations, relationships, styleConfig },
   dbLevel: { erdConfig, abbreviations, tabsConfig },
 });
 

@@ -1,8 +1,8 @@
 /**
  * PostgreSQL's statements, as scripts and dumps hold them. YugabyteDB's YSQL is the same language.
  *
- * Rules are named as PostgreSQL's own documentation and messages name them. A key word whose name is taken by the
- * parser's language has the suffix _P. The tokens come from workers/ddlRevEngWorker/postgres/tokens.ts.
+ * Rules and key words have the names that PostgreSQL's own grammar gives them, with _P behind words that programming
+ * languages keep for themselves. Lists are loops, not chains of nodes. A clause that isn't written leaves an empty node.
  */
 parser grammar PostgresParser;
 

@@ -1,8 +1,11 @@
 import type { Handlers } from '../../common/messages/peer.ts';
+import { createHttpClient } from '../http/httpClient.ts';
 import type { Settings } from '../settings/settings.ts';
 import type { Windows } from '../window/windows.ts';
 import { fileHandlers } from './files.ts';
 import { linkHandlers } from './links.ts';
+import { pluginHandlers } from './plugins.ts';
+import { proxyHandlers } from './proxy.ts';
 import { settingsHandlers } from './settings.ts';
 import { windowHandlers } from './windows.ts';
 
@@ -13,9 +16,14 @@ export interface HandlerContext {
 }
 
 /** Everything that a window can ask of the main process: one group a subject, in a file of its own. */
-export const createHandlers = (context: HandlerContext): Partial<Handlers> => ({
-  ...fileHandlers,
-  ...linkHandlers,
-  ...settingsHandlers(context),
-  ...windowHandlers(context),
-});
+export const createHandlers = (context: HandlerContext): Partial<Handlers> => {
+  const http = createHttpClient(context);
+  return {
+    ...fileHandlers,
+    ...linkHandlers,
+    ...pluginHandlers({ ...context, http }),
+    ...proxyHandlers({ http }),
+    ...settingsHandlers(context),
+    ...windowHandlers(context),
+  };
+};

@@ -77,11 +77,19 @@ describe('a proxy that wants a login', () => {
 
   test('is asked about again when it refuses, until the person gives up', async () => {
     answerWith('wrong');
-    await expect(http.get('http://shop.example/')).rejects.toThrow('wants a user name and a password');
+    await expect(http.get('http://shop.example/')).rejects.toThrow('requires a username and password');
     expect(questions).toMatchObject([
       { host: '127.0.0.1', isFirstAuthAttempt: true },
       { host: '127.0.0.1', username: 'ada', isFirstAuthAttempt: false },
     ]);
+  });
+
+  test('has its time limit only while it works, not while the person types', async () => {
+    mainWindow.listen('proxy:loginWanted', ({ id }) => {
+      const login = { username: 'ada', password: 'secret' };
+      setTimeout(() => void mainWindow.request('proxy:answerLogin', { id, login }), 1500);
+    });
+    expect((await http.get('http://shop.example/', { timeout: 1000 })).body).toEqual({ asked: 'http://shop.example/' });
   });
 
   test('hears the login before it leads to a server that speaks https', async () => {
@@ -92,7 +100,10 @@ describe('a proxy that wants a login', () => {
     });
     answerWith('secret');
     await expect(http.get('https://shop.example/')).rejects.toThrow('502');
-    expect(logins).toEqual([['shop.example:443', undefined], ['shop.example:443', right]]);
+    expect(logins).toEqual([
+      ['shop.example:443', undefined],
+      ['shop.example:443', right],
+    ]);
   });
 });
 
@@ -164,7 +175,7 @@ describe('a download', () => {
       response.writeHead(200, { 'content-length': 1000 });
       response.write('the first half', () => response.destroy());
     });
-    await expect(download({ http, address, folder })).rejects.toThrow('can’t be reached');
+    await expect(download({ http, address, folder })).rejects.toThrow('broke off');
     expect(getFiles()).toEqual([]);
   });
 });

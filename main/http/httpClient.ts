@@ -1,12 +1,14 @@
 import { Agent, fetch, ProxyAgent, type Dispatcher, type RequestInit, type Response } from 'undici';
 import type { ProxySetting } from '../../common/channels/proxy.ts';
 import { createCancellation } from '../../common/cancellation.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Settings } from '../settings/settings.ts';
 import type { Windows } from '../window/windows.ts';
 import { findProxy } from './findProxy.ts';
 import { createProxyLogins, type Credentials, type ProxyLogins } from './proxyLogins.ts';
 import { createRequestRedirects, type RequestRedirects } from './redirects.ts';
-import { createResponseError, parseBody } from './responses.ts';
+import { createResponseError, isResponseError, parseBody } from './responses.ts';
+import { trustSystemCertificates } from './systemCertificates.ts';
 
 /**
  * The only way out of the application: every request of windows, plugins and services goes through here, and so
@@ -61,11 +63,11 @@ export const createHttpClient = ({ settings, windows }: ClientSources): HttpClie
     for (;;) {
       const dispatcher = getDispatcher({ proxy, login, certificateAuthority: options.certificateAuthority });
       try {
-        const response = await fetch(target, { ...request, dispatcher });
+        const response = await fetch(target, { ...request, signal: getLimit(options), dispatcher });
         if (!response.ok) throw await createResponseError(response);
         return response;
       } catch (error) {
-        if (!proxy || !isLoginWanted(error)) throw toNetworkError(error, target);
+        if (!proxy || isResponseError(error) || !isLoginWanted(error)) throw toNetworkError(error, target);
         login = await logins.ask(proxy, login);
         if (!login) throw createLoginError(proxy);
       }
@@ -73,12 +75,10 @@ export const createHttpClient = ({ settings, windows }: ClientSources): HttpClie
   };
 
   const open = (address: string, options: HttpOptions = {}, method = 'GET', body?: HttpBody): Promise<Response> => {
-    const limits = [options.signal, options.timeout === undefined ? undefined : AbortSignal.timeout(options.timeout)];
     const { content, headers } = toContent(body);
     const request: RequestInit = {
       method,
       headers: { ...headers, ...options.headers },
-      signal: AbortSignal.any(limits.filter((limit) => limit !== undefined)),
       ...(content !== undefined && { body: content }),
     };
     return send(address, request, options);
@@ -112,7 +112,13 @@ export const createHttpClient = ({ settings, windows }: ClientSources): HttpClie
   };
 };
 
-const toContent = (body: HttpBody | undefined): { content?: NonNullable<RequestInit['body']>; headers?: Record<string, string> } => {
+/** The time runs anew with each attempt: a person who looks for a password takes longer than any server. */
+const getLimit = ({ signal, timeout }: HttpOptions): AbortSignal =>
+  AbortSignal.any([...(signal ? [signal] : []), ...(timeout === undefined ? [] : [AbortSignal.timeout(timeout)])]);
+
+const toContent = (
+  body: HttpBody | undefined,
+): { content?: NonNullable<RequestInit['body']>; headers?: Record<string, string> } => {
   if (body === undefined) return {};
   const isReady =
     typeof body === 'string' || [Uint8Array, URLSearchParams, FormData].some((kind) => body instanceof kind);
@@ -132,6 +138,7 @@ const getDispatcher = ({ proxy, login, certificateAuthority: ca }: Road): Dispat
   const known = dispatchers.get(key);
   if (known) return known;
 
+  trustSystemCertificates();
   const tls = ca === undefined ? {} : { ca };
   const token = login && `Basic ${Buffer.from(`${login.username}:${login.password}`).toString('base64')}`;
   const made = proxy
@@ -146,8 +153,11 @@ const dispatchers = new Map<string, Dispatcher>();
 const isLoginWanted = (error: unknown): boolean =>
   error instanceof Error && (/\(407\)/.test(error.message) || isLoginWanted(error.cause));
 
-const createLoginError = (proxy: string): Error =>
-  Object.assign(new Error(`The proxy ${new URL(proxy).host} wants a user name and a password.`), { code: 'PROXY_LOGIN' });
+const createLoginError = (proxy: string): Error => {
+  const { hostname: host, port } = new URL(proxy);
+  const message = getText(undefined, 'MODAL_WINDOW___PROXY_AUTHENTICATION_REQUIRED_MESSAGE', { host, port });
+  return Object.assign(new Error(message), { code: 'PROXY_LOGIN' });
+};
 
 /** What really went wrong ("ENOTFOUND") lies inside of "fetch failed". */
 export const toNetworkError = (error: unknown, address: string): Error => {
@@ -159,6 +169,9 @@ export const toNetworkError = (error: unknown, address: string): Error => {
   }
   if (!(error instanceof TypeError) || !(error.cause instanceof Error)) return error;
 
-  const { message, code } = error.cause as Error & { readonly code?: string };
-  return Object.assign(new Error(`${host} can’t be reached: ${message || code}`, { cause: error.cause }), code && { code });
+  const { message, code } = getInnermost(error) as Error & { readonly code?: string };
+  const failure = error.message === 'terminated' ? `The connection to ${host} broke off` : `${host} can’t be reached`;
+  return Object.assign(new Error(`${failure}: ${message || code}`, { cause: error }), code && { code });
 };
+
+const getInnermost = (error: Error): Error => (error.cause instanceof Error ? getInnermost(error.cause) : error);

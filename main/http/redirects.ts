@@ -1,11 +1,5 @@
+import type { RequestRoutes } from '../../common/channels/proxy.ts';
 import { writeLog } from '../log/writeLog.ts';
-
-/** By pattern of addresses ("https://api.shop.example/*"), the server that answers in place of the real one. */
-export interface RequestRoutes {
-  readonly routesMap: Readonly<Record<string, string>>;
-  /** Stands before the path of the real address. */
-  readonly routePrefix?: string;
-}
 
 export interface RequestRedirects {
   set(routes: RequestRoutes): void;

@@ -5,7 +5,8 @@ import { parseMacSettings, parseWindowsSettings } from './systemProxy.ts';
 
 test('reads what Windows keeps', () => {
   const settings = (lines: string) => `\r\nHKEY_CURRENT_USER\\Software\r\n${lines.replaceAll('\n', '\r\n')}\r\n`;
-  const servers = '    ProxyServer    REG_SZ    http=a.example:80;https=b.example:8080\n    ProxyOverride    REG_SZ    *.shop;<local>';
+  const servers =
+    '    ProxyServer    REG_SZ    http=a.example:80;https=b.example:8080\n    ProxyOverride    REG_SZ    *.shop;<local>';
 
   expect(parseWindowsSettings(settings(`    ProxyEnable    REG_DWORD    0x1\n${servers}`))).toEqual({
     type: 'manual',
@@ -37,7 +38,10 @@ test('a proxy of the person’s own leaves out this machine and the exceptions',
   const setting = { type: 'manual', address: 'cache.example', port: 3128, exceptions: ['*.shop', '<local>'] } as const;
   const addresses = ['https://a.example/', 'https://models.shop/', 'http://intranet/', 'http://127.0.0.1:5000/'];
   expect(await Promise.all(addresses.map((address) => findProxy(setting, address)))).toEqual([
-    'http://cache.example:3128/', undefined, undefined, undefined,
+    'http://cache.example:3128/',
+    undefined,
+    undefined,
+    undefined,
   ]);
 });
 

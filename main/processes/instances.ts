@@ -1,14 +1,13 @@
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
-import { settingsFolder } from '../settings/settings.ts';
 
 /**
- * Whether the application also runs elsewhere with the same settings. Every instance that asks answers to others from then
- * on, at a socket of its own. One that was killed leaves its name behind, but nobody answers there: a process number alone
- * could by now belong to any other program.
+ * Whether the application also runs elsewhere with this folder. Every instance that asks answers to others from then
+ * on, at a socket of its own. One that was killed leaves its name behind, but nobody answers there: a process number
+ * alone could by now belong to any other program.
  */
-export const isAnotherInstanceRunning = async (folder = join(settingsFolder(), 'instances')): Promise<boolean> => {
+export const isAnotherInstanceRunning = async (folder: string): Promise<boolean> => {
   await mkdir(folder, { recursive: true });
   await announce(folder);
   const others = (await readdir(folder)).filter((name) => name !== ownName);

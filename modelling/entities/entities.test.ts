@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
-import { getNestedElementsCount, sortEntities } from './entityLists.ts';
+import { getComplexItemsCount, getNestedElementsCount, sortEntities } from './entityLists.ts';
 import {
   addIndex,
   addIndexKey,
@@ -88,4 +88,5 @@ test('counts the fields at every depth', () => {
   const properties = [{ id: 'a', type: 'document', properties: [{ id: 'b', type: 'string' }] }];
 
   expect(getNestedElementsCount(entity('e', 'E', { properties }))).toBe(2);
+  expect(getComplexItemsCount(jsonTarget, entity('e', 'E', { properties }))).toBe(1);
 });

@@ -4,9 +4,14 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { indexFields } from '../fieldIndex.ts';
+import { type FieldTypes, isComplexType, typeOf } from '../fieldTypes/fieldTypes.ts';
 
 /** How many fields stand below an item, at every depth. Boxes of diagrams are that high. */
 export const getNestedElementsCount = (item: TreeItem): number => indexFields(item).size;
+
+/** How many of them have fields of their own. */
+export const getComplexItemsCount = (target: FieldTypes, item: TreeItem): number =>
+  [...indexFields(item).values()].filter(({ field }) => isComplexType(target, typeOf(field))).length;
 
 /** The entities of one container by name, in the places that they have among all others. */
 export const sortEntities = ({

@@ -10,8 +10,10 @@ import {
   getPropertiesOfMultipleTypes,
 } from './multipleTypes.ts';
 import { canContainType, getChildFieldTypeChecker } from './nesting.ts';
+import { getOptionsForDtdDropdown } from './treeDropdown.ts';
 import { getTypeList } from './typeMenu.ts';
 import { getUserDefinedTypeList } from './userDefinedTypes.ts';
+import { validateFieldPropertyByKeyword } from './validateField.ts';
 
 const text: Field = { id: 'text', type: 'string', name: 'text' };
 const document: Field = { id: 'document', type: 'document', childType: 'object' };
@@ -154,4 +156,27 @@ describe('a field of several types', () => {
     });
     expect(getPropertiesOfMultipleTypes({ target: jsonTarget, multipleTypes })).toBeUndefined();
   });
+});
+
+test.each([
+  ['type', 'date', 'changeTypeOfField', 'objectId'],
+  ['mode', 'numeric', 'changeFieldProperty', ''],
+  ['mode', 'date', 'changeTypeOfField', 'objectId'],
+  ['collectionType', '', 'changeTypeOfCollection', 'object'],
+  ['code', 'string', '', undefined],
+])('the tree diagram offers a choice for %s of %s', (fieldKeyword, fieldType, changeAction, first) => {
+  const dropdown = getOptionsForDtdDropdown({ target: mongoDbTarget, fieldKeyword, fieldType });
+  expect([dropdown.changeAction, dropdown.options[0]]).toEqual([changeAction, first]);
+});
+
+test('a value is judged by the property that the field has there', () => {
+  const model: Model = { id: 'model', appTarget: 'MONGODB', modelName: '', dbVersion: 'v7.x' };
+  const judge = (fieldKeyword: string, value: unknown) =>
+    validateFieldPropertyByKeyword({ target: mongoDbTarget, model, path: [], field: text, fieldKeyword, value });
+
+  expect([judge('minLength', 'x'), judge('minLength', 3), judge('unheardOf', 1)]).toEqual([
+    { minLength: true },
+    { minLength: false },
+    {},
+  ]);
 });

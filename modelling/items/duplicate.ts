@@ -62,17 +62,19 @@ export const getDuplicateField = ({
  * Gives an item and all below it new ids, its internal definitions too, and takes off what the fields know of
  * relationships: those are the original's.
  * @param start.idMap ids that are decided already
+ * @param start.createId makes the new id of an old one, for copies whose ids must come out the same each time
  */
 export const renewIds = <Item extends TreeItem>(
   original: Item,
-  start: { readonly id?: Id; readonly idMap?: IdMap } = {},
+  start: { readonly id?: Id; readonly idMap?: IdMap; readonly createId?: (oldId: Id) => Id } = {},
 ): Renewed<Item> => {
+  const { createId = getNewGuid } = start;
   const idMap: Record<Id, Id> = { ...start.idMap };
   const relationshipLinks: Record<Id, RelationshipLinksByField[Id]> = {};
   const names: Record<Id, string> = {};
 
   const renew = <Any extends TreeItem>(item: Any, newId?: Id): Any => {
-    const id = newId ?? idMap[item.id] ?? getNewGuid();
+    const id = newId ?? idMap[item.id] ?? createId(item.id);
     idMap[item.id] = id;
     names[id] = getName(item);
     const links = getRelationshipLinks(item);
@@ -82,7 +84,7 @@ export const renewIds = <Item extends TreeItem>(
     const properties = item.properties?.map((field) => renew(field));
     const definitions = item.definitions && renew(item.definitions);
     return {
-      ...renewRows(deleteRelationshipLinks(item), idMap),
+      ...renewRows(deleteRelationshipLinks(item), idMap, createId),
       id,
       ...(properties && { properties }),
       ...(definitions && { definitions }),
@@ -93,14 +95,18 @@ export const renewIds = <Item extends TreeItem>(
 };
 
 /** Rows and blocks of properties have ids of their own, and those of keys name fields. */
-const renewRows = <Item extends TreeItem>(item: Item, idMap: Record<Id, Id>): Item => {
+const renewRows = <Item extends TreeItem>(
+  item: Item,
+  idMap: Record<Id, Id>,
+  createId: (oldId: Id) => Id,
+): Item => {
   const renewValue = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(renewValue);
     if (!isRecord(value)) return value;
 
     const { id, keyId, ...others } = value;
     return {
-      ...(typeof id === 'string' && { id: (idMap[id] ??= getNewGuid()) }),
+      ...(typeof id === 'string' && { id: (idMap[id] ??= createId(id)) }),
       ...(typeof keyId === 'string' && { keyId: idMap[keyId] ?? keyId }),
       ...mapValues(others, renewValue),
     };

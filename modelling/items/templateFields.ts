@@ -1,4 +1,5 @@
-import { checkDependency, type DependencyContext } from '../../config/descriptors/checkDependency.ts';
+import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
+import { filterTemplates } from '../../config/registry/snippets.ts';
 import type { SnippetField, TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { isArray, typeOf } from '../fieldTypes/fieldTypes.ts';
@@ -16,19 +17,16 @@ export const getFieldByProperties = ({
   readonly parent: TreeItem;
   readonly context?: DependencyContext;
 }): readonly Field[] =>
-  (templates ?? [])
-    .filter((template) => isMet(template, parent, context))
-    .map((template) => {
-      const { type, childType, properties, dependency: _dependency, ...data } = template;
-      const fieldType = childType ?? type ?? 'string';
-      const field = isArray(target, typeOf(parent))
-        ? { ...getArrayItem({ target, type: fieldType }), ...data }
-        : getField({ target, type: fieldType, data });
+  filterTemplates(templates, parent, context).map((template) => {
+    const { type, childType, properties, dependency: _dependency, ...data } = template;
+    const fieldType = childType ?? type ?? 'string';
+    const field = isArray(target, typeOf(parent))
+      ? { ...getArrayItem({ target, type: fieldType }), ...data }
+      : getField({ target, type: fieldType, data });
 
-      return properties
-        ? { ...field, properties: getFieldByProperties({ target, templates: properties, parent: field, context }) }
-        : field;
-    });
+    if (!properties) return field;
 
-const isMet = ({ dependency }: SnippetField, parent: TreeItem, context: DependencyContext | undefined): boolean =>
-  !dependency || checkDependency({ condition: dependency, item: parent, context });
+    // Whoever writes a template with a single field below may leave out the list.
+    const below = [properties].flat();
+    return { ...field, properties: getFieldByProperties({ target, templates: below, parent: field, context }) };
+  });

@@ -4,6 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { omit } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
+import { typeOf } from '../fieldTypes/fieldTypes.ts';
 
 /** The keywords of the composite keys that an item is part of. */
 export const getCompositeKeywords = (item: TreeItem | undefined): readonly string[] => {
@@ -26,7 +27,8 @@ export const setCompositeField = ({
   readonly fieldKeyword: string;
   readonly value: boolean;
 }): Field => {
-  if (!getDescriptor(target, field, fieldKeyword)) return field;
+  const ofType = target.fieldConfiguration.defaultsValue[typeOf(field)] ?? {};
+  if (!getDescriptor(target, field, fieldKeyword) && !Object.hasOwn(ofType, fieldKeyword)) return field;
 
   const others = getCompositeKeywords(field).filter((keyword) => keyword !== fieldKeyword);
   return { ...field, compositeKey: value ? [...others, fieldKeyword] : others, [fieldKeyword]: value };

@@ -14,6 +14,7 @@ import {
 } from './compositeKeys.ts';
 import { getFieldNameHelper } from './keyFieldNames.ts';
 import { getFieldKey } from './keyMarks.ts';
+import { handleReferenceItem, type KeyReference } from './keyReferences.ts';
 
 const keyList = (fieldKeyword: string, more: object = {}): PropertyDescriptor => ({
   fieldKeyword,
@@ -129,4 +130,41 @@ test('a key is shown with the names around its field, also inside of a definitio
   const name = (keyId: string) => getFieldNameHelper({ fields: [a, home], keyId, model });
 
   expect([name('a'), name('c'), name('gone'), name('never')]).toEqual(['a', 'home.c', 'old name', '']);
+});
+
+describe('a part of a key that is only named', () => {
+  const { fieldConfiguration } = jsonTarget;
+  const string = { type: 'string', compositeKey: [], compositePartitionKey: false };
+  const marking = { ...target, fieldConfiguration: { ...fieldConfiguration, defaultsValue: { string } } };
+  const other: Entity = { id: 'other', collectionName: 'Other', properties: [{ ...a, id: 'x', name: 'x' }] };
+  const model: Model = { id: 'model', appTarget: 'JSON', modelName: '', collections: [entity, other] };
+  const resolve = (reference: KeyReference, isCompositeKey = false) =>
+    handleReferenceItem({
+      target: marking,
+      model,
+      entity,
+      reference,
+      fieldKeyword: 'compositePartitionKey',
+      isCompositeKey,
+    });
+
+  test.each<[KeyReference, object | undefined]>([
+    ['b', { keyId: 'b', type: 'range' }],
+    [{ name: 'b', type: 'hash', size: 3 }, { keyId: 'b', type: 'hash' }],
+    [{ compositePartitionKey: 'b' }, { keyId: 'b', type: 'range' }],
+    [{ name: 'renamed', keyId: 'c' }, { keyId: 'c', type: 'range' }],
+    [{ name: 'x', entityName: 'Other' }, { keyId: 'x', type: 'range' }],
+    ['x', undefined],
+  ])('%j is found', (reference, key) => {
+    expect(resolve(reference)?.key).toEqual(key);
+  });
+
+  test('makes its field know of the key', () => {
+    expect(resolve('b', true)?.entity.properties).toEqual([
+      a,
+      { ...b, compositeKey: ['compositePartitionKey'], compositePartitionKey: true, primaryKey: true, required: true },
+      c,
+    ]);
+    expect(resolve('b')?.entity).toBe(entity);
+  });
 });

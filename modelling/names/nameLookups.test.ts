@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { findEntityIdByNames, findFieldByName, splitString } from './nameLookups.ts';
+import {
+  findEntityIdByNames,
+  findFieldByName,
+  findSelectHashedCollectionFromSchemas,
+  splitString,
+} from './nameLookups.ts';
 
 test.each([
   ['a.b', ['a', 'b']],
@@ -35,7 +40,12 @@ test('of entities with the same name, the container decides', () => {
     collections: ['1', '2'].map((id) => ({ id, collectionName: 'orders' })),
   };
 
-  expect(
-    [['sales', 'orders'], ['gone', 'orders'], ['orders'], ['gone']].map((names) => findEntityIdByNames(model, names)),
-  ).toEqual(['2', '1', '1', undefined]);
+  const paths = [['sales', 'orders'], ['gone', 'orders'], ['orders'], ['gone']];
+  const found = [
+    { collection: { id: '1', collectionName: 'orders' }, bucketName: 'archive' },
+    { collection: { id: '2', collectionName: 'orders' }, bucketName: 'sales' },
+  ];
+
+  expect(paths.map((names) => findEntityIdByNames(model, names))).toEqual(['2', '1', '1', undefined]);
+  expect(paths.map((names) => findSelectHashedCollectionFromSchemas(names, found))).toEqual(['2', '1', '1', undefined]);
 });

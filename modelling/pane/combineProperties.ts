@@ -1,6 +1,7 @@
 import { fieldNameKeywords, leadWith } from '../../config/descriptors/order.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { checkFeature, type FeatureOwner } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 
 type Properties = readonly PropertyDescriptor[];
 
@@ -51,12 +52,15 @@ export const filterFieldProperties = ({
   properties,
   parentItem,
   isGraphConnection = false,
+  isDocumentSubschema = false,
 }: {
-  readonly target: FeatureOwner;
+  readonly target: TargetConfigs;
   readonly properties: Properties;
   readonly parentItem?: object;
   /** The field is one of the data on an edge of a graph. */
   readonly isGraphConnection?: boolean;
+  /** One alternative of a choice, that stands for the fields in it. It has hardly any properties of its own. */
+  readonly isDocumentSubschema?: boolean;
 }): Properties => {
   const isInTypedJson =
     checkFeature(target, 'enableJsonType') && Boolean(parentItem && Reflect.get(parentItem, 'physicalType'));
@@ -64,7 +68,14 @@ export const filterFieldProperties = ({
   const joinsFields = checkFeature(target, 'relationships.connectOnFieldLevel');
   const hasNoForeignKey = joinsEntities && (!joinsFields || isGraphConnection);
 
-  return without(properties, [
+  const ofSubschema = new Set(
+    target.fieldConfiguration.structure['subschema']?.map(({ fieldKeyword }) => fieldKeyword),
+  );
+  const allowed = isDocumentSubschema
+    ? properties.filter(({ fieldKeyword }) => ofSubschema.has(fieldKeyword))
+    : properties;
+
+  return without(allowed, [
     ...(isInTypedJson ? ['physicalType'] : []),
     ...(hasNoForeignKey ? ['foreignField', 'foreignCollection', 'relationshipType'] : []),
   ]);

@@ -10,6 +10,8 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
+import { beginsWith } from '../itemPaths.ts';
+import { getDefinitionCollectionsData } from '../references/usage.ts';
 
 /** What is selected, and in which model. */
 export interface Selection {
@@ -146,12 +148,12 @@ interface Choosable {
   readonly bucketId?: unknown;
 }
 
-const itemsOf = ({ model, path, diagramView }: Selection, source: string): readonly Choosable[] => {
+const itemsOf = ({ target, model, path, diagramView }: Selection, source: string): readonly Choosable[] => {
   switch (source) {
     case 'containers':
       return (model.buckets ?? []).filter(({ id }) => !diagramView || diagramView.buckets?.includes(id));
     case 'entities':
-      return model.collections ?? [];
+      return drawnAsEntities(target, model, path) ?? model.collections ?? [];
     case 'views':
       return model.views ?? [];
     case 'relationships':
@@ -163,6 +165,12 @@ const itemsOf = ({ model, path, diagramView }: Selection, source: string): reado
     default:
       return [];
   }
+};
+
+/** In the diagram of the model's definitions, relationships join those. */
+const drawnAsEntities = (target: TargetConfigs, model: Model, path: IdPath): readonly Entity[] | undefined => {
+  const { collections, rootPath } = getDefinitionCollectionsData(target, model);
+  return rootPath.length > 0 && beginsWith(path, rootPath) ? collections : undefined;
 };
 
 const filteredEntities = (

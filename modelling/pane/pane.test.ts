@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { Model } from '../../model/model.ts';
+import { getSubschema } from '../items/newFields.ts';
 import { getItemByPath } from '../navigation.ts';
 import { filterRelationshipProperties, inheritProperties, joinProperties } from './combineProperties.ts';
 import { filterDiagramViewRelationships, getSubclassRelationships } from './diagramRelationships.ts';
@@ -74,6 +75,32 @@ describe('the pane', () => {
 
     expect(limits).toMatchObject({ fieldType: 'block', structure: [{ fieldKeyword: 'rows', fieldType: 'numeric' }] });
     expect(owners).toMatchObject({ fieldType: 'group', structure: [{ fieldKeyword: 'mail', fieldType: 'text' }] });
+  });
+
+  test('shows few properties of an alternative that stands for the fields in it', () => {
+    const item = { ...getSubschema({ target: jsonTarget }), dependencies: [] };
+    const tabs = getSettings({ target: jsonTarget, model, category: 'field', path: ['customers', 'name'] }, item);
+
+    expect(keywordsOf(tabs[0]?.structure)).toEqual(expect.arrayContaining(['displayName', 'minProperties']));
+    expect(keywordsOf(tabs[0]?.structure)).not.toContain('dependencies');
+    expect(tabs.map(({ tabName }) => tabName)).not.toContain('Custom');
+  });
+
+  test('offers definitions for relationships where those are drawn as entities', () => {
+    const target = {
+      ...mongoDbTarget,
+      featuresConfigJSON: { ...mongoDbTarget.featuresConfigJSON, erdDefinitions: { enabled: true } },
+    };
+    const address = { id: 'address', type: 'document', name: 'address', properties: [] };
+    const withDefinitions = { ...model, definitions: { id: 'block', properties: [address] } };
+    const optionsAt = (path: readonly string[]) =>
+      findProperty(
+        getSettings({ target, model: withDefinitions, category: 'relationship', path }, { id: 'r' }),
+        'parentCollection',
+      )?.options;
+
+    expect(optionsAt(['model', 'block', 'r'])).toEqual(['address']);
+    expect(optionsAt(['r'])).toEqual(['orders', 'lines', 'customers']);
   });
 
   test('shows the other side of a compared item without letting it be edited', () => {

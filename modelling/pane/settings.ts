@@ -13,6 +13,7 @@ import {
 import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getDependencyContext } from '../dependencyContext.ts';
+import { isDocument, isSubschema } from '../fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, getItemByPath } from '../navigation.ts';
 import { filterFieldProperties, filterRelationshipProperties, inheritProperties } from './combineProperties.ts';
 import { type Selection, withItemOptions } from './itemOptions.ts';
@@ -113,6 +114,7 @@ const getFieldTabs = (selection: Selection, item: ShownItem): LevelConfig => {
     target,
     properties: isReferenceField ? inheritProperties(propertiesOf(type), lent) : propertiesOf(type),
     parentItem: getItemByPath(model, path.slice(0, -1)),
+    isDocumentSubschema: isSubschema(item as TreeItem) && isDocument(target, String(type)),
   });
 
   const otherTabs = tabs.map((tab): ConfigTab => {

@@ -65,35 +65,6 @@ export const removeFieldInReferenceDiff = (
   });
 };
 
-/** The differences after the definition changed: what told of items that it no longer has is dropped. */
-export const getUpdatedReferenceDiff = (difference: ReferenceDiff, definition: TreeItem): ReferenceDiff => ({
-  ...difference,
-  ...(difference.properties && { properties: updateEntries(difference.properties, definition) }),
-  ...(difference.definitions && {
-    definitions: {
-      ...difference.definitions,
-      properties: updateEntries(difference.definitions.properties ?? [], definition.definitions),
-    },
-  }),
-});
-
-/** In the definition's order, unless the reference has one of its own. */
-const updateEntries = (
-  entries: readonly ReferenceDiffEntry[],
-  definition: TreeItem | undefined,
-): readonly ReferenceDiffEntry[] => {
-  const items = indexById(definition?.properties);
-  const updated = entries.flatMap((entry): readonly ReferenceDiffEntry[] => {
-    const item = items.get(entry.id);
-    if (isAddedInReference(entry)) return [entry];
-    return item ? [{ ...getUpdatedReferenceDiff(entry, item), id: entry.id }] : [];
-  });
-  if (updated.some(isAddedInReference)) return updated;
-
-  const byId = indexById(updated);
-  return [...items.keys()].flatMap((id) => byId.get(id) ?? []);
-};
-
 /** The reference without differences that say nothing, and without any when none is left. */
 export const filterRedundantReferenceDiff = <Item extends TreeItem>(reference: Item): Item => {
   if (!reference.referenceDiff) return reference;

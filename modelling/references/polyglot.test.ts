@@ -6,10 +6,10 @@ import { getItemCategory } from '../itemCategory.ts';
 import {
   createFullReferenceDiffWithGhosts,
   filterRedundantReferenceDiff,
-  getUpdatedReferenceDiff,
   removeFieldInReferenceDiff,
   updateReferenceDiffByPath,
 } from './editDiff.ts';
+import { getUpdatedReferenceDiff } from './followDefinition.ts';
 import { generateReferenceDiff, getNotDuplicatedValues } from './generateDiff.ts';
 import { isActiveForVodaravo } from './overridable.ts';
 import { resolveEntityReferenceDiff, resolveVodaravoReferenceByDefinition } from './polyglot.ts';
@@ -110,10 +110,14 @@ describe('the differences of a reference', () => {
 
   test('follow a definition that changed', () => {
     const difference = {
-      properties: [{ id: 'street', description: 'x' }, { id: 'gone' }, { id: 'city', description: 'y' }],
+      properties: [
+        { id: 'street', description: 'x', sampleName: 'only patterns have one' },
+        { id: 'gone' },
+        { id: 'city', description: 'y' },
+      ],
     };
 
-    expect(getUpdatedReferenceDiff(difference, definition)).toEqual({
+    expect(getUpdatedReferenceDiff({ target: jsonTarget, model, difference, definition })).toEqual({
       properties: [
         { id: 'city', description: 'y' },
         { id: 'street', description: 'x' },

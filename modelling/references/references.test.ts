@@ -1,12 +1,18 @@
 import { describe, expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, ReferenceType } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { findAllReferences, mapReferencesInPropertiesAndDefinitions } from './allReferences.ts';
-import { findSourceDefinitions, insertDefinitionToSource, mergeDefinitions } from './definitionSources.ts';
+import {
+  findSourceDefinitions,
+  insertDefinitionToSource,
+  mergeDefinitions,
+  mergeDefinitionsFromSchemas,
+} from './definitionSources.ts';
 import { findDefinitionByRefNamePath, findDefinitionRecursivelyWithPath } from './definitions.ts';
 import { getFieldPathByNamePath, getNamePathByJsonSchemaRefPath } from './namePaths.ts';
 import { convertFieldToReference, mergeReferenceWithDefinition } from './referenceValues.ts';
+import { resolveRefsInProperties } from './resolveReferences.ts';
 import { getCollectionsIdsThatModelDefinitionCanAffect } from './usage.ts';
 
 const city: Field = { id: 'city', type: 'string', name: 'city' };
@@ -89,6 +95,20 @@ describe('a reference', () => {
     expect(merge({ ...home, ref: 'gone' }, [])).toMatchObject({ id: 'home', name: 'home' });
   });
 
+  test('gives way to what its definition holds, as deep as that goes', () => {
+    const parent: Field = { ...home, id: 'parent', name: 'parent' };
+    const deep = { ...model, definitions: { id: 'block', properties: [{ ...address, properties: [city, parent] }] } };
+    const resolve = (kinds?: readonly ReferenceType[]) =>
+      resolveRefsInProperties(model.collections ?? [], { target: jsonTarget, model: deep, kinds });
+    const [person] = resolve();
+
+    expect(person?.properties).toMatchObject([
+      { id: 'home', type: 'document', properties: [{ name: 'city' }, { name: 'parent', properties: [] }] },
+    ]);
+    expect(resolve()).toEqual([person]);
+    expect(resolve(['external'])).toBe(model.collections);
+  });
+
   test('makes its entity depend on the definition, and on all above what changed', () => {
     const affected = (...path: string[]) =>
       getCollectionsIdsThatModelDefinitionCanAffect(jsonTarget, model, ['model', 'block', ...path]);
@@ -116,4 +136,15 @@ test('a target can give new definitions their place', () => {
   expect(findSourceDefinitions(jsonTarget, [components])).toEqual([components]);
   expect(insertDefinitionToSource(jsonTarget, [city], [address])).toEqual([city, address]);
   expect(mergeDefinitions([city], [{ ...city, id: 'same' }, address])).toEqual([city, address]);
+});
+
+test('definitions of several schemas become one list, each name once', () => {
+  const group: Field = { id: 'group', type: 'object', name: 'schemas', structureType: true, properties: [] };
+  const bring = (...properties: Field[]) => ({ modelDefinitions: { definitions: { id: 'x', properties } } });
+  const schemas = [bring({ ...group, properties: [city] }), bring(address), {}, bring({ ...address, id: 'again' })];
+
+  expect(mergeDefinitionsFromSchemas({ definitions: { id: 'block', properties: [group, city] } }, schemas)).toEqual([
+    { ...group, properties: [city] },
+    address,
+  ]);
 });

@@ -106,9 +106,11 @@ test('a polyglot entity keeps its relationships in its differences', () => {
 test('fields are joined when their types allow it', () => {
   const several: Field = { id: 'a', type: 'multiple', multipleTypes: [text('b'), { id: 'c', type: 'boolean' }] };
   const document: Field = { id: 'd', type: 'document', childType: 'object' };
+  const number: Field = { id: 'f', type: 'numeric', childType: 'number' };
 
   expect(canHaveRelationship(jsonTarget, text('e'), several)).toBe(true);
-  expect(canHaveRelationship(jsonTarget, text('e'), { id: 'f', type: 'numeric', childType: 'number' })).toBe(false);
+  expect(canHaveRelationship(jsonTarget, text('e'), number)).toBe(false);
+  expect(canHaveRelationship(jsonTarget, number, { ...number, childType: 'integer' })).toBe(true);
   expect(canHaveRelationship(jsonTarget, document, document)).toBe(false);
   expect(getDefaultRelationshipType(jsonTarget, [text('e'), text('f')])).toBe('Foreign Key');
   expect(getDefaultRelationshipType(jsonTarget, [text('e'), document])).toBe('');

@@ -147,16 +147,12 @@ export const getIdsOfCollectionsThatHaveRelationshipWithSpecifiedCollection = (
 const getRelatedTypes = (target: TargetConfigs, field: TreeItem): readonly string[] => {
   const { fieldTypesDescriptions = {} } = target.fieldConfiguration;
   const isRestricted = (type: string): boolean => fieldTypesDescriptions[type]?.restrictRelationship === true;
-  const related: RelatedTypes = target.centralPaneConfigJSON.collectionLevel.relationships ?? {};
+  const related = target.centralPaneConfigJSON.collectionLevel.relationships?.types ?? {};
 
   return getTypes(field)
     .filter((type) => !isRestricted(type) && !isRestricted(getParentType(target, type)))
-    .flatMap((type) => [type, ...(related.types?.[type] ?? [])]);
+    .flatMap((type) => [type, ...(related[type] ?? [])]);
 };
-
-interface RelatedTypes {
-  readonly types?: Readonly<Record<string, readonly string[]>>;
-}
 
 const getTypes = (field: TreeItem): readonly string[] => {
   const alternatives = field['multipleTypes'] as readonly Field[] | undefined;

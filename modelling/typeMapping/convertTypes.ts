@@ -1,12 +1,15 @@
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, ReferenceDiff, ReferenceDiffEntry } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { omit, pick } from '../../model/objects.ts';
+import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
-import { getDefaultType, getParentType, isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
+import { convertMultipleToSingle } from '../convert/multipleTypes.ts';
+import { getParentType, isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
+import { findJsonType, getJsonTypeName, isJsonType, type JsonKind } from '../fieldTypes/jsonTypes.ts';
 import { getFieldByType } from '../items/newFields.ts';
-import { findItemTypeByDescriptor } from './typeDescriptors.ts';
+import { findType, type FoundType, getHeldType, getModes } from './findType.ts';
 
 export interface TargetChange {
   readonly from: TargetConfigs;
@@ -20,96 +23,94 @@ export const convertFieldTypes = (
   change: TargetChange,
   fields: readonly Field[] | undefined,
   path: IdPath = [],
-): readonly Field[] => mapProperties(fields, (field, place) => convertFieldType(change, field, place.path), { path });
+): readonly Field[] =>
+  mapProperties(
+    fields,
+    (field, { path: own, parent }) =>
+      isJsonType(change.to, getHeldType(change.to, parent))
+        ? convertToJsonType(change, field)
+        : convertFieldType(change, field, own),
+    { path },
+  );
 
 /** One field with a type of the other target, and the properties that this type has there. Its children stay. */
 export const convertFieldType = (change: TargetChange, field: Field, path: IdPath = []): Field => {
-  const { to } = change;
-  const type = typeOf(field);
-  if (isTechnicalType(type) || isTechnicalType(field.type)) return field;
+  if (field.type === 'multiple') return convertAlternatives(change, field, path);
+  if (isTechnicalType(typeOf(field)) || isTechnicalType(field.type)) {
+    return field.referenceDiff ? { ...field, referenceDiff: convertDifferences(change, field.referenceDiff) } : field;
+  }
 
-  const found = findType(change, field, path);
-  const created = getFieldByType({ target: to, type: found.type });
-  const properties = getConfigStructureByItemAndCategory({ target: to, item: created, category: 'field' });
+  const { from, to, checkTypeAllowed = () => true } = change;
+  const found = findType({ from, to, field, isUsable: (type) => checkTypeAllowed(field, path, type) });
+  const converted = withType(to, field, found);
+  const mode = found.mode ?? converted.mode ?? field.mode;
+
+  return withSubtype(to, withMode({ target: to, field: converted, mode, oldType: typeOf(field) }), field);
+};
+
+/** What a polyglot reference has of its own, beside the fields of its definition, changes with the model. */
+export const convertDifferences = <Difference extends ReferenceDiff>(
+  change: TargetChange,
+  difference: Difference,
+): Difference => {
+  const { properties, definitions } = difference;
+  const convertEntries = (entries: readonly ReferenceDiffEntry[]): readonly ReferenceDiffEntry[] =>
+    entries.flatMap((entry): readonly ReferenceDiff[] =>
+      isAddedInReference(entry)
+        ? convertFieldTypes(change, [entry as ReferenceDiff as Field])
+        : [convertDifferences(change, entry)],
+    ) as readonly ReferenceDiffEntry[];
+
+  return {
+    ...difference,
+    ...(properties && { properties: convertEntries(properties) }),
+    ...(definitions?.properties && {
+      definitions: { ...definitions, properties: convertEntries(definitions.properties) },
+    }),
+  };
+};
+
+/** Two types may be one in the other target. A field with a single type left is an ordinary one. */
+const convertAlternatives = (change: TargetChange, field: Field, path: IdPath): Field => {
+  const converted = (field.multipleTypes ?? []).map((alternative) => convertFieldType(change, alternative, path));
+  const multipleTypes = [...new Map(converted.toReversed().map((item) => [typeOf(item), item])).values()].toReversed();
+  const changed = { ...field, ...(field.multipleTypes && { multipleTypes }) };
+
+  return multipleTypes.length === 1 ? convertMultipleToSingle(changed) : changed;
+};
+
+/** Inside of a JSON text there are no types but those of JSON. */
+const convertToJsonType = ({ from, to }: TargetChange, field: Field): Field => {
+  if (isTechnicalType(field.type)) return field;
+
+  const name = getJsonTypeName(from, typeOf(field));
+  const kind = jsonKinds[name] ?? jsonKinds[getParentType(from, name)] ?? 'string';
+  return withType(to, field, { type: findJsonType(to, kind) ?? kind });
+};
+
+const jsonKinds: Readonly<Record<string, JsonKind | undefined>> = {
+  numeric: 'number',
+  number: 'number',
+  integer: 'number',
+  document: 'object',
+  object: 'object',
+  array: 'array',
+  boolean: 'boolean',
+  null: 'null',
+};
+
+const withType = (target: TargetConfigs, field: Field, { type, values }: FoundType): Field => {
+  const created = getFieldByType({ target, type });
+  const properties = getConfigStructureByItemAndCategory({ target, item: created, category: 'field' });
   const keywords = properties.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
-  const converted: Field = {
+
+  return {
     ...omit(created, ['name']),
     ...omit(pick(field, [...keywords, ...keptKeys]), typeKeys),
-    ...found.values,
+    ...values,
     type: created.type,
     id: field.id,
   };
-
-  return withSubtype(
-    to,
-    withMode({ target: to, field: converted, mode: found.mode ?? field.mode, oldType: type }),
-    field,
-  );
-};
-
-interface FoundType {
-  readonly type: string;
-  readonly mode?: string;
-  readonly values?: Readonly<Record<string, unknown>>;
-}
-
-/** By the names that the field's type has, then by what both targets say about it, then by its family. */
-const findType = (change: TargetChange, field: Field, path: IdPath): FoundType => {
-  const { from, to, checkTypeAllowed = () => true } = change;
-  const isAllowed = (type: string): boolean =>
-    Object.hasOwn(to.fieldConfiguration.options, type) && checkTypeAllowed(field, path, type);
-  const names = [field.mode, field.subtype, field['synonym'], field.childType];
-  for (const name of names) {
-    const found = typeof name === 'string' && name ? findTypeByName(to, name, isAllowed) : undefined;
-    if (found) return found;
-  }
-
-  const described = findItemTypeByDescriptor({ from: from.fieldConfiguration, to: to.fieldConfiguration, item: field });
-  const describedType = described?.['childType'] ?? described?.['type'];
-  if (typeof describedType === 'string' && isAllowed(describedType)) {
-    return { type: describedType, values: omit(described ?? {}, ['type', 'childType']) };
-  }
-
-  const family = getParentType(from, typeOf(field));
-  const { defaults, parentTo } = to.fieldConfiguration.parentChildMap;
-  const relatives = [typeOf(field), defaults[family], family, ...(parentTo[family] ?? []), getParentType(to, family)];
-  return { type: relatives.find((type) => type !== undefined && isAllowed(type)) ?? getDefaultType(to) };
-};
-
-/** A type of this name, or one that has it as a mode. */
-const findTypeByName = (
-  { fieldConfiguration }: TargetConfigs,
-  name: string,
-  isAllowed: (type: string) => boolean,
-): FoundType | undefined => {
-  const modeMap = Object.entries(fieldConfiguration.parentChildMap.modeMap);
-  const hasMode = (mode: string) => modeMap.find(([type, modes]) => Object.hasOwn(modes, mode) && isAllowed(type));
-  for (const candidate of [name, convertSynonym(name)]) {
-    if (isAllowed(candidate)) return { type: candidate };
-    const found = hasMode(candidate);
-    if (found) return { type: found[0], mode: candidate };
-  }
-  return undefined;
-};
-
-const convertSynonym = (name: string): string =>
-  Object.entries(synonyms).find(([, names]) => names.includes(name))?.[0] ?? name;
-
-const synonyms: Readonly<Record<string, readonly string[]>> = {
-  decimal: ['dec', 'decimal128'],
-  integer: ['int'],
-  timestamp: [
-    'ts',
-    'timestamp_ntz',
-    'timestamp_ltz',
-    'timestamp_tz',
-    'timestampntz',
-    'timestampltz',
-    'timestamptz',
-    'timestamp without time zone',
-    'timestamp with time zone',
-    'timestamp with local time zone',
-  ],
 };
 
 /** A mode that the new type has: the same one, one called after the old type, the type's own default, or its first. */
@@ -124,12 +125,11 @@ const withMode = ({
   readonly mode: string | undefined;
   readonly oldType: string;
 }): Field => {
-  const { parentChildMap, defaultsValue } = target.fieldConfiguration;
-  const modes = Object.keys(parentChildMap.modeMap[typeOf(field)] ?? {});
+  const modes = getModes(target, typeOf(field));
   if (modes.length === 0) return omit(field, ['mode']);
   if (mode && modes.includes(mode)) return { ...field, mode };
 
-  const preset = defaultsValue[typeOf(field)]?.['mode'];
+  const preset = target.fieldConfiguration.defaultsValue[typeOf(field)]?.['mode'];
   const chosen = modes.find((name) => name.startsWith(oldType)) ?? (typeof preset === 'string' ? preset : modes[0]);
   return { ...field, mode: chosen };
 };

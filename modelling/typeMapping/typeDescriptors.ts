@@ -1,21 +1,9 @@
 import type { FieldLevelConfig } from '../../config/descriptors/fieldLevelConfig.ts';
+import type { NeutralType, TypeDescriptor } from '../../config/descriptors/typeDescriptor.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { isRecord, omit } from '../../model/objects.ts';
+import { omit } from '../../model/objects.ts';
 
 type Values = Readonly<Record<string, unknown>>;
-
-/** A type as every database would understand it: a format, a size in bytes, "floating", "varying". */
-export interface NeutralType extends Values {
-  readonly capacity?: number;
-  readonly mode?: string;
-  readonly format?: string;
-}
-
-/** What a neutral type is called in one target. */
-export interface TypeDescriptor extends NeutralType {
-  readonly schema: Values;
-  readonly defaultValues?: Values;
-}
 
 export interface FoundType {
   readonly schema: Values;
@@ -83,11 +71,11 @@ export const findItemTypeByDescriptor = ({
   readonly item: TreeItem;
 }): Values | undefined => {
   const sizeOf = (schema: Values): number => Object.keys(schema).length;
-  const schemas = getTypeDescriptors(from)
+  const schemas = (from.typeDescriptors ?? [])
     .toSorted((left, right) => sizeOf(right.schema) - sizeOf(left.schema))
     .filter(({ schema }) => isTypeOf(from, schema, item))
     .flatMap((descriptor): readonly Values[] => {
-      const found = findTypeByDescriptor(omit(descriptor, ['schema', 'defaultValues']), getTypeDescriptors(to));
+      const found = findTypeByDescriptor(omit(descriptor, ['schema', 'defaultValues']), to.typeDescriptors ?? []);
       return found ? [{ ...found.defaultValues, ...found.schema }] : [];
     });
 
@@ -103,8 +91,3 @@ const isTypeOf = ({ parentChildMap }: FieldLevelConfig, schema: Values, item: Tr
 
   return Object.entries(expected).every(([key, value]) => item[key] === value);
 };
-
-const getTypeDescriptors = ({ typeDescriptors = [] }: FieldLevelConfig): readonly TypeDescriptor[] =>
-  typeDescriptors.filter(
-    (descriptor): descriptor is TypeDescriptor => isRecord(descriptor) && isRecord(descriptor['schema']),
-  );

@@ -1,9 +1,10 @@
 import { describe, expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { NeutralType, TypeDescriptor } from '../../config/descriptors/typeDescriptor.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { convertFieldType, convertFieldTypes } from './convertTypes.ts';
-import { findTypeByDescriptor, type NeutralType, type TypeDescriptor } from './typeDescriptors.ts';
+import { findTypeByDescriptor } from './typeDescriptors.ts';
 
 const type = (name: string, neutral: NeutralType): TypeDescriptor => ({ ...neutral, schema: { type: name } });
 const integers = [2, 4, 8].map((capacity) => type(`int${capacity}`, { capacity }));

@@ -12,19 +12,23 @@ const entitiesPerContainer = 100;
  * address and with references to collections before it.
  */
 export const createLargeModel = (entityCount: number, fieldCount = 20): Document => {
-  const containerIds = Array.from({ length: Math.ceil(entityCount / entitiesPerContainer) }, (_, index) => idOf('c', index));
+  const containerCount = Math.ceil(entityCount / entitiesPerContainer);
+  const containerIds = Array.from({ length: containerCount }, (_, index) => idOf('c', index));
   const relationships: RelationshipRecord[] = [];
   const collections: Entity[] = [];
   for (let index = 0; index < entityCount; index += 1) {
     const parents = [...new Set([index >> 1, index - 3])].filter((parent) => parent >= 0 && parent < index);
-    const links = parents.map((parent, place) => createRelationship({ parent, child: index, place, id: idOf('a', relationships.length + place) }));
+    const links = parents.map((parent, place) =>
+      createRelationship({ parent, child: index, place, id: idOf('a', relationships.length + place) }),
+    );
     relationships.push(...links);
-    collections.push(createEntity({ index, fieldCount, links, bucketId: containerIds[Math.floor(index / entitiesPerContainer)] ?? '' }));
+    const bucketId = containerIds[Math.floor(index / entitiesPerContainer)] ?? '';
+    collections.push(createEntity({ index, fieldCount, links, bucketId }));
   }
 
   return {
     model: {
-      id: idOf('d', 0),
+      id: idOf('d', entityCount),
       appTarget: 'MONGODB',
       modelName: `${entityCount} collections`,
       dbVendor: 'MongoDB',
@@ -39,7 +43,7 @@ export const createLargeModel = (entityCount: number, fieldCount = 20): Document
       relationships,
       diagramViews: [],
       decorativeSymbols: [],
-      definitions: { id: idOf('d', 1), type: 'definitions', properties: [] },
+      definitions: { id: idOf('b', 0), type: 'definitions', properties: [] },
     },
     layout: {
       erd: collections.map(({ id }, index) => createBox(id, index, fieldCount)),
@@ -82,20 +86,29 @@ interface EntityPlan {
 }
 
 const createEntity = ({ index, fieldCount, links, bucketId }: EntityPlan): Entity => {
-  const fields: Field[] = [{ id: fieldIdOf(index, 0), name: '_id', type: 'objectId', primaryKey: true, required: true }];
-  for (const { id, parentCollection, parentField } of links) {
-    const foreignField = parentField?.[0] as readonly Id[];
-    const link = { parentRelationship: id, relationshipType: 'Foreign Key', foreignField, ...(parentCollection && { foreignCollection: parentCollection }) };
-    fields.push({ id: fieldIdOf(index, fields.length), name: `reference_${fields.length}`, type: 'objectId', ...link });
+  const fields: Field[] = [{ id: fieldIdOf(index, 0), name: '_id', type: 'objectId', primaryKey: true }];
+  for (const { id, parentCollection = '', parentField } of links) {
+    fields.push({
+      id: fieldIdOf(index, fields.length),
+      name: `reference_${fields.length}`,
+      type: 'objectId',
+      parentRelationship: id,
+      relationshipType: 'Foreign Key',
+      foreignCollection: parentCollection,
+      foreignField: parentField?.[0] as readonly Id[],
+    });
   }
   while (fields.length < fieldCount - 3) {
     const type = types[fields.length % types.length] ?? 'string';
-    fields.push({ id: fieldIdOf(index, fields.length), name: `${type}_${fields.length}`, type, description: 'As the shop shows it.' });
+    const description = 'As the shop shows it.';
+    fields.push({ id: fieldIdOf(index, fields.length), name: `${type}_${fields.length}`, type, description });
   }
-  const below = ['street', 'city'].map((name, place): Field => ({ id: fieldIdOf(index, fields.length + 1 + place), name, type: 'string' }));
+  const below = ['street', 'city'].map((name, place): Field => {
+    return { id: fieldIdOf(index, fields.length + 1 + place), name, type: 'string' };
+  });
   fields.push({ id: fieldIdOf(index, fields.length), name: 'address', type: 'document', properties: below });
 
-  return { id: idOf('e', index), type: 'object', collectionName: `collection_${index}`, bucketId, isActivated: true, properties: fields };
+  return { id: idOf('e', index), type: 'object', collectionName: `collection_${index}`, bucketId, properties: fields };
 };
 
 const types = ['string', 'date', 'boolean', 'double', 'decimal128'];

@@ -44,7 +44,14 @@ const Tool = ({ icon, text, isPressed, run }: ToolProps) => {
   const dispatch = useWindowDispatch();
 
   return (
-    <button type="button" className="tool" title={text} aria-label={text} aria-pressed={isPressed} onClick={() => dispatch(run)}>
+    <button
+      type="button"
+      className="tool"
+      title={text}
+      aria-label={text}
+      aria-pressed={isPressed}
+      onClick={() => dispatch(run)}
+    >
       <Icon name={icon} />
     </button>
   );

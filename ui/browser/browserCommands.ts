@@ -15,7 +15,12 @@ const countMatches = (state: WindowState): number => getFindings(state)?.exactMa
 /** What the object browser adds to the menus. */
 export const browserCommands: Parameters<typeof registerCommands>[0] = {
   find: { text: 'MAIN_MENU___FIND', shortcut: 'Ctrl+F', isVisible: isModelOpen, run: request('find') },
-  replace: { text: 'OBJECT___BROWSER_TAB_REPLACE', shortcut: 'Ctrl+H', isVisible: isModelOpen, run: request('replace') },
+  replace: {
+    text: 'OBJECT___BROWSER_TAB_REPLACE',
+    shortcut: 'Ctrl+H',
+    isVisible: isModelOpen,
+    run: request('replace'),
+  },
   findNext: {
     text: 'MAIN_MENU___FIND_NEXT',
     shortcut: 'F3',

@@ -15,7 +15,7 @@ import type { SelectedItem } from '../editing/selection/selection.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { rowsDragged } from './navigationPane.ts';
+import { rowsDragged, rowsExpanded } from './navigationPane.ts';
 import { noContainerId, type TreeRow } from './rows/treeRow.ts';
 
 export type DropPosition = 'top' | 'inside' | 'bottom';
@@ -46,10 +46,16 @@ export const findDropPlace = (state: WindowState, drop: RowDrop): DropPlace | un
   if (draggedItems.length === 0) return undefined;
   if (draggedItems.every(({ category }) => movedFields.has(category))) return findFieldPlace(state, draggedItems, drop);
 
-  return draggedItems.every(({ category }) => movedObjects.has(category)) ? findContainer(state, draggedItems, drop) : undefined;
+  return draggedItems.every(({ category }) => movedObjects.has(category))
+    ? findContainer(state, draggedItems, drop)
+    : undefined;
 };
 
-const findContainer = ({ mainModel }: WindowState, items: readonly SelectedItem[], { row }: RowDrop): DropPlace | undefined => {
+const findContainer = (
+  { mainModel }: WindowState,
+  items: readonly SelectedItem[],
+  { row }: RowDrop,
+): DropPlace | undefined => {
   const bucketId = getContainerOf(mainModel, row);
   const ids = items.flatMap(({ path: [id] }) => id ?? []);
   const isMoved = ids.some((id) => findBucketId(mainModel, id) !== bucketId);
@@ -72,7 +78,11 @@ const findBucketId = ({ collections, views, decorativeSymbols }: Model, id: Id):
   indexById(decorativeSymbols).get(id)?.bucketId ||
   noContainerId;
 
-const findFieldPlace = (state: WindowState, items: readonly SelectedItem[], { row, isOpen, height }: RowDrop): DropPlace | undefined => {
+const findFieldPlace = (
+  state: WindowState,
+  items: readonly SelectedItem[],
+  { row, isOpen, height }: RowDrop,
+): DropPlace | undefined => {
   const { selection, place } = row;
   if (!selection) return undefined;
 
@@ -91,11 +101,22 @@ const findFieldPlace = (state: WindowState, items: readonly SelectedItem[], { ro
   const targetPath = ownPath.slice(0, -1);
   const isAbove = height < 0.5;
   return canTake(targetPath)
-    ? { kind: 'fields', position: isAbove ? 'top' : 'bottom', paths, targetPath, targetIndex: isAbove ? place : place + 1 }
+    ? {
+        kind: 'fields',
+        position: isAbove ? 'top' : 'bottom',
+        paths,
+        targetPath,
+        targetIndex: isAbove ? place : place + 1,
+      }
     : undefined;
 };
 
-const holdsFields: ReadonlySet<ItemCategory> = new Set(['collection', 'nestedCollection', 'graphConnection', 'definitions']);
+const holdsFields: ReadonlySet<ItemCategory> = new Set([
+  'collection',
+  'nestedCollection',
+  'graphConnection',
+  'definitions',
+]);
 
 const canTakeFields = (state: WindowState, paths: readonly IdPath[], targetPath: IdPath): boolean => {
   const { mainModel: model } = state;
@@ -115,6 +136,9 @@ export const dropRows = (drop: RowDrop, isCopy: boolean): Thunk =>
   function dropRowsAction(dispatch, getState) {
     const place = findDropPlace(getState(), drop);
     dispatch(rowsDragged([]));
-    if (place?.kind === 'container') dispatch(changeContainer(place));
-    if (place?.kind === 'fields') dispatch((isCopy ? copyPasteDroppedFields : cutPasteDroppedFields)(place));
+    if (!place) return;
+    // Whoever drops something into a closed row wants to see it there.
+    if (place.position === 'inside') dispatch(rowsExpanded(new Set([drop.row.key])));
+    if (place.kind === 'container') dispatch(changeContainer(place));
+    if (place.kind === 'fields') dispatch((isCopy ? copyPasteDroppedFields : cutPasteDroppedFields)(place));
   };

@@ -44,15 +44,19 @@ export const getKeyMove = (key: string, { rows, index, isCollapsed, pageSize }: 
 const findParent = (rows: RowList, index: number): number => {
   const row = getRowAt(rows, index);
   let above = index - 1;
-  for (let other = getRowAt(rows, above); row && other && getDepth(other) >= getDepth(row); other = getRowAt(rows, above)) {
+  for (
+    let other = getRowAt(rows, above);
+    row && other && getDepth(other) >= getDepth(row);
+    other = getRowAt(rows, above)
+  ) {
     above -= 1;
   }
   return above;
 };
 
 /**
- * The next row whose name begins with what was typed, from the present one on and then from the top. While one letter is
- * typed again and again, it goes from one such row to the next.
+ * The next row whose name begins with what was typed, from the present one on and then from the top. While one letter
+ * is typed again and again, it goes from one such row to the next.
  */
 export const findTypedRow = (
   length: number,

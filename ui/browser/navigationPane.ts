@@ -68,7 +68,10 @@ export const navigationPane = createSlice(initial, {
     findRequests: state.findRequests + 1,
   }),
   /** As it was when the model was last worked on. */
-  navigationPaneRestored: (_, kept: Partial<Pick<NavigationPaneState, 'collapsedNodes' | 'isSorted'>>): NavigationPaneState => ({
+  navigationPaneRestored: (
+    _,
+    kept: Partial<Pick<NavigationPaneState, 'collapsedNodes' | 'isSorted'>>,
+  ): NavigationPaneState => ({
     ...initial,
     ...kept,
   }),

@@ -37,7 +37,10 @@ export interface RowPage {
 }
 
 /** Some rows stand for a page: a click on them shows it. */
-export const getPageOfRow = ({ mainModel, centralPane }: WindowState, { category, path }: SelectedItem): RowPage | undefined => {
+export const getPageOfRow = (
+  { mainModel, centralPane }: WindowState,
+  { category, path }: SelectedItem,
+): RowPage | undefined => {
   const [id = ''] = path;
   if (category === 'model') return { page: 'diagram' };
   if (category === 'diagramView') return { id, page: centralPane.bottomTabs.objects[id] ?? 'diagram' };
@@ -47,7 +50,10 @@ export const getPageOfRow = ({ mainModel, centralPane }: WindowState, { category
 };
 
 /** What a double click shows: the object in a tab of its own. */
-export const getTabOfRow = ({ mainModel, centralPane }: WindowState, { path: [id = ''] }: SelectedItem): RowPage | undefined => {
+export const getTabOfRow = (
+  { mainModel, centralPane }: WindowState,
+  { path: [id = ''] }: SelectedItem,
+): RowPage | undefined => {
   const { collections, views, graphConnections } = mainModel;
   const hasTab = [collections, views, graphConnections].some((list) => indexById<{ readonly id: Id }>(list).has(id));
 
@@ -74,10 +80,14 @@ export const renameRow = ({ category, path }: SelectedItem, value: string): Thun
         return dispatch(renameItem({ category, id, fieldKeyword: isTechnical ? 'code' : 'name', value }));
       case 'collection':
       case 'nestedCollection':
-        return dispatch(renameItem({ category: 'collection', id, fieldKeyword: isTechnical ? 'code' : 'collectionName', value }));
+        return dispatch(
+          renameItem({ category: 'collection', id, fieldKeyword: isTechnical ? 'code' : 'collectionName', value }),
+        );
       case 'relationship':
       case 'graphConnection':
-        return dispatch((isTechnical ? changeRelationshipTechnicalName : renameRelationship)({ relationshipId: id, value }));
+        return dispatch(
+          (isTechnical ? changeRelationshipTechnicalName : renameRelationship)({ relationshipId: id, value }),
+        );
       case 'field':
       case 'patternField':
       case 'reference':

@@ -20,5 +20,9 @@ const toWord = ({ category, path }: SelectedItem): string =>
 export const findSelectedRow = (rows: RowList, { selectedObject }: SelectionState): number => {
   const selected = new Set([toWord(selectedObject)]);
 
-  return findRowIndex(rows, (ownerId) => ownerId === selectedObject.path[0], (row) => isRowSelected(row, selected));
+  return findRowIndex(
+    rows,
+    (ownerId) => ownerId === selectedObject.path[0],
+    (row) => isRowSelected(row, selected),
+  );
 };

@@ -8,6 +8,7 @@ import { getModelRows } from './rows/modelTree.ts';
 import type { RowList } from './rows/rowList.ts';
 import { getCollapsingList } from './navigationPane.ts';
 import type { RowReader } from './rows/rowTexts.ts';
+import type { TreeRequest } from './rows/treeScope.ts';
 import { searchData, type Findings } from './find/search.ts';
 
 /** The options of the general page that change what the rows show. */
@@ -32,17 +33,23 @@ export const getAllRows = (state: WindowState): RowList => {
   );
 };
 
-type Request = Parameters<typeof getModelRows>[0];
-
 const growModel = rememberLast(
   (
-    target: Request['target'],
-    model: Request['model'],
-    diagramId: Request['diagramId'],
+    target: TreeRequest['target'],
+    model: TreeRequest['model'],
+    diagramId: TreeRequest['diagramId'],
     isSorted: boolean,
-    displayName: NonNullable<Request['displayName']>,
+    displayName: NonNullable<TreeRequest['displayName']>,
     sortPrimaryKeysToTop: boolean | undefined,
-  ) => getModelRows({ target, model, diagramId, isSorted, displayName, sortPrimaryKeysToTop: sortPrimaryKeysToTop === true }),
+  ) =>
+    getModelRows({
+      target,
+      model,
+      diagramId,
+      isSorted,
+      displayName,
+      sortPrimaryKeysToTop: sortPrimaryKeysToTop === true,
+    }),
 );
 
 export const getRowReader = (state: WindowState): RowReader =>

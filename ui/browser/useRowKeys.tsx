@@ -50,13 +50,19 @@ export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow
     if (!row || event.altKey || event.target instanceof HTMLInputElement) return;
 
     const collapsed = getCollapsedKeys(getCollapsedNodes(getState()));
-    const move = getKeyMove(event.key, { rows, index, isCollapsed: (key) => collapsed.has(key), pageSize: getPageSize() });
+    const move = getKeyMove(event.key, {
+      rows,
+      index,
+      isCollapsed: (key) => collapsed.has(key),
+      pageSize: getPageSize(),
+    });
     const isTyped = event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey;
     if (move?.kind === 'go') goTo(move.index, event);
     else if (move?.kind === 'toggle') dispatch(toggleNode(row.key));
     else if (event.key === 'Enter') open(row);
     else if (event.key === ' ' && row.selection) dispatch(selectRow(row.selection, event.ctrlKey ? 'toggle' : 'one'));
-    else if (event.key === 'F2' && row.selection?.category !== 'definitions' && row.selection) dispatch(rowNameEdited(row.key));
+    else if (event.key === 'F2' && row.selection?.category !== 'definitions' && row.selection)
+      dispatch(rowNameEdited(row.key));
     else if (isTyped) type(event);
     else return;
     event.preventDefault();

@@ -25,7 +25,10 @@ export const useRowWindow = (): RowWindow => {
   const scroller = useRef<HTMLDivElement>(null);
   const [range, setRange] = useState({ first: 0, last: 0 });
 
-  const getPageSize = useCallback(() => Math.max(1, Math.floor((scroller.current?.clientHeight ?? 0) / rowHeight) - 1), []);
+  const getPageSize = useCallback(
+    () => Math.max(1, Math.floor((scroller.current?.clientHeight ?? 0) / rowHeight) - 1),
+    [],
+  );
   const measure = useCallback(() => {
     const { scrollTop = 0, clientHeight = 0 } = scroller.current ?? {};
     const first = Math.max(0, Math.floor(scrollTop / rowHeight / step) * step - overscan);

@@ -1,10 +1,19 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type {} from '../../common/channels/instances.ts';
 import { createLocalPorts } from '../../common/messages/localPorts.ts';
-import { createPeer } from '../../common/messages/peer.ts';
+import { createPeer, type Peer } from '../../common/messages/peer.ts';
 import { createHandlers } from '../../main/handlers/handlers.ts';
 import { openSettings, type Settings } from '../../main/settings/settings.ts';
 import { createWindows } from '../../main/window/windows.ts';
@@ -12,6 +21,7 @@ import { viewRested } from '../editing/diagramViews/sight.ts';
 import { shopLayout, shopModel } from '../editing/exampleShop.ts';
 import { openTab } from '../editing/tabs/tabActions.ts';
 import type { Host } from '../host/host.ts';
+import { getActivity, showActivity } from '../shell/activity.ts';
 import { getDocument } from '../store/document.ts';
 import { undo } from '../store/history.ts';
 import { modelPropertiesChanged } from '../store/mainModel.ts';
@@ -23,13 +33,17 @@ import { isModelChanged } from './openFile.ts';
 import { openProject } from './opening/openModel.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { autoSaveModel } from './saving/autoSave.ts';
+import { ensureModelSaved } from './saving/ensureModelSaved.ts';
 import { saveProject, saveProjectAs } from './saving/saveModel.ts';
 import { toggleAutoSave } from './saving/savingOptions.ts';
+import { startLifecycle } from './startLifecycle.ts';
 import { getWindowTitle } from './windowTitle.ts';
 
 let folder: string;
 let settings: Settings;
 let isAnotherRunning: boolean;
+let main: Peer;
+let host: Host;
 let store: WindowStore;
 
 beforeEach(async () => {
@@ -48,14 +62,22 @@ afterEach(async () => {
 /** A window without a page. Another one stands for the next start of the application. */
 const startWindow = async (): Promise<WindowStore> => {
   const [ownPort, portOfWindow] = createLocalPorts();
-  createPeer(ownPort, {
+  main = createPeer(ownPort, {
     ...createHandlers({ windows: createWindows(), settings }),
     'instances:ownFolder': () => pathOf('own'),
     'instances:isAnotherRunning': () => isAnotherRunning,
+    'window:close': () => main.close(),
   });
-  const main = createPeer(portOfWindow);
-  const host: Partial<Host> = { main, start: await main.request('window:start') };
-  return createWindowStore({ services: { host: host as Host }, isChecked: true });
+  const peer = createPeer(portOfWindow);
+  host = {
+    main: peer,
+    start: await peer.request('window:start'),
+    setTitle: vi.fn<Host['setTitle']>(),
+    holdClosing: vi.fn<Host['holdClosing']>(),
+    onAppearanceOfSystem: () => {},
+    onActivation: () => {},
+  };
+  return createWindowStore({ services: { host }, isChecked: true });
 };
 
 const id = '11111111-2222-4333-8444-555555555555';
@@ -97,7 +119,34 @@ test('a model is saved, closed and opened again, and is as it was', async () => 
   expect(getDocument(store.getState())).toEqual(before);
   expect(isModelChanged(store.getState())).toBe(false);
   expect(store.getState().history.undoable).toEqual([]);
-  expect(store.getState().recentFiles).toEqual([{ filePath: pathOf('models/shop.json') }]);
+  expect(store.getState().recent.recentFiles).toEqual([{ filePath: pathOf('models/shop.json') }]);
+});
+
+test('a model that is opened again comes back from behind the welcome page', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  store.dispatch(showActivity('welcomePage'));
+  await store.dispatch(openProject({ path: pathOf('models/shop.json') }));
+  expect(getActivity(store.getState())).toBe('modelView');
+});
+
+test('a window can’t be closed with unsaved work in it, unless the person gives it up', async () => {
+  vi.stubGlobal('setInterval', vi.fn());
+  startLifecycle({ host, store });
+  store.dispatch(showDocument({ document: shop }));
+  rename('Not saved');
+  expect(vi.mocked(host.setTitle).mock.calls.flat()).toEqual(['Quorvelan', 'Shop', 'Not saved *']);
+  expect(vi.mocked(host.holdClosing).mock.calls.flat()).toEqual([false, true]);
+
+  const isClosed = new Promise((resolve) => host.main.onClose(resolve));
+  main.push('window:closeAttempted');
+  await answer();
+  expect(getWindowTitle(store.getState())).toBe('Not saved *');
+  await new Promise((resolve) => setTimeout(resolve));
+  main.push('window:closeAttempted');
+  await answer('discard');
+  await isClosed;
+  vi.unstubAllGlobals();
 });
 
 test('a new model begins empty, in the version that was chosen', async () => {
@@ -208,6 +257,15 @@ test('a copy is another model, with its own id, and the first file stays as it w
   expect(JSON.parse(readFileSync(pathOf('models/copy.json'), 'utf8')).GUID).toBe(copy.GUID);
 });
 
+test('what needs the folder of a model asks to save one that has none', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  const ensured = store.dispatch(ensureModelSaved());
+  expect(await answer('save')).toMatch('you should save the model first');
+  await answer([pathOf('models/shop.json')]);
+  expect(await ensured).toBe(true);
+  expect(await store.dispatch(ensureModelSaved())).toBe(true);
+});
+
 describe('after a crash', () => {
   beforeEach(async () => {
     store.dispatch(showDocument({ document: shop }));
@@ -271,7 +329,8 @@ test('auto-save writes to the model’s own file', async () => {
   store.dispatch(toggleAutoSave);
   rename('Saved by itself');
   await store.dispatch(autoSaveModel());
-  expect([nameIn(pathOf('models/shop.json')), isModelChanged(store.getState()), countBackups()]).toEqual(['Saved by itself', false, 0]);
+  expect(nameIn(pathOf('models/shop.json'))).toBe('Saved by itself');
+  expect([isModelChanged(store.getState()), countBackups()]).toEqual([false, 0]);
 });
 
 test('a model opens as it was left: tabs, selection, what is in sight', async () => {

@@ -11,8 +11,8 @@ import { toggleAutoSave } from './saving/savingOptions.ts';
 
 const recentInMenu = 15;
 
-const getRecentItems = ({ recentFiles }: WindowState): readonly ShownItem[] =>
-  recentFiles
+const getRecentItems = ({ recent }: WindowState): readonly ShownItem[] =>
+  recent.recentFiles
     .flatMap(({ filePath }) => filePath ?? [])
     .slice(0, recentInMenu)
     .map((path) => ({ id: path, text: getFileName(path), isEnabled: true, path, run: openProject({ path }) }));

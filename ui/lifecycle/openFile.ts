@@ -20,7 +20,7 @@ export interface OpenFileState {
   readonly isAutoSaveSuspended?: boolean;
 }
 
-export const openFile = createSlice({ session: '' } as OpenFileState, {
+export const openFile = createSlice({ session: getNewGuid() } as OpenFileState, {
   fileOpened: (_, file: Omit<OpenFileState, 'session'>): OpenFileState => ({ session: getNewGuid(), ...file }),
   documentSaved: (state, file: Pick<OpenFileState, 'path' | 'fileId' | 'saved'>): OpenFileState => ({
     ...omit(state, ['isAutoSaveSuspended']),

@@ -14,7 +14,7 @@ export interface Replacement {
   readonly prepare: () => Promise<Thunk | undefined>;
 }
 
-/** The one way in which the open model goes: with its changes saved, or given up by the person. Tells whether it went. */
+/** The one way in which the open model goes: its changes saved, or given up by the person. Tells whether it went. */
 export const replaceModel = ({ discard, prepare }: Replacement): Thunk<Promise<boolean>> =>
   async function replaceModelAction(dispatch, getState) {
     let released = await dispatch(releaseModel(discard));
@@ -22,7 +22,9 @@ export const replaceModel = ({ discard, prepare }: Replacement): Thunk<Promise<b
     if (!next) return false;
 
     // What the person did while a file was read is work like any other.
-    while (released && !isSameDocument(getDocument(getState()), released)) released = await dispatch(releaseModel(discard));
+    while (released && !isSameDocument(getDocument(getState()), released)) {
+      released = await dispatch(releaseModel(discard));
+    }
     if (!released) return false;
 
     const farewell = Promise.all([dispatch(keepUiSettings()), dispatch(removeBackup())]);

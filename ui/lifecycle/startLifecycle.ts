@@ -1,47 +1,39 @@
 import type {} from '../../common/channels/settings.ts';
 import type {} from '../../common/channels/windows.ts';
 import type { Host } from '../host/host.ts';
+import type { WindowState } from '../store/state.ts';
 import type { WindowStore } from '../store/store.ts';
 import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
 import { closeWindow } from './closeModel.ts';
+import { onceAtATime } from './onceAtATime.ts';
 import { isModelChanged } from './openFile.ts';
-import { restoreRecentFiles } from './recent/recentFiles.ts';
-import { autoSaveModel } from './saving/autoSave.ts';
+import { restoreRecent } from './recent/recentFiles.ts';
 import { restoreSavingOptions } from './saving/savingOptions.ts';
+import { startAutoSave } from './saving/startAutoSave.ts';
 import { getWindowTitle } from './windowTitle.ts';
 
-/** How much work a crash may cost at most. */
-const savingInterval = 30_000;
-
-/** Watches over the model of a window that a person works in: its title, its backups, and that it isn't closed unsaved. */
+/**
+ * Looks after the model of the window that a person works in: its title, its backups, and that nobody closes it unsaved.
+ * Windows that only draw, or run a command, don't need it.
+ */
 export const startLifecycle = ({ host, store }: { readonly host: Host; readonly store: WindowStore }): void => {
   const { dispatch, getState, subscribe } = store;
   dispatch(restoreSavingOptions);
-  dispatch(restoreRecentFiles(host.start.settings['recentFiles']));
-  host.main.listen('settings:changed', ({ key, value }) => {
-    if (key === 'recentFiles') dispatch(restoreRecentFiles(value));
-  });
+  dispatch(restoreRecent(host.start.settings));
+  host.main.listen('settings:changed', ({ key, value }) => dispatch(restoreRecent({ [key]: value })));
 
-  const showState = () => {
-    host.setTitle(getWindowTitle(getState()));
-    host.holdClosing(isModelChanged(getState()));
-  };
-  subscribe(showState);
-  showState();
-  host.main.listen('window:closeAttempted', onceAtATime(() => dispatch(closeWindow())));
-
-  setInterval(onceAtATime(() => dispatch(autoSaveModel())), savingInterval);
-  void dispatch(handleBackupModelOnStartup());
-};
-
-/** While the last run still waits, for a slow disk or for an answer, another one would only repeat it. */
-const onceAtATime = (task: () => Promise<void>): (() => void) => {
-  let isRunning = false;
-  return () => {
-    if (isRunning) return;
-    isRunning = true;
-    void task().finally(() => {
-      isRunning = false;
+  const follow = <Value>(select: (state: WindowState) => Value, show: (value: Value) => void) => {
+    let shown = select(getState());
+    show(shown);
+    subscribe(() => {
+      const value = select(getState());
+      if (value !== shown) show((shown = value));
     });
   };
+  follow(getWindowTitle, host.setTitle);
+  follow(isModelChanged, host.holdClosing);
+  host.main.listen('window:closeAttempted', onceAtATime(() => dispatch(closeWindow())));
+
+  startAutoSave(store);
+  void dispatch(handleBackupModelOnStartup());
 };

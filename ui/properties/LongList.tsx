@@ -35,7 +35,12 @@ const VirtualList = <Item,>({ items, rowHeight, getKey, children }: LongListProp
   return (
     <div ref={list} className="long-list" style={{ height: virtualizer.getTotalSize() }}>
       {virtualizer.getVirtualItems().map(({ index, key, start }) => (
-        <div key={key} ref={virtualizer.measureElement} data-index={index} style={{ translate: `0 ${start - scrollMargin}px` }}>
+        <div
+          key={key}
+          ref={virtualizer.measureElement}
+          data-index={index}
+          style={{ translate: `0 ${start - scrollMargin}px` }}
+        >
           {children(items[index] as Item, index)}
         </div>
       ))}

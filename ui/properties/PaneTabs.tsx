@@ -45,7 +45,8 @@ export const PaneTabs = ({ names, shown }: PaneTabsProps) => {
     dispatch(propertiesTabShown(next));
     requestAnimationFrame(() => strip.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus());
   };
-  const scroll = (direction: number) => strip.current?.scrollBy({ left: direction * 0.7 * strip.current.clientWidth, behavior: 'smooth' });
+  const scroll = (direction: number) =>
+    strip.current?.scrollBy({ left: direction * 0.7 * strip.current.clientWidth, behavior: 'smooth' });
 
   return (
     <>

@@ -13,12 +13,24 @@ let root: Root;
 
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  vi.stubGlobal('ResizeObserver', class { observe() {} disconnect() {} });
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  );
   Element.prototype.scrollIntoView = () => undefined;
   store = createShopStore();
   root = createRoot(document.body.appendChild(document.createElement('div')));
   select('collection', 'orders');
-  act(() => root.render(<Provider store={store as never}><PropertiesPane /></Provider>));
+  act(() =>
+    root.render(
+      <Provider store={store as never}>
+        <PropertiesPane />
+      </Provider>,
+    ),
+  );
 });
 afterEach(() => {
   act(() => root.unmount());
@@ -29,7 +41,9 @@ const select = (category: SelectedItem['category'], ...path: readonly string[]) 
   act(() => store.dispatch(selectionChanged({ selectedObject: { category, path }, selectedObjects: [] })));
 
 const inputOf = (name: string): HTMLInputElement => {
-  const label = [...document.querySelectorAll<HTMLLabelElement>('.property > label')].find(({ title }) => title === name);
+  const label = [...document.querySelectorAll<HTMLLabelElement>('.property > label')].find(
+    ({ title }) => title === name,
+  );
   return label?.control as HTMLInputElement;
 };
 
@@ -40,7 +54,9 @@ const type = (input: HTMLInputElement, text: string) =>
   });
 
 const press = (input: HTMLInputElement, key: string, others: KeyboardEventInit = {}) =>
-  act(() => void input.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...others })));
+  act(
+    () => void input.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...others })),
+  );
 
 const nameOfOrders = () => store.getState().mainModel.collections?.[1]?.collectionName;
 const stepCount = () => store.getState().history.undoable.length;

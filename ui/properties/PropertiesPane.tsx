@@ -12,6 +12,7 @@ import { PaneContext } from './paneContext.tsx';
 import { PaneTabs } from './PaneTabs.tsx';
 import { Properties } from './Property.tsx';
 import './properties.css';
+import { propertiesTabShown } from './propertiesPane.ts';
 import { describeShownItem, getLook, getShownDiagramId } from './shownItem.ts';
 
 /** The properties of what is selected. What there is to see and to change, the target's configuration says. */
@@ -23,18 +24,19 @@ export const PropertiesPane = () => {
   const diagramId = useWindowState(getShownDiagramId);
   const activeTab = useWindowState(({ propertiesPane }) => propertiesPane.activeTab);
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
-  const body = useNameFocus();
+  const isNameAsked = useWindowState(({ selection }) => selection.focusNameField ?? false);
 
   const shown = useMemo(
     () => describeShownItem({ target, model, selected, look, diagramId }),
     [target, model, selected, look, diagramId],
   );
   const names = useMemo(() => shown?.tabs.map(({ tabName }) => tabName) ?? [], [shown]);
+  const body = useNameFocus(isNameAsked, names[0]);
   if (!shown) return null;
 
   const { owner, tabs } = shown;
   const { category } = selected;
-  const tab = tabs.find(({ tabName }) => tabName === activeTab) ?? tabs[0];
+  const tab = (isNameAsked ? undefined : tabs.find(({ tabName }) => tabName === activeTab)) ?? tabs[0];
   const icon = icons[category];
   const name = getShownName(owner.values as never, displayName);
   return (
@@ -72,17 +74,17 @@ const icons: Readonly<Partial<Record<ItemCategory, IconName>>> = {
   diagramView: 'workflow',
 };
 
-/** The name of a new item can be typed at once. */
-const useNameFocus = () => {
+/** The name of a new item can be typed at once. It stands on the first tab. */
+const useNameFocus = (isAsked: boolean, firstTab: string | undefined) => {
   const dispatch = useWindowDispatch();
-  const isAsked = useWindowState(({ selection }) => selection.focusNameField ?? false);
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (!isAsked) return;
+    if (!isAsked || firstTab === undefined) return;
     const input = body.current?.querySelector<HTMLInputElement>('input.input:enabled');
     input?.focus();
     input?.select();
+    dispatch(propertiesTabShown(firstTab));
     dispatch(nameFieldFocused());
-  }, [isAsked, dispatch]);
+  }, [isAsked, firstTab, dispatch]);
   return body;
 };

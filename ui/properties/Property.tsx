@@ -63,7 +63,10 @@ const referToOtherItem = (
   const id = textOf(owner.values[descriptor.entityPropertyId ?? '']);
   const relationship = indexById(model.relationships).get(id);
   return relationship
-    ? [ownerOf({ category: 'relationship', path: [id] }, relationship), { ...descriptor, fieldKeyword: descriptor.entityProperty }]
+    ? [
+        ownerOf({ category: 'relationship', path: [id] }, relationship),
+        { ...descriptor, fieldKeyword: descriptor.entityProperty },
+      ]
     : [owner, { ...descriptor, disabled: true }];
 };
 
@@ -81,7 +84,9 @@ const PropertyRow = ({ owner, descriptor, Input, tooltip }: PropertyProps & { re
 
   const change = (changed: unknown) => dispatch(changeProperty({ owner, descriptor, value: changed, diagramId }));
   const type = (typedValue: unknown) => setTyped({ place, value: typedValue });
-  const input = <Input {...{ owner, descriptor, value, inputId, isDisabled, tooltip, problem }} onChange={change} onType={type} />;
+  const input = (
+    <Input {...{ owner, descriptor, value, inputId, isDisabled, tooltip, problem }} onChange={change} onType={type} />
+  );
   const message = problem && (
     <p className="message">
       <Icon name="circleX" />

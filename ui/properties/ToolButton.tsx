@@ -9,7 +9,14 @@ interface ToolButtonProps {
 }
 
 export const ToolButton = ({ icon, text, isDisabled = false, className = 'tool', onPress }: ToolButtonProps) => (
-  <button type="button" className={className} title={text} aria-label={text} disabled={isDisabled} onClick={() => onPress()}>
+  <button
+    type="button"
+    className={className}
+    title={text}
+    aria-label={text}
+    disabled={isDisabled}
+    onClick={() => onPress()}
+  >
     <Icon name={icon} />
   </button>
 );

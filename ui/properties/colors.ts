@@ -10,7 +10,8 @@ export interface PickedColor {
 
 /** Reads a colour in each of the forms that models hold: a text, its three or four parts, or a record of both. */
 export const readColor = (value: unknown): PickedColor | undefined => {
-  if (typeof value === 'string') return /^#[\da-f]{6}$/i.test(value) ? { hex: value.toLowerCase(), alpha: 1 } : undefined;
+  if (typeof value === 'string')
+    return /^#[\da-f]{6}$/i.test(value) ? { hex: value.toLowerCase(), alpha: 1 } : undefined;
   if (!isRecord(value)) return undefined;
 
   const { r, g, b, a = 1 } = isRecord(value['rgba']) ? value['rgba'] : value;

@@ -18,8 +18,13 @@ const places: SelectedItem = { category: 'relationship', path: ['places'] };
 /** What the pane hands over: the item as it is now, and what is known of one of its properties. */
 const look = ({ getState }: WindowStore, selected: SelectedItem) => {
   const item = getItem(getState().mainModel, selected) ?? {};
-  const descriptors = getConfigStructureByItemAndCategory({ target: getTarget(getState()), item, category: selected.category });
-  const find = (keyword: string, among = descriptors) => among.find(({ fieldKeyword }) => fieldKeyword === keyword) as PropertyDescriptor;
+  const descriptors = getConfigStructureByItemAndCategory({
+    target: getTarget(getState()),
+    item,
+    category: selected.category,
+  });
+  const find = (keyword: string, among = descriptors) =>
+    among.find(({ fieldKeyword }) => fieldKeyword === keyword) as PropertyDescriptor;
   return { owner: ownerOf(selected, item), values: item as Values, find };
 };
 
@@ -39,13 +44,21 @@ test('an index is added as the target has them, keyed and removed', () => {
   };
   const key = look(store, orders).find('key', group.structure);
   const keysOf = () => getKeyList(rowOwner(), key, readValue(rowOwner(), key));
-  store.dispatch(keysOf().add([['orders', 'buyer'], ['orders', 'orderId']]));
+  store.dispatch(
+    keysOf().add([
+      ['orders', 'buyer'],
+      ['orders', 'orderId'],
+    ]),
+  );
   store.dispatch(keysOf().change(0, { type: 'descending' }));
   store.dispatch(keysOf().move(0, 'down'));
   expect(rowOwner().values).toMatchObject({
     id: 'byBuyer',
     name: 'New Index',
-    key: [{ keyId: 'orderId', type: 'ascending' }, { keyId: 'buyer', type: 'descending' }],
+    key: [
+      { keyId: 'orderId', type: 'ascending' },
+      { keyId: 'buyer', type: 'descending' },
+    ],
   });
 
   store.dispatch(removeRow({ owner: look(store, orders).owner, descriptor: group, id: 'byBuyer' }));
@@ -67,7 +80,10 @@ test('a property that lies in a record of its own is read and written there', ()
   set(store, orders, 'hasCollation', true);
   set(store, orders, 'locale', 'de');
   const { owner, values, find } = look(store, orders);
-  expect([readValue(owner, find('locale')), values['collation']]).toEqual(['de', expect.objectContaining({ locale: 'de' })]);
+  expect([readValue(owner, find('locale')), values['collation']]).toEqual([
+    'de',
+    expect.objectContaining({ locale: 'de' }),
+  ]);
 });
 
 test('the ends of a relationship lose their fields in pairs', () => {
@@ -83,7 +99,13 @@ test('the ends of a relationship lose their fields in pairs', () => {
 
 test('fields are offered with those inside them, and those of shared definitions', () => {
   const { mainModel: model, ...state } = createShopStore().getState();
-  const money = { id: 'total', name: 'total', type: 'reference', refIdPath: ['shop', 'definitions', 'money'], refType: 'model' } as const;
+  const money = {
+    id: 'total',
+    name: 'total',
+    type: 'reference',
+    refIdPath: ['shop', 'definitions', 'money'],
+    refType: 'model',
+  } as const;
   const collections = model.collections?.map((entity) =>
     entity.id === 'customers' ? { ...entity, properties: [...(entity.properties ?? []), money] } : entity,
   );

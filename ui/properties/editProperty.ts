@@ -7,7 +7,6 @@ import { omit } from '../../model/objects.ts';
 import type { PropertyErrors } from '../../model/systemData.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getIndex } from '../../modelling/entities/indexes.ts';
-import { getChangeAction } from '../editing/changeActions.ts';
 import { addItemRow, moveItemRow, removeItemRow } from '../editing/items/changeItemProperty.ts';
 import { changeItem, getItem } from '../editing/items/itemAccess.ts';
 import { mergeErrors } from '../editing/items/itemErrors.ts';
@@ -17,6 +16,7 @@ import type { SelectedItem } from '../editing/selection/selection.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
+import { findChangeAction } from './changeActions.ts';
 import { getPropertyPath, isRelationshipList, ownerOf, type Owner } from './owner.ts';
 import { checkValue, type PropertyQuestion } from './problems.ts';
 
@@ -38,7 +38,7 @@ export const changeProperty = ({ owner, descriptor, value, diagramId }: Property
     const propertyPath = getPropertyPath(owner, descriptor);
     const question = { target: getTarget(getState()), model: getState().mainModel, owner, descriptor, value };
     dispatch(
-      getChangeAction(changeAction)({
+      findChangeAction(changeAction)({
         selected,
         fieldKeyword,
         value,
@@ -52,11 +52,21 @@ export const changeProperty = ({ owner, descriptor, value, diagramId }: Property
   };
 
 /** Makes one name follow the other from now on: the one that the descriptor edits, or none. */
-export const coupleName = ({ owner, descriptor, isCoupled }: Omit<PropertyEdit, 'value'> & { readonly isCoupled: boolean }): Thunk =>
+export const coupleName = ({
+  owner,
+  descriptor,
+  isCoupled,
+}: Omit<PropertyEdit, 'value'> & { readonly isCoupled: boolean }): Thunk =>
   function coupleNameAction(dispatch) {
     const { onCoupleAction, fieldKeyword = '' } = descriptor;
     if (!onCoupleAction) return;
-    dispatch(getChangeAction(onCoupleAction)({ selected: owner.selected, fieldKeyword, value: isCoupled ? fieldKeyword : '' }));
+    dispatch(
+      findChangeAction(onCoupleAction)({
+        selected: owner.selected,
+        fieldKeyword,
+        value: isCoupled ? fieldKeyword : '',
+      }),
+    );
   };
 
 interface RowEdit {
@@ -101,8 +111,8 @@ export const moveRow = ({
   };
 
 /**
- * Notes what an edit leaves wrong in a field. It is judged as a whole, since one of its properties decides what the others
- * may be: a default, for example, keeps within the minimum.
+ * Notes what an edit leaves wrong in a field. It is judged as a whole, since one of its properties decides what the
+ * others may be: a default, for example, keeps within the minimum.
  */
 export const judgeField = (selected: SelectedItem): Thunk =>
   function judgeFieldAction(dispatch, getState) {

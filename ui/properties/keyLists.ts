@@ -32,7 +32,9 @@ export interface KeyPart {
 export const getKeyList = (owner: Owner, descriptor: PropertyDescriptor, value: unknown): KeyList => {
   const { fieldKeyword } = descriptor;
   const isEnd = fieldKeyword === 'parentField' || fieldKeyword === 'childField';
-  return isEnd && owner.selected.category === 'relationship' ? getEndFields(owner, fieldKeyword) : getKeyParts(owner, descriptor, value);
+  return isEnd && owner.selected.category === 'relationship'
+    ? getEndFields(owner, fieldKeyword)
+    : getKeyParts(owner, descriptor, value);
 };
 
 /** Both ends change together: the fields at one place refer to each other. */
@@ -82,7 +84,8 @@ export interface PartProperty {
 
 /** What can be chosen for each part: one list is that of its order or kind. */
 export const getPartProperties = ({ types }: PropertyDescriptor): readonly PartProperty[] => {
-  if (Array.isArray(types)) return [{ keyword: 'type', options: types.map((type: unknown) => String(isRecord(type) ? type['name'] : type)) }];
+  if (Array.isArray(types))
+    return [{ keyword: 'type', options: types.map((type: unknown) => String(isRecord(type) ? type['name'] : type)) }];
 
   return Object.entries(types ?? {}).flatMap(([keyword, property]: [string, unknown]) => {
     const options = isRecord(property) ? property['options'] : undefined;

@@ -15,7 +15,11 @@ export interface Owner {
   readonly path: readonly GroupStep[];
 }
 
-export const ownerOf = (selected: SelectedItem, item: object): Owner => ({ selected, values: item as Values, path: [] });
+export const ownerOf = (selected: SelectedItem, item: object): Owner => ({
+  selected,
+  values: item as Values,
+  path: [],
+});
 
 /** The row of a group, or a block. Relationships are listed in the model, but each is an item of its own. */
 export const ownerInside = (owner: Owner, keyword: string, values: Values): Owner => {

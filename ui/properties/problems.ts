@@ -5,7 +5,7 @@ import type { Mark, Marks } from '../../config/values/checks/propertyCheck.ts';
 import { validate } from '../../config/values/checks/validate.ts';
 import { getErrorMessage } from '../../config/values/errorMessage.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isBlank, isRecord } from '../../model/objects.ts';
 import { getParentField } from '../../modelling/navigation.ts';
 import { duplicateMark } from '../editing/names/checkNames.ts';
 import { getKindName } from './itemNames.ts';
@@ -43,8 +43,12 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
   if (mark === duplicateMark) {
     return getText(target, 'PROPERTIES_PANE___DUPLICATE_NAME_ERROR', { entity: itemName.toLowerCase() });
   }
+  const { validation, requiredProperty } = descriptor;
+  const isNeeded = requiredProperty || validation?.required || (validation?.minLength ?? 0) > 0;
+  if (isNeeded && isBlank(question.value)) return getText(target, 'PROPERTIES_PANE___REQUIRED_ERROR');
+
   // The name of such a row is right; what it names isn't complete.
-  const keys = owner.values[descriptor.validation?.indexKey ?? ''];
+  const keys = owner.values[validation?.indexKey ?? ''];
   if (Array.isArray(keys) && keys.length === 0) return getText(target, 'PROPERTIES_PANE___NO_KEY_ERROR');
 
   return (
@@ -56,7 +60,14 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
 export const checkValue = ({ target, model, owner, descriptor, value }: PropertyQuestion): Marks => {
   const { category, path } = owner.selected;
   const parent = path.length > 1 ? getParentField(path, model) : undefined;
-  return validate({ target, descriptor, data: owner.values, value, category, ...(parent && { parent: parent as Values }) });
+  return validate({
+    target,
+    descriptor,
+    data: owner.values,
+    value,
+    category,
+    ...(parent && { parent: parent as Values }),
+  });
 };
 
 /** What an edit, or the check of the whole model, has found. Rows have no notes of their own. */

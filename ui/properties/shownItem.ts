@@ -33,7 +33,13 @@ interface ShownItemRequest {
 }
 
 /** Nothing when the item is gone: a command may have removed it. */
-export const describeShownItem = ({ target, model, selected, look, diagramId }: ShownItemRequest): ShownItem | undefined => {
+export const describeShownItem = ({
+  target,
+  model,
+  selected,
+  look,
+  diagramId,
+}: ShownItemRequest): ShownItem | undefined => {
   const item = getItem(model, selected);
   if (!item) return undefined;
 
@@ -54,7 +60,13 @@ export const getShownDiagramId = (state: WindowState): Id | undefined => {
   return shown?.type === 'diagramView' ? shown.id : undefined;
 };
 
-const drawnCategories: ReadonlySet<string> = new Set(['collection', 'nestedCollection', 'view', 'decorativeSymbol', 'graphConnection']);
+const drawnCategories: ReadonlySet<string> = new Set([
+  'collection',
+  'nestedCollection',
+  'view',
+  'decorativeSymbol',
+  'graphConnection',
+]);
 
 export const getLook = (state: WindowState): Values => {
   const { category, path } = state.selection.selectedObject;

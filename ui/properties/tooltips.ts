@@ -15,8 +15,13 @@ interface TooltipQuestion {
   readonly prefix?: string;
 }
 
-/** What is said about a control while the pointer rests on it: why it can't be used, what it does, or its whole name. */
-export const getInputTooltip = ({ isDisabled = false, place = 'general', prefix = '', ...question }: TooltipQuestion): string => {
+/** What is said about a control that the pointer rests on: why it can't be used, what it does, or its whole name. */
+export const getInputTooltip = ({
+  isDisabled = false,
+  place = 'general',
+  prefix = '',
+  ...question
+}: TooltipQuestion): string => {
   const { fieldTooltip, fieldName = '', usePrefix = true, skipTooltipPrefix } = question.descriptor;
   const find = (wanted: TooltipPlace) => findTooltip(fieldTooltip, wanted, question);
   const reason = isDisabled ? find('disabled') : undefined;
@@ -38,5 +43,6 @@ const findTooltip = (
 ): string | undefined => {
   const text = typeof tooltip === 'object' ? tooltip[place] : undefined;
   if (typeof text !== 'object') return text;
-  return text.find(({ dependency }) => !dependency || checkDependency({ condition: dependency, item: values, context }))?.tooltip;
+  return text.find(({ dependency }) => !dependency || checkDependency({ condition: dependency, item: values, context }))
+    ?.tooltip;
 };

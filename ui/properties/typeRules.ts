@@ -30,11 +30,17 @@ const isScalarOrMultiple = (target: TargetConfigs, field: Field): boolean =>
 /** Inside of JSON values anything can have several types, whatever the columns of the target can. */
 const hasOnlyOneType = ({ target, field, parent, context }: TypeQuestion): boolean => {
   const { types } = target.fieldConfiguration.parentChildMap.jsonTypes;
-  return checkFeatureOfField({ target, path: 'disableMultipleTypes', field, context }) && !types.includes(typeOf(parent));
+  return (
+    checkFeatureOfField({ target, path: 'disableMultipleTypes', field, context }) && !types.includes(typeOf(parent))
+  );
 };
 
 /** What one of a field's several types has of its own: the rest stands with the field. */
-export const getPropertiesOfType = (target: TargetConfigs, field: Field, alternative: Field): readonly PropertyDescriptor[] => {
+export const getPropertiesOfType = (
+  target: TargetConfigs,
+  field: Field,
+  alternative: Field,
+): readonly PropertyDescriptor[] => {
   const shared = new Set(getMultipleShredProperties(target, field));
   const ofType = target.fieldConfiguration.structure[typeOf(alternative)] ?? [];
   return ofType.filter(({ fieldKeyword = '' }) => !shared.has(fieldKeyword));

@@ -7,7 +7,10 @@ export const toText = (value: unknown): string => {
   return typeof value === 'string' ? value : (JSON.stringify(value) ?? '');
 };
 
-type NumberRule = Pick<PropertyDescriptor, 'number' | 'multi' | 'fieldType' | 'minValue' | 'maxValue' | 'allowNegative'>;
+type NumberRule = Pick<
+  PropertyDescriptor,
+  'number' | 'multi' | 'fieldType' | 'minValue' | 'maxValue' | 'allowNegative'
+>;
 
 /** The value that a typed text stands for. What isn't a number where one belongs stays, and is marked as wrong. */
 export const fromText = (text: string, descriptor: NumberRule, values: Readonly<Record<string, unknown>>): unknown => {
@@ -39,8 +42,13 @@ export interface Choice {
 }
 
 /** The choices of a select, with the present value among them even when the target doesn't offer it any more. */
-export const getChoices = ({ options = [], withEmptyOption }: PropertyDescriptor, value: unknown): readonly Choice[] => {
-  const offered = options.map((option): Choice => (isRecord(option) ? (option as Choice) : { name: String(option), value: option }));
+export const getChoices = (
+  { options = [], withEmptyOption }: PropertyDescriptor,
+  value: unknown,
+): readonly Choice[] => {
+  const offered = options.map((option): Choice =>
+    isRecord(option) ? (option as Choice) : { name: String(option), value: option },
+  );
   const isOffered = (wanted: unknown) => offered.some((choice) => choice.value === wanted);
   const isEmpty = value === undefined || value === '';
 

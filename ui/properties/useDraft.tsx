@@ -14,8 +14,8 @@ interface DraftOptions {
 }
 
 /**
- * What a person is typing, until it becomes the value: with Enter, or by leaving the input. So a name is one step of the
- * history, not one for each letter. Escape gives the old text back.
+ * What a person is typing, until it becomes the value: with Enter, or by leaving the input. So a name is one step of
+ * the history, not one for each letter. Escape gives the old text back.
  */
 export const useDraft = ({ place, stored, onCommit, onType, isMultiline = false }: DraftOptions) => {
   const dispatch = useWindowDispatch();

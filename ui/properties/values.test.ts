@@ -2,13 +2,18 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { readColor, writeColor } from './colors.ts';
+import { describePaths, showPath } from './editors/paths.ts';
 import { addTimestamp, findJsonError } from './editors/textEditor.ts';
 import { ownerOf } from './owner.ts';
 import { getInputTooltip } from './tooltips.ts';
 import { canAddType } from './typeRules.ts';
 import { fromText, getChoices } from './typedValues.ts';
 
-const property = (others: Partial<PropertyDescriptor> = {}): PropertyDescriptor => ({ fieldKeyword: 'size', fieldType: 'text', ...others });
+const property = (others: Partial<PropertyDescriptor> = {}): PropertyDescriptor => ({
+  fieldKeyword: 'size',
+  fieldType: 'text',
+  ...others,
+});
 
 test.each([
   ['a text stays a text', '12', property(), {}, '12'],
@@ -26,17 +31,30 @@ test.each([
 
 test('a value that the target no longer offers can still be seen', () => {
   const names = (value: unknown) => getChoices(property({ options: ['on', 'off'] }), value).map(({ name }) => name);
-  expect([names('off'), names('half'), names(undefined)]).toEqual([['on', 'off'], ['on', 'off', 'half'], ['', 'on', 'off']]);
+  expect([names('off'), names('half'), names(undefined)]).toEqual([
+    ['on', 'off'],
+    ['on', 'off', 'half'],
+    ['', 'on', 'off'],
+  ]);
 });
 
 test('colours are read in each form, and written as each kind of item keeps them', () => {
   const color = { hex: '#2196f3', alpha: 0.5 };
   const rgba = { r: 33, g: 150, b: 243, a: 0.5 };
   expect([readColor(rgba), readColor({ hex: '#000000', rgba })]).toEqual([color, color]);
-  expect([readColor('#2196F3'), readColor({}), readColor('red')]).toEqual([{ ...color, alpha: 1 }, undefined, undefined]);
+  expect([readColor('#2196F3'), readColor({}), readColor('red')]).toEqual([
+    { ...color, alpha: 1 },
+    undefined,
+    undefined,
+  ]);
 
-  const write = (category: 'bucket' | 'collection' | 'relationship') => writeColor(ownerOf({ category, path: ['id'] }, {}), color);
-  expect([write('bucket'), write('collection'), write('relationship')]).toEqual([rgba, { hex: '#2196f3', rgba }, '#2196f3']);
+  const write = (category: 'bucket' | 'collection' | 'relationship') =>
+    writeColor(ownerOf({ category, path: ['id'] }, {}), color);
+  expect([write('bucket'), write('collection'), write('relationship')]).toEqual([
+    rgba,
+    { hex: '#2196f3', rgba },
+    '#2196f3',
+  ]);
 });
 
 test('a comment is signed in front, with the caret behind the date', () => {
@@ -44,6 +62,15 @@ test('a comment is signed in front, with the caret behind the date', () => {
   const { text, caret } = addTimestamp('Seen', now);
   expect(text).toMatch(/^Sat Feb 03 2024 04:05:06 GMT[+-]\d{4} \(.+\): \r\nSeen$/);
   expect(addTimestamp('', now)).toEqual({ text: text.slice(0, caret), caret });
+});
+
+test('an input for paths says how many it has', () => {
+  expect([0, 1, 3].map((count) => describePaths(undefined, 'folder', count))).toEqual([
+    'No folder selected',
+    'Folder selected',
+    '3 folders selected',
+  ]);
+  expect([showPath('a/b\\c', '\\'), showPath('a\\b/c', '/')]).toEqual(['a\\b\\c', 'a/b/c']);
 });
 
 test('the line is named at which a text stops being JSON', () => {

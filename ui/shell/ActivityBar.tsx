@@ -1,6 +1,8 @@
 import { findText, type TextKey } from '../../config/texts/getText.ts';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { getActivity, isModelOpen, showActivity, type Activity } from './activity.ts';
+import type { CommandId } from './commands/commandId.ts';
+import { useRunCommand } from './commands/useRunCommand.tsx';
 import { useWindowDispatch, useWindowState, useWording } from './hooks.tsx';
 
 interface ActivityItem {
@@ -14,9 +16,22 @@ const items: readonly ActivityItem[] = [
   { id: 'modelView', icon: 'waypoints', tooltip: 'ACTIVITY_BAR_DATA_MODEL_TOOLTIP' },
 ];
 
+interface ActivityCommand {
+  readonly id: string;
+  readonly command: CommandId;
+  readonly icon: IconName;
+  readonly tooltip: TextKey;
+}
+
+/** What opens in front of any context, at the lower end. */
+const commands: readonly ActivityCommand[] = [
+  { id: 'plugins', command: 'openPluginManager', icon: 'blocks', tooltip: 'ACTIVITY_BAR_PLUGINS_TOOLTIP' },
+];
+
 /** The contexts of the window. Each appears with the feature that fills it. */
 export const ActivityBar = () => {
   const dispatch = useWindowDispatch();
+  const run = useRunCommand();
   const wording = useWording();
   const selected = useWindowState(getActivity);
   const hasModel = useWindowState(isModelOpen);
@@ -41,6 +56,18 @@ export const ActivityBar = () => {
           )
         );
       })}
+      {commands.map(({ id, command, icon, tooltip }, index) => (
+        <button
+          key={id}
+          type="button"
+          className={`activity-bar-item ${id}${index === 0 ? ' first-command' : ''}`}
+          title={findText(wording, tooltip)}
+          aria-label={findText(wording, tooltip)}
+          onClick={() => run(command)}
+        >
+          <Icon name={icon} />
+        </button>
+      ))}
     </nav>
   );
 };

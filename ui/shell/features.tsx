@@ -1,5 +1,7 @@
 import { browserCommands } from '../browser/browserCommands.ts';
 import { ObjectBrowser } from '../browser/ObjectBrowser.tsx';
+import { diagramCommands } from '../diagrams/page/diagramCommands.ts';
+import { DiagramPage } from '../diagrams/page/DiagramPage.tsx';
 import { registerDialog } from '../dialogs/dialogViews.tsx';
 import { fileDialog } from '../dialogs/files/chooseFiles.ts';
 import { FileDialog } from '../dialogs/files/FileDialog.tsx';
@@ -7,9 +9,16 @@ import { messageBox } from '../dialogs/messageBox.ts';
 import { MessageBox } from '../dialogs/MessageBox.tsx';
 import { newModelDialog } from '../dialogs/newModel/newModelDialog.ts';
 import { NewModelDialog } from '../dialogs/newModel/NewModelDialog.tsx';
+import { proxyLogin } from '../dialogs/proxyLogin/proxyLogin.ts';
+import { ProxyLogin } from '../dialogs/proxyLogin/ProxyLogin.tsx';
 import { textPrompt } from '../dialogs/textPrompt.ts';
 import { TextPrompt } from '../dialogs/TextPrompt.tsx';
 import { lifecycleCommands } from '../lifecycle/lifecycleCommands.ts';
+import { waitingNotice } from '../lifecycle/opening/waitingNotice.ts';
+import { WaitingNotice } from '../lifecycle/opening/WaitingNotice.tsx';
+import { pluginCommands } from '../plugins/pluginCommands.ts';
+import { pluginManager } from '../plugins/pluginManager.ts';
+import { PluginManager } from '../plugins/PluginManager.tsx';
 import { fieldPicker } from '../properties/editors/fieldPicker.ts';
 import { FieldPicker } from '../properties/editors/FieldPicker.tsx';
 import { textEditor } from '../properties/editors/textEditor.ts';
@@ -18,7 +27,7 @@ import { PropertiesPane } from '../properties/PropertiesPane.tsx';
 import { registerCommands } from './commands/commands.ts';
 import { editingCommands } from './commands/editingCommands.ts';
 import { shellCommands } from './commands/shellCommands.ts';
-import { registerPlace } from './places.tsx';
+import { registerPage, registerPlace } from './places.tsx';
 
 /**
  * What each feature brings to the window: commands, panes and pages (`registerPlace`, `registerPage` in `places.tsx`), the
@@ -28,13 +37,20 @@ registerCommands(shellCommands);
 registerCommands(lifecycleCommands);
 registerCommands(editingCommands);
 registerCommands(browserCommands);
+registerCommands(pluginCommands);
+registerCommands(diagramCommands);
 
 registerDialog(messageBox, MessageBox);
 registerDialog(textPrompt, TextPrompt);
 registerDialog(fileDialog, FileDialog);
 registerDialog(newModelDialog, NewModelDialog);
+registerDialog(waitingNotice, WaitingNotice);
 registerDialog(textEditor, TextEditor);
 registerDialog(fieldPicker, FieldPicker);
+registerDialog(pluginManager, PluginManager);
+registerDialog(proxyLogin, ProxyLogin);
 
 registerPlace('objectBrowser', ObjectBrowser);
 registerPlace('propertiesPane', PropertiesPane);
+
+registerPage({ name: 'diagram', text: 'CENTRAL_PANE___TAB_DIAGRAM', of: ['model', 'diagramView'], View: DiagramPage });

@@ -38,9 +38,11 @@ const press = async (...keys: readonly Parameters<typeof page['keyboard']['press
 
 test('the main menu works by keyboard, and gives the focus back', async () => {
   await page.focus('.activity-bar-item.modelView');
-  await press('Alt', 'ArrowDown');
-  expect(await focused()).toBe('Undo');
-  await press('ArrowRight', 'ArrowDown');
+  await press('Alt');
+  // Which menus stand before it depends on the features that are there.
+  const titles = await texts('.menu-title');
+  await press(...Array.from({ length: titles.indexOf('View') }, () => 'ArrowRight' as const));
+  await press('ArrowDown', 'ArrowDown');
   expect(await focused()).toBe('Object Browser');
   await press('Enter');
   expect(await page.$('.objectBrowser-place')).toBeNull();

@@ -6,7 +6,7 @@ import { clipboard } from '../editing/items/clipboard.ts';
 import { selection } from '../editing/selection/selection.ts';
 import { centralPane } from '../editing/tabs/centralPane.ts';
 import { openFile } from '../lifecycle/openFile.ts';
-import { recentFiles } from '../lifecycle/recent/recentFiles.ts';
+import { recent } from '../lifecycle/recent/recentFiles.ts';
 import { savingOptions } from '../lifecycle/saving/savingOptions.ts';
 import { propertiesPane } from '../properties/propertiesPane.ts';
 import { activity } from '../shell/activity.ts';
@@ -35,7 +35,7 @@ const slices = {
   dialogs,
   lastFolders,
   openFile,
-  recentFiles,
+  recent,
   savingOptions,
   propertiesPane,
   activity,

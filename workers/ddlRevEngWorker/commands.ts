@@ -23,7 +23,7 @@ export type DdlCommand =
   | { readonly type: 'addRelationship'; readonly data: DdlRelationship }
   | { readonly type: 'addTableIndex' } & ParsedIndex
   | { readonly type: 'addView'; readonly data: ParsedView }
-  | { readonly type: 'renameView'; readonly schemaName?: string | undefined; readonly viewName: string; readonly newName: string }
+  | { readonly type: 'renameView'; readonly viewName: string; readonly newName: string } & Pick<InTable, 'schemaName'>
   | { readonly type: 'updateEntityGroupItem'; readonly entityName: string } & GroupItem
   | { readonly type: 'updateBucketGroupItem' } & GroupItem
   | { readonly type: 'addSequence'; readonly data: ParsedSchemaObject }

@@ -1,17 +1,25 @@
+import { createRequire } from 'node:module';
 import type { DdlRequest } from '../../common/channels/ddl.ts';
 import type { DdlCommand } from './commands.ts';
-import { parsePostgresDdl } from './postgres/parsePostgresDdl.ts';
 
 export type GetCommands = (request: DdlRequest) => readonly DdlCommand[];
 
-/** Reads a script with the grammar of its dialect. Fails with a `DdlParsingError` at the first statement that is wrong. */
+/** Reads a script with its dialect's grammar. Fails with a `DdlParsingError` at the first statement that is wrong. */
 export const getCommandsFromDdl: GetCommands = (request) => {
-  const parse = parsers.get(request.typeOfDb);
-  if (!parse) throw new Error(`DDL type "${request.typeOfDb}" is not supported`);
-  return parse(request);
+  const load = parsers.get(request.typeOfDb);
+  if (!load) throw new Error(`DDL type "${request.typeOfDb}" is not supported`);
+  return load()(request);
 };
 
-const parsers: ReadonlyMap<string, GetCommands> = new Map([
-  ['postgres', parsePostgresDdl],
-  ['yugabytedb-ysql', parsePostgresDdl],
+// Each parser takes a third of a second to load: only the one that is asked for is.
+const require = createRequire(import.meta.url);
+const loadPostgres = (): GetCommands =>
+  (require('./postgres/parsePostgresDdl.ts') as typeof import('./postgres/parsePostgresDdl.ts')).parsePostgresDdl;
+const loadOracle = (): GetCommands =>
+  (require('./oracle/parseOracleDdl.ts') as typeof import('./oracle/parseOracleDdl.ts')).parseOracleDdl;
+
+const parsers: ReadonlyMap<string, () => GetCommands> = new Map([
+  ['postgres', loadPostgres],
+  ['yugabytedb-ysql', loadPostgres],
+  ['oracle', loadOracle],
 ]);

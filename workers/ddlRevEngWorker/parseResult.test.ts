@@ -11,7 +11,8 @@ test('a dump adds keys, defaults and partitions after its tables', () => {
     ALTER TABLE ONLY public.book ATTACH PARTITION public.old_book DEFAULT;
     ALTER TABLE ONLY public.author ALTER COLUMN id SET DEFAULT nextval('public.author_id_seq'::regclass);
     ALTER TABLE ONLY public.author ADD CONSTRAINT author_pkey PRIMARY KEY (id), ADD UNIQUE (NAME);
-    ALTER TABLE ONLY public.book ADD CONSTRAINT written FOREIGN KEY (author_id) REFERENCES public.author ON DELETE CASCADE;`);
+    ALTER TABLE ONLY public.book
+      ADD CONSTRAINT written FOREIGN KEY (author_id) REFERENCES public.author ON DELETE CASCADE;`);
 
   expect(tableList).toMatchObject([
     {

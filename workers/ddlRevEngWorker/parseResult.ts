@@ -92,7 +92,12 @@ const handlers: { readonly [Type in DdlCommand['type']]: (script: Script, comman
     table.current = { ...table.current, tableName: newName };
     script.tablesByName.add(nameOf(table.current), table);
   },
-  updateTable: (script, command) => changeProperties(script, command, () => command.data),
+  updateTable: (script, command) => {
+    changeProperties(script, command, () => command.data);
+    // COMMENT ON TABLE means views as well.
+    const view = script.tablesByName.find(nameOf(command)) ? undefined : script.viewsByName.find(nameOf(command));
+    if (view) view.current = { ...view.current, data: { ...view.current.data, ...command.data } };
+  },
   addTableConstraint: (script, command) => {
     const { kind, data } = command.data;
     changeProperties(script, command, (properties) => ({ [kind]: [...(properties[kind] ?? []), data] }));
@@ -184,18 +189,18 @@ const withItem = (data: DdlProperties, groupKeyword: string, item: DdlProperties
 
 /** Keys and partitions may write a column otherwise than its definition does: `ID` for `id`. */
 const withMatchedKeys = (table: ParsedTable): ParsedTable => {
-  const { rows } = table.tableContent;
+  const match = (names: readonly string[] = []) => matchColumns(names, table.tableContent.rows);
   const { partitioning, primaryKey, uniqueKey } = table.data;
   const data: TableProperties = {
     ...table.data,
     ...(partitioning && {
-      partitioning: partitioning.map((each) => ({ ...each, partitionKey: matchColumns(each.partitionKey ?? [], rows) })),
+      partitioning: partitioning.map((each) => ({ ...each, partitionKey: match(each.partitionKey) })),
     }),
     ...(primaryKey && {
-      primaryKey: primaryKey.map((key) => ({ ...key, compositePrimaryKey: matchColumns(key.compositePrimaryKey, rows) })),
+      primaryKey: primaryKey.map((key) => ({ ...key, compositePrimaryKey: match(key.compositePrimaryKey) })),
     }),
     ...(uniqueKey && {
-      uniqueKey: uniqueKey.map((key) => ({ ...key, compositeUniqueKey: matchColumns(key.compositeUniqueKey, rows) })),
+      uniqueKey: uniqueKey.map((key) => ({ ...key, compositeUniqueKey: match(key.compositeUniqueKey) })),
     }),
   };
   return { ...table, data };

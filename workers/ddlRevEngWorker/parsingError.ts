@@ -36,7 +36,9 @@ export class ExprErrorListener extends BaseErrorListener {
   ): never {
     const context = (recognizer as { readonly context?: ParserRuleContext | null }).context;
     const notParsedText = this.#getNotParsedText(context ?? null, offendingToken);
-    throw new DdlParsingError({ line, column, notParsedText, antlrMessage });
+    // Where a name may stand, thousands of characters tell which words are one.
+    const message = antlrMessage.replace(/ expecting \{[^]{500,}$/, '');
+    throw new DdlParsingError({ line, column, notParsedText, antlrMessage: message });
   }
 
   /** From the start of what surrounds the error, four rules up, to the token that doesn't fit. */

@@ -1,11 +1,49 @@
-import { Token, type CharStream, type Interval, type ParserRuleContext, type TokenSource, type TokenStream } from 'antlr4ng';
+import {
+  Token,
+  type CharStream,
+  type Interval,
+  type ParserRuleContext,
+  type TokenSource,
+  type TokenStream,
+} from 'antlr4ng';
 
-/** Where the tokens of a script begin and end, and what they are: three columns of the same length. */
-export interface TokenColumns {
-  readonly types: readonly number[];
-  readonly starts: readonly number[];
-  /** The offset after the last character. */
-  readonly ends: readonly number[];
+/** What the tokens of a script are, and where they begin and end. Numbers in columns: a dump has millions. */
+export class TokenList {
+  #types = new Uint16Array(1024);
+  #starts = new Uint32Array(1024);
+  #ends = new Uint32Array(1024);
+  size = 0;
+
+  /** The end is the offset after the last character. */
+  add(type: number, start: number, end: number): void {
+    if (this.size === this.#types.length) this.#grow();
+    this.#types[this.size] = type;
+    this.#starts[this.size] = start;
+    this.#ends[this.size] = end;
+    this.size += 1;
+  }
+
+  typeAt(index: number): number | undefined {
+    return index < this.size ? this.#types[index] : undefined;
+  }
+
+  startAt(index: number): number | undefined {
+    return index < this.size ? this.#starts[index] : undefined;
+  }
+
+  endAt(index: number): number | undefined {
+    return index < this.size ? this.#ends[index] : undefined;
+  }
+
+  #grow(): void {
+    const types = new Uint16Array(this.size * 2);
+    const starts = new Uint32Array(this.size * 2);
+    const ends = new Uint32Array(this.size * 2);
+    types.set(this.#types);
+    starts.set(this.#starts);
+    ends.set(this.#ends);
+    [this.#types, this.#starts, this.#ends] = [types, starts, ends];
+  }
 }
 
 /**
@@ -16,13 +54,13 @@ export interface TokenColumns {
  */
 export class ScriptTokens implements TokenStream {
   readonly script: string;
-  readonly #columns: TokenColumns;
+  readonly #list: TokenList;
   #statement: Statement = { first: 0, taken: [] };
   index = 0;
 
-  constructor(script: string, columns: TokenColumns) {
+  constructor(script: string, list: TokenList) {
     this.script = script;
-    this.#columns = columns;
+    this.#list = list;
   }
 
   /** The tokens that are taken from now on belong to a new statement, which begins here. */
@@ -32,20 +70,20 @@ export class ScriptTokens implements TokenStream {
   }
 
   typeAt(index: number): number {
-    return this.#columns.types[index] ?? Token.EOF;
+    return this.#list.typeAt(index) ?? Token.EOF;
   }
 
   startAt(index: number): number {
-    return this.#columns.starts[index] ?? this.script.length;
+    return this.#list.startAt(index) ?? this.script.length;
   }
 
   /** As the runtime counts: the last character itself. */
   stopAt(index: number): number {
-    return (this.#columns.ends[index] ?? this.script.length) - 1;
+    return (this.#list.endAt(index) ?? this.script.length) - 1;
   }
 
   get size(): number {
-    return this.#columns.types.length;
+    return this.#list.size;
   }
 
   LA(offset: number): number {
@@ -134,8 +172,12 @@ export const getTokenTexts = (node: ParserRuleContext | null | undefined): reado
 export const getNodeText = (node: ParserRuleContext | null | undefined): string => getTokenTexts(node).join('');
 
 /** As before, but for values of several words: a blank stands where two tokens would run together into another one. */
-export const getValueText = (node: ParserRuleContext | null | undefined): string =>
-  getTokenTexts(node).reduce((text, next) => (runTogether.test(text.slice(-1) + next.charAt(0)) ? `${text} ${next}` : text + next), '');
+export const getValueText = (node: ParserRuleContext | null | undefined): string => {
+  const texts = getTokenTexts(node);
+  return texts
+    .map((text, index) => (runTogether.test((texts[index - 1]?.slice(-1) ?? '') + text.charAt(0)) ? ` ${text}` : text))
+    .join('');
+};
 
 const runTogether = /^(?:[\w$\u0080-\uffff]{2}|[-+*/<>=~!@#%^&|`?]{2})$/;
 

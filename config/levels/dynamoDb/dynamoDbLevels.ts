@@ -10,6 +10,8 @@ import { dynamoDbIndexesTab } from './indexes.ts';
 export const dynamoDbModelLevel: LevelConfig = [detailsTab(dbDetails('AWS DynamoDB')), relationshipsTab];
 
 const groupName = { regex: '^.{1,255}$' };
+/** Not every group has one. */
+const technicalName = { regex: '^.{0,255}$' };
 
 /** Tables of a group are told by these tags. */
 const groupingCriteriaTags: PropertyDescriptor = {
@@ -41,7 +43,7 @@ const groupingCriteriaTags: PropertyDescriptor = {
 export const dynamoDbContainerLevel: LevelConfig = [
   detailsTab([
     { ...containerProperties.name, validation: groupName },
-    { ...containerProperties.code, validation: groupName },
+    { ...containerProperties.code, validation: technicalName },
     containerProperties.isActivated,
     containerProperties.description,
     groupingCriteriaTags,

@@ -34,12 +34,13 @@ export const mongoDbModelLevel: LevelConfig = [
 ];
 
 /** No server creates a database whose name is longer, or has one of these characters. */
-const databaseName = { regex: '^[^/\\\\. "$*<>:|?]{1,63}$' };
+const databaseName = (minLength: number) => ({ regex: `^[^/\\\\. "$*<>:|?]{${minLength},63}$` });
 
 export const mongoDbContainerLevel: LevelConfig = [
   detailsTab([
-    { ...containerProperties.name, validation: databaseName },
-    { ...containerProperties.code, validation: databaseName },
+    { ...containerProperties.name, validation: databaseName(1) },
+    // Not every database has a technical name of its own.
+    { ...containerProperties.code, validation: databaseName(0) },
     containerProperties.isActivated,
     {
       fieldName: 'PROPERTIES_PANE___ENABLE_SHARDING',

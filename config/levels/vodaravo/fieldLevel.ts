@@ -23,6 +23,7 @@ import {
   stringLimits,
 } from '../../types/propertyList.ts';
 import { sharedProperties } from '../../types/sharedProperties.ts';
+import { vodaravoTypeDescriptors } from '../../types/typeDescriptors.ts';
 import { sharedField } from '../fields/sharedField.ts';
 
 interface PolyglotType {
@@ -167,4 +168,5 @@ export const vodaravoFieldLevel: FieldLevelConfig = {
     defaults: { string: 'varchar', numeric: 'number', document: 'object', timestamp: 'timestamp_ntz' },
   },
   jsonSchemaProps: createConfig({ collectionProps: jsonEntityKeywords, propertiesByType: structure }),
+  typeDescriptors: vodaravoTypeDescriptors,
 };

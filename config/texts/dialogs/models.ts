@@ -25,7 +25,6 @@ export const modelsTexts = {
   MODAL_WINDOW___MODEL_FILE_IS_DAMAGED: 'The model in this file is damaged: “${place}” should be a list, and is not.',
   MODAL_WINDOW___MODEL_FILE_IS_EMPTY: 'The file is empty.',
   MODAL_WINDOW___MODEL_SCHEMA_MIGRATION: 'The model will be migrated to ${spec} specification. Unsupported attributes will be adapted (if possible) or removed',
-  MODAL_WINDOW___MODEL_TARGET_IS_MISSING: 'The model was made for ${name}, which is not installed here.',
   MODAL_WINDOW___OBFUSCATE_MODEL_BEFORE_SENDING_TO_SUPPORT: 'If your model is confidential, attach an obfuscated copy: use File > Save Obfuscated As...',
   MODAL_WINDOW___OPEN_DESKTOP_NOW: 'Open it now',
   MODAL_WINDOW___OPEN_IN_NEW_INSTANCE: 'Would you like to open this model in a separate window?',

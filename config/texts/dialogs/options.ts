@@ -176,4 +176,7 @@ export const optionsTexts = {
   MODAL_WINDOW___TIME_LIMIT: 'Documentation time limit (ms)',
   MODAL_WINDOW___TREE_VIEW_DIAGRAMS: 'Entity tree view diagram',
   MODAL_WINDOW___VERIFY_DATA_MODEL_REPORTS_PATH: 'Verify Model reports',
+
+  PROXY_LOGIN___LOG_IN: 'Log in',
+  PROXY_LOGIN___REFUSED: 'The proxy refused this user name or password.',
 } as const;

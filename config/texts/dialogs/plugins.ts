@@ -67,4 +67,18 @@ export const pluginsTexts = {
   MODAL_WINDOW___VERSION_MESSAGE: 'You are using the latest version of the application.',
   MODAL_WINDOW___WILL_DEFINE_ADDITIONAL_PLUGIN_CUSTOMIZATIONS: 'We’re about to migrate your custom properties to a new structure, and suppress the old plugin.\nYour models for this target will automatically evolve when you open them.',
   MODAL_WINDOW___WILL_DEFINE_PLUGIN_CUSTOMIZATIONS: 'We’re about to migrate your custom properties to a new structure.\nThis operation does not impact your models.',
+
+  PLUGIN_MANAGER___TITLE: 'Plugins',
+  PLUGIN_MANAGER___INSTALL: 'Install',
+  PLUGIN_MANAGER___ENABLED: 'Enabled',
+  PLUGIN_MANAGER___UPDATE_TO: 'Update to ${version}',
+  PLUGIN_MANAGER___ASKING: 'Asking the plugin registry...',
+  PLUGIN_MANAGER___FIND: 'Find a plugin',
+  PLUGIN_MANAGER___NOTHING_FOUND: 'No plugin has this in its name or description.',
+  PLUGIN_MANAGER___NO_REGISTRY: 'No plugin registry is set. Install plugins from a zip file, or enter the address of a registry.',
+  PLUGIN_MANAGER___SET_REGISTRY: 'Set registry',
+  PLUGIN_MANAGER___REGISTRY: 'Plugin registry',
+  PLUGIN_MANAGER___REGISTRY_ADDRESS: 'Address of the JSON file that lists the plugins',
+  PLUGIN_MANAGER___WRONG_ADDRESS: 'Enter a whole web address, such as https://example.com/plugins.json.',
+  PLUGIN_MANAGER___IN_USE: 'The open model is made for ${title}. Close the model first.',
 } as const;

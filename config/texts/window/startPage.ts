@@ -34,6 +34,7 @@ export const startPageTexts = {
 
   ACTIVITY_BAR_DATA_MODEL_TOOLTIP: 'Data model',
   ACTIVITY_BAR_GIT_CONTEXT_TOOLTIP: 'Repository',
+  ACTIVITY_BAR_PLUGINS_TOOLTIP: 'Plugins',
   ACTIVITY_BAR_WELCOME_PAGE_TOOLTIP: 'Welcome page',
 
   FULL_PAGE_LOADER_IS_OPENING: 'is opening ...',

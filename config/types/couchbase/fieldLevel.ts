@@ -20,6 +20,7 @@ import {
   stringLimits,
 } from '../propertyList.ts';
 import { sharedProperties } from '../sharedProperties.ts';
+import { oneNumberTypeDescriptors } from '../typeDescriptors.ts';
 import { couchbaseField } from './couchbaseField.ts';
 
 const ownNaming = [
@@ -103,4 +104,5 @@ export const couchbaseFieldLevel: FieldLevelConfig = {
     defaults: { numeric: 'number', document: 'object' },
   },
   jsonSchemaProps,
+  typeDescriptors: oneNumberTypeDescriptors,
 };

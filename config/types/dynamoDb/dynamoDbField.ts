@@ -13,7 +13,8 @@ export const dynamoDbField = {
   code: {
     ...sharedField.code,
     dependency: allOf(isOff('arrayItem'), isOff('isPatternField'), isOff('containerLevelKey')),
-    validation: attributeName,
+    // Not every attribute has a technical name of its own.
+    validation: { regex: '^.{0,255}$' },
   },
   type: { ...attributeType, fieldKeyword: 'type' },
   childType: attributeType,

@@ -22,6 +22,7 @@ import {
   stringLimits,
 } from '../propertyList.ts';
 import { sharedProperties } from '../sharedProperties.ts';
+import { oneNumberTypeDescriptors } from '../typeDescriptors.ts';
 import { dynamoDbField } from './dynamoDbField.ts';
 
 const attributeNaming = [
@@ -184,4 +185,5 @@ export const dynamoDbFieldLevel: FieldLevelConfig = setJsonTypesConfig({
   abbreviations,
   parentChildMap,
   jsonSchemaProps,
+  typeDescriptors: oneNumberTypeDescriptors,
 });

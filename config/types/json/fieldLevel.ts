@@ -16,6 +16,7 @@ import {
   relationship,
 } from '../propertyList.ts';
 import { everyFormat, sharedProperties } from '../sharedProperties.ts';
+import { jsonTypeDescriptors } from '../typeDescriptors.ts';
 
 const everyNumberLimit = [
   'minimum',
@@ -148,4 +149,5 @@ export const jsonFieldLevel: FieldLevelConfig = {
     defaults: { numeric: 'number', document: 'object' },
   },
   jsonSchemaProps,
+  typeDescriptors: jsonTypeDescriptors,
 };

@@ -14,6 +14,7 @@ import {
   relationship,
 } from '../propertyList.ts';
 import { sharedProperties } from '../sharedProperties.ts';
+import { mongoDbTypeDescriptors } from '../typeDescriptors.ts';
 import { mongoDbField } from './mongoDbField.ts';
 
 const encryption = [mongoDbField.fieldEncryption, mongoDbField.fieldEncryptionOptions] as const;
@@ -157,4 +158,5 @@ export const mongoDbFieldLevel: FieldLevelConfig = {
     timestamp: { isNotSelectable: true },
   },
   jsonSchemaProps,
+  typeDescriptors: mongoDbTypeDescriptors,
 };

@@ -54,6 +54,20 @@ alter_table_command
   | alter_generic_options
   ;
 
+alter_column_command
+  : alter_column_default
+  | (SET | DROP) NOT NULL_P
+  | opt_set_data TYPE_P typename opt_collate_clause alter_using
+  | DROP (EXPRESSION | IDENTITY_P) (IF_P EXISTS)?
+  | SET EXPRESSION AS OPEN_PAREN a_expr CLOSE_PAREN
+  | SET STATISTICS (signediconst | DEFAULT)
+  | SET (STORAGE | COMPRESSION) (colid | DEFAULT)
+  | (SET | RESET) reloptions
+  | ADD_P GENERATED generated_when AS IDENTITY_P optparenthesizedseqoptlist
+  | alter_identity_column_option_list
+  | alter_generic_options
+  ;
+
 alter_column_default
   : SET DEFAULT a_expr
   | DROP DEFAULT
@@ -116,18 +130,4 @@ alter_type_cmd
 closeportalstmt
   : CLOSE cursor_name
   | CLOSE ALL
-  ;
-
-alter_column_command
-  : alter_column_default
-  | (SET | DROP) NOT NULL_P
-  | opt_set_data TYPE_P typename opt_collate_clause alter_using
-  | DROP (EXPRESSION | IDENTITY_P) (IF_P EXISTS)?
-  | SET EXPRESSION AS OPEN_PAREN a_expr CLOSE_PAREN
-  | SET STATISTICS (signediconst | DEFAULT)
-  | SET (STORAGE | COMPRESSION) (colid | DEFAULT)
-  | (SET | RESET) reloptions
-  | ADD_P GENERATED generated_when AS IDENTITY_P optparenthesizedseqoptlist
-  | alter_identity_column_option_list
-  | alter_generic_options
   ;

@@ -4,6 +4,7 @@ parser grammar PostgresExpressions;
 
 opt_escape: (ESCAPE a_expr)?;
 
+/** Any value or condition. What binds tightest comes first. */
 a_expr
   : c_expr
   | a_expr TYPECAST typename
@@ -21,8 +22,8 @@ a_expr
   | a_expr (LT | GT | EQUAL | LESS_EQUALS | GREATER_EQUALS | NOT_EQUALS) a_expr
   | a_expr subquery_Op sub_type (select_with_parens | OPEN_PAREN a_expr CLOSE_PAREN)
   | a_expr IS NOT? DISTINCT FROM a_expr
-  | a_expr IS NOT? (NULL_P | TRUE_P | FALSE_P | UNKNOWN | DOCUMENT_P | unicode_normal_form? NORMALIZED | OF OPEN_PAREN
-      type_list CLOSE_PAREN)
+  | a_expr IS NOT? (NULL_P | TRUE_P | FALSE_P | UNKNOWN | DOCUMENT_P | unicode_normal_form? NORMALIZED)
+  | a_expr IS NOT? OF OPEN_PAREN type_list CLOSE_PAREN
   | a_expr (ISNULL | NOTNULL)
   | a_expr OVERLAPS row
   | NOT a_expr
@@ -30,6 +31,10 @@ a_expr
   | a_expr OR a_expr
   ;
 
+/**
+ * A value without conditions, where a word behind it must stay free for the clause around: DEFAULT 0 NOT NULL,
+ * BETWEEN 1 AND 2.
+ */
 b_expr
   : c_expr
   | b_expr TYPECAST typename
@@ -46,6 +51,7 @@ b_expr
   | b_expr IS NOT? DOCUMENT_P
   ;
 
+/** An operand. Values in parentheses and rows begin alike: one alternative for both spares reading them twice. */
 c_expr
   : columnref
   | aexprconst
@@ -67,6 +73,13 @@ plsqlvariablename: PLSQLVARIABLENAME;
 
 func_application: func_name OPEN_PAREN func_arguments? CLOSE_PAREN;
 
+func_arguments
+  : (ALL | DISTINCT)? func_arg_list opt_sort_clause
+  | (func_arg_list COMMA)? VARIADIC func_arg_expr opt_sort_clause
+  | STAR
+  ;
+
+// A call before a string is the type of a constant: numeric(3, 1) '1.5'.
 func_expr
   : func_application (string_const | within_group_clause filter_clause over_clause)
   | func_expr_common_subexpr
@@ -177,12 +190,6 @@ opt_window_exclusion_clause
   | EXCLUDE TIES
   | EXCLUDE NO OTHERS
   | /* nothing */
-  ;
-
-func_arguments
-  : (ALL | DISTINCT)? func_arg_list opt_sort_clause
-  | (func_arg_list COMMA)? VARIADIC func_arg_expr opt_sort_clause
-  | STAR
   ;
 
 // Rows, operators and lists

@@ -70,7 +70,8 @@ nonreservedword: identifier | unreserved_keyword | col_name_keyword | type_func_
 collabel
   : identifier
   | unreserved_keyword
-  | col_name_keyword
+  | /** Columns and tables may have these names, functions and types not. */
+col_name_keyword
   | type_func_name_keyword
   | reserved_keyword
   | added_keyword
@@ -101,7 +102,7 @@ attrs: (DOT attr_name)+;
 
 type_name_list: typename (COMMA typename)*;
 
-// Key words, by what they may name
+// Key words, by what they may name. PostgreSQL's documentation has the same classes.
 
 unreserved_keyword
   : ABORT_P | ABSOLUTE_P | ACCESS | ACTION | ADD_P | ADMIN | AFTER | AGGREGATE | ALSO | ALTER | ALWAYS | ASSERTION
@@ -142,12 +143,14 @@ col_name_keyword
   | XMLEXISTS | XMLFOREST | XMLNAMESPACES | XMLPARSE | XMLPI | XMLROOT | XMLSERIALIZE | XMLTABLE
   ;
 
+/** The other way round. */
 type_func_name_keyword
   : AUTHORIZATION | BINARY | COLLATION | CONCURRENTLY | CROSS | CURRENT_SCHEMA | FREEZE | FULL | ILIKE | INNER_P
   | IS | ISNULL | JOIN | LEFT | LIKE | NATURAL | NOTNULL | OUTER_P | OVERLAPS | RIGHT | SIMILAR | TABLESAMPLE
   | VERBOSE
   ;
 
+/** Only labels behind AS, and names behind a dot. */
 reserved_keyword
   : ALL | ANALYSE | ANALYZE | AND | ANY | ARRAY | AS | ASC | ASYMMETRIC | BOTH | CASE | CAST | CHECK | COLLATE
   | COLUMN | CONSTRAINT | CREATE | CURRENT_CATALOG | CURRENT_DATE | CURRENT_ROLE | CURRENT_TIME
@@ -158,6 +161,7 @@ reserved_keyword
   | TRUE_P | UNION | UNIQUE | USER | USING | VARIADIC | WHEN | WHERE | WINDOW | WITH
   ;
 
+/** Names everywhere, even those that PostgreSQL itself reserves. */
 plsql_unreserved_keyword
   : ABSOLUTE_P | ALIAS | AND | ARRAY | ASSERT | BACKWARD | CALL | CHAIN | CLOSE | COLLATE | COLUMN | COMMIT
   | CONSTANT | CONSTRAINT | CONTINUE_P | CURRENT_P | CURSOR | DEBUG | DEFAULT | DIAGNOSTICS | DO | DUMP | ELSIF
@@ -167,6 +171,8 @@ plsql_unreserved_keyword
   | TYPE_P | USE_COLUMN | USE_VARIABLE | VARIABLE_CONFLICT | WARNING
   ;
 
+/** No words of PostgreSQL, or of PL/pgSQL alone: real schemas have columns that are called so. */
 added_keyword: CATALOG_P | FOREACH | HALFVEC | INVISIBLE | LOOP | SPARSEVEC | VECTOR | VISIBILITY | VISIBLE | WHILE;
 
+/** These mean something in one place each, and are ordinary names elsewhere. */
 plain_word: BREADTH | COMPRESSION | DEPTH | ENFORCED | PARAMETER | RESTRICTED | SAFE | UNSAFE | VIRTUAL;

@@ -46,22 +46,6 @@ opt_restart_seqs
 
 commentstmt: COMMENT ON commented_object IS comment_text;
 
-comment_text: string_const | NULL_P;
-
-seclabelstmt: SECURITY LABEL opt_provider ON labelled_object IS security_label;
-
-opt_provider: (FOR non_reserved_word_or_string_const)?;
-
-security_label: string_const | NULL_P;
-
-fetchstmt: (FETCH | MOVE) fetch_args;
-
-fetch_args: (fetch_direction opt_from_in | from_in)? cursor_name;
-
-from_in: FROM | IN_P;
-
-opt_from_in: from_in?;
-
 commented_object
   : extension_member
   | COLUMN any_name
@@ -69,6 +53,10 @@ commented_object
   | CONSTRAINT name ON DOMAIN_P? any_name
   | LARGE_P OBJECT_P numeric_only
   ;
+
+comment_text: string_const | NULL_P;
+
+seclabelstmt: SECURITY LABEL opt_provider ON labelled_object IS security_label;
 
 labelled_object
   : object_type_any_name any_name
@@ -80,6 +68,14 @@ labelled_object
   | LARGE_P OBJECT_P numeric_only
   ;
 
+opt_provider: (FOR non_reserved_word_or_string_const)?;
+
+security_label: string_const | NULL_P;
+
+fetchstmt: (FETCH | MOVE) fetch_args;
+
+fetch_args: (fetch_direction opt_from_in | from_in)? cursor_name;
+
 fetch_direction
   : NEXT
   | PRIOR
@@ -89,6 +85,10 @@ fetch_direction
   | ALL
   | (FORWARD | BACKWARD) (signediconst | ALL)?
   ;
+
+from_in: FROM | IN_P;
+
+opt_from_in: from_in?;
 
 // Renames, owners and schemas
 

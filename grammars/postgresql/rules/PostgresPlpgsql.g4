@@ -1,7 +1,14 @@
+/**
+ * PL/pgSQL stands between BEGIN ATOMIC and END of a routine. A body in quotes is text, and no part of the grammar.
+ *
+ * Each statement ends with a semicolon of its own. One that could go on without it would make the parser look ahead to
+ * the end of the script wherever a query begins.
+ */
 parser grammar PostgresPlpgsql;
 
 // Blocks and declarations
 
+/** A whole body by itself. */
 pl_function: comp_options pl_block opt_semi;
 
 comp_options: comp_option*;

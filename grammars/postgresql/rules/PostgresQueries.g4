@@ -3,8 +3,8 @@ parser grammar PostgresQueries;
 // Queries
 
 select_stmt
-  : with_clause? select_clause opt_sort_clause (for_locking_clause opt_select_limit | select_limit
-      opt_for_locking_clause)?
+  : with_clause? select_clause opt_sort_clause
+      (for_locking_clause opt_select_limit | select_limit opt_for_locking_clause)?
   ;
 
 select_with_parens: OPEN_PAREN select_stmt CLOSE_PAREN;
@@ -12,8 +12,8 @@ select_with_parens: OPEN_PAREN select_stmt CLOSE_PAREN;
 select_clause: simple_select (set_operator_with_all_or_distinct simple_select)*;
 
 simple_select
-  : SELECT (opt_all_clause into_clause opt_target_list | distinct_clause target_list) into_clause from_clause
-      where_clause group_clause having_clause window_clause
+  : SELECT (opt_all_clause into_clause opt_target_list | distinct_clause target_list)
+      into_clause from_clause where_clause group_clause having_clause window_clause
   | values_clause
   | TABLE relation_expr
   | select_with_parens
@@ -30,6 +30,10 @@ cte_list: common_table_expr (COMMA common_table_expr)*;
 common_table_expr
   : name opt_name_list AS opt_materialized OPEN_PAREN preparablestmt CLOSE_PAREN search_clause? cycle_clause?
   ;
+
+search_clause: SEARCH (DEPTH | BREADTH) FIRST_P BY column_list SET colid;
+
+cycle_clause: CYCLE column_list SET colid (TO aexprconst DEFAULT aexprconst)? USING colid;
 
 opt_materialized
   : MATERIALIZED
@@ -138,16 +142,13 @@ locked_rels_list: (OF qualified_name_list)?;
 
 values_clause: VALUES OPEN_PAREN expr_list CLOSE_PAREN (COMMA OPEN_PAREN expr_list CLOSE_PAREN)*;
 
-search_clause: SEARCH (DEPTH | BREADTH) FIRST_P BY column_list SET colid;
-
-cycle_clause: CYCLE column_list SET colid (TO aexprconst DEFAULT aexprconst)? USING colid;
-
 // What a query reads
 
 from_clause: (FROM from_list)?;
 
 from_list: table_ref (COMMA table_ref)*;
 
+// Joins that bind tighter come first. One with a condition takes every join up to it: a JOIN b JOIN c ON … ON …
 table_ref
   : relation_expr opt_alias_clause tablesample_clause?
   | LATERAL_P? func_table func_alias_clause

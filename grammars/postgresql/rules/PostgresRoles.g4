@@ -92,6 +92,8 @@ revokerolestmt: REVOKE (ADMIN OPTION FOR)? privilege_list FROM role_list opt_gra
 
 opt_grant_admin_option: (WITH role_grant_option (COMMA role_grant_option)*)?;
 
+role_grant_option: (ADMIN | INHERIT | SET) (OPTION | TRUE_P | FALSE_P);
+
 opt_granted_by: (GRANTED BY rolespec)?;
 
 alterdefaultprivilegesstmt: ALTER DEFAULT PRIVILEGES defacloptionlist defaclaction;
@@ -110,8 +112,6 @@ defaclaction
   ;
 
 defacl_privilege_target: TABLES | FUNCTIONS | ROUTINES | SEQUENCES | TYPES_P | SCHEMAS;
-
-role_grant_option: (ADMIN | INHERIT | SET) (OPTION | TRUE_P | FALSE_P);
 
 // Row security and access methods
 

@@ -3,8 +3,8 @@ parser grammar PostgresRoutines;
 // Functions and procedures
 
 create_function_stmt
-  : CREATE opt_or_replace FUNCTION func_name func_args_with_defaults (RETURNS (func_return | TABLE OPEN_PAREN
-      table_func_column_list CLOSE_PAREN))? func_opt_list
+  : CREATE opt_or_replace FUNCTION func_name func_args_with_defaults
+      (RETURNS (func_return | TABLE OPEN_PAREN table_func_column_list CLOSE_PAREN))? func_opt_list
   ;
 
 create_procedure_stmt: CREATE opt_or_replace PROCEDURE func_name func_args_with_defaults func_opt_list;
@@ -142,8 +142,8 @@ dostmt_opt_item
   ;
 
 createcaststmt
-  : CREATE CAST OPEN_PAREN typename AS typename CLOSE_PAREN (WITH FUNCTION function_with_argtypes | WITHOUT FUNCTION |
-      WITH INOUT) cast_context
+  : CREATE CAST OPEN_PAREN typename AS typename CLOSE_PAREN
+      (WITH FUNCTION function_with_argtypes | WITHOUT FUNCTION | WITH INOUT) cast_context
   ;
 
 cast_context

@@ -14,6 +14,7 @@ schema_stmt: create_table_stmt | create_index_stmt | createseqstmt | createtrigs
 
 // Indexes
 
+/** Sharding and visibility are CockroachDB's. */
 create_index_stmt
   : CREATE opt_unique INDEX opt_concurrently opt_if_not_exists opt_index_name ON relation_expr access_method_clause
       OPEN_PAREN index_params CLOSE_PAREN opt_hash_sharded? opt_c_include nulls_distinct opt_reloptions opt_tablespace
@@ -62,6 +63,7 @@ opt_index_visible
 
 opt_hash_sharded: USING HASH opt_hash_sharded_bucket_count?;
 
+/** The whole comparison, BUCKET_COUNT = 8, with or without parentheses. */
 opt_hash_sharded_bucket_count: WITH a_expr;
 
 // Sequences

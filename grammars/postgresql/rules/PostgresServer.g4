@@ -198,6 +198,17 @@ publication_for_tables
   | FOR publication_objects
   ;
 
+publication_objects: publication_object (COMMA publication_object)*;
+
+publication_object
+  : TABLE publication_table_list
+  | TABLES IN_P SCHEMA name_list
+  ;
+
+publication_table_list: publication_table (COMMA publication_table)*;
+
+publication_table: relation_expr opt_column_list exclusionwhereclause;
+
 alterpublicationstmt
   : ALTER PUBLICATION name SET definition
   | ALTER PUBLICATION name (ADD_P | SET | DROP) publication_objects
@@ -221,12 +232,3 @@ altersubscriptionstmt
   ;
 
 dropsubscriptionstmt: DROP SUBSCRIPTION (IF_P EXISTS)? name opt_drop_behavior;
-
-publication_objects
-  : (TABLE publication_table_list | TABLES IN_P SCHEMA name_list) (COMMA (TABLE publication_table_list | TABLES IN_P
-      SCHEMA name_list))*
-  ;
-
-publication_table_list: publication_table (COMMA publication_table)*;
-
-publication_table: relation_expr opt_column_list exclusionwhereclause;

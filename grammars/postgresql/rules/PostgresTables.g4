@@ -36,6 +36,7 @@ table_element_list: table_element (COMMA table_element)*;
 
 typedtableelementlist: typedtableelement (COMMA typedtableelement)*;
 
+// CONSTRAINT c CHECK (…) could also be a column that is named "constraint", so constraints come first.
 table_element: table_constraint | columnDef | table_like_clause;
 
 typedtableelement: columnOptions | table_constraint;
@@ -122,7 +123,7 @@ table_like_clause: LIKE qualified_name tablelikeoptionlist;
 tablelikeoptionlist: ((INCLUDING | EXCLUDING) tablelikeoption)*;
 
 tablelikeoption
-  : (COMMENTS | CONSTRAINTS | DEFAULTS | IDENTITY_P | GENERATED | INDEXES | STATISTICS | STORAGE | ALL)
+  : COMMENTS | CONSTRAINTS | DEFAULTS | IDENTITY_P | GENERATED | INDEXES | STATISTICS | STORAGE | COMPRESSION | ALL
   ;
 
 table_constraint

@@ -1,6 +1,9 @@
+/**
+ * What the tokenizer in workers/ddlRevEngWorker/postgres/ makes of a script. A word of the language is written as its
+ * token is called, without _P.
+ */
 parser grammar PostgresTokens;
 
-// Order and letter case count: the tokenizer takes every name below "Key words" for a word of the language.
 tokens {
   // Kinds of text
   BeginDollarStringConstant, BinaryStringConstant, DollarText, EndDollarStringConstant, EndMetaCommand,

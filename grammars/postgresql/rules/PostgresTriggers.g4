@@ -3,11 +3,12 @@ parser grammar PostgresTriggers;
 // Triggers
 
 createtrigstmt
-  : CREATE opt_or_replace TRIGGER name triggeractiontime triggerevents ON qualified_name triggerreferencing
-      triggerforspec triggerwhen EXECUTE function_or_procedure func_name OPEN_PAREN triggerfuncargs CLOSE_PAREN
-  | CREATE opt_or_replace CONSTRAINT TRIGGER name AFTER triggerevents ON qualified_name optconstrfromtable
-      constraint_attribute_spec FOR EACH ROW triggerwhen EXECUTE function_or_procedure func_name OPEN_PAREN
-      triggerfuncargs CLOSE_PAREN
+  : CREATE opt_or_replace TRIGGER name triggeractiontime triggerevents ON qualified_name
+      triggerreferencing triggerforspec triggerwhen
+      EXECUTE function_or_procedure func_name OPEN_PAREN triggerfuncargs CLOSE_PAREN
+  | CREATE opt_or_replace CONSTRAINT TRIGGER name AFTER triggerevents ON qualified_name
+      optconstrfromtable constraint_attribute_spec FOR EACH ROW triggerwhen
+      EXECUTE function_or_procedure func_name OPEN_PAREN triggerfuncargs CLOSE_PAREN
   ;
 
 triggeractiontime

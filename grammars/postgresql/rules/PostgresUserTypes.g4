@@ -6,6 +6,12 @@ createassertionstmt: CREATE ASSERTION any_name CHECK OPEN_PAREN a_expr CLOSE_PAR
 
 create_type_stmt: CREATE TYPE_P any_name (definition | AS created_type)?;
 
+created_type
+  : OPEN_PAREN table_func_element_list? CLOSE_PAREN
+  | ENUM_P OPEN_PAREN enum_val_list? CLOSE_PAREN
+  | RANGE definition
+  ;
+
 define_stmt
   : CREATE opt_or_replace AGGREGATE func_name (aggr_args definition | old_aggr_definition)
   | CREATE OPERATOR any_operator definition
@@ -36,12 +42,6 @@ alterenumstmt
   ;
 
 opt_if_not_exists: (IF_P NOT EXISTS)?;
-
-created_type
-  : OPEN_PAREN table_func_element_list? CLOSE_PAREN
-  | ENUM_P OPEN_PAREN enum_val_list? CLOSE_PAREN
-  | RANGE definition
-  ;
 
 create_domain_stmt: CREATE DOMAIN_P any_name opt_as typename column_constraint_list;
 

@@ -16,12 +16,17 @@ export const FindOptions = () => {
   const pane = useWindowState(({ navigationPane }) => navigationPane);
   const button = useRef<HTMLButtonElement>(null);
   const [open, setOpen] = useState<{ readonly anchor: Rectangle; readonly isByKeyboard: boolean }>();
-  const label = getText(wording, 'FIND_AND_REPLACE___SUBMIT');
+  const label = getText(wording, 'MODAL_WINDOW___OPTIONS');
 
   const close = (): void => setOpen(undefined);
   useDismissal(open !== undefined, close);
   const groups: ShownMenu = getOptions(pane).map((group) =>
-    group.map(({ text, ...item }) => ({ ...item, id: text, text: getText(wording, text as 'OBJECT___BROWSER'), isEnabled: true })),
+    group.map(({ text, ...item }) => ({
+      ...item,
+      id: text,
+      text: getText(wording, text as 'OBJECT___BROWSER'),
+      isEnabled: true,
+    })),
   );
 
   return (

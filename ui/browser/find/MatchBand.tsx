@@ -15,8 +15,18 @@ export const MatchBand = () => {
     <div className="band match-band">
       <output className="secondary">{count > 0 ? `${index + 1} of ${count}` : '0'}</output>
       <span className="push" />
-      <Step icon="chevronUp" text={getText(wording, 'FIND_AND_REPLACE___FIND_PREVIOUS_TOOLTIP')} isDisabled={index < 1} run={findPrevious} />
-      <Step icon="chevronDown" text={getText(wording, 'FIND_AND_REPLACE___FIND_NEXT_TOOLTIP')} isDisabled={index + 1 >= count} run={findNext} />
+      <Step
+        icon="chevronUp"
+        text={getText(wording, 'FIND_AND_REPLACE___FIND_PREVIOUS_TOOLTIP')}
+        isDisabled={index < 1}
+        run={findPrevious}
+      />
+      <Step
+        icon="chevronDown"
+        text={getText(wording, 'FIND_AND_REPLACE___FIND_NEXT_TOOLTIP')}
+        isDisabled={index + 1 >= count}
+        run={findNext}
+      />
       <Step icon="x" text={getText(wording, 'FIND_AND_REPLACE___CLEAR_SEARCH')} isDisabled={false} run={clearSearch} />
     </div>
   );
@@ -33,7 +43,14 @@ const Step = ({ icon, text, isDisabled, run }: StepProps) => {
   const dispatch = useWindowDispatch();
 
   return (
-    <button type="button" className="tool" title={text} aria-label={text} disabled={isDisabled} onClick={() => dispatch(run)}>
+    <button
+      type="button"
+      className="tool"
+      title={text}
+      aria-label={text}
+      disabled={isDisabled}
+      onClick={() => dispatch(run)}
+    >
       <Icon name={icon} />
     </button>
   );

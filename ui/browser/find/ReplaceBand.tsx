@@ -27,10 +27,24 @@ export const ReplaceBand = () => {
         onChange={({ target }) => setText(target.value)}
         onKeyDown={({ key }) => key === 'Enter' && dispatch(replaceItemValue(text))}
       />
-      <button type="button" className="tool" title={one} aria-label={one} disabled={!isFound} onClick={() => dispatch(replaceItemValue(text))}>
+      <button
+        type="button"
+        className="tool"
+        title={one}
+        aria-label={one}
+        disabled={!isFound}
+        onClick={() => dispatch(replaceItemValue(text))}
+      >
         {getText(wording, 'FIND_AND_REPLACE___REPLACE')}
       </button>
-      <button type="button" className="tool" title={all} aria-label={all} disabled={!isFound} onClick={() => dispatch(multipleReplaceItemValues(text))}>
+      <button
+        type="button"
+        className="tool"
+        title={all}
+        aria-label={all}
+        disabled={!isFound}
+        onClick={() => dispatch(multipleReplaceItemValues(text))}
+      >
         {getText(wording, 'FIND_AND_REPLACE___REPLACE_ALL')}
       </button>
     </div>

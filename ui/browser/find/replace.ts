@@ -58,5 +58,7 @@ const replaceInProperty = (
   if (typeof value !== 'number') return [changeItemProperty({ selected, fieldKeyword, value: text })];
 
   const number = Number(text);
-  return text.trim() === '' || Number.isNaN(number) ? [] : [changeItemProperty({ selected, fieldKeyword, value: number })];
+  return text.trim() === '' || Number.isNaN(number)
+    ? []
+    : [changeItemProperty({ selected, fieldKeyword, value: number })];
 };

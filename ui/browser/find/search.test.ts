@@ -54,7 +54,9 @@ test.each<[Partial<Search>, string[]]>([
 test('tells which properties matched', () => {
   const found = find({ text: 'paid', category: 'properties' });
 
-  expect(found?.exactMatchedPropertiesMap.get('orders')?.map(({ fieldKeyword }) => fieldKeyword)).toEqual(['description']);
+  expect(found?.exactMatchedPropertiesMap.get('orders')?.map(({ fieldKeyword }) => fieldKeyword)).toEqual([
+    'description',
+  ]);
 });
 
 test('cuts a name at its matches', () => {
@@ -63,7 +65,10 @@ test('cuts a name at its matches', () => {
     { text: 's of ', isMatch: false },
     { text: 'order', isMatch: true },
   ]);
-  expect(splitAtMatches('ab', /(?:)/g)).toEqual([{ text: 'a', isMatch: false }, { text: 'b', isMatch: false }]);
+  expect(splitAtMatches('ab', /(?:)/g)).toEqual([
+    { text: 'a', isMatch: false },
+    { text: 'b', isMatch: false },
+  ]);
 });
 
 test('a replacement stands as it was typed', () => {

@@ -1,9 +1,10 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import { memoizeByTarget } from '../../../config/memoizeByTarget.ts';
+import { rememberLast } from '../../diagrams/layout/rememberLast.ts';
 import { getRowName, getRowType, type RowReader } from '../rows/rowTexts.ts';
 import { createSearchExpression, matches, type SearchOptions } from './searchExpression.ts';
-import { createRowList, listRows, toPiece, type RowList } from '../rows/rowList.ts';
+import { createRowList, toPiece, type RowList, type RowPiece } from '../rows/rowList.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
 
 export type SearchCategory = 'all' | 'dataTypes' | 'properties';
@@ -50,47 +51,70 @@ export const searchData = (list: RowList, reader: RowReader, search: Search): Fi
   const exactMatchedItems: TreeRow[] = [];
   const above: TreeRow[] = [];
   let shownAbove = 0;
-  for (const row of listRows(list)) {
+  const visit = (row: TreeRow): void => {
     above.length = row.lines.length;
     shownAbove = Math.min(shownAbove, above.length);
     above.push(row);
-    if (!isMatch(row)) continue;
+    if (!isMatch(row)) return;
 
     found.push(...above.slice(shownAbove));
     shownAbove = above.length;
     exactMatchedItems.push(row);
+  };
+  const question = getQuestion(search, reader.target, reader.displayName, reader.enableAbbreviationMode);
+  for (const piece of list.pieces) {
+    if (fruitless.get(piece) === question) continue;
+
+    const before = found.length;
+    piece.getRows().forEach(visit);
+    if (piece.owner && found.length === before) fruitless.set(piece, question);
   }
   const shown = redrawLines(found);
   const byKey = new Map(shown.map((row) => [row.key, row]));
 
-  return { rows: createRowList([toPiece(shown)]), exactMatchedItems: exactMatchedItems.map((row) => byKey.get(row.key) ?? row), exactMatchedPropertiesMap };
+  return {
+    rows: createRowList([toPiece(shown)]),
+    exactMatchedItems: exactMatchedItems.map((row) => byKey.get(row.key) ?? row),
+    exactMatchedPropertiesMap,
+  };
 };
+
+/** The pieces without a match, by what was asked: while a person edits what was found, the rest isn't searched again. */
+const fruitless = new WeakMap<RowPiece, object>();
+const getQuestion = rememberLast((..._parts: readonly unknown[]): object => ({}));
 
 /** Rows were left out: those that stay have other neighbours, and fewer rows below them. */
 const redrawLines = (rows: readonly TreeRow[]): readonly TreeRow[] => {
-  const hasLater: boolean[] = [];
-  const ends: number[] = [];
+  const redrawn = [...rows];
+  /** By level: the next row that stands there, as long as it is a sibling of what comes before. */
+  const next: (number | undefined)[] = [];
 
-  return rows
-    .toReversed()
-    .map((row, fromEnd) => {
-      const depth = row.lines.length;
-      const lines = Array.from({ length: depth }, (_, level) => (hasLater[level + 1] ? '1' : '0')).join('');
-      // The next row above on this level, or higher, ends here.
-      const next = Math.max(0, ...ends.slice(0, depth + 1).filter((end) => end !== undefined));
-      ends.length = depth;
-      ends[depth] = fromEnd + 1;
-      hasLater.length = depth + 1;
-      hasLater[depth] = true;
-      return { ...row, lines, size: fromEnd - next };
-    })
-    .toReversed();
+  for (let index = rows.length - 1; index >= 0; index -= 1) {
+    const row = rows[index] as TreeRow;
+    const depth = row.lines.length;
+    let lines = '';
+    let end = rows.length;
+    for (let level = 1; level <= depth; level += 1) {
+      lines += next[level] === undefined ? '0' : '1';
+      end = Math.min(end, next[level] ?? end);
+    }
+    next.length = depth;
+    next[depth] = index;
+    redrawn[index] = { ...row, lines, size: end - index - 1 };
+  }
+  return redrawn;
 };
 
-const findMatchedProperties = ({ target }: RowReader, { item, selection }: TreeRow, expression: RegExp): readonly PropertyDescriptor[] => {
+const findMatchedProperties = (
+  { target }: RowReader,
+  { item, selection }: TreeRow,
+  expression: RegExp,
+): readonly PropertyDescriptor[] => {
   if (!selection) return [];
 
-  const descriptors = getTextProperties(getConfigStructureByItemAndCategory({ target, item, category: selection.category }));
+  const descriptors = getTextProperties(
+    getConfigStructureByItemAndCategory({ target, item, category: selection.category }),
+  );
   return Object.entries(item).flatMap(([keyword, value]) => {
     const descriptor = descriptors.get(keyword);
     const isText = typeof value === 'string' || typeof value === 'number';

@@ -11,14 +11,17 @@ export const collapseData = (list: RowList, collapsedNodes: readonly string[]): 
   const pieces: RowPiece[] = [];
   let hidden = 0;
   for (const piece of list.pieces) {
-    if (hidden >= piece.length) {
-      hidden -= piece.length;
-    } else if (hidden === 0 && piece.ownerId !== undefined && !owners.has(piece.ownerId)) {
+    const { owner, length, getRows } = piece;
+    if (hidden >= length) {
+      hidden -= length;
+    } else if (owner && !owners.has(owner.id)) {
       pieces.push(piece);
+    } else if (owner && collapsed.has(owner.key)) {
+      pieces.push({ length: 1, getRows: () => getRows().slice(0, 1), owner });
     } else {
-      const visible = collapseRows(piece.getRows(), collapsed, hidden);
+      const visible = collapseRows(getRows(), collapsed, hidden);
       hidden = visible.hidden;
-      if (visible.rows.length > 0) pieces.push({ ...toPiece(visible.rows), ownerId: piece.ownerId });
+      if (visible.rows.length > 0) pieces.push({ ...toPiece(visible.rows), owner });
     }
   }
   return createRowList(pieces);
@@ -42,7 +45,7 @@ const collapseRows = (
 /** The objects that are collapsed, or hold something that is. Keys begin with the id of the object. */
 const findOwners = ({ pieces }: RowList, collapsedNodes: readonly string[]): ReadonlySet<string> => {
   const lengths = new Set<number>();
-  for (const { ownerId } of pieces) if (ownerId !== undefined) lengths.add(ownerId.length);
+  for (const { owner } of pieces) if (owner) lengths.add(owner.id.length);
 
   return new Set(collapsedNodes.flatMap((key) => [...lengths].map((length) => key.slice(0, length))));
 };
@@ -50,18 +53,27 @@ const findOwners = ({ pieces }: RowList, collapsedNodes: readonly string[]): Rea
 export const getCollapsedKeys = memoizeByTarget((keys: readonly string[]): ReadonlySet<string> => new Set(keys));
 
 /**
- * The collapsed rows that are still there, in their order in the tree. What was removed would otherwise stay in the list
- * for ever.
+ * The collapsed rows that are still there, in their order in the tree. What was removed would otherwise stay in the
+ * list for ever.
  */
-export const actualizeNavigationPaneCollapsedNodes = (list: RowList, collapsedNodes: readonly string[]): readonly string[] => {
+export const actualizeNavigationPaneCollapsedNodes = (
+  list: RowList,
+  collapsedNodes: readonly string[],
+): readonly string[] => {
   if (collapsedNodes.length === 0) return collapsedNodes;
 
   const collapsed = getCollapsedKeys(collapsedNodes);
   return listRows(list).flatMap(({ key }) => (collapsed.has(key) ? [key] : []));
 };
 
-/** The keys of all rows that have something below them, except for the first: a tree of one row tells nothing. */
-export const getCollapsibleKeys = (list: RowList): readonly string[] =>
-  listRows(list)
-    .slice(1)
-    .flatMap(({ key, size }) => (size > 0 ? [key] : []));
+/**
+ * The keys that collapse a whole tree. The model's own row stays open: a tree of one row tells nothing. What is open
+ * inside of an object stays so, for when a person opens the object again.
+ */
+export const getCollapsibleKeys = ({ pieces }: RowList): readonly string[] =>
+  pieces
+    .flatMap(({ owner, length, getRows }) => {
+      if (owner) return length > 1 ? [owner.key] : [];
+      return getRows().flatMap(({ key, size }) => (size > 0 ? [key] : []));
+    })
+    .slice(1);

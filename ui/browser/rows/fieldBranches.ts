@@ -1,5 +1,5 @@
 import { memoizeByTarget } from '../../../config/memoizeByTarget.ts';
-import type { Definitions, Field, TreeItem } from '../../../model/field.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { hasCompositeKey } from '../../../modelling/keys/fieldKeys.ts';
@@ -27,7 +27,8 @@ export const getFieldBranches = (place: FieldsOf): readonly Branch[] => {
 
 /** The keys first, all else as it was. */
 const sortPrimaryKeys = (branches: readonly Branch[], model: Model): readonly Branch[] => {
-  const isKey = ({ item }: Branch): boolean => isPrimaryKeySortable(item as Field, model).isPrimary || hasCompositeKey(item);
+  const isKey = ({ item }: Branch): boolean =>
+    isPrimaryKeySortable(item as Field, model).isPrimary || hasCompositeKey(item);
 
   return [true, false].flatMap((wanted) => branches.filter((branch) => isKey(branch) === wanted));
 };
@@ -94,6 +95,3 @@ export const measureItem = memoizeByTarget((item: TreeItem): ItemSize => {
 });
 
 const definitionKinds: ReadonlySet<string> = new Set(['internal', 'model', 'external', 'vodaravo']);
-
-export const getDefinitionBranches = (model: Model, definitions: Definitions, path: IdPath): readonly Branch[] =>
-  getFieldBranches({ model, holder: definitions, path });

@@ -18,6 +18,8 @@ type ByContainer<Item> = ReadonlyMap<Id, readonly Item[]>;
 /** The objects of a model, each kind by the id of its container. */
 export interface GroupedModel {
   readonly containers: readonly TreeItem[];
+  /** Stands for the container that some objects lack. It comes last, and only if there are such objects. */
+  readonly looseContainer: readonly TreeItem[];
   readonly entities: ByContainer<Entity>;
   readonly views: ByContainer<View>;
   /** Those between entities. */
@@ -28,14 +30,16 @@ export interface GroupedModel {
   readonly decorativeSymbols: readonly DecorativeSymbolRecord[];
 }
 
-/** What lies in no container comes last, as if it lay in one of its own. */
 export const groupByContainer = (target: TargetConfigs, model: Model, diagramId?: Id): GroupedModel => {
   const shown = diagramId ? pickShown(model, diagramId) : model;
   const { buckets = [], collections = [], views = [], relationships = [], decorativeSymbols = [] } = shown;
   const isNesting = hasNestedCollections(target);
   // Whose parent isn't there, or isn't shown, would otherwise be out of sight.
-  const isNested = ({ parentCollection = '' }: Entity): boolean => isNesting && indexById(collections).has(parentCollection);
-  const [nested = [], free = []] = [true, false].map((wanted) => collections.filter((entity) => isNested(entity) === wanted));
+  const isNested = ({ parentCollection = '' }: Entity): boolean =>
+    isNesting && indexById(collections).has(parentCollection);
+  const [nested = [], free = []] = [true, false].map((wanted) =>
+    collections.filter((entity) => isNested(entity) === wanted),
+  );
 
   const entities = Map.groupBy(free, containerOf);
   const viewsByContainer = Map.groupBy(views, containerOf);
@@ -44,7 +48,8 @@ export const groupByContainer = (target: TargetConfigs, model: Model, diagramId?
   const name = getText(target, 'OBJECT___BROWSER_NOT_IN_BUCKET');
 
   return {
-    containers: hasLoose ? [...buckets, { id: noContainerId, name, code: name }] : buckets,
+    containers: buckets,
+    looseContainer: hasLoose ? [{ id: noContainerId, name, code: name }] : [],
     entities,
     views: viewsByContainer,
     relationships: relationshipsByContainer,

@@ -8,8 +8,8 @@ export interface Branch extends Omit<TreeRow, 'key' | 'lines' | 'size'> {
 }
 
 /**
- * Branches whose rows are a piece each, kept for as long as they would be made of the same things. Nothing is made for a
- * kept one, not even its branch: there may be thousands, and an edit changes one of them.
+ * Branches whose rows are a piece each, kept for as long as they would be made of the same things. Nothing is made for
+ * a kept one, not even its branch: there may be thousands, and an edit changes one of them.
  */
 export interface KeptBranches {
   /** What the branches stand for. */
@@ -85,15 +85,29 @@ const addKept = (growth: Growth, branches: KeptBranches, source: TreeItem, lines
   growth.length += kept.piece.length;
 };
 
-const createPiece = ({ getLength, create }: KeptBranches, source: TreeItem, lines: string): RowPiece => {
-  let rows: readonly TreeRow[] | undefined;
-  const getRows = (): readonly TreeRow[] => {
-    if (rows) return rows;
+const createPiece = (branches: KeptBranches, source: TreeItem, lines: string): RowPiece => {
+  const length = branches.getLength(source);
+  const getRows = makeOnce(branches.create, source, lines);
+  const key = length === undefined ? (getRows()[0]?.key ?? '') : getRowKey([source.id]);
 
-    const growth: Growth = { pieces: [], loose: [], length: 0 };
-    addRows(growth, create(source), lines);
-    rows = growth.loose;
+  return { length: length ?? getRows().length, getRows, owner: { id: source.id, key } };
+};
+
+/** What the rows are made from holds a whole model. It is let go as soon as they are there. */
+const makeOnce = (create: KeptBranches['create'], source: TreeItem, lines: string): (() => readonly TreeRow[]) => {
+  let prepare: (() => readonly TreeRow[]) | undefined = prepareRows(create, source, lines);
+  let rows: readonly TreeRow[] = [];
+
+  return () => {
+    if (prepare) rows = prepare();
+    prepare = undefined;
     return rows;
   };
-  return { length: getLength(source) ?? getRows().length, getRows, ownerId: source.id };
+};
+
+const prepareRows = (create: KeptBranches['create'], source: TreeItem, lines: string) => (): readonly TreeRow[] => {
+  const growth: Growth = { pieces: [], loose: [], length: 0 };
+  addRows(growth, create(source), lines);
+
+  return growth.loose;
 };

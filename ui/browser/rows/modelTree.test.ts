@@ -5,10 +5,11 @@ import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { shopModel } from '../../editing/exampleShop.ts';
 import { collapseData } from './collapsing.ts';
-import { getModelRows, type TreeRequest } from './modelTree.ts';
+import { getModelRows } from './modelTree.ts';
 import { listRows } from './rowList.ts';
 import { getRowTexts } from './rowTexts.ts';
 import type { TreeRow } from './treeRow.ts';
+import type { TreeRequest } from './treeScope.ts';
 
 /** The tree as a person sees it, a line for each row. */
 const draw = (request: Partial<TreeRequest>, rows: readonly TreeRow[] = getRows(request)): string => {
@@ -73,8 +74,16 @@ test('a row leads to its siblings and knows how many are below it', () => {
   const rows = getRows({});
   const find = (name: string) => rows.find(({ item }) => item.id === name);
 
-  expect(find('customers')).toMatchObject({ lines: '111', size: 4, selection: { category: 'collection', path: ['customers'] } });
-  expect(find('city')).toMatchObject({ lines: '11100', size: 0, selection: { path: ['customers', 'address', 'city'] } });
+  expect(find('customers')).toMatchObject({
+    lines: '111',
+    size: 4,
+    selection: { category: 'collection', path: ['customers'] },
+  });
+  expect(find('city')).toMatchObject({
+    lines: '11100',
+    size: 0,
+    selection: { path: ['customers', 'address', 'city'] },
+  });
 });
 
 test('collapsed rows hide what is below them', () => {
@@ -82,10 +91,25 @@ test('collapsed rows hide what is below them', () => {
   const show = (...keys: string[]) => listRows(collapseData(rows, keys)).map(({ item }) => item.id);
 
   expect(show('sales', 'shopdiagramViews', 'gone')).toEqual([
-    'shop', 'diagramViews', 'sales', 'archive', 'relationships', 'places', 'definitions', 'money', 'decorativeSymbols', 'note',
+    'shop',
+    'diagramViews',
+    'sales',
+    'archive',
+    'relationships',
+    'places',
+    'definitions',
+    'money',
+    'decorativeSymbols',
+    'note',
   ]);
   expect(show('customersaddress', 'orders', 'salesviews').slice(3, 10)).toEqual([
-    'sales', 'collections', 'customers', 'customerId', 'address', 'orders', 'views',
+    'sales',
+    'collections',
+    'customers',
+    'customerId',
+    'address',
+    'orders',
+    'views',
   ]);
 });
 
@@ -93,7 +117,9 @@ test('an edit of one entity leaves the rows of the others as they are', () => {
   const [customers, orders] = shopModel.collections as readonly [Entity, Entity];
   const edited: Model = { ...shopModel, collections: [customers, { ...orders, collectionName: 'sales orders' }] };
   const [before, after] = [getRows({}), getRows({ model: edited })];
-  const changed = after.filter((row, index) => row !== before[index] && row.category !== 'root' && row.category !== 'bucket');
+  const changed = after.filter(
+    (row, index) => row !== before[index] && row.category !== 'root' && row.category !== 'bucket',
+  );
 
   expect(changed.filter(({ holderId }) => holderId === 'customers')).toEqual([]);
   expect(changed.some(({ item }) => item === edited.collections?.[1])).toBe(true);
@@ -102,7 +128,12 @@ test('an edit of one entity leaves the rows of the others as they are', () => {
 const field = (id: string, others: Partial<Field> = {}): Field => ({ id, name: id, type: 'string', ...others });
 
 test('a reference shows its definition, and follows a change of it', () => {
-  const part = field('part', { type: 'reference', refType: 'model', ref: 'node', refIdPath: ['shop', 'definitions', 'node'] });
+  const part = field('part', {
+    type: 'reference',
+    refType: 'model',
+    ref: 'node',
+    refIdPath: ['shop', 'definitions', 'node'],
+  });
   const node = field('node', { type: 'document', properties: [field('label'), { ...part, id: 'next', name: 'next' }] });
   const model: Model = {
     id: 'shop',
@@ -113,7 +144,11 @@ test('a reference shows its definition, and follows a change of it', () => {
   };
   const renamed: Model = {
     ...model,
-    definitions: { id: 'definitions', type: 'definitions', properties: [{ ...node, properties: [field('label', { name: 'title' })] }] },
+    definitions: {
+      id: 'definitions',
+      type: 'definitions',
+      properties: [{ ...node, properties: [field('label', { name: 'title' })] }],
+    },
   };
   const treeOf = (shown: Model) => draw({ model: shown }).split('\n').slice(3, 8);
 
@@ -143,7 +178,10 @@ test('items of arrays, alternatives and what has no container', () => {
         collectionName: 'orders',
         code: 'ORDERS',
         properties: [
-          field('lines', { type: 'array', properties: [{ id: 'line', type: 'document', arrayItem: true, displayName: 'line' }] }),
+          field('lines', {
+            type: 'array',
+            properties: [{ id: 'line', type: 'document', arrayItem: true, displayName: 'line' }],
+          }),
           { id: 'choice', type: 'choice', choice: 'oneOf', properties: [{ id: 'a', type: 'string', subschema: true }] },
         ],
       },
@@ -165,7 +203,10 @@ test('items of arrays, alternatives and what has no container', () => {
 test('a target may sort its entities into categories', () => {
   const isA = { name: 'Tables', condition: { key: 'kind', value: ['table', 'both'] } };
   const isB = { name: 'Topics', condition: { key: 'kind', value: ['topic', 'both'] } };
-  const target = { ...mongoDbTarget, objectBrowserConfig: { entities: { categories: [isA, isB], hideEmptyCategories: true } } };
+  const target = {
+    ...mongoDbTarget,
+    objectBrowserConfig: { entities: { categories: [isA, isB], hideEmptyCategories: true } },
+  };
   const model: Model = {
     id: 'shop',
     appTarget: 'MONGODB',
@@ -187,7 +228,11 @@ test('a target may sort its entities into categories', () => {
 });
 
 test('entities stand below the one that they are nested in, as deep as the target nests them', () => {
-  const nest = (id: string, parentCollection?: string): Entity => ({ id, collectionName: id, ...(parentCollection && { parentCollection }) });
+  const nest = (id: string, parentCollection?: string): Entity => ({
+    id,
+    collectionName: id,
+    ...(parentCollection && { parentCollection }),
+  });
   const model: Model = {
     id: 'shop',
     appTarget: 'MONGODB',
@@ -196,7 +241,10 @@ test('entities stand below the one that they are nested in, as deep as the targe
   };
   const treeWith = (nestedCollections: true | { level: number }) => {
     const target = { ...mongoDbTarget, featuresConfigJSON: { ...mongoDbTarget.featuresConfigJSON, nestedCollections } };
-    return draw({ model, target }).split('\n').slice(3, -1).map((line) => line.trim());
+    return draw({ model, target })
+      .split('\n')
+      .slice(3, -1)
+      .map((line) => line.trim());
   };
 
   expect(treeWith(true)).toEqual(['a', 'Nested collections 1', 'b', 'Nested collections 1', 'c', 'lost']);

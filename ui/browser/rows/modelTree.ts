@@ -1,36 +1,18 @@
-import { checkDependency } from '../../../config/descriptors/checkDependency.ts';
-import type { DependencyCondition } from '../../../config/descriptors/dependencyCondition.ts';
-import { checkFeature, checkStrictlyFeatureByPath } from '../../../config/features/features.ts';
-import { findText, getText } from '../../../config/texts/getText.ts';
-import type { TargetConfigs } from '../../../config/target.ts';
-import type { Entity } from '../../../model/entity.ts';
-import type { Definitions, TreeItem } from '../../../model/field.ts';
-import type { Id, IdPath } from '../../../model/ids.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
-import { isReference } from '../../../modelling/navigation.ts';
-import { resolveVodaravoReferenceByDefinition } from '../../../modelling/references/polyglot.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../../../modelling/navigation.ts';
 import { checkHasTwoTypesOfRelationships } from '../../../modelling/relationships/rules.ts';
-import { getDefinitionBranches, getFieldBranches, measureItem, type ShownParts } from './fieldBranches.ts';
 import { rememberLast } from '../../diagrams/layout/rememberLast.ts';
-import { growRows, type Branch, type KeptBranches } from './growRows.ts';
-import { groupByContainer, type GroupedModel } from './groupByContainer.ts';
-import { getObjectName, type NameKind } from './objectName.ts';
+import { getCollectionsChildren, getDefinitions } from './entityBranches.ts';
+import { getFieldBranches } from './fieldBranches.ts';
+import { groupByContainer } from './groupByContainer.ts';
+import { growRows, type Branch } from './growRows.ts';
 import type { RowList } from './rowList.ts';
+import { getHeading, sort, type Heading, type Scope, type TreeRequest } from './treeScope.ts';
 import { noContainerId } from './treeRow.ts';
-
-export interface TreeRequest {
-  readonly target: TargetConfigs;
-  readonly model: Model;
-  /** Shows only what this diagram view shows. */
-  readonly diagramId?: Id | undefined;
-  /** Objects by their names, from A to Z, in place of the model's own order. Fields keep theirs: it has a meaning. */
-  readonly isSorted?: boolean;
-  readonly displayName?: NameKind;
-  readonly sortPrimaryKeysToTop?: boolean;
-}
 
 /** All rows of the object browser, as if nothing were collapsed. */
 export const getModelRows = (request: TreeRequest): RowList => {
@@ -55,6 +37,7 @@ export const getModelRows = (request: TreeRequest): RowList => {
     getChildren: () => [
       ...getDiagramViews(scope),
       ...sort(scope, scope.groups.containers).map((container) => getContainer(scope, container)),
+      ...scope.groups.looseContainer.map((container) => getContainer(scope, container)),
       ...getRelationships(scope),
       ...getModelDefinitions(scope),
       ...getDecorativeSymbols(scope),
@@ -62,36 +45,8 @@ export const getModelRows = (request: TreeRequest): RowList => {
   });
 };
 
-interface Scope extends TreeRequest {
-  readonly groups: GroupedModel;
-  /** Rows are kept as long as these stay the same objects, by what the rows show. */
-  readonly keptWith: Readonly<Record<ShownParts, object>>;
-}
-
 const getSameScope = rememberLast((..._parts: readonly unknown[]): object => ({}));
 const getScopeOfDefinitions = rememberLast((..._parts: readonly unknown[]): object => ({}));
-
-interface Heading {
-  readonly name: string;
-  readonly path: IdPath;
-  readonly getChildren: NonNullable<Branch['getChildren']>;
-  readonly count: number;
-}
-
-const getHeading = ({ name, ...heading }: Heading): Branch => ({
-  category: 'root',
-  item: { id: heading.path.at(-1) ?? '', name },
-  ...heading,
-});
-
-const sort = <Item extends TreeItem>({ isSorted, displayName }: Scope, items: readonly Item[]): readonly Item[] => {
-  if (!isSorted) return items;
-
-  const named = items.map((item) => ({ item, name: getObjectName(item, displayName) }));
-  return named.toSorted((left, right) => alphabet.compare(left.name, right.name)).map(({ item }) => item);
-};
-
-const alphabet = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
 
 const getDiagramViews = (scope: Scope): readonly Branch[] => {
   const { target, model } = scope;
@@ -151,135 +106,6 @@ const getContainer = (scope: Scope, container: TreeItem): Branch => {
   };
 };
 
-interface ObjectBrowserConfig {
-  readonly entities?: {
-    readonly categories?: readonly { readonly name: string; readonly condition: DependencyCondition }[];
-    readonly hideEmptyCategories?: boolean;
-    readonly hideUncategorized?: boolean;
-  };
-}
-
-/** The entities of a container, under the headings that the target sorts them into. One may stand under several. */
-const getCollectionsChildren = (scope: Scope, entities: readonly Entity[], path: IdPath): readonly Branch[] | KeptBranches => {
-  const { target, model } = scope;
-  const { categories, hideEmptyCategories, hideUncategorized }: NonNullable<ObjectBrowserConfig['entities']> =
-    (target.objectBrowserConfig as ObjectBrowserConfig | undefined)?.entities ?? {};
-  if (!categories) return getEntities(scope, entities);
-
-  const getCategory = (name: string, id: string, members: readonly Entity[]): Branch =>
-    getHeading({
-      name,
-      path: [...path, id],
-      count: members.length,
-      getChildren: () => members.map((entity) => getEntity(scope, entity, { above: [...path, id] })),
-    });
-  const sorted = categories.map(({ name, condition }) => ({
-    name,
-    members: entities.filter((item) => checkDependency({ condition, item, context: { target, model, root: item } })),
-  }));
-  const placed = new Set(sorted.flatMap(({ members }) => members));
-  const others = entities.filter((entity) => !placed.has(entity));
-
-  return [
-    ...sorted
-      .filter(({ members }) => members.length > 0 || !hideEmptyCategories)
-      .map(({ name, members }) => getCategory(findText(target, name) ?? name, name, members)),
-    ...(others.length > 0 && !hideUncategorized
-      ? [getCategory(getText(target, 'OBJECT___BROWSER_UNCATEGORIZED_ITEMS'), 'uncategorized', others)]
-      : []),
-  ];
-};
-
-interface EntityPlace {
-  /** Where a target has categories, an entity may have several rows: their keys tell them apart. */
-  readonly above?: IdPath;
-  /** How many entities it is nested in. */
-  readonly nesting?: number;
-}
-
-const getEntities = (scope: Scope, entities: readonly Entity[]): KeptBranches => {
-  const { groups, keptWith } = scope;
-
-  return {
-    sources: entities,
-    // With others nested in it, it changes as they do.
-    getScope: (entity) => (groups.nestedEntities.has(entity.id) ? undefined : keptWith[measureItem(entity).shows]),
-    getLength: (entity) => measureItem(entity).length,
-    create: (entity) => getEntity(scope, entity as Entity),
-  };
-};
-
-const getEntity = (scope: Scope, entity: Entity, { above = [], nesting = 0 }: EntityPlace = {}): Branch => {
-  const { target, model, sortPrimaryKeysToTop } = scope;
-  const { item, path } = prepareEntity(model, entity);
-  const category = entity.parentCollection ? 'nestedCollection' : 'collection';
-  const { definitions } = item;
-
-  return {
-    category,
-    item,
-    path: [...above, ...path],
-    selection: { category, path: [entity.id] },
-    getChildren: () => [
-      ...withAbove(getFieldBranches({ model, holder: item, path, sortPrimaryKeysToTop }), above),
-      ...(definitions?.properties?.length
-        ? withAbove([getDefinitions(scope, { name: getText(target, 'OBJECT___BROWSER_INTERNAL_DEFINITIONS'), definitions, path })], above)
-        : []),
-      ...getNestedCollections(scope, entity, { above, nesting }),
-    ],
-  };
-};
-
-const withAbove = (branches: readonly Branch[], above: IdPath): readonly Branch[] =>
-  above.length === 0
-    ? branches
-    : branches.map(({ path, getChildren, ...branch }) => ({
-        ...branch,
-        path: [...above, ...path],
-        getChildren: getChildren && (() => withAbove(getChildren() as readonly Branch[], above)),
-      }));
-
-interface PreparedEntity {
-  readonly item: TreeItem;
-  readonly path: IdPath;
-  readonly parentIsRef: boolean;
-}
-
-/** An entity whose content comes from a polyglot model shows that content under its own name. */
-export const prepareEntity = (model: Model, entity: Entity): PreparedEntity => {
-  const definition = isReference(entity) ? getDefinitionByReferenceWithoutReferenceDiffResolving(entity, model) : undefined;
-  if (!definition) return { item: entity, path: [entity.id], parentIsRef: false };
-
-  return {
-    item: resolveVodaravoReferenceByDefinition(entity, definition),
-    path: [entity.id, definition.id],
-    parentIsRef: true,
-  };
-};
-
-const getNestedCollections = (scope: Scope, entity: Entity, { above = [], nesting = 0 }: Required<EntityPlace>): readonly Branch[] => {
-  const { target, groups } = scope;
-  const children = groups.nestedEntities.get(entity.id) ?? [];
-  if (children.length === 0 || nesting > getNestingLevel(target)) return [];
-
-  return [
-    {
-      category: 'root-nested-collections',
-      item: { id: 'nestedCollections', name: getText(target, 'OBJECT___BROWSER_NESTED_COLLECTIONS') },
-      path: [...above, entity.id, 'nestedCollections'],
-      count: children.length,
-      getChildren: () => sort(scope, children).map((child) => getEntity(scope, child, { above, nesting: nesting + 1 })),
-    },
-  ];
-};
-
-/** How deep the target nests entities; without a word on it, as deep as they are nested. */
-const getNestingLevel = (target: TargetConfigs): number => {
-  const level = checkStrictlyFeatureByPath(target, 'nestedCollections.level');
-
-  return typeof level === 'number' ? level : Infinity;
-};
-
 const getView = ({ model }: Scope, view: TreeItem): Branch => ({
   category: 'view',
   item: view,
@@ -334,7 +160,13 @@ const getModelDefinitions = (scope: Scope): readonly Branch[] => {
 
   return [
     ...(definitions
-      ? [getDefinitions(scope, { name: getText(target, 'OBJECT___BROWSER_DEFINITIONS'), definitions, path: [model.id] })]
+      ? [
+          getDefinitions(scope, {
+            name: getText(target, 'OBJECT___BROWSER_DEFINITIONS'),
+            definitions,
+            path: [model.id],
+          }),
+        ]
       : []),
     ...(externalDefinitions?.properties?.length
       ? [
@@ -346,27 +178,6 @@ const getModelDefinitions = (scope: Scope): readonly Branch[] => {
         ]
       : []),
   ];
-};
-
-interface DefinitionsPlace {
-  readonly name: string;
-  readonly definitions: Definitions;
-  readonly path: IdPath;
-}
-
-const getDefinitions = ({ model }: Scope, { name, definitions, path }: DefinitionsPlace): Branch => {
-  const blockPath = [...path, definitions.id];
-
-  return {
-    ...getHeading({
-      name,
-      path: blockPath,
-      count: definitions.properties?.length ?? 0,
-      getChildren: () => getDefinitionBranches(model, definitions, blockPath),
-    }),
-    category: 'modelDefinition',
-    selection: { category: 'definitions', path: blockPath },
-  };
 };
 
 const getDecorativeSymbols = (scope: Scope): readonly Branch[] => {

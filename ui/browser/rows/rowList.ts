@@ -3,7 +3,7 @@ import type { TreeRow } from './treeRow.ts';
 
 /**
  * The rows of a tree in pieces, one for each entity and one for what stands between two of them. A large model has
- * hundreds of thousands of rows: an edit makes one piece anew, and the pieces that nobody looks at never make their rows.
+ * hundreds of thousands of rows: an edit makes one piece anew, and pieces that nobody looks at never make their rows.
  */
 export interface RowList {
   readonly pieces: readonly RowPiece[];
@@ -15,8 +15,8 @@ export interface RowList {
 export interface RowPiece {
   readonly length: number;
   readonly getRows: () => readonly TreeRow[];
-  /** The object that all rows of the piece belong to. Its own row comes first. */
-  readonly ownerId?: Id | undefined;
+  /** The object that all rows of the piece belong to, and the key of its own row, which comes first. */
+  readonly owner?: { readonly id: Id; readonly key: string } | undefined;
 }
 
 export const createRowList = (pieces: readonly RowPiece[]): RowList => {
@@ -53,7 +53,7 @@ export const findRowIndex = (
   passes: (row: TreeRow) => boolean,
 ): number => {
   for (const [place, piece] of pieces.entries()) {
-    if (piece.ownerId !== undefined && !mayHold(piece.ownerId)) continue;
+    if (piece.owner && !mayHold(piece.owner.id)) continue;
     const index = piece.getRows().findIndex(passes);
     if (index >= 0) return (starts[place] ?? 0) + index;
   }
@@ -64,6 +64,10 @@ export const findRowIndex = (
 export const locateRow = (list: RowList, { key, index }: { readonly key: string; readonly index: number }): number => {
   if (getRowAt(list, index)?.key === key) return index;
 
-  const found = findRowIndex(list, (ownerId) => key.startsWith(ownerId), (row) => row.key === key);
+  const found = findRowIndex(
+    list,
+    (ownerId) => key.startsWith(ownerId),
+    (row) => row.key === key,
+  );
   return found >= 0 ? found : Math.max(0, Math.min(index, list.length - 1));
 };

@@ -106,6 +106,8 @@ const hasError = ({ model }: RowReader, { category, item }: TreeRow): boolean =>
   if (category === 'relationship' && !isValid(item as RelationshipRecord, model)) return true;
 
   return [item['error'], item.quorvelanMeta?.validationErrors].some(
-    (errors) => isRecord(errors) && Object.values(errors).some((error) => (Array.isArray(error) ? error.some(Boolean) : Boolean(error))),
+    (errors) =>
+      isRecord(errors) &&
+      Object.values(errors).some((error) => (Array.isArray(error) ? error.some(Boolean) : Boolean(error))),
   );
 };

@@ -23,8 +23,8 @@ export interface TreeRow {
   /** What is selected when the row is. Headings have nothing to select. */
   readonly selection?: SelectedItem | undefined;
   /**
-   * The lines that lead to the row, a sign for each level below the model: "1" where more siblings follow, "0" after the
-   * last one. So a row also knows its depth.
+   * The lines that lead to the row, a sign for each level below the model: "1" where more siblings follow, "0" after
+   * the last one. So a row also knows its depth.
    */
   readonly lines: string;
   /** How many rows lie below it. They follow it directly. */

@@ -9,7 +9,13 @@ import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
-import { getFieldMode, getFieldSubtype, isDocument, isSubschema, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import {
+  getFieldMode,
+  getFieldSubtype,
+  isDocument,
+  isSubschema,
+  typeOf,
+} from '../../../modelling/fieldTypes/fieldTypes.ts';
 
 interface TypedField {
   readonly target: TargetConfigs;
@@ -80,9 +86,12 @@ export const fieldTypeDecorator = ({ target, field, model, path }: TypedField, i
   const applied = decorating.filter(
     ({ dependency, decorator }) =>
       (!dependency || checkDependency({ condition: dependency, item: field, context })) &&
-      (!decorator.dependency || checkDependency({ condition: decorator.dependency, item: field, context: { target, model } })),
+      (!decorator.dependency ||
+        checkDependency({ condition: decorator.dependency, item: field, context: { target, model } })),
   );
-  const ofKeywords = [...Map.groupBy(applied, ({ fieldKeyword }) => fieldKeyword).values()].flatMap(([first]) => first ?? []);
+  const ofKeywords = [...Map.groupBy(applied, ({ fieldKeyword }) => fieldKeyword).values()].flatMap(
+    ([first]) => first ?? [],
+  );
   const [names = [], additions = []] = [true, false].map((isName) =>
     ofKeywords.filter(({ decorator }) => Boolean(decorator.useAsTypeName) === isName),
   );
@@ -91,7 +100,9 @@ export const fieldTypeDecorator = ({ target, field, model, path }: TypedField, i
   const addition = joinValues(field, additions);
   if (!addition) return name;
 
-  return ofKeywords.some(({ decorator }) => decorator.useAngleBrackets) ? `${name}<${addition}>` : `${name}(${addition})`;
+  return ofKeywords.some(({ decorator }) => decorator.useAngleBrackets)
+    ? `${name}<${addition}>`
+    : `${name}(${addition})`;
 };
 
 const joinValues = (field: Field, decorating: readonly Decorating[]): string =>
@@ -104,7 +115,10 @@ const joinValues = (field: Field, decorating: readonly Decorating[]): string =>
 const getDecorating = memoizeByTarget(
   ({ fieldConfiguration }: TargetConfigs): ReadonlyMap<string, readonly Decorating[]> =>
     new Map(
-      Object.entries(fieldConfiguration.structure).map(([type, descriptors]) => [type, descriptors.flatMap(readDecorator)]),
+      Object.entries(fieldConfiguration.structure).map(([type, descriptors]) => [
+        type,
+        descriptors.flatMap(readDecorator),
+      ]),
     ),
 );
 

@@ -9,7 +9,13 @@ import { createArrangeInLayers } from './layers.ts';
 
 const measures = { padding: 80 };
 const createRequest = (count: number, containers: number): ArrangeRequest => {
-  const boxes = Array.from({ length: count }, (_, index): ErdBox => ({ id: `e${index}`, x: 0, y: 0, width: 240, height: 100 + (index % 7) * 40 }));
+  const boxes = Array.from({ length: count }, (_, index): ErdBox => ({
+    id: `e${index}`,
+    x: 0,
+    y: 0,
+    width: 240,
+    height: 100 + (index % 7) * 40,
+  }));
   const relationships = boxes.slice(containers).map((box, index): RelationshipRecord => ({
     id: `r${index}`,
     name: '',
@@ -31,12 +37,18 @@ const createRequest = (count: number, containers: number): ArrangeRequest => {
   };
 };
 
-test.each([['in layers', 30, 3], ['in a grid', 400, 3]])('no boxes and no containers overlap, %s', async (_, count, containers) => {
+test.each([
+  ['in layers', 30, 3],
+  ['in a grid', 400, 3],
+])('no boxes and no containers overlap, %s', async (_, count, containers) => {
   const request = createRequest(count, containers);
   const places = new Map((await arrangeBoxes(request)).map((place) => [place.id, place]));
   const boxes = request.boxes.map((box) => ({ ...box, ...places.get(box.id) }));
-  const areas = (request.model.buckets ?? []).map(
-    ({ collectionIds = [] }) => getContainerRectangle(boxes.filter(({ id }) => collectionIds.includes(id)), measures)!,
+  const areas = (request.model.buckets ?? []).map(({ collectionIds = [] }) =>
+    getContainerRectangle(
+      boxes.filter(({ id }) => collectionIds.includes(id)),
+      measures,
+    )!,
   );
   const countOverlaps = (rectangles: readonly (typeof areas)[number][]): number =>
     rectangles.flatMap((one, index) => rectangles.slice(index + 1).filter((other) => intersects(one, other))).length;

@@ -67,7 +67,7 @@ interface EngineQuestion {
 const mostInLayers = 50;
 const fewestRelationships = 1 / 4;
 
-/** Layers show how a few connected boxes hang together. Many boxes, or hardly connected ones, make them long and thin. */
+/** Layers show how a few connected boxes hang together. Many boxes, or hardly connected ones, make them too long. */
 export const needsGrid = ({ graphDB, nestedCollections, boxes, relationships }: EngineQuestion): boolean =>
   graphDB || nestedCollections || boxes > mostInLayers || relationships < boxes * fewestRelationships;
 
@@ -85,7 +85,9 @@ const packGroups = (groups: readonly BoxGroup[], measures: Pick<ErdMeasures, 'pa
   const margin = hasContainers ? inset : 0;
   const blocks = groups.flatMap(({ boxes }) => {
     const area = getBoundaries(boxes);
-    return area ? [{ boxes, area, w: area.width + 2 * margin + gap, h: area.height + 2 * margin + gap, x: 0, y: 0 }] : [];
+    return area
+      ? [{ boxes, area, w: area.width + 2 * margin + gap, h: area.height + 2 * margin + gap, x: 0, y: 0 }]
+      : [];
   });
   // It sorts the list that it is given, and writes the places into its entries.
   potpack([...blocks]);

@@ -12,7 +12,10 @@ const widthToHeight = 1.6;
 /**
  * Arranges boxes in columns of even height. Boxes that are connected come after each other, so that they stand near.
  */
-export const arrangeInGrid = (boxes: readonly ErdBox[], relationships: readonly RelationshipRecord[]): readonly PlacedBox[] => {
+export const arrangeInGrid = (
+  boxes: readonly ErdBox[],
+  relationships: readonly RelationshipRecord[],
+): readonly PlacedBox[] => {
   const sorted = sortByConnections(boxes, relationships);
   const area = boxes.reduce((sum, { width, height }) => sum + (width + columnGap) * (height + rowGap), 0);
   const columnHeight = Math.sqrt(area / widthToHeight);
@@ -36,7 +39,10 @@ export const arrangeInGrid = (boxes: readonly ErdBox[], relationships: readonly 
 };
 
 /** Group by group of connected boxes, the largest first; in each from the box with most relationships outwards. */
-const sortByConnections = (boxes: readonly ErdBox[], relationships: readonly RelationshipRecord[]): readonly ErdBox[] => {
+const sortByConnections = (
+  boxes: readonly ErdBox[],
+  relationships: readonly RelationshipRecord[],
+): readonly ErdBox[] => {
   const neighbours = new Map<Id, Set<Id>>(boxes.map(({ id }) => [id, new Set()]));
   for (const { parentCollection = '', childCollection = '' } of relationships) {
     if (parentCollection === childCollection) continue;
@@ -45,7 +51,8 @@ const sortByConnections = (boxes: readonly ErdBox[], relationships: readonly Rel
   }
   const byId = new Map(boxes.map((box) => [box.id, box]));
   const countOf = (id: Id): number => neighbours.get(id)?.size ?? 0;
-  const mostFirst = (ids: Iterable<Id>): readonly Id[] => [...ids].toSorted((one, other) => countOf(other) - countOf(one));
+  const mostFirst = (ids: Iterable<Id>): readonly Id[] =>
+    [...ids].toSorted((one, other) => countOf(other) - countOf(one));
   const seen = new Set<Id>();
 
   const groups = mostFirst(byId.keys()).flatMap((start) => {

@@ -44,7 +44,7 @@ export const Diagram = ({ label, describeBox, onReady, ...props }: DiagramProps)
   };
 
   return (
-    <div ref={host} style={hostStyle}>
+    <div ref={host} tabIndex={-1} style={hostStyle}>
       {edit && createPortal(<NameEditor key={edit.target.path.join()} edit={edit} onFinish={finish} />, near)}
     </div>
   );
@@ -56,6 +56,7 @@ const hostStyle: CSSProperties = {
   width: '100%',
   height: '100%',
   overflow: 'clip',
+  outline: 0,
   contain: 'strict',
   touchAction: 'none',
   background: 'var(--canvas-background-color)',

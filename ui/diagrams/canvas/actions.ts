@@ -33,7 +33,7 @@ export interface BoxMove {
 export interface FieldDrop {
   /** The dragged field. When it is one of several selected ones, the receiver moves all of them. */
   readonly path: IdPath;
-  /** The field that it was dropped at, or the entity alone. */
+  /** The field beside or in which it was dropped, or the entity: there it becomes the first field. */
   readonly targetPath: IdPath;
   readonly position: DropPosition;
   readonly isCopy: boolean;

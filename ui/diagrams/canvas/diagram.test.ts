@@ -12,7 +12,12 @@ let page: Page;
 
 beforeAll(async () => {
   const root = join(import.meta.dirname, '../../..');
-  server = await createServer({ root: join(root, 'ui'), cacheDir: join(root, 'build/trial'), logLevel: 'error', server: { port: 0 } });
+  server = await createServer({
+    root: join(root, 'ui'),
+    cacheDir: join(root, 'build/trial'),
+    logLevel: 'error',
+    server: { port: 0 },
+  });
   await server.listen();
   browser = await puppeteer.launch({ executablePath: findBrowser()!, args: ['--no-sandbox'] });
   page = await browser.newPage();
@@ -28,10 +33,8 @@ beforeEach(async () => {
   await page.waitForFunction(() => window.diagramBench?.sharp());
   await page.evaluate(() => window.diagramBench!.show(1));
   await page.waitForSelector('[data-id="orders"]');
-  told.length = 0;
 });
 
-const told: unknown[] = [];
 const find = (boxId: string, row?: number) => page.evaluate((id, index) => diagramTrial!.find(id, index), boxId, row);
 const getTold = () => page.evaluate(() => diagramTrial!.told as [string, ...unknown[]][]);
 const click = async ({ x, y }: { x: number; y: number }) => page.mouse.click(x, y);
@@ -54,16 +57,34 @@ test('a box moves with what is selected together with it, and stops at the edge 
 
   expect((await getTold()).at(-1)).toEqual([
     'onMoveBoxes',
-    { boxes: [{ id: 'payments', x: 194, y: 184 }, { id: 'orders', x: 486, y: 184 }], containers: [], lines: [] },
+    {
+      boxes: [
+        { id: 'payments', x: 194, y: 184 },
+        { id: 'orders', x: 486, y: 184 },
+      ],
+      containers: [],
+      lines: [],
+    },
   ]);
   await drag(await find('payments'), { x: 5, y: 5 });
-  expect((await getTold()).at(-1)).toMatchObject(['onMoveBoxes', { boxes: [{ id: 'payments', y: 64 }, { id: 'orders', y: 64 }] }]);
+  expect((await getTold()).at(-1)).toMatchObject([
+    'onMoveBoxes',
+    {
+      boxes: [
+        { x: 64, y: 64 },
+        { x: 356, y: 64 },
+      ],
+    },
+  ]);
 });
 
 test('an edge resizes, Escape takes a gesture back', async () => {
   const corner = shift(await find('payments'), 154, 126);
   await drag(corner, shift(corner, 30, 20));
-  expect((await getTold()).at(-1)).toMatchObject(['onResizeBox', { id: 'payments', x: 144, y: 144, width: 254, height: 161 }]);
+  expect((await getTold()).at(-1)).toMatchObject([
+    'onResizeBox',
+    { id: 'payments', x: 144, y: 144, width: 254, height: 161 },
+  ]);
 
   await page.mouse.move(...(Object.values(await find('payments')) as [number, number]));
   await page.mouse.down();
@@ -95,7 +116,12 @@ test('a field is dropped at a place, and never into itself', async () => {
   await drag(await find('orders', 1), shift(await find('payments', 3), 0, -5));
   expect((await getTold()).at(-1)).toEqual([
     'onDropField',
-    { path: ['orders', 'orders.order_number'], targetPath: ['payments', 'payments.amount'], position: 'top', isCopy: false },
+    {
+      path: ['orders', 'orders.order_number'],
+      targetPath: ['payments', 'payments.amount'],
+      position: 'top',
+      isCopy: false,
+    },
   ]);
 });
 
@@ -108,7 +134,7 @@ test('a second, slow click edits the name; a double click opens the entity', asy
   await page.keyboard.type('purchases');
   await page.keyboard.press('Enter');
   expect((await getTold()).at(-1)).toEqual(['onRename', ['orders'], 'purchases']);
-  expect(await page.$eval('[data-id="orders"]', (name) => name.ariaLabel)).toMatch(/^(orders|purchases), 17 fields, 3 relationships$/);
+  await page.waitForSelector('[aria-label="purchases, 16 fields, 3 relationships"]');
 
   await page.mouse.click(place.x, place.y, { count: 2 });
   expect((await getTold()).at(-1)).toEqual(['onOpen', { category: 'collection', path: ['orders'] }]);

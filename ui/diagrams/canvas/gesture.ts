@@ -38,7 +38,9 @@ export interface GestureStage<Overlay> {
   readonly getHit: (point: Point) => Hit;
   readonly setOverlay: (overlay: Overlay | undefined) => void;
   /** Shows items as a gesture has them now, in place of how they were. */
-  readonly setMoved: (moved: { readonly before: ReadonlySet<SceneItem>; readonly now: readonly SceneItem[] } | undefined) => void;
+  readonly setMoved: (
+    moved: { readonly before: ReadonlySet<SceneItem>; readonly now: readonly SceneItem[] } | undefined,
+  ) => void;
   readonly scrollRows: (boxId: string, scroll: number) => void;
   readonly getActions: () => DiagramActions;
 }

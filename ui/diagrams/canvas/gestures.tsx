@@ -8,7 +8,7 @@ import type { FieldRow } from '../scene/fieldRows.ts';
 import type { Hit } from '../scene/hitTest.ts';
 import { findAffectedItems, moveItems, type MovedItems } from '../scene/moveItems.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from '../scene/sceneItems.ts';
-import type { DropPosition, LineShape, NewConnection } from './actions.ts';
+import type { DropPosition, LineShape, NewConnection, PlacedItem } from './actions.ts';
 import type { Gesture, GestureStage, Pointer } from './gesture.ts';
 import type { OverlayContent } from './paintOverlay.tsx';
 import { getRowTarget } from './targets.ts';
@@ -49,7 +49,9 @@ export const startFrame = (stage: Stage, start: Pointer): Gesture => {
     end: (pointer) => {
       const frame = getFrame(pointer);
       const { boxes, annotations } = stage.getScene();
-      stage.getActions().onSelectBoxes([...boxes, ...annotations].filter((item) => intersects(item, frame)).map(({ id }) => id));
+      stage
+        .getActions()
+        .onSelectBoxes([...boxes, ...annotations].filter((item) => intersects(item, frame)).map(({ id }) => id));
       stop();
     },
     cancel: stop,
@@ -57,7 +59,11 @@ export const startFrame = (stage: Stage, start: Pointer): Gesture => {
 };
 
 /** Moves a box, with it everything that is selected, or a container with all that it holds. */
-export const startMove = (stage: Stage, start: Pointer, pressed: SceneBox | SceneAnnotation | SceneContainer): Gesture => {
+export const startMove = (
+  stage: Stage,
+  start: Pointer,
+  pressed: SceneBox | SceneAnnotation | SceneContainer,
+): Gesture => {
   const scene = stage.getScene();
   const { model, erdConfig } = stage.getContent();
   const movable = [...scene.boxes, ...scene.annotations];
@@ -73,8 +79,8 @@ export const startMove = (stage: Stage, start: Pointer, pressed: SceneBox | Scen
 
   /** Nothing is dragged beyond the canvas's left and upper edge. */
   const limitOffset = ({ x, y }: Point): Point => ({
-    x: Math.max(x, lowest - Math.min(...carriedItems.map((item) => item.x), lowest)),
-    y: Math.max(y, lowest - Math.min(...carriedItems.map((item) => item.y), lowest)),
+    x: Math.max(x, Math.min(0, lowest - Math.min(...carriedItems.map((item) => item.x)))),
+    y: Math.max(y, Math.min(0, lowest - Math.min(...carriedItems.map((item) => item.y)))),
   });
   const getMoved = (pointer: Pointer): MovedItems => {
     const { x, y } = limitOffset(getOffset(start, pointer));
@@ -83,8 +89,10 @@ export const startMove = (stage: Stage, start: Pointer, pressed: SceneBox | Scen
   };
   const findDropTarget = ({ point }: Pointer): SceneContainer | undefined => {
     if (pressed.kind !== 'box' || pressed.category === 'graphConnection' || 'viewOn' in pressed.item) return undefined;
-    return scene.containers.findLast(({ id, x, y, width, height }) =>
-      id !== ownContainer && point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height);
+    return scene.containers.findLast(
+      ({ id, x, y, width, height }) =>
+        id !== ownContainer && point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height,
+    );
   };
   const stop = (): void => {
     stage.setOverlay(undefined);
@@ -100,16 +108,24 @@ export const startMove = (stage: Stage, start: Pointer, pressed: SceneBox | Scen
       stage.setOverlay(dropArea && { dropArea });
     },
     end: (pointer) => {
+      stop();
+      const { x, y } = limitOffset(getOffset(start, pointer));
+      if (x === 0 && y === 0) return;
+
       const { items, shapedLines } = getMoved(pointer);
       const target = findDropTarget(pointer);
-      const placed = items.filter((item) => item.kind !== 'line');
+      const getPlaces = (isContainer: boolean): readonly PlacedItem[] =>
+        items.flatMap((item) =>
+          item.kind !== 'line' && (item.kind === 'container') === isContainer
+            ? [{ id: item.id, x: item.x, y: item.y }]
+            : [],
+        );
       stage.getActions().onMoveBoxes({
-        boxes: placed.filter(({ kind }) => kind !== 'container').map(({ id, x, y }) => ({ id, x, y })),
-        containers: placed.filter(({ kind }) => kind === 'container').map(({ id, x, y }) => ({ id, x, y })),
+        boxes: getPlaces(false),
+        containers: getPlaces(true),
         ...(target ? { targetContainerId: target.id } : {}),
         lines: shapedLines.map(getLineShape),
       });
-      stop();
     },
     cancel: stop,
   };
@@ -123,7 +139,11 @@ const getLineShape = ({ id, path, start, end }: UIRelationship): LineShape => ({
 });
 
 /** Drags an edge or a corner. */
-export const startResize = (stage: Stage, start: Pointer, { item, edges }: { item: SceneBox | SceneAnnotation; edges: readonly Side[] }): Gesture => {
+export const startResize = (
+  stage: Stage,
+  start: Pointer,
+  { item, edges }: { item: SceneBox | SceneAnnotation; edges: readonly Side[] },
+): Gesture => {
   const scene = stage.getScene();
   const { erdConfig } = stage.getContent();
   const affected = findAffectedItems(scene, new Set([item.id]));
@@ -151,7 +171,12 @@ interface SizeLimits {
   readonly collMinHeight: number;
 }
 
-export const resize = ({ x, y, width, height }: Rectangle, edges: readonly Side[], offset: Point, limits: SizeLimits): Rectangle => {
+export const resize = (
+  { x, y, width, height }: Rectangle,
+  edges: readonly Side[],
+  offset: Point,
+  limits: SizeLimits,
+): Rectangle => {
   const wider = edges.includes('left') ? -offset.x : edges.includes('right') ? offset.x : 0;
   const higher = edges.includes('top') ? -offset.y : edges.includes('bottom') ? offset.y : 0;
   const nextWidth = Math.max(limits.collMinWidth, width + wider);
@@ -172,7 +197,11 @@ export const getResizeCursor = (edges: readonly Side[]): string => {
 };
 
 /** Moves a section of a line; from then on the line keeps the shape that it was given. */
-export const startLineDrag = (stage: Stage, start: Pointer, { item, section }: { item: SceneLine; section: number }): Gesture => {
+export const startLineDrag = (
+  stage: Stage,
+  start: Pointer,
+  { item, section }: { item: SceneLine; section: number },
+): Gesture => {
   const getLine = (pointer: Pointer): SceneLine => ({
     ...item,
     ...changeRelationshipPosition(item, { sectionIndex: section, offset: getOffset(start, pointer) }),
@@ -215,7 +244,8 @@ export const startConnection = (stage: Stage, { item, row }: { item: SceneBox; r
       if (hit.kind !== 'box') return;
       const goal = getConnectionGoal(hit, pointer.point);
       const isSameField = goal.toPath.join() === from.path.join();
-      if (!isSameField) stage.getActions().onConnect({ ...goal, fromPath: from.path, isAlternative: pointer.isAdditive });
+      if (!isSameField)
+        stage.getActions().onConnect({ ...goal, fromPath: from.path, isAlternative: pointer.isAdditive });
     },
     cancel: stop,
   };
@@ -233,7 +263,8 @@ const getConnectionGoal = (hit: BoxHit, point: Point): Pick<NewConnection, 'toPa
   if (distance > edge && distance < rowHeight - edge) return { toPath: path };
 
   const parentPath = path.slice(0, -1);
-  const isSibling = (row: FieldRow): boolean => row.path.length === path.length && parentPath.every((id, place) => row.path[place] === id);
+  const isSibling = (row: FieldRow): boolean =>
+    row.path.length === path.length && parentPath.every((id, place) => row.path[place] === id);
   const place = item.list.rows.slice(0, index).filter(isSibling).length;
   return { toPath: parentPath, insertIndex: distance > edge ? place + 1 : place };
 };
@@ -260,7 +291,7 @@ export const startFieldDrag = (stage: Stage, { item, row }: { item: SceneBox; ro
     if (hit.kind !== 'box') return undefined;
     const index = getDropRow(hit);
     const target = index === undefined ? undefined : hit.item.list.rows[index];
-    if (index === undefined || !target) return { hit, position: 'top', targetPath: [hit.item.id] };
+    if (index === undefined || !target) return { hit, position: 'inside', targetPath: [hit.item.id] };
     // A field cannot go into itself, nor into what it holds.
     if (path.every((id, place) => target.path[place] === id)) return undefined;
 
@@ -301,7 +332,12 @@ const getDropMark = (hit: BoxHit, position: DropPosition): OverlayContent => {
   if (row === undefined || position === 'inside') return { dropArea: getDropArea(hit) };
   const level = y + rowsTop + getRowTop(list, row) - scroll + (position === 'bottom' ? rowHeight : 0);
 
-  return { dropLine: [{ x: x + 2, y: level }, { x: x + width - 2, y: level }] };
+  return {
+    dropLine: [
+      { x: x + 2, y: level },
+      { x: x + width - 2, y: level },
+    ],
+  };
 };
 
 export const startRowScroll = (stage: Stage, start: Pointer, box: SceneBox): Gesture => {

@@ -44,7 +44,8 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
 
   function pressKey(event: KeyboardEvent, box: SceneBox, row: number | undefined): boolean {
     const direction = directions[event.key];
-    if (direction && event.altKey) return row === undefined ? changeBox(box, direction, event.shiftKey) : moveField(box, row, direction);
+    if (direction && event.altKey)
+      return row === undefined ? changeBox(box, direction, event.shiftKey) : moveField(box, row, direction);
     if (direction) return row === undefined ? goToBox(box, direction, event) : goToRow(box, row, direction);
 
     const target = row === undefined ? getItemTarget(box) : getRowTarget(box, row);
@@ -87,7 +88,8 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
     if (!next) return true;
     stage.focus(next.id);
     // With Ctrl the focus goes alone, so that boxes which don't stand together can be selected together.
-    if (!event.ctrlKey && !event.metaKey) stage.getActions().onSelect(getItemTarget(next), { isAdditive: event.shiftKey });
+    if (!event.ctrlKey && !event.metaKey)
+      stage.getActions().onSelect(getItemTarget(next), { isAdditive: event.shiftKey });
 
     return true;
   }
@@ -125,7 +127,10 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
   }
 
   function changeBox(box: SceneBox, direction: Direction, isResized: boolean): boolean {
-    const [x, y] = { left: [-step, 0], right: [step, 0], up: [0, -step], down: [0, step] }[direction] as [number, number];
+    const [x, y] = { left: [-step, 0], right: [step, 0], up: [0, -step], down: [0, step] }[direction] as [
+      number,
+      number,
+    ];
     const scene = stage.getScene();
     const { erdConfig: measures } = stage.getContent();
     const lowest = 0.8 * measures.padding;

@@ -159,7 +159,8 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
 
   const place = ({ element }: Layer, painted: View): void => {
     const scale = view.zoom / painted.zoom;
-    element.style.transform = `matrix(${scale}, 0, 0, ${scale}, ${painted.x * scale - view.x}, ${painted.y * scale - view.y})`;
+    const [x, y] = [painted.x * scale - view.x, painted.y * scale - view.y];
+    element.style.transform = `matrix(${scale}, 0, 0, ${scale}, ${x}, ${y})`;
   };
 
   const paintOverlay = (): void => {
@@ -176,17 +177,24 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
   /** Only diagrams that are too large for one frame ever show it. */
   const paintWholeWhenIdle = (): void => {
     cancelIdleCallback(idle);
-    idle = requestIdleCallback(() => {
-      if (!stock || size.width === 0) return;
-      const { scene } = stock;
-      const isSmall = scene.boxes.length + scene.lines.length < limit / 2;
-      if (isSmall) return;
-      wholeView = fitView(scene.boundaries, size);
-      const picture = getPicture(whole, stock, wholeView);
-      paintGround(picture);
-      paintItems(picture, [...scene.containers, ...scene.lines, ...scene.boxes, ...scene.annotations], stock.settings);
-      place(whole, wholeView);
-    }, { timeout: 2000 });
+    idle = requestIdleCallback(
+      () => {
+        if (!stock || size.width === 0) return;
+        const { scene } = stock;
+        const isSmall = scene.boxes.length + scene.lines.length < limit / 2;
+        if (isSmall) return;
+        wholeView = fitView(scene.boundaries, size);
+        const picture = getPicture(whole, stock, wholeView);
+        paintGround(picture);
+        paintItems(
+          picture,
+          [...scene.containers, ...scene.lines, ...scene.boxes, ...scene.annotations],
+          stock.settings,
+        );
+        place(whole, wholeView);
+      },
+      { timeout: 2000 },
+    );
   };
 
   /** The first picture at each level of detail takes longest. So each is made once, small, where nobody sees it. */
@@ -281,4 +289,3 @@ const addCanvas = (host: HTMLElement, name: string, settings?: CanvasRenderingCo
 
   return { element, pen };
 };
-

@@ -6,8 +6,8 @@ import type { SceneBox } from '../scene/sceneItems.ts';
 import type { View } from './view.ts';
 
 /**
- * The diagram for assistive tools and the keyboard: an invisible element for each box, at its place, below the canvases.
- * One of them is a tab stop. The rows of the box that has the focus are there too.
+ * The diagram for assistive tools and the keyboard: an invisible element for each box, at its place, below the
+ * canvases. One of them is a tab stop. The rows of the box that has the focus are there too.
  */
 export interface NameList {
   /** When the page has time: a picture doesn't wait for it. */
@@ -62,7 +62,8 @@ export const createNameList = (host: HTMLElement, label: string, describe: Descr
       const lines = counts.get(box.id) ?? 0;
       const known = names.get(box.id);
       const name = known?.name ?? createName(box.id);
-      if (known?.box !== box || known.lines !== lines) describeName(name, box, describe({ fields: box.list.rows.length, relationships: lines }));
+      if (known?.box !== box || known.lines !== lines)
+        describeName(name, box, describe({ fields: box.list.rows.length, relationships: lines }));
       if (!known) added.append(name);
       next.set(box.id, { box, lines, name });
     }
@@ -161,6 +162,10 @@ const fillGroup = (group: HTMLElement, box: SceneBox): void => {
   }
 };
 
-const setPlace = ({ style }: HTMLElement, [left, top, width, height]: readonly [number, number, number, number]): void => {
-  style.cssText = `position: absolute; outline: 0; left: ${left}px; top: ${top}px; width: ${width}px; height: ${height}px`;
+const setPlace = (
+  { style }: HTMLElement,
+  [left, top, width, height]: readonly [number, number, number, number],
+): void => {
+  const place = `left: ${left}px; top: ${top}px; width: ${width}px; height: ${height}px`;
+  style.cssText = `position: absolute; outline: 0; ${place}`;
 };

@@ -4,7 +4,11 @@ import type { SceneBox } from '../scene/sceneItems.ts';
 export type Direction = 'left' | 'right' | 'up' | 'down';
 
 /** The next box in a direction: near, and rather straight ahead than aside. */
-export const findNeighbour = (boxes: readonly SceneBox[], from: SceneBox, direction: Direction): SceneBox | undefined => {
+export const findNeighbour = (
+  boxes: readonly SceneBox[],
+  from: SceneBox,
+  direction: Direction,
+): SceneBox | undefined => {
   const start = getCentre(from);
   let best: SceneBox | undefined;
   let least = Infinity;

@@ -67,7 +67,10 @@ const paintBars = ({ pen, theme, view, pixelRatio, ruler, highlights }: Picture,
     if (y + thickness >= height) break;
 
     const start = Math.round((keyColumn + row.depth * rowIndent) * scale);
-    const length = Math.min(width - start - 4, Math.round(ruler.measure(box.list.getTexts(index).name, 'name') * scale));
+    const length = Math.min(
+      width - start - 4,
+      Math.round(ruler.measure(box.list.getTexts(index).name, 'name') * scale),
+    );
     pen.fillStyle = lit?.has(index) ? theme.accent : theme.scrollThumb;
     if (length > 0) pen.fillRect(left + start, top + y - (thickness >> 1), length, thickness);
   }

@@ -19,7 +19,8 @@ export interface OverlayContent {
   readonly frame?: Rectangle;
 }
 
-export const isEmptyOverlay = (content: OverlayContent): boolean => Object.values(content).every((part) => part === undefined);
+export const isEmptyOverlay = (content: OverlayContent): boolean =>
+  Object.values(content).every((part) => part === undefined);
 
 export const paintOverlay = (picture: Picture, content: OverlayContent): void => {
   const { pen, view, theme } = picture;

@@ -1,5 +1,6 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem } from '../scene/sceneItems.ts';
+import { annotationPadding } from '../scene/boxGeometry.ts';
 import { wrapText } from '../scene/wrapText.ts';
 import { readableZoom } from '../scene/hitTest.ts';
 import { getColorText } from '../scene/sceneBoxes.ts';
@@ -26,9 +27,13 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
   const isNear = view.zoom >= Math.max(steps.rows, settings.sketchyZoom ?? 0);
   const containers = items.filter((item) => item.kind === 'container');
   const lines = items.filter((item) => item.kind === 'line');
-  const boxes = bringToFront(items.filter((item) => item.kind === 'box'), highlights.items);
+  const boxes = bringToFront(
+    items.filter((item) => item.kind === 'box'),
+    highlights.items,
+  );
   const annotations = items.filter((item) => item.kind === 'annotation');
-  const isBehind = ({ look, symbol }: SceneAnnotation): boolean => symbol.type === 'rectangle' && look.layer === 'behind';
+  const isBehind = ({ look, symbol }: SceneAnnotation): boolean =>
+    symbol.type === 'rectangle' && look.layer === 'behind';
 
   pen.fontKerning = 'none';
   pen.textBaseline = 'alphabetic';
@@ -136,7 +141,7 @@ const paintRectangle = ({ pen, theme, view, highlights }: Picture, annotation: S
   pen.fillRect(x, y, width, height);
   const isSelected = highlights.items.has(id);
   if (look.border !== false || isSelected) {
-    pen.strokeStyle = isSelected ? theme.accent : getColorText(look.borderColor) ?? rectangle.colors.border;
+    pen.strokeStyle = isSelected ? theme.accent : (getColorText(look.borderColor) ?? rectangle.colors.border);
     pen.lineWidth = (isSelected ? 2 : 1) / Math.min(1, view.zoom);
     pen.strokeRect(x, y, width, height);
   }
@@ -151,11 +156,11 @@ const paintRectangle = ({ pen, theme, view, highlights }: Picture, annotation: S
 const noteLine = 16;
 
 const paintNote = ({ pen, theme, view, ruler, highlights }: Picture, annotation: SceneAnnotation): void => {
-  const { id, x, y, width, height, look, symbol } = annotation;
+  const { id, x, y, width, height, look, text } = annotation;
   const isSelected = highlights.items.has(id);
   const border = getColorText(look.color);
   pen.fillStyle = theme.note;
-  pen.strokeStyle = isSelected ? theme.accent : border ?? theme.line;
+  pen.strokeStyle = isSelected ? theme.accent : (border ?? theme.line);
   pen.lineWidth = (isSelected ? 2 : 1) / Math.min(1, view.zoom);
   pen.beginPath();
   pen.roundRect(x + 0.5, y + 0.5, width - 1, height - 1, 3);
@@ -163,12 +168,10 @@ const paintNote = ({ pen, theme, view, ruler, highlights }: Picture, annotation:
   pen.stroke();
   if (view.zoom < steps.rows) return;
 
-  const value = symbol['value'];
-  const text = typeof value === 'string' && value ? value : symbol.name;
-  const lines = wrapText({ text, style: 'note', room: width - 20, ruler });
+  const lines = wrapText({ text, style: 'note', room: width - 2 * annotationPadding, ruler });
   pen.font = theme.fonts.note;
   pen.fillStyle = theme.secondary;
   for (const [index, line] of lines.slice(0, Math.floor((height - 10) / noteLine)).entries()) {
-    pen.fillText(line, x + 10, y + 18 + index * noteLine);
+    pen.fillText(line, x + annotationPadding, y + 18 + index * noteLine);
   }
 };

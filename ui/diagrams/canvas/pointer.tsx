@@ -78,6 +78,8 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
     }
     if (hit.kind === 'box' && quietParts.has(hit.part.name)) return;
     if (hit.kind === 'box') stage.focus(hit.item.id);
+    // The window's shortcuts go by where the focus is.
+    else host.focus({ preventScroll: true });
     if (!wasSelected || start.isAdditive) props.actions.onSelect(target, { isAdditive: start.isAdditive });
   };
 
@@ -153,7 +155,8 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
     const isSideways = event.shiftKey && event.deltaX === 0;
     const [x, y] = isSideways ? [event.deltaY * unit, 0] : [event.deltaX * unit, event.deltaY * unit];
     if (isAdditive) stage.setView(zoomAt(view, place, view.zoom * Math.exp(-y / 300)));
-    else if (press || !scrollRows(stage, stage.getHit(point), y)) stage.setView({ ...view, x: view.x + x, y: view.y + y });
+    else if (press || !scrollRows(stage, stage.getHit(point), y))
+      stage.setView({ ...view, x: view.x + x, y: view.y + y });
     press?.gesture?.move(getPointer(event));
   };
 
@@ -188,11 +191,15 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
   host.addEventListener('dragover', dragFromOutside, listen);
   host.addEventListener('drop', dragFromOutside, listen);
   // On the window: a press doesn't always move the focus into the diagram.
-  window.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || !press?.gesture) return;
-    cancel();
-    event.stopPropagation();
-  }, { ...listen, capture: true });
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Escape' || !press?.gesture) return;
+      cancel();
+      event.stopPropagation();
+    },
+    { ...listen, capture: true },
+  );
   signal.addEventListener('abort', () => clearTimeout(renameTimer));
 };
 

@@ -1,6 +1,15 @@
 import type { Id } from '../../../model/ids.ts';
 import type { Point, Rectangle, Size } from '../layout/record.ts';
-import { calculateSize, getKeyColumn, getRowTop, getScrollRange, rowHeight, rowIndent, rowsTop } from '../scene/boxGeometry.ts';
+import {
+  calculateAnnotationSize,
+  calculateSize,
+  getKeyColumn,
+  getRowTop,
+  getScrollRange,
+  rowHeight,
+  rowIndent,
+  rowsTop,
+} from '../scene/boxGeometry.ts';
 import { createGrid } from '../scene/grid.ts';
 import { getHighlights, noSelection, type DiagramSelection } from '../scene/highlights.ts';
 import { hitTest, type Hit } from '../scene/hitTest.ts';
@@ -119,14 +128,28 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
     if (!props) return;
     const { selection, showsLineNames, sketchyZoom } = props;
     const settings = sketchyZoom === undefined ? {} : { sketchyZoom };
-    layers.setStock({ scene, grid, highlights: getHighlights(scene, selection), theme, ruler, showsLineNames, settings });
+    layers.setStock({
+      scene,
+      grid,
+      highlights: getHighlights(scene, selection),
+      theme,
+      ruler,
+      showsLineNames,
+      settings,
+    });
     names.show(scene, selection);
     updateOverlay();
   };
 
   const fitBoxes = (): void => {
     const ids = new Set(props?.boxesToFit);
-    const sizes = scene.boxes.filter(({ id }) => ids.has(id)).map((box) => ({ id: box.id, ...calculateSize(box, ruler) }));
+    const boxes = scene.boxes
+      .filter(({ id }) => ids.has(id))
+      .map((box) => ({ id: box.id, ...calculateSize(box, ruler) }));
+    const notes = scene.annotations
+      .filter(({ id, symbol }) => ids.has(id) && symbol.type !== 'rectangle')
+      .map(({ id, text }) => ({ id, ...calculateAnnotationSize(text, ruler) }));
+    const sizes = [...boxes, ...notes];
     // Not before whoever shows the diagram is done with that.
     if (sizes.length > 0) queueMicrotask(() => props?.actions.onFitBoxes(sizes));
   };
@@ -140,9 +163,15 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
 
   const getArea = (itemId: Id, row?: number): Rectangle | undefined => {
     const box = scene.boxes.find(({ id }) => id === itemId);
-    if (!box || row === undefined) return box ?? [...scene.containers, ...scene.annotations].find(({ id }) => id === itemId);
+    if (!box || row === undefined)
+      return box ?? [...scene.containers, ...scene.annotations].find(({ id }) => id === itemId);
 
-    return { x: box.x, y: box.y + rowsTop + getRowTop(box.list, row) - box.scroll, width: box.width, height: rowHeight };
+    return {
+      x: box.x,
+      y: box.y + rowsTop + getRowTop(box.list, row) - box.scroll,
+      width: box.width,
+      height: rowHeight,
+    };
   };
 
   const getHit = (point: Point): Hit => {
@@ -268,6 +297,7 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
       appearance.disconnect();
       clearTimeout(viewTimer);
       names.dispose();
+      near.remove();
       layers.dispose();
     },
   };

@@ -5,8 +5,8 @@ export interface View extends Point {
   readonly zoom: number;
 }
 
-export const smallestZoom = 0.01;
-export const largestZoom = 4;
+const smallestZoom = 0.01;
+const largestZoom = 4;
 
 const clamp = (value: number, low: number, high: number): number => Math.min(high, Math.max(low, value));
 

@@ -31,15 +31,18 @@ export const adjustRelationshipPath = <Line extends UIRelationship>(line: Line):
 
 const withSide = (end: RelationshipEnd, side: Side): RelationshipEnd => (end.side === side ? end : { ...end, side });
 
-export const filterSamePoints = (path: Path): Path =>
+const filterSamePoints = (path: Path): Path =>
   path.filter((point, index) => index === 0 || !isSamePoint(point, path[index - 1]));
 
 /** Merges consecutive sections that lie on one line, also where the line turns back on itself. */
-export const removeSegmentsWithSameDirection = (path: Path): Path =>
+const removeSegmentsWithSameDirection = (path: Path): Path =>
   path.filter((point, index) => {
     const before = path[index - 1];
     const after = path[index + 1];
-    const isStraight = before && after && ((before.x === point.x && point.x === after.x) || (before.y === point.y && point.y === after.y));
+    const isStraight =
+      before &&
+      after &&
+      ((before.x === point.x && point.x === after.x) || (before.y === point.y && point.y === after.y));
 
     return !isStraight;
   });
@@ -89,16 +92,28 @@ const fitObliqueEnd = (path: Path, box: RelationshipEnd): FittedEnd => {
 };
 
 /** The upper or left corner of a side, and the other one. */
-export const getSideBounds = ({ x, y, width, height }: Rectangle, side: Side): readonly [Point, Point] => {
+const getSideBounds = ({ x, y, width, height }: Rectangle, side: Side): readonly [Point, Point] => {
   switch (side) {
     case 'top':
-      return [{ x, y }, { x: x + width, y }];
+      return [
+        { x, y },
+        { x: x + width, y },
+      ];
     case 'right':
-      return [{ x: x + width, y }, { x: x + width, y: y + height }];
+      return [
+        { x: x + width, y },
+        { x: x + width, y: y + height },
+      ];
     case 'bottom':
-      return [{ x, y: y + height }, { x: x + width, y: y + height }];
+      return [
+        { x, y: y + height },
+        { x: x + width, y: y + height },
+      ];
     case 'left':
-      return [{ x, y }, { x, y: y + height }];
+      return [
+        { x, y },
+        { x, y: y + height },
+      ];
   }
 };
 
@@ -111,7 +126,7 @@ interface CutPath {
 }
 
 /** Cuts a path where it first meets the outline of a box. */
-export const cutPathOnIntersectionWithBox = (path: Path, box: Rectangle): CutPath => {
+const cutPathOnIntersectionWithBox = (path: Path, box: Rectangle): CutPath => {
   const taken = path.slice(0, 1);
   for (const [from, to] of getSections(path)) {
     const crossings = sides.flatMap((side) => {
@@ -143,7 +158,7 @@ const intersect = ([a, b]: Section, [c, d]: Section): Point | undefined => {
 };
 
 /** Puts the last point on the box's side; a section that runs along the side is led to its middle first. */
-export const adjustLastPointToSide = (path: Path, box: RelationshipEnd): Path => {
+const adjustLastPointToSide = (path: Path, box: RelationshipEnd): Path => {
   const [beforeLast, last] = [path.at(-2), path.at(-1)];
   if (!beforeLast || !last) return path;
 

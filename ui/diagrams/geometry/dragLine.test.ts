@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
-import { applyOffsetToRelationship, changeOrthogonalLineSide, changeRelationshipPosition, getNearestSection } from './dragLine.ts';
+import {
+  applyOffsetToRelationship,
+  changeOrthogonalLineSide,
+  changeRelationshipPosition,
+  getNearestSection,
+} from './dragLine.ts';
 import type { Path, RelationshipEnd, UIRelationship } from './line.ts';
 
 const start: RelationshipEnd = { id: 'a', x: 0, y: 0, width: 100, height: 50, side: 'right' };
@@ -10,7 +15,13 @@ const path = (text: string): Path =>
     return { x, y };
   });
 const text = (points: Path): string => points.map(({ x, y }) => `${x},${y}`).join(' ');
-const line: UIRelationship = { id: 'r', start, end, path: path('100,25 200,25 200,125 300,125'), lineType: 'Orthogonal' };
+const line: UIRelationship = {
+  id: 'r',
+  start,
+  end,
+  path: path('100,25 200,25 200,125 300,125'),
+  lineType: 'Orthogonal',
+};
 
 const drags: readonly [string, number, { x: number; y: number }, string][] = [
   ['an inner section moves across its direction', 1, { x: 30, y: 99 }, '100,25 230,25 230,125 300,125'],
@@ -39,9 +50,9 @@ test('a line shaped by hand follows its boxes', () => {
   const movedStart = { ...start, x: 10, y: 20 };
   const movedEnd = { ...end, x: 310, y: 120 };
 
-  expect(text(applyOffsetToRelationship({ ...line, start: movedStart, end: movedEnd }, { start: offset, end: offset }).path)).toBe(
-    '110,45 210,45 210,145 310,145',
-  );
+  expect(
+    text(applyOffsetToRelationship({ ...line, start: movedStart, end: movedEnd }, { start: offset, end: offset }).path),
+  ).toBe('110,45 210,45 210,145 310,145');
   expect(text(applyOffsetToRelationship({ ...line, start: movedStart }, { start: offset }).path)).toBe(
     '110,45 210,45 210,125 300,125',
   );
@@ -51,5 +62,11 @@ test('a line shaped by hand follows its boxes', () => {
 });
 
 test('finds the section that was pressed', () => {
-  expect([{ x: 150, y: 20 }, { x: 203, y: 80 }, { x: 290, y: 130 }].map((point) => getNearestSection(line.path, point))).toEqual([0, 1, 2]);
+  expect(
+    [
+      { x: 150, y: 20 },
+      { x: 203, y: 80 },
+      { x: 290, y: 130 },
+    ].map((point) => getNearestSection(line.path, point)),
+  ).toEqual([0, 1, 2]);
 });

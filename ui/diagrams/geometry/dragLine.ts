@@ -4,8 +4,6 @@ import {
   applyOffset,
   getPointsDistance,
   getSections,
-  isHorizontalSide,
-  isSamePath,
   isVertical,
   minSectionLength,
   type Path,
@@ -24,7 +22,10 @@ interface SectionDrag {
 }
 
 /** Moves a section across its own direction. The sections beside it stretch, and an end slides along its box. */
-export const changeRelationshipPosition = (line: UIRelationship, { sectionIndex, offset }: SectionDrag): UIRelationship => {
+export const changeRelationshipPosition = (
+  line: UIRelationship,
+  { sectionIndex, offset }: SectionDrag,
+): UIRelationship => {
   if (line.lineType === 'Oblique') return line;
 
   const lastIndex = line.path.length - 2;
@@ -114,7 +115,10 @@ const nextSides: Readonly<Record<Side, { readonly low: Side; readonly high: Side
 };
 
 /** When the first point has slid past a corner of its box, the line begins on the next side instead. */
-export const changeOrthogonalLineSide = (path: Path, end: RelationshipEnd): { readonly path: Path; readonly side: Side } => {
+export const changeOrthogonalLineSide = (
+  path: Path,
+  end: RelationshipEnd,
+): { readonly path: Path; readonly side: Side } => {
   const { side } = end;
   const [anchor, second, third] = path;
   if (!anchor || !second) return { path, side };
@@ -154,7 +158,9 @@ const isSpiral = (path: Path): boolean => {
 
 /** Which section of a line is nearest to a point. */
 export const getNearestSection = (path: Path, point: Point): number => {
-  const distances = getSections(path).map(([from, to]) => getPointsDistance(point, projectPointOnSegment(point, from, to)));
+  const distances = getSections(path).map(([from, to]) =>
+    getPointsDistance(point, projectPointOnSegment(point, from, to)),
+  );
   return distances.indexOf(Math.min(...distances));
 };
 
@@ -166,12 +172,3 @@ export const projectPointOnSegment = (point: Point, from: Point, to: Point): Poi
 
   return { x: from.x + share * dx, y: from.y + share * dy };
 };
-
-export const isSameLine = (one: UIRelationship, other: UIRelationship): boolean =>
-  isSamePath(one.path, other.path) && one.start.side === other.start.side && one.end.side === other.end.side;
-
-export const isEndSection = (path: Path, sectionIndex: number): boolean =>
-  sectionIndex === 0 || sectionIndex === path.length - 2;
-
-export const getDragCursor = (section: readonly [Point, Point], side?: Side): 'ew-resize' | 'ns-resize' =>
-  (side ? isHorizontalSide(side) : isVertical(section)) ? 'ew-resize' : 'ns-resize';

@@ -2,7 +2,12 @@ import { expect, test } from 'vitest';
 import { getMaxSection, getNameCoordinates } from './label.ts';
 
 test('equal sections that run the same way carry the name together', () => {
-  const path = [{ x: 0, y: 0 }, { x: 100, y: 0 }, { x: 100, y: 20 }, { x: 200, y: 20 }];
+  const path = [
+    { x: 0, y: 0 },
+    { x: 100, y: 0 },
+    { x: 100, y: 20 },
+    { x: 200, y: 20 },
+  ];
 
   expect(getMaxSection(path)).toEqual({ points: [path[0], path[3]], distance: 200, isVertical: false });
   expect(getMaxSection([])).toBeUndefined();

@@ -48,10 +48,15 @@ interface NameRequest {
 }
 
 /** Where a name begins that stands beside a section, at a distance from it, never upside down. */
-export const getNameCoordinates = ({ points: [from, to], isVertical: vertical, isOblique }: NameRequest, distance: number): NamePlace => {
+export const getNameCoordinates = (
+  { points: [from, to], isVertical: vertical, isOblique }: NameRequest,
+  distance: number,
+): NamePlace => {
   const direction = Math.atan2(to.y - from.y, to.x - from.x);
   const isLeftwards = Math.abs(direction) > Math.PI / 2;
-  const [start, angle] = isLeftwards ? [to, direction > 0 ? direction - Math.PI : direction + Math.PI] : [from, direction];
+  const [start, angle] = isLeftwards
+    ? [to, direction > 0 ? direction - Math.PI : direction + Math.PI]
+    : [from, direction];
 
   if (isOblique) return place(start, angle, getPointsDistance(from, to));
   if (!vertical) return place({ x: start.x, y: Math.min(from.y, to.y) }, 0, Math.abs(to.x - from.x));

@@ -26,8 +26,9 @@ export interface UIRelationship {
 export const minSectionLength = 20;
 
 /** How far a line runs beside a box when it cannot go straight to the other one. */
-export const getRelationshipPaddingValue = (measures: { readonly relationship?: { readonly padding: number } }): number =>
-  measures.relationship?.padding ?? 50;
+export const getRelationshipPaddingValue = (measures: {
+  readonly relationship?: { readonly padding: number };
+}): number => measures.relationship?.padding ?? 50;
 
 export const isVertical = ([from, to]: readonly [Point, Point]): boolean => from.x === to.x;
 

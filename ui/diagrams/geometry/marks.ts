@@ -9,21 +9,37 @@ export interface EndMark {
 }
 
 /** Shapes in the mark's own frame, 10 long: the box's edge is at x = 0, the line comes in from the right. */
-const shapes: Readonly<Record<Cardinality | 'arrow', { readonly strokes: readonly Path[]; readonly circle?: number }>> = {
-  '1': { strokes: [bar(7), bar(11)] },
-  '0..1': { strokes: [bar(7)], circle: 13.5 },
-  n: { strokes: [crowsFoot()] },
-  '0..n': { strokes: [crowsFoot()], circle: 13.5 },
-  '1..n': { strokes: [crowsFoot(), bar(13)] },
-  arrow: { strokes: [[{ x: 9, y: -4.5 }, { x: 0, y: 0 }, { x: 9, y: 4.5 }]] },
-};
+const shapes: Readonly<Record<Cardinality | 'arrow', { readonly strokes: readonly Path[]; readonly circle?: number }>> =
+  {
+    '1': { strokes: [bar(7), bar(11)] },
+    '0..1': { strokes: [bar(7)], circle: 13.5 },
+    n: { strokes: [crowsFoot()] },
+    '0..n': { strokes: [crowsFoot()], circle: 13.5 },
+    '1..n': { strokes: [crowsFoot(), bar(13)] },
+    arrow: {
+      strokes: [
+        [
+          { x: 9, y: -4.5 },
+          { x: 0, y: 0 },
+          { x: 9, y: 4.5 },
+        ],
+      ],
+    },
+  };
 
 function bar(x: number): Path {
-  return [{ x, y: -5 }, { x, y: 5 }];
+  return [
+    { x, y: -5 },
+    { x, y: 5 },
+  ];
 }
 
 function crowsFoot(): Path {
-  return [{ x: 0, y: -5 }, { x: 10, y: 0 }, { x: 0, y: 5 }];
+  return [
+    { x: 0, y: -5 },
+    { x: 10, y: 0 },
+    { x: 0, y: 5 },
+  ];
 }
 
 const circleRadius = 3.5;

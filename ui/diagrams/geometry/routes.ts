@@ -38,7 +38,11 @@ export const chooseSides = (start: EndWithoutSide, end: EndWithoutSide): readonl
 
 const getLevel = ({ y, anchor = 0 }: EndWithoutSide): number => y + anchor;
 
-export const calcConnectionPath = (line: Ends, usage: SideUsageMap, measures: Parameters<typeof getRelationshipPaddingValue>[0]): Path => {
+export const calcConnectionPath = (
+  line: Ends,
+  usage: SideUsageMap,
+  measures: Parameters<typeof getRelationshipPaddingValue>[0],
+): Path => {
   const route = calcRoute(line, usage, getRelationshipPaddingValue(measures));
   const last = route.at(-1);
 
@@ -57,7 +61,7 @@ const calcRoute = (line: Ends, usage: SideUsageMap, padding: number): Path => {
  * Out of one box, across half-way, into the facing side of the other. Where other boxes may stand between the two, it
  * crosses in the gap beside the first one instead: half-way it would hide behind them.
  */
-export const calcFarConnection = (line: Ends, usage: SideUsageMap): Path => {
+const calcFarConnection = (line: Ends, usage: SideUsageMap): Path => {
   const from = getAnchorPoint(line.start, usage, line.id);
   const to = getAnchorPoint(line.end, usage, line.id);
   if (isHorizontalSide(line.start.side)) {
@@ -104,7 +108,7 @@ const calcNearConnection = (line: Ends, usage: SideUsageMap): Path => {
 };
 
 /** From the top of a box around its corner into its right side. */
-export const calcClosedConnection = (line: Ends, usage: SideUsageMap, padding: number): Path => {
+const calcClosedConnection = (line: Ends, usage: SideUsageMap, padding: number): Path => {
   const from = getAnchorPoint(line.start, usage, line.id);
   const to = getAnchorPoint(line.end, usage, line.id);
   const [x, y] = [to.x + padding / 2, from.y - padding / 2];
@@ -119,7 +123,7 @@ const getAnchorPoint = (end: RelationshipEnd, usage: SideUsageMap, relationshipI
   getSidePoint(end, end.side, calcSideDelta(end, usage, relationshipId));
 
 /** The point of a box's side that lies a distance from the side's upper or left corner. */
-export const getSidePoint = ({ x, y, width, height }: Rectangle, side: Side, distance: number): Point => {
+const getSidePoint = ({ x, y, width, height }: Rectangle, side: Side, distance: number): Point => {
   switch (side) {
     case 'left':
       return { x, y: y + distance };

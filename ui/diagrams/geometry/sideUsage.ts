@@ -32,7 +32,7 @@ export const handleCollectionSides = (lines: readonly Line[]): SideUsageMap => {
 const calcDefiningPoint = (other: RelationshipEnd, side: Side): number =>
   isHorizontalSide(side) ? other.x + other.width / 2 : other.y + (other.anchor ?? other.height / 2);
 
-export const sortCollectionSides = (usage: SideUsageMap): SideUsageMap =>
+const sortCollectionSides = (usage: SideUsageMap): SideUsageMap =>
   Object.fromEntries(
     Object.entries(usage).map(([id, { topSideUsage, leftSideUsage, rightSideUsage, bottomSideUsage }]) => [
       id,

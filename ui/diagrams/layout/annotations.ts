@@ -25,10 +25,12 @@ export const getDecorativeSymbolsSettings = (
 export const dropDecorativeSymbol = (layout: ErdLayout, annotationId: Id): ErdLayout => {
   const isDropped = ({ id }: { readonly id: Id }): boolean => id === annotationId;
   const definitions = layout.erdDefinitions;
-  const erdDefinitions = definitions && withChanges(definitions, {
-    entities: without(definitions.entities, (id) => id === annotationId),
-    decorativeSymbols: without(definitions.decorativeSymbols, isDropped),
-  });
+  const erdDefinitions =
+    definitions &&
+    withChanges(definitions, {
+      entities: without(definitions.entities, (id) => id === annotationId),
+      decorativeSymbols: without(definitions.decorativeSymbols, isDropped),
+    });
   const holdsIt = layout.diagramViews?.some(({ entities }) => hasId(entities, annotationId)) ?? false;
 
   return withChanges(layout, {

@@ -55,14 +55,20 @@ test('a box is never added twice, and a diagram view has boxes of its own', () =
   const added = createNewCollectionERDSettings(withView, { box: { id: 'plants' }, diagramId: 'view', measures });
   const placed = createNewBucketsDiagramSettings(
     withView,
-    [{ id: 'shop', x: 5, y: 6 }, { id: 'farm', x: 7, y: 8, width: 10 }],
+    [
+      { id: 'shop', x: 5, y: 6 },
+      { id: 'farm', x: 7, y: 8, width: 10 },
+    ],
     'view',
   );
 
   expect(createNewCollectionERDSettings(layout, { box: { id: 'people' }, measures })).toBe(layout);
   expect(added.erd).toBe(layout.erd);
   expect(added.diagramViews?.[0]?.entities).toMatchObject([{ id: 'plants', x: 80 }]);
-  expect(placed.diagramViews?.[0]?.buckets).toEqual([{ id: 'shop', x: 5, y: 6 }, { id: 'farm', x: 7, y: 8 }]);
+  expect(placed.diagramViews?.[0]?.buckets).toEqual([
+    { id: 'shop', x: 5, y: 6 },
+    { id: 'farm', x: 7, y: 8 },
+  ]);
 });
 
 test('a dropped box takes along the options whose id begins with its own', () => {

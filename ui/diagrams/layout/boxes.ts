@@ -32,10 +32,12 @@ export const moveCollections = (layout: ErdLayout, boxes: readonly MovedBox[]): 
   const erd = take(layout.erd);
   const decorativeSymbols = take(layout.decorativeSymbols);
   const definitions = layout.erdDefinitions;
-  const erdDefinitions = definitions && withChanges(definitions, {
-    erd: take(definitions.erd),
-    decorativeSymbols: take(definitions.decorativeSymbols),
-  });
+  const erdDefinitions =
+    definitions &&
+    withChanges(definitions, {
+      erd: take(definitions.erd),
+      decorativeSymbols: take(definitions.decorativeSymbols),
+    });
 
   return withChanges(layout, { erd, decorativeSymbols, erdDefinitions });
 };
@@ -46,11 +48,7 @@ export const moveDiagramViewItem = (
   list: BoxList,
 ): ErdLayout => changeViewBoxes({ layout, diagramId, list, changes: new Map([[id, { x, y }]]) });
 
-export const moveDiagramViewCollections = (
-  layout: ErdLayout,
-  boxes: readonly MovedBox[],
-  diagramId: Id,
-): ErdLayout => {
+export const moveDiagramViewCollections = (layout: ErdLayout, boxes: readonly MovedBox[], diagramId: Id): ErdLayout => {
   const changes = new Map(boxes.map(({ id, x, y }) => [id, { x, y }]));
   return changeViewBoxes({ layout, diagramId, list: 'entities', changes });
 };

@@ -4,7 +4,10 @@ import { emptyLayout, type ErdBox, type ErdLayout } from './record.ts';
 
 const box = (id: string, x: number): ErdBox => ({ id, x, y: 200, width: 240, height: 100 });
 const mainModel = {
-  buckets: [{ id: 'shop', name: 'Shop', collectionIds: ['orders'] }, { id: 'empty', name: 'Empty' }],
+  buckets: [
+    { id: 'shop', name: 'Shop', collectionIds: ['orders'] },
+    { id: 'empty', name: 'Empty' },
+  ],
   collections: [
     { id: 'orders', collectionName: 'Orders', bucketId: 'shop' },
     { id: 'plants', collectionName: 'Plants' },
@@ -24,15 +27,17 @@ test('a container encloses its entities, views and annotations with room around 
 
   expect(getCalculatedUiData(question)).toEqual([shop]);
   expect(getCalculatedUiData({ ...question, dbLevel: { ...dbLevel, buckets: [shop] } })).toEqual([]);
-  expect(getCalculatedUiData({ ...question, hideModelViews: true, dbLevel: { ...dbLevel, decorativeSymbols: [] } })).toEqual([
-    { ...shop, width: 368 },
-  ]);
+  expect(
+    getCalculatedUiData({ ...question, hideModelViews: true, dbLevel: { ...dbLevel, decorativeSymbols: [] } }),
+  ).toEqual([{ ...shop, width: 368 }]);
 });
 
 test('a container of a diagram view that is gone is an error that names both', () => {
   const describeMissing = (diagramId: string): string => `Not found: ${diagramId}`;
 
-  expect(() => getBucketPositionById('shop', { ...question, diagramId: 'gone', describeMissing })).toThrow('Not found: gone');
+  expect(() => getBucketPositionById('shop', { ...question, diagramId: 'gone', describeMissing })).toThrow(
+    'Not found: gone',
+  );
 });
 
 test('lists what the chosen containers hold', () => {

@@ -120,9 +120,7 @@ const getMemberBoxes = ({ mainModel, dbLevel, diagramId, hideModelViews }: Conta
 
 /** Every box of the model's diagram or of one view: entities, views, graph connections and annotations. */
 export const getAllBoxesFromDbLevel = (layout: ErdLayout, diagramId?: Id): readonly ErdBox[] =>
-  diagramId
-    ? findDiagramView(layout, diagramId)?.entities ?? []
-    : [...layout.erd, ...layout.decorativeSymbols];
+  diagramId ? (findDiagramView(layout, diagramId)?.entities ?? []) : [...layout.erd, ...layout.decorativeSymbols];
 
 const isSameBox = (rectangle: Rectangle, stored: ContainerBox | undefined): boolean =>
   rectangle.x === stored?.x &&
@@ -142,10 +140,16 @@ interface ShownObjects {
 export const getShownEntitiesByBuckets = (
   model: ModelLists,
   containerIds: readonly Container['id'][],
-  { hideViews, entities = model.collections }: { readonly hideViews?: boolean; readonly entities?: Model['collections'] },
+  {
+    hideViews,
+    entities = model.collections,
+  }: { readonly hideViews?: boolean; readonly entities?: Model['collections'] },
 ): ShownObjects => {
   const relationships = indexById(model.relationships);
-  const connections = (model.graphConnections ?? []).map(({ id }) => ({ id, bucketId: relationships.get(id)?.bucketId }));
+  const connections = (model.graphConnections ?? []).map(({ id }) => ({
+    id,
+    bucketId: relationships.get(id)?.bucketId,
+  }));
   const idsOf = (items: readonly { readonly id: Id; readonly bucketId?: Id }[] | undefined): readonly Id[] => {
     const groups = Map.groupBy(items ?? [], ({ bucketId }) => bucketId || noContainer);
     return containerIds.flatMap((containerId) => groups.get(containerId)?.map(({ id }) => id) ?? []);
@@ -159,7 +163,9 @@ export const getShownEntitiesByBuckets = (
     shownGraphConnectionsIds: idsOf(connections),
     shownSymbolsIds: idsOf(model.decorativeSymbols),
     shownRelationshipsIds: (model.relationships ?? [])
-      .filter(({ parentCollection = '', childCollection = '' }) => shown.has(parentCollection) && shown.has(childCollection))
+      .filter(
+        ({ parentCollection = '', childCollection = '' }) => shown.has(parentCollection) && shown.has(childCollection),
+      )
       .map(({ id }) => id),
   };
 };

@@ -13,9 +13,7 @@ export const setDiagramDisplayOptions = (layout: ErdLayout, change: DisplayOptio
   const { options: displayOptions, diagramType, diagramId } = change;
   if (diagramType === 'erd' || diagramType === 'graph') return { ...layout, displayOptions };
   if (diagramType === 'erdDefinitions') {
-    return layout.erdDefinitions
-      ? { ...layout, erdDefinitions: { ...layout.erdDefinitions, displayOptions } }
-      : layout;
+    return layout.erdDefinitions ? { ...layout, erdDefinitions: { ...layout.erdDefinitions, displayOptions } } : layout;
   }
 
   return diagramId ? changeDiagramView(layout, diagramId, (view) => ({ ...view, displayOptions })) : layout;

@@ -16,10 +16,10 @@ export const addDefaultErdStyles = (first: readonly RowStyle[], second: readonly
   placeByIndex(applyOverrides(interleave(first, second)));
 
 /** Index of the first equal entry, or -1. */
-export const getStyleIndex = (entry: RowStyle, list: readonly RowStyle[]): number =>
+const getStyleIndex = (entry: RowStyle, list: readonly RowStyle[]): number =>
   list.findIndex((other) => stylesAreEqual(entry, other));
 
-export const stylesAreEqual = (one: RowStyle, other: RowStyle): boolean => JSON.stringify(one) === JSON.stringify(other);
+const stylesAreEqual = (one: RowStyle, other: RowStyle): boolean => JSON.stringify(one) === JSON.stringify(other);
 
 const interleave = (first: readonly RowStyle[], second: readonly RowStyle[]): readonly RowStyle[] => {
   const merged: RowStyle[] = [];

@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
-import { calcCollectionPutPosition, calcCollectionPutPositions, getEntityRelativePosition, getGraphConnectionRelativePosition } from './putPosition.ts';
+import {
+  calcCollectionPutPosition,
+  calcCollectionPutPositions,
+  getEntityRelativePosition,
+  getGraphConnectionRelativePosition,
+} from './putPosition.ts';
 import { emptyLayout, type ErdBox, type ErdLayout } from './record.ts';
 
 const measures = {
@@ -12,7 +17,11 @@ const measures = {
 const box = (id: string, x: number, y: number): ErdBox => ({ id, x, y, width: 240, height: 100 });
 
 test('entities that arrive together stand in a run, each high enough for its fields', () => {
-  const entities = [{ id: 'a', fields: 5 }, { id: 'b', fields: 2 }, { id: 'c', fields: 0 }];
+  const entities = [
+    { id: 'a', fields: 5 },
+    { id: 'b', fields: 2 },
+    { id: 'c', fields: 0 },
+  ];
   const boxes = calcCollectionPutPositions(emptyLayout, { entities, measures, countFields: ({ fields }) => fields });
 
   expect(boxes).toEqual([
@@ -31,9 +40,18 @@ test('a new entity starts in the corner of its container', () => {
 });
 
 test('the pointer’s place is taken as it is, otherwise a free corner in sight', () => {
-  const request = { holder: emptyLayout, measures, category: 'collection', viewPosition: { x: 980, y: 480 }, zoom: 0.5 };
+  const request = {
+    holder: emptyLayout,
+    measures,
+    category: 'collection',
+    viewPosition: { x: 980, y: 480 },
+    zoom: 0.5,
+  };
 
-  expect(getEntityRelativePosition({ ...request, category: 'collection', mousePosition: { x: 3, y: 4 } })).toEqual({ x: 3, y: 4 });
+  expect(getEntityRelativePosition({ ...request, category: 'collection', mousePosition: { x: 3, y: 4 } })).toEqual({
+    x: 3,
+    y: 4,
+  });
   expect(getEntityRelativePosition({ ...request, category: 'collection' })).toEqual({ x: 2000, y: 1000 });
   expect(getEntityRelativePosition({ ...request, category: 'collection', skipCalculations: true })).toBeUndefined();
 });
@@ -42,8 +60,10 @@ test('a graph connection stands in the gap between its ends', () => {
   const layout = { ...emptyLayout, erd: [box('people', 0, 0), box('pets', 400, 0)] };
   const ends = { parentCollection: 'pets', childCollection: 'people' };
 
-  expect(getGraphConnectionRelativePosition(ends, { layout, measures, viewPosition: { x: 0, y: 0 }, zoom: 1 })).toEqual({
-    x: 320,
-    y: 50,
-  });
+  expect(getGraphConnectionRelativePosition(ends, { layout, measures, viewPosition: { x: 0, y: 0 }, zoom: 1 })).toEqual(
+    {
+      x: 320,
+      y: 50,
+    },
+  );
 });

@@ -98,7 +98,7 @@ interface Sight {
 }
 
 /** A point of the diagram near the upper left corner of what is in sight. */
-export const getPositionInTheView = ({ viewPosition, zoom }: Sight, measures: ErdMeasures): Point => ({
+const getPositionInTheView = ({ viewPosition, zoom }: Sight, measures: ErdMeasures): Point => ({
   x: Math.max(measures.padding, Math.round((viewPosition.x + step) / zoom)),
   y: Math.max(measures.padding, Math.round((viewPosition.y + step) / zoom)),
 });

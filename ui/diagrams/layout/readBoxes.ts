@@ -13,9 +13,10 @@ const defaults: Readonly<Record<string, unknown>> = {
 
 /** Makes boxes out of what a file says they are. Members that a box lacks stay missing. */
 export const readBoxes = (boxes: unknown): readonly ErdBox[] =>
-  (Array.isArray(boxes) ? boxes : []).filter(isRecord).map((box) =>
-    // Every member now has the type that an `ErdBox` gives it.
-    Object.fromEntries(Object.entries(box).map(([key, value]) => [key, readMember(key, value)])) as unknown as ErdBox,
+  (Array.isArray(boxes) ? boxes : []).filter(isRecord).map(
+    (box) =>
+      // Every member now has the type that an `ErdBox` gives it.
+      Object.fromEntries(Object.entries(box).map(([key, value]) => [key, readMember(key, value)])) as unknown as ErdBox,
   );
 
 const readMember = (key: string, value: unknown): unknown => {

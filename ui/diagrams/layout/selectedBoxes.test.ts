@@ -17,7 +17,10 @@ const alignments: readonly [AlignSide, number][] = [
   ['right', 80],
 ];
 test.each(alignments)('aligns the other box: %s', (side, x) => {
-  const layout = layoutOf([box('reference', 100, 100), side === 'center' ? box('other', 500, 60) : box('other', 500, 240)]);
+  const layout = layoutOf([
+    box('reference', 100, 100),
+    side === 'center' ? box('other', 500, 60) : box('other', 500, 240),
+  ]);
   const aligned = alignCollections(layout, { side, referenceId: 'reference', measures: { padding: 80 } });
 
   expect(places(aligned)).toEqual([100, x]);

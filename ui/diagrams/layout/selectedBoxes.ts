@@ -76,7 +76,7 @@ export const distributeCollections = (
 const getSelectedBoxes = (layout: ErdLayout, diagramId: Id | undefined): readonly ErdBox[] => {
   const selected = new Set(layout.selectedCollections);
   const candidates = diagramId
-    ? findDiagramView(layout, diagramId)?.entities ?? []
+    ? (findDiagramView(layout, diagramId)?.entities ?? [])
     : [
         ...layout.erd,
         ...(layout.erdDefinitions?.erd ?? []),

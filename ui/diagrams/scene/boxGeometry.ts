@@ -1,6 +1,7 @@
 import type { Size } from '../layout/record.ts';
 import { hasError, isDimmed, type FieldRows } from './fieldRows.ts';
 import type { TextRuler } from './textRuler.ts';
+import { wrapText } from './wrapText.ts';
 
 /** Lengths inside an entity's box, in canvas units. */
 export const boxBorder = 1;
@@ -21,13 +22,13 @@ export const rowsTop = boxBorder + headerHeight;
 export const getRowTop = ({ lastKeyRow }: FieldRows, index: number): number =>
   index * rowHeight + (lastKeyRow >= 0 && index > lastKeyRow ? 1 : 0);
 
-export const getRowsHeight = (list: FieldRows): number =>
-  list.rows.length * rowHeight + (list.lastKeyRow >= 0 ? 1 : 0);
+export const getRowsHeight = (list: FieldRows): number => list.rows.length * rowHeight + (list.lastKeyRow >= 0 ? 1 : 0);
 
 /** The row at a distance below the first row's upper edge. */
 export const getRowAt = (list: FieldRows, distance: number): number | undefined => {
   const beforeLine = Math.floor(distance / rowHeight);
-  const index = list.lastKeyRow >= 0 && beforeLine > list.lastKeyRow ? Math.floor((distance - 1) / rowHeight) : beforeLine;
+  const index =
+    list.lastKeyRow >= 0 && beforeLine > list.lastKeyRow ? Math.floor((distance - 1) / rowHeight) : beforeLine;
 
   return index >= 0 && index < list.rows.length ? index : undefined;
 };
@@ -68,11 +69,34 @@ export const calculateSize = ({ list, title }: BoxContent, ruler: TextRuler): Si
   const rowWidth = Math.max(0, ...measureRows(list, ruler)) + keyColumn + 20 + signs;
   const titleWidth = ruler.measure(title, 'title') + titleRoom;
 
-  return { width: Math.ceil(Math.max(rowWidth, titleWidth)), height: getRowsHeight(list) + headerHeight + 2 * boxBorder };
+  return {
+    width: Math.ceil(Math.max(rowWidth, titleWidth)),
+    height: getRowsHeight(list) + headerHeight + 2 * boxBorder,
+  };
 };
+
+const annotationWidth = { least: 150, most: 400, room: 25 };
+const annotationHeight = { least: 50, most: 600, room: 50 };
+const noteLineHeight = 16;
+
+/** The size in which an annotation shows its text without becoming wider than is good to read. */
+export const calculateAnnotationSize = (text: string, ruler: TextRuler): Size => {
+  const lines = text.split('\n');
+  const width = fit(Math.ceil(Math.max(...lines.map((line) => ruler.measure(line, 'note')))), annotationWidth);
+  const wrapped = wrapText({ text, style: 'note', room: width - 2 * annotationPadding, ruler });
+
+  return { width, height: fit(wrapped.length * noteLineHeight, annotationHeight) };
+};
+
+export const annotationPadding = 10;
+
+const fit = (length: number, { least, most, room }: typeof annotationWidth): number =>
+  length < least ? least : Math.min(most, length + room);
 
 const measureRows = (list: FieldRows, ruler: TextRuler): readonly number[] =>
   list.rows.map(({ depth }, index) => {
     const { name, type } = list.getTexts(index);
-    return depth * rowIndent + ruler.measure(name.replace(/ +/g, ' '), 'name') + rowPadding + ruler.measure(type, 'type');
+    return (
+      depth * rowIndent + ruler.measure(name.replace(/ +/g, ' '), 'name') + rowPadding + ruler.measure(type, 'type')
+    );
   });

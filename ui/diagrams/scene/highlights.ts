@@ -24,8 +24,6 @@ export interface Highlights {
   readonly selectedRow?: { readonly boxId: Id; readonly row: number };
 }
 
-export const noHighlights: Highlights = { items: new Set(), lines: new Set(), rows: new Map() };
-
 export const getHighlights = (scene: Scene, selection: DiagramSelection): Highlights => {
   const items = new Set(selection.itemIds);
   const selectedLines = new Set(selection.relationshipIds);

@@ -50,7 +50,9 @@ export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId }
   const area = { x: point.x - reach, y: point.y - reach, width: 2 * reach, height: 2 * reach };
   const found = grid.find(area).toReversed();
   const isInFront = (item: SceneItem): boolean => item.kind === 'box' && selected.has(item.id);
-  const items = found.some(isInFront) ? [...found.filter(isInFront), ...found.filter((item) => !isInFront(item))] : found;
+  const items = found.some(isInFront)
+    ? [...found.filter(isInFront), ...found.filter((item) => !isInFront(item))]
+    : found;
 
   const hovered = items.find((item) => item.kind === 'box' && item.id === hoveredId);
   if (hovered?.kind === 'box' && zoom >= readableZoom) {
@@ -138,7 +140,7 @@ const isOnToggle = (box: SceneBox, index: number, { point, ruler }: Pick<PartReq
 };
 
 export const buttonSize = 28;
-export const boxButtons: readonly BoxButton[] = ['addField', 'color', 'open'];
+const boxButtons: readonly BoxButton[] = ['addField', 'color', 'open'];
 
 /** Buttons fill the header from its right end. A narrow box keeps half of it for the name. */
 export const getShownButtons = ({ width }: Rectangle): readonly BoxButton[] =>

@@ -13,7 +13,14 @@ const orders: Entity = {
   properties: [
     { id: 'note', name: 'note', type: 'string' },
     { id: 'key', name: '_id', type: 'objectId', primaryKey: true, required: true },
-    { id: 'to', name: 'address', type: 'reference', ref: 'address', refType: 'model' },
+    {
+      id: 'to',
+      name: 'address',
+      type: 'reference',
+      ref: 'address',
+      refType: 'model',
+      refIdPath: ['model', 'definitions', 'address'],
+    },
   ],
 };
 const model: Model = {
@@ -21,7 +28,12 @@ const model: Model = {
   appTarget: 'MONGODB',
   modelName: 'Shop',
   collections: [orders],
-  definitions: { id: 'definitions', properties: [{ id: 'address', name: 'address', type: 'document', properties: [{ id: 'city', name: 'city', type: 'string' }] }] },
+  definitions: {
+    id: 'definitions',
+    properties: [
+      { id: 'address', name: 'address', type: 'document', properties: [{ id: 'city', name: 'city', type: 'string' }] },
+    ],
+  },
 };
 const show = (shown: Model, display: FieldDisplay): ReturnType<typeof createScene> =>
   createScene({

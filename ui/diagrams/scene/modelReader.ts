@@ -32,8 +32,8 @@ interface ReaderRequest {
 }
 
 /**
- * Reads a model for a diagram. An edit leaves the reader of most boxes as it is, so that only what changed is read anew:
- * a field depends on its own entity and on definitions, and only fields of views show other entities' fields.
+ * Reads a model for a diagram. An edit leaves the reader of most boxes as it is, so that only what changed is read
+ * anew: a field depends on its own entity and on definitions, and only fields of views show other entities' fields.
  */
 export const createModelReader = ({ target, model, display }: ReaderRequest): DiagramReader => {
   const ordinary = getLastingReader(

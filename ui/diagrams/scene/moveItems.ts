@@ -21,12 +21,19 @@ export const findAffectedItems = (scene: Scene, ids: ReadonlySet<Id>): readonly 
   const partners = new Set(attached.flatMap(({ start, end }) => [start.id, end.id]));
   // Lines that share a side make room for each other.
   const isSharing = ({ start, end, isHandShaped }: SceneLine): boolean =>
-    !isHandShaped && (start.anchor === undefined || end.anchor === undefined) && (partners.has(start.id) || partners.has(end.id));
+    !isHandShaped &&
+    (start.anchor === undefined || end.anchor === undefined) &&
+    (partners.has(start.id) || partners.has(end.id));
   const hasShared = attached.some(isSharing);
   const lines = hasShared ? scene.lines.filter((line) => attached.includes(line) || isSharing(line)) : attached;
   const isMoved = ({ id }: SceneItem): boolean => ids.has(id);
 
-  return [...scene.containers.filter(isMoved), ...lines, ...scene.boxes.filter(isMoved), ...scene.annotations.filter(isMoved)];
+  return [
+    ...scene.containers.filter(isMoved),
+    ...lines,
+    ...scene.boxes.filter(isMoved),
+    ...scene.annotations.filter(isMoved),
+  ];
 };
 
 interface MoveRequest {
@@ -66,9 +73,14 @@ export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): Mo
 };
 
 /** A line keeps its look while it moves, also the one that a diagram view gives it. */
-const getStyles = (lines: readonly SceneLine[]): Map<Id, { id: Id; color?: string; thickness: number; type: SceneLine['lineType'] }> =>
+const getStyles = (
+  lines: readonly SceneLine[],
+): Map<Id, { id: Id; color?: string; thickness: number; type: SceneLine['lineType'] }> =>
   new Map(
-    lines.map(({ id, color, thickness, lineType }) => [id, { id, thickness, type: lineType, ...(color ? { color } : {}) }]),
+    lines.map(({ id, color, thickness, lineType }) => [
+      id,
+      { id, thickness, type: lineType, ...(color ? { color } : {}) },
+    ]),
   );
 
 const followBoxes = (line: SceneLine, boxes: ReadonlyMap<Id, SceneBox>): SceneLine => {

@@ -24,7 +24,8 @@ export const groupByEntity = (relationships: readonly RelationshipRecord[] | und
   };
   for (const relationship of relationships ?? []) {
     note(relationship.parentCollection, relationship);
-    if (relationship.childCollection !== relationship.parentCollection) note(relationship.childCollection, relationship);
+    if (relationship.childCollection !== relationship.parentCollection)
+      note(relationship.childCollection, relationship);
   }
 
   const kept = new Map([...groups].map(([id, group]) => [id, keepSame(last.groups.get(id), group)]));

@@ -4,7 +4,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { ErdBox } from '../layout/record.ts';
 import type { FieldReader } from './fieldRows.ts';
-import { calculateSize } from './boxGeometry.ts';
+import { calculateAnnotationSize, calculateSize } from './boxGeometry.ts';
 import { createGrid } from './grid.ts';
 import { hitTest } from './hitTest.ts';
 import { createScene, type DiagramContent, type DiagramReader } from './scene.ts';
@@ -35,7 +35,11 @@ const orders: Entity = {
     field('customer'),
   ],
 };
-const customers: Entity = { id: 'customers', collectionName: 'customers', properties: [field('key', { primaryKey: true })] };
+const customers: Entity = {
+  id: 'customers',
+  collectionName: 'customers',
+  properties: [field('key', { primaryKey: true })],
+};
 const box = (id: string, x: number): ErdBox => ({ id, x, y: 100, width: 200, height: 123 });
 const content: DiagramContent = {
   model: {
@@ -61,10 +65,19 @@ const content: DiagramContent = {
 test('a line runs from row to row, and to the folded row that hides its field', () => {
   const path = (scene: ReturnType<typeof createScene>): unknown => scene.lines[0]?.path;
   const nested = { ...content.model.relationships![0]!, childField: [['orders', 'address', 'city']] };
-  const folded = { ...content, model: { ...content.model, relationships: [nested] }, collapsedNodes: ['orders.address'] };
+  const folded = {
+    ...content,
+    model: { ...content.model, relationships: [nested] },
+    collapsedNodes: ['orders.address'],
+  };
 
   // 100 + the header's 31 + four rows above + the line below the keys + half a row.
-  expect(path(createScene(content))).toEqual([{ x: 500, y: 140 }, { x: 400, y: 140 }, { x: 400, y: 213 }, { x: 300, y: 213 }]);
+  expect(path(createScene(content))).toEqual([
+    { x: 500, y: 140 },
+    { x: 400, y: 140 },
+    { x: 400, y: 213 },
+    { x: 300, y: 213 },
+  ]);
   expect(path(createScene(folded))).toMatchObject({ 3: { x: 300, y: 159 } });
 });
 
@@ -82,9 +95,16 @@ test('a definition that refers to itself ends where it would begin again', () =>
   const node = field('next', { type: 'reference', ref: 'node' });
   const withNodes: FieldReader = { ...fields, getDefinition: () => ({ id: 'node', properties: [node] }) };
   const list: Entity = { id: 'orders', collectionName: 'list', properties: [node] };
-  const scene = createScene({ ...content, reader: { ...reader, getFieldReader: () => withNodes }, model: { collections: [list] } });
+  const scene = createScene({
+    ...content,
+    reader: { ...reader, getFieldReader: () => withNodes },
+    model: { collections: [list] },
+  });
 
-  expect(scene.boxes[0]?.list.rows.map(({ depth, isExpanded }) => [depth, isExpanded])).toEqual([[0, true], [1, undefined]]);
+  expect(scene.boxes[0]?.list.rows.map(({ depth, isExpanded }) => [depth, isExpanded])).toEqual([
+    [0, true],
+    [1, undefined],
+  ]);
   expect(scene.boxes[0]?.list.rows[1]?.path).toEqual(['orders', 'next', 'node', 'next']);
 });
 
@@ -92,8 +112,16 @@ test('a box is as high as its rows and as wide as its longest one', () => {
   const list = createScene(content).boxes[0]!.list;
 
   expect(calculateSize({ list, title: 'orders' }, ruler)).toEqual({ width: 202, height: 123 });
-  expect(calculateSize({ list: { ...list, rows: [], lastKeyRow: -1 }, title: '' }, ruler)).toEqual({ width: 121, height: 32 });
+  expect(calculateSize({ list: { ...list, rows: [], lastKeyRow: -1 }, title: '' }, ruler)).toEqual({
+    width: 121,
+    height: 32,
+  });
   expect(ruler.cut('customers', 'name', 60)).toBe('custo…');
+});
+
+test('an annotation grows with its text, up to a width that reads well', () => {
+  expect(calculateAnnotationSize('short', ruler)).toEqual({ width: 150, height: 50 });
+  expect(calculateAnnotationSize('twenty letters here. '.repeat(9), ruler)).toEqual({ width: 400, height: 146 });
 });
 
 const places: readonly [string, number, number, object][] = [

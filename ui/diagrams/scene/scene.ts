@@ -75,7 +75,13 @@ export const createScene = (content: DiagramContent, scrolls: RowScrolls = new M
     measures: content.erdConfig,
   });
 
-  return { containers, lines, boxes, annotations, boundaries: getBoundaries([...containers, ...boxes, ...annotations]) };
+  return {
+    containers,
+    lines,
+    boxes,
+    annotations,
+    boundaries: getBoundaries([...containers, ...boxes, ...annotations]),
+  };
 };
 
 interface ContainerMembers {
@@ -147,12 +153,23 @@ const knownContainers = new WeakMap<Container, SceneContainer>();
 
 const getContainer = (container: Container, title: string, { x, y, width, height }: Rectangle): SceneContainer => {
   const known = knownContainers.get(container);
-  const isSame = known?.title === title && known.x === x && known.y === y && known.width === width && known.height === height;
+  const isSame =
+    known?.title === title && known.x === x && known.y === y && known.width === width && known.height === height;
   if (isSame) return known;
 
   const color = getColorText(container['color'] as ErdBox['color']);
   const { id } = container;
-  const result: SceneContainer = { kind: 'container', id, container, title, x, y, width, height, ...(color ? { color } : {}) };
+  const result: SceneContainer = {
+    kind: 'container',
+    id,
+    container,
+    title,
+    x,
+    y,
+    width,
+    height,
+    ...(color ? { color } : {}),
+  };
   knownContainers.set(container, result);
 
   return result;
@@ -160,7 +177,11 @@ const getContainer = (container: Container, title: string, { x, y, width, height
 
 const annotations = new WeakMap<AnnotationBox, SceneAnnotation>();
 
-const createAnnotations = ({ model, annotations: boxes, displayOptions }: DiagramContent): readonly SceneAnnotation[] => {
+const createAnnotations = ({
+  model,
+  annotations: boxes,
+  displayOptions,
+}: DiagramContent): readonly SceneAnnotation[] => {
   if (displayOptions?.['hideAnnotations'] === true) return [];
   const symbols = indexById(model.decorativeSymbols);
 
@@ -171,7 +192,9 @@ const createAnnotations = ({ model, annotations: boxes, displayOptions }: Diagra
     if (known?.symbol === symbol) return known;
 
     const { id, x, y, width, height } = look;
-    const annotation: SceneAnnotation = { kind: 'annotation', id, symbol, look, x, y, width, height };
+    const value = symbol['value'];
+    const text = typeof value === 'string' && value ? value : symbol.name;
+    const annotation: SceneAnnotation = { kind: 'annotation', id, symbol, look, text, x, y, width, height };
     annotations.set(look, annotation);
     return annotation;
   });
@@ -179,4 +202,4 @@ const createAnnotations = ({ model, annotations: boxes, displayOptions }: Diagra
 
 /** The area that an item covers. */
 export const getItemBoundaries = (item: SceneItem): Rectangle =>
-  item.kind === 'line' ? getPointBoundaries(item.path) ?? { x: 0, y: 0, width: 0, height: 0 } : item;
+  item.kind === 'line' ? (getPointBoundaries(item.path) ?? { x: 0, y: 0, width: 0, height: 0 }) : item;

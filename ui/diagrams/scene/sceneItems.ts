@@ -48,4 +48,6 @@ export interface SceneAnnotation extends Rectangle {
   readonly id: Id;
   readonly symbol: DecorativeSymbolRecord;
   readonly look: AnnotationBox;
+  /** What a note says; a rectangle has its name. */
+  readonly text: string;
 }

@@ -99,7 +99,10 @@ const describeEnd = (
 };
 
 /** The middle of the field's row, from the box's upper edge; the nearest edge of the rows when it is scrolled away. */
-const getRowAnchor = ({ list, scroll, height }: SceneBox, fields: RelationshipRecord['parentField']): number | undefined => {
+const getRowAnchor = (
+  { list, scroll, height }: SceneBox,
+  fields: RelationshipRecord['parentField'],
+): number | undefined => {
   const [path] = getFieldPaths(fields);
   const row = path && findRow(list, path);
   if (row === undefined) return undefined;
@@ -111,7 +114,12 @@ const getRowAnchor = ({ list, scroll, height }: SceneBox, fields: RelationshipRe
 const readShape = (shape: unknown): Path => (Array.isArray(shape) && shape.every(isPoint) ? shape : []);
 
 const isPoint = (value: unknown): value is Point =>
-  typeof value === 'object' && value !== null && 'x' in value && 'y' in value && Number.isFinite(value.x) && Number.isFinite(value.y);
+  typeof value === 'object' &&
+  value !== null &&
+  'x' in value &&
+  'y' in value &&
+  Number.isFinite(value.x) &&
+  Number.isFinite(value.y);
 
 const isHeldByRows = ({ start, end, isHandShaped }: SceneLine): boolean =>
   isHandShaped || (start.anchor !== undefined && end.anchor !== undefined);

@@ -5,7 +5,10 @@ import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { ErdBox, ErdLayout } from '../layout/record.ts';
 
 /** A model of any size with its layout, the same at each call: for trying diagrams and measuring them. */
-export const createSampleModel = (entityCount: number, fieldCount = 20): { readonly model: Model; readonly layout: ErdLayout } => {
+export const createSampleModel = (
+  entityCount: number,
+  fieldCount = 20,
+): { readonly model: Model; readonly layout: ErdLayout } => {
   const random = createRandom(7);
   const containerCount = Math.max(1, Math.round(entityCount / 100));
   const collections: Entity[] = [];
@@ -21,7 +24,11 @@ export const createSampleModel = (entityCount: number, fieldCount = 20): { reado
     const parents = getParents(index, containerCount, random);
     const fields: Field[] = [
       { id: `${index}-id`, name: 'id', type: 'string', primaryKey: true },
-      ...parents.map((parent): Field => ({ id: `${index}-${parent}`, name: `${collections[parent]?.collectionName ?? ''}_id`, type: 'string' })),
+      ...parents.map((parent): Field => ({
+        id: `${index}-${parent}`,
+        name: `${collections[parent]?.collectionName ?? ''}_id`,
+        type: 'string',
+      })),
     ];
     while (fields.length < fieldCount) {
       const id = `${index}-f${fields.length}`;
@@ -68,7 +75,8 @@ export const createSampleModel = (entityCount: number, fieldCount = 20): { reado
 /** Some entities are referred to by many others, as in grown schemas. */
 const getParents = (index: number, containerCount: number, random: () => number): readonly number[] => {
   const count = index === 0 ? 0 : Math.floor(random() * 4);
-  const hub = Math.floor(Math.floor(random() * Math.min(index, 40)) / containerCount) * containerCount + (index % containerCount);
+  const hub =
+    Math.floor(Math.floor(random() * Math.min(index, 40)) / containerCount) * containerCount + (index % containerCount);
   const near = index - containerCount * (1 + Math.floor(random() * 5));
 
   return [...new Set([hub, near].slice(0, count))].filter((parent) => parent >= 0 && parent < index);
@@ -85,7 +93,27 @@ const createRandom = (seed: number): (() => number) => {
 const pick = <Item>(items: readonly [Item, ...Item[]], random: () => number): Item =>
   items[Math.floor(random() * items.length)] ?? items[0];
 
-const nouns = ['order', 'customer', 'invoice', 'shipment', 'product', 'stock', 'payment', 'supplier', 'price', 'address'] as const;
-const attributes = ['name', 'code', 'created_at', 'total', 'status', 'description', 'count', 'marketing_consent'] as const;
+const nouns = [
+  'order',
+  'customer',
+  'invoice',
+  'shipment',
+  'product',
+  'stock',
+  'payment',
+  'supplier',
+  'price',
+  'address',
+] as const;
+const attributes = [
+  'name',
+  'code',
+  'created_at',
+  'total',
+  'status',
+  'description',
+  'count',
+  'marketing_consent',
+] as const;
 const types = ['string', 'int32', 'date', 'decimal', 'boolean', 'object'] as const;
 const colors = ['#4f8fc4', '#b8923a', '#7c9a4a', '#9179c6', '#c56f8f', '#6f8896'] as const;

@@ -35,7 +35,10 @@ const entity = (name: string, bucketId: string, fields: string): Entity => ({
 });
 
 const collections: readonly Entity[] = [
-  entity('customers', 'sales', `_id oid
+  entity(
+    'customers',
+    'sales',
+    `_id oid
 email str
 name obj
   first str
@@ -48,9 +51,13 @@ addresses arr
   postal_code str
   country_code str
 marketing_consent_updated_at date
-created_at date`),
+created_at date`,
+  ),
   entity('payments', 'sales', '_id oid\norder_id oid\nmethod str\namount dec128\ncurrency str\ncaptured_at date'),
-  entity('orders', 'sales', `_id oid
+  entity(
+    'orders',
+    'sales',
+    `_id oid
 order_number str
 customer_id oid
 status str
@@ -66,8 +73,12 @@ lines arr
   unit_price dec128
 total obj
   amount dec128
-note str`),
-  entity('products', 'catalogue', `_id oid
+note str`,
+  ),
+  entity(
+    'products',
+    'catalogue',
+    `_id oid
 category_id oid
 sku str
 name str
@@ -86,12 +97,18 @@ created_at date
 updated_at date
 supplier_reference str
 tax_class str
-harmonised_system_code str`),
+harmonised_system_code str`,
+  ),
   entity('categories', 'catalogue', '_id oid\nparent_id oid\nname str\nslug str'),
   entity('stock_levels', 'catalogue', '_id oid\nproduct_id oid\nwarehouse str\non_hand int32'),
 ];
 
-const connect = (parent: string, child: string, field: string, childCardinality: Cardinality = '0..n'): RelationshipRecord => ({
+const connect = (
+  parent: string,
+  child: string,
+  field: string,
+  childCardinality: Cardinality = '0..n',
+): RelationshipRecord => ({
   id: `${parent}-${child}`,
   name: `${parent} to ${child}`,
   relationshipType: 'Foreign Key',
@@ -109,10 +126,22 @@ export const shopModel: Model = {
   modelName: 'Riverside shop',
   buckets: [
     { id: 'sales', name: 'sales', collectionIds: ['customers', 'payments', 'orders'] },
-    { id: 'catalogue', name: 'catalogue', collectionIds: ['products', 'categories', 'stock_levels'], color: { hex: '#b8923a' } },
+    {
+      id: 'catalogue',
+      name: 'catalogue',
+      collectionIds: ['products', 'categories', 'stock_levels'],
+      color: { hex: '#b8923a' },
+    },
   ],
   collections,
-  views: [{ id: 'open_orders', name: 'open_orders', bucketId: 'sales', properties: readFields('open_orders', 'order_number str\ncustomer_email str\nwaiting_days int32') }],
+  views: [
+    {
+      id: 'open_orders',
+      name: 'open_orders',
+      bucketId: 'sales',
+      properties: readFields('open_orders', 'order_number str\ncustomer_email str\nwaiting_days int32'),
+    },
+  ],
   relationships: [
     connect('products', 'stock_levels', 'product_id'),
     connect('categories', 'categories', 'parent_id'),
@@ -122,7 +151,12 @@ export const shopModel: Model = {
     connect('products', 'orders', 'lines/product_id', 'n'),
   ],
   decorativeSymbols: [
-    { id: 'note', name: 'note', type: 'annotation', value: 'Orders older than **seven years** move to the archive each month. Payments stay.' },
+    {
+      id: 'note',
+      name: 'note',
+      type: 'annotation',
+      value: 'Orders older than **seven years** move to the archive each month. Payments stay.',
+    },
   ],
 };
 

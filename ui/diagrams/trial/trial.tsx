@@ -39,15 +39,17 @@ declare global {
 
 const told: unknown[] = [];
 
-const findIn = (diagram: DiagramHandle) => (boxId: string, row?: number): Point => {
-  const box = diagram.getScene().boxes.find(({ id }) => id === boxId);
-  if (!box) throw new Error(`There is no box "${boxId}"`);
-  const top = row === undefined ? headerHeight / 2 : rowsTop + getRowTop(box.list, row) - box.scroll + rowHeight / 2;
-  const { x, y } = toScreen(diagram.getView(), { x: box.x + 70, y: box.y + top });
-  const { left, top: paneTop } = diagram.getPlace();
+const findIn =
+  (diagram: DiagramHandle) =>
+  (boxId: string, row?: number): Point => {
+    const box = diagram.getScene().boxes.find(({ id }) => id === boxId);
+    if (!box) throw new Error(`There is no box "${boxId}"`);
+    const top = row === undefined ? headerHeight / 2 : rowsTop + getRowTop(box.list, row) - box.scroll + rowHeight / 2;
+    const { x, y } = toScreen(diagram.getView(), { x: box.x + 70, y: box.y + top });
+    const { left, top: paneTop } = diagram.getPlace();
 
-  return { x: x + left, y: y + paneTop };
-};
+    return { x: x + left, y: y + paneTop };
+  };
 
 const Trial = () => {
   const [model, setModel] = useState<Model>(sample.model);
@@ -55,7 +57,10 @@ const Trial = () => {
   const [selection, setSelection] = useState<DiagramSelection>(noSelection);
 
   const actions = useMemo<DiagramActions>(() => {
-    const tell = (name: string) => (...values: readonly unknown[]): void => void told.push([name, ...values]);
+    const tell =
+      (name: string) =>
+      (...values: readonly unknown[]): void =>
+        void told.push([name, ...values]);
 
     return {
       onSelect: ({ category, path }, { isAdditive }) => {
@@ -84,7 +89,9 @@ const Trial = () => {
         tell('onReshapeLine')(relationshipId);
         setModel((before) => ({
           ...before,
-          relationships: before.relationships?.map((each) => (each.id === relationshipId ? { ...each, quorvelanStyles } : each)),
+          relationships: before.relationships?.map((each) =>
+            each.id === relationshipId ? { ...each, quorvelanStyles } : each,
+          ),
         }));
       },
       onToggleRow: (key, isExpanded) =>
@@ -96,7 +103,9 @@ const Trial = () => {
         tell('onRename')(path, name);
         setModel((before) => ({
           ...before,
-          collections: before.collections?.map((each) => (each.id === path.join() ? { ...each, collectionName: name } : each)),
+          collections: before.collections?.map((each) =>
+            each.id === path.join() ? { ...each, collectionName: name } : each,
+          ),
         }));
       },
       onConnect: tell('onConnect'),
@@ -130,12 +139,15 @@ const Trial = () => {
     });
     setLayout((before) => moveCollections(before, places));
   }, []);
-  const getReady = useCallback((stage: DiagramHandle) => {
-    installDiagramBench(stage);
-    globalThis.diagramTrial = { told, find: findIn(stage) };
-    requestAnimationFrame(stage.fit);
-    if (settings.has('arrange')) void arrange().then(() => requestAnimationFrame(stage.fit));
-  }, [arrange]);
+  const getReady = useCallback(
+    (stage: DiagramHandle) => {
+      installDiagramBench(stage);
+      globalThis.diagramTrial = { told, find: findIn(stage) };
+      requestAnimationFrame(stage.fit);
+      if (settings.has('arrange')) void arrange().then(() => requestAnimationFrame(stage.fit));
+    },
+    [arrange],
+  );
 
   return (
     <Diagram

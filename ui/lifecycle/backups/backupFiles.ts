@@ -1,5 +1,7 @@
 import type {} from '../../../common/channels/files.ts';
 import type {} from '../../../common/channels/instances.ts';
+import type {} from '../../../common/channels/log.ts';
+import { toPlainError } from '../../../common/messages/plainError.ts';
 import { joinPath } from '../../dialogs/files/paths.ts';
 import { getDocument, isSameDocument } from '../../store/document.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -7,20 +9,34 @@ import { getTarget } from '../../store/targets.ts';
 import { prepareModelContentForSave } from '../modelFile/writeModelFile.ts';
 import { backupChanged, isModelChanged } from '../openFile.ts';
 
-/** Writes the open model to where the next start looks for it, unless it is there already. */
+/**
+ * Writes the open model to where the next start looks for it, unless it is there already. Where that isn't possible,
+ * only the log hears of it, and the next time tries again: the person hasn't asked for anything.
+ */
 export const saveBackupToTempDirectory = (): Thunk<Promise<void>> =>
-  async function saveBackupToTempDirectoryAction(dispatch, getState, { host }) {
-    const { session, backup } = getState().openFile;
+  async function saveBackupToTempDirectoryAction(dispatch, _getState, { host }) {
+    try {
+      await dispatch(writeBackup());
+    } catch (error) {
+      host.main.push('log:write', { kind: 'warn', title: 'Writing a backup', data: toPlainError(error) });
+    }
+  };
+
+const writeBackup = (): Thunk<Promise<void>> =>
+  async function writeBackupAction(dispatch, getState, { host }) {
+    const { session, saved, backup } = getState().openFile;
     const document = getDocument(getState());
     if (backup && isSameDocument(backup.document, document)) return;
 
-    const text = prepareModelContentForSave({ document, target: getTarget(getState()), applicationVersion: host.start.version });
+    const request = { document, target: getTarget(getState()), applicationVersion: host.start.version };
+    const text = prepareModelContentForSave(request);
     const folder = await dispatch(getBackupFolder());
     const path = backup?.path ?? joinPath(folder, `${session}.json`, host.start.pathSeparator);
     await host.main.request('files:createFolder', { path: folder });
     await host.main.request('files:writeText', { path, text });
 
-    const isStillNeeded = getState().openFile.session === session && isModelChanged(getState());
+    const { openFile } = getState();
+    const isStillNeeded = openFile.session === session && openFile.saved === saved && isModelChanged(getState());
     if (isStillNeeded) dispatch(backupChanged({ path, document }));
     // It was saved or given up while the backup was written: nobody must be asked about it at the next start.
     else await host.main.request('files:remove', { path });

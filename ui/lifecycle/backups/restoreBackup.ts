@@ -6,8 +6,8 @@ import { showDocument } from '../opening/showDocument.ts';
 import { getRecentModelBackupFile } from './backupFiles.ts';
 
 /**
- * Offers the work of a run that ended without saving. While another instance runs the backup may be its own, and a model
- * that is open already is what the person wants to see.
+ * Offers the work of a run that ended without saving. While another instance runs, the backup may be its own; and a
+ * model that is open already is what the person wants to see.
  */
 export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
   async function handleBackupModelOnStartupAction(dispatch, getState, { host }) {

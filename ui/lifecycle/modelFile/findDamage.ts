@@ -14,8 +14,8 @@ const blocks = ['definitions', 'externalDefinitions', 'vodaravoDefinitions'] as 
 type Values = Readonly<Record<string, unknown>>;
 
 /**
- * Where a file has something else in the place of a list, by names: "collections/orders/properties". Showing the rest of
- * such a model would mean to lose that part at the next save. What is missing or empty is no damage.
+ * Where a file has something else in the place of a list, by names: "collections/orders/properties". Showing the rest
+ * of such a model would mean to lose that part at the next save. What is missing or empty is no damage.
  */
 export const findDamage = (file: Values): string | undefined => {
   for (const key of lists) {

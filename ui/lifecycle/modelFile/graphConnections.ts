@@ -34,10 +34,12 @@ export const splitGraphRelationshipData = (model: Model): Model => {
 
   return {
     ...model,
-    relationships: relationships.map((relationship) => (hasData(relationship) ? omit(relationship, ['properties']) : relationship)),
+    relationships: relationships.map((each) => (hasData(each) ? omit(each, ['properties']) : each)),
     graphConnections: collected,
   };
 };
 
-const hasData = (relationship: RelationshipRecord): relationship is RelationshipRecord & { readonly properties: readonly Field[] } =>
+type WithData = RelationshipRecord & { readonly properties: readonly Field[] };
+
+const hasData = (relationship: RelationshipRecord): relationship is WithData =>
   Array.isArray(relationship['properties']);

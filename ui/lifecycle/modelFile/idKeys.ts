@@ -8,7 +8,8 @@ const names = {
 };
 
 /** The same document with its keys as files have them, or as the window has them. */
-export const rewriteIdKeys = (document: unknown, direction: 'write' | 'read'): unknown => rewrite(document, names[direction]);
+export const rewriteIdKeys = (document: unknown, direction: 'write' | 'read'): unknown =>
+  rewrite(document, names[direction]);
 
 export const nameInFile = (key: string): string => names.write.get(key) ?? key;
 
@@ -20,8 +21,10 @@ const rewrite = (value: unknown, nameOf: ReadonlyMap<string, string>): unknown =
   for (const key of Object.keys(value)) {
     const member = rewrite((value as Record<string, unknown>)[key], nameOf);
     // A plain assignment of this one would change what the record is, and lose the value.
-    if (key === '__proto__') Object.defineProperty(copy, key, { value: member, enumerable: true, configurable: true, writable: true });
+    if (key === '__proto__') Object.defineProperty(copy, key, { value: member, ...ordinary });
     else copy[nameOf.get(key) ?? key] = member;
   }
   return copy;
 };
+
+const ordinary = { enumerable: true, configurable: true, writable: true };

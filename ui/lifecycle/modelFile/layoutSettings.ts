@@ -1,7 +1,7 @@
 import type { Model } from '../../../model/model.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
 import { readBoxes } from '../../diagrams/layout/readBoxes.ts';
-import { emptyLayout, type DiagramViewLayout, type ErdLayout, type GraphViewLayout } from '../../diagrams/layout/record.ts';
+import type { DiagramViewLayout, ErdLayout, GraphViewLayout } from '../../diagrams/layout/record.ts';
 
 type Settings = Readonly<Record<string, unknown>>;
 
@@ -46,13 +46,16 @@ const readLayout = (stored: unknown): ErdLayout => {
   };
 };
 
-const readBoxLists = ({ erd, buckets, decorativeSymbols }: Settings): typeof emptyLayout => ({
+const readBoxLists = ({ erd, buckets, decorativeSymbols }: Settings): ErdLayout => ({
   erd: readBoxes(erd),
   buckets: readBoxes(buckets),
   decorativeSymbols: readBoxes(decorativeSymbols),
 });
 
-const readGraphView = (stored: Settings): GraphViewLayout => ({ ...withoutWrongKinds(stored), ...readBoxLists(stored) });
+const readGraphView = (stored: Settings): GraphViewLayout => ({
+  ...withoutWrongKinds(stored),
+  ...readBoxLists(stored),
+});
 
 const readDiagramView = ({ graphView, ...stored }: Settings): DiagramViewLayout =>
   ({
@@ -61,7 +64,15 @@ const readDiagramView = ({ graphView, ...stored }: Settings): DiagramViewLayout 
     ...(isRecord(graphView) && { graphView: readGraphView(graphView) }),
   }) as DiagramViewLayout;
 
-const lists = new Set(['buckets', 'decorativeSymbols', 'relationships', 'hiddenBuckets', 'options', 'collapsedNodes', 'expandCollections']);
+const lists = new Set([
+  'buckets',
+  'decorativeSymbols',
+  'relationships',
+  'hiddenBuckets',
+  'options',
+  'collapsedNodes',
+  'expandCollections',
+]);
 const records = new Set(['displayOptions', 'erdDefinitions', 'erdBackgroundColor']);
 
 /** What isn't a list where one belongs counts as missing: every diagram can do without. */

@@ -19,7 +19,7 @@ const write = (document: Document, target: TargetConfigs = mongoDbTarget): strin
 
 const read = (file: string | object, registry = builtInRegistry): Document => {
   const reading = readModelFile(typeof file === 'string' ? file : JSON.stringify(file), registry);
-  if (reading.kind === 'problem') throw new Error(reading.message);
+  if (reading.kind !== 'document') throw new Error(reading.message);
   return reading.document;
 };
 
@@ -36,7 +36,8 @@ test('a JSON model keeps the types of its fields, though its file names them pla
   const document = read(write({ model, layout: emptyLayout }, jsonTarget));
 
   expect(document.model.collections).toEqual(model.collections);
-  expect(JSON.parse(write(document, jsonTarget)).collections[0].properties.map(({ type }: { type: string }) => type)).toEqual(types);
+  const [entity] = JSON.parse(write(document, jsonTarget)).collections;
+  expect(entity.properties.map(({ type }: { type: string }) => type)).toEqual(types);
 });
 
 test('what other tools keep in a file stays there', () => {
@@ -56,11 +57,13 @@ test('a name that would change what a record is stays a name', () => {
 
 test('git finds a model by its text', () => {
   const text = write({ model: getEmptyModel(mongoDbTarget), layout: emptyLayout });
-  expect([isModelText(text), isModelTextOfTarget(text, 'MONGODB'), isModelTextOfTarget(text, 'JSON')]).toEqual([true, true, false]);
+  expect(isModelText(text)).toBe(true);
+  expect(['MONGODB', 'JSON'].map((target) => isModelTextOfTarget(text, target))).toEqual([true, false]);
 });
 
 test('a copy under another id refers to itself by that id', () => {
-  const model = { ...shopModel, relationships: [{ id: 'r', name: 'r', parentField: [['shop', 'definitions', 'money']] }] };
+  const relationship = { id: 'r', name: 'r', parentField: [['shop', 'definitions', 'money']] };
+  const model = { ...shopModel, relationships: [relationship] };
   const request = { document: { model, layout: shopLayout }, target: mongoDbTarget, applicationVersion: '0.1.0' };
   const copy = JSON.parse(prepareModelContentForSave({ ...request, fileId: 'copy' }));
   expect([copy.GUID, copy.relationships[0].parentField]).toEqual(['copy', [['copy', 'definitions', 'money']]]);
@@ -68,7 +71,8 @@ test('a copy under another id refers to itself by that id', () => {
 
 test('data of relationships stands on them in the file, and apart from them in the window', () => {
   const graphTarget = { ...mongoDbTarget, featuresConfigJSON: { relationships: { hasData: true } } };
-  const connection = { id: 'places', name: 'places', bucketId: 'sales', properties: [{ id: 'since', name: 'since', type: 'date' }] };
+  const properties = [{ id: 'since', name: 'since', type: 'date' }];
+  const connection = { id: 'places', name: 'places', bucketId: 'sales', properties };
   const document: Document = {
     model: { ...shop.model, graphConnections: [connection] },
     layout: { ...shopLayout, erd: [...shopLayout.erd, { id: 'places', x: 0, y: 0, width: 240, height: 100 }] },
@@ -85,8 +89,7 @@ describe('a sentence says why a file can’t be opened', () => {
     ['empty', ' \n', 'The file is empty.'],
     ['cut off', write(shop).slice(0, 2000), 'The file is not valid JSON'],
     ['any data', '[{ "customer": 1 }]', 'not a Quorvelan-compatible file'],
-    ['a JSON Schema', '{ "$schema": "https://json-schema.org/draft/2020-12/schema" }', 'not a Quorvelan-compatible file'],
-    ['a target without its plugin', JSON.stringify({ ...file, appTarget: 'ORACLE', dbVendor: 'Oracle' }), 'made for Oracle'],
+    ['a JSON Schema', '{ "$schema": "https://json-schema.org/schema" }', 'not a Quorvelan-compatible file'],
     ['a list that is none', JSON.stringify({ ...file, collections: { first: {} } }), '“collections” should be a list'],
     [
       'fields that are no list',
@@ -94,17 +97,39 @@ describe('a sentence says why a file can’t be opened', () => {
       '“collections/orders/properties” should be a list',
     ],
   ])('%s', (_case, text, sentence) => {
-    expect(readModelFile(text, builtInRegistry)).toEqual({ kind: 'problem', message: expect.stringContaining(sentence) });
+    const message = expect.stringContaining(sentence);
+    expect(readModelFile(text, builtInRegistry)).toEqual({ kind: 'problem', message });
   });
+});
+
+test('a model says which plugin it needs', () => {
+  const file = writeFile(shop);
+  const plugin = { ...mongoDbTarget, plugin: { link: 'MONGODB', name: 'MongoDB', version: '1.2.0' } };
+  const readWith = (changes: object) => {
+    const reading = readModelFile(JSON.stringify({ ...file, ...changes }), new Map([['MONGODB', plugin]]));
+    return [reading.kind, 'message' in reading && reading.message.split('\n')[0]];
+  };
+  expect(readWith({ appTarget: 'ORACLE', dbVendor: 'Oracle' })).toEqual([
+    'missingPlugin',
+    'The plugin "Oracle" is not installed!',
+  ]);
+  expect(readWith({ pluginInformation: { pluginVersion: '1.10.0' } })).toEqual([
+    'oldPlugin',
+    'The model was created with a newer version of the MongoDB plugin.',
+  ]);
+  expect(readWith({ pluginInformation: { pluginVersion: '1.2.0' } })[0]).toBe('document');
 });
 
 describe('a damaged model opens sound', () => {
   const { settings: _settings, ...withoutLayout } = writeFile(shop);
   const [customers, orders] = writeFile(shop)['collections'] as [object, object];
+  const total = { name: 'total', type: 'double' };
+  const withoutLinks = { ...withoutLayout, relationships: [] };
+  const withCollections = (...collections: readonly unknown[]) => ({ ...withoutLinks, collections });
   test.each<[string, object]>([
     ['no layout', withoutLayout],
-    ['empty entries', { ...withoutLayout, views: null, collections: [null, { ...orders, properties: [null, { name: 'total', type: 'double' }] }], relationships: [] }],
-    ['items without ids', { ...withoutLayout, collections: [{ collectionName: 'invoices' }, { collectionName: 'stock' }], relationships: [] }],
+    ['empty entries', { ...withCollections(null, { ...orders, properties: [null, total] }), views: null }],
+    ['items without ids', withCollections({ collectionName: 'invoices' }, { collectionName: 'stock' })],
     ['a removed entity', { ...writeFile(shop), collections: [customers], relationships: [] }],
     ['a container that forgot its entities', { ...writeFile(shop), buckets: [{ GUID: 'sales', name: 'sales' }] }],
     ['fields that forgot their relationships', { ...writeFile(shop), relationships: [] }],

@@ -6,7 +6,8 @@ export type ModelFileKind = 'quorvelanSchema' | 'jsonSchema' | 'jsonDoc';
 export const detectTypeOfJsonData = (document: unknown): ModelFileKind => {
   const has = (key: string): boolean => isRecord(document) && Object.hasOwn(document, key);
   // The name stands under another key in older files.
-  if (has('dbVendor') && has('persistenceSchemaVersion') && (has('modelName') || has('databaseName'))) return 'quorvelanSchema';
+  const isNamed = has('modelName') || has('databaseName');
+  if (isNamed && has('dbVendor') && has('persistenceSchemaVersion')) return 'quorvelanSchema';
 
   return has('$schema') ? 'jsonSchema' : 'jsonDoc';
 };

@@ -8,9 +8,9 @@ import { nameInFile, rewriteIdKeys } from './idKeys.ts';
 export type PrintItem = (item: object) => string;
 
 /**
- * The text of a model's file: four blanks a level, as tools recognise it and compare it line by line. The entries of the
- * model's lists are printed one by one, so that those that no edit has touched since the last time keep their text: a
- * backup of a large model isn't felt. For the same reason the pieces are joined only once.
+ * The text of a model's file: four blanks a level, as tools recognise it and compare it line by line. The entries of
+ * the model's lists are printed one by one, so that those that no edit has touched since the last time keep their text:
+ * a backup of a large model isn't felt. For the same reason the pieces are joined only once.
  */
 export const printModel = (file: Model, printItem: PrintItem): string => {
   const members = Object.entries(file).flatMap(([key, value]): readonly Pieces[] => {
@@ -54,9 +54,18 @@ const print = (value: unknown, level: 1 | 2): string | undefined => {
 };
 
 const getNamedItems = (model: Model): readonly TreeItem[] => {
-  const { collections, views, buckets, relationships, graphConnections, diagramViews, decorativeSymbols } = model;
-  const blocks = [model.definitions, model.externalDefinitions, model.vodaravoDefinitions].map((block) => block?.properties);
-  const lists = [collections, views, buckets, relationships, graphConnections, diagramViews, decorativeSymbols, ...blocks];
+  const lists = [
+    model.collections,
+    model.views,
+    model.buckets,
+    model.relationships,
+    model.graphConnections,
+    model.diagramViews,
+    model.decorativeSymbols,
+    model.definitions?.properties,
+    model.externalDefinitions?.properties,
+    model.vodaravoDefinitions?.properties,
+  ];
 
   return lists.flatMap((list): readonly TreeItem[] => list ?? []);
 };

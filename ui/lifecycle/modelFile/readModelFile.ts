@@ -1,5 +1,8 @@
+import coerce from 'semver/functions/coerce.js';
+import gt from 'semver/functions/gt.js';
 import { checkFeature } from '../../../config/features/features.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../../config/registry/targetRegistry.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DecorativeSymbolRecord } from '../../../model/decorativeSymbol.ts';
 import type { Model } from '../../../model/model.ts';
@@ -17,7 +20,9 @@ import { detectTypeOfJsonData } from './modelKinds.ts';
 /** A whole document, ready to be shown, or a sentence that says why there is none. */
 export type ModelReading =
   | { readonly kind: 'document'; readonly document: Document }
-  | { readonly kind: 'problem'; readonly message: string };
+  | { readonly kind: 'problem'; readonly message: string }
+  /** Another plugin, or a newer one, would help. */
+  | { readonly kind: 'missingPlugin' | 'oldPlugin'; readonly message: string };
 
 export const readModelFile = (text: string, targets: TargetRegistry): ModelReading => {
   if (text.trim() === '') return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_EMPTY'));
@@ -32,17 +37,32 @@ export const readModelFile = (text: string, targets: TargetRegistry): ModelReadi
   }
   const target = getConfigsByTarget(targets, String(file['appTarget']));
   if (!target) {
-    const name = String(file['dbVendor'] || file['appTarget']);
-    return problem(getText(undefined, 'MODAL_WINDOW___MODEL_TARGET_IS_MISSING', { name }));
+    const targetName = String(file['dbVendor'] || file['appTarget']);
+    const message = getText(undefined, 'MODAL_WINDOW___ERROR_PLUGIN_IS_NOT_INSTALLED', { targetName });
+    return { kind: 'missingPlugin', message };
   }
-  const damaged = findDamage(file);
-  if (damaged !== undefined) return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_DAMAGED', { place: damaged }));
+  if (isPluginOlderThanModel(target, file)) {
+    const message = getText(undefined, 'MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN', { pluginName: target.target.name });
+    return { kind: 'oldPlugin', message };
+  }
+  const place = findDamage(file);
+  if (place !== undefined) return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_DAMAGED', { place }));
 
   const { model, layout } = splitLayout(readHeader(rewriteIdKeys(file, 'read') as Model));
   const adapted = adaptModelOnOpen(joinAnnotations(model), target);
   const split = checkFeature(target, 'relationships.hasData') ? splitGraphRelationshipData(adapted) : adapted;
 
   return { kind: 'document', document: repairDocument({ model: split, layout }, target) };
+};
+
+/** An older plugin doesn't know all that the model holds. Versions that nobody can compare count as the same. */
+const isPluginOlderThanModel = (
+  { plugin }: TargetConfigs,
+  { pluginInformation }: Readonly<Record<string, unknown>>,
+): boolean => {
+  const needed = coerce(isRecord(pluginInformation) ? String(pluginInformation['pluginVersion']) : undefined);
+  const installed = coerce(plugin?.version);
+  return needed !== null && installed !== null && gt(needed, installed);
 };
 
 const problem = (message: string): ModelReading => ({ kind: 'problem', message });
@@ -65,10 +85,9 @@ const readHeader = ({ databaseName, ...model }: Model & { readonly databaseName?
 };
 
 /** Other versions keep some of the annotations in a list of their own. */
-const joinAnnotations = ({ extendedDecorativeSymbols, ...model }: Model): Model =>
-  Array.isArray(extendedDecorativeSymbols)
-    ? {
-        ...model,
-        decorativeSymbols: [...(model.decorativeSymbols ?? []), ...(extendedDecorativeSymbols as DecorativeSymbolRecord[])],
-      }
-    : model;
+const joinAnnotations = ({ extendedDecorativeSymbols: others, ...model }: Model): Model => {
+  if (!Array.isArray(others)) return model;
+  const { decorativeSymbols = [] } = model;
+
+  return { ...model, decorativeSymbols: [...decorativeSymbols, ...(others as DecorativeSymbolRecord[])] };
+};

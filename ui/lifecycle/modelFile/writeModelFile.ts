@@ -34,6 +34,7 @@ export const prepareModelContentForSave = ({ document, target, applicationVersio
     ...(externalDefinitions && { externalDefinitions: adapt(externalDefinitions) }),
     ...(vodaravoDefinitions && { vodaravoDefinitions: adapt(vodaravoDefinitions) }),
     applicationInformation: { version: applicationVersion },
+    ...(target.plugin && { pluginInformation: { ...model.pluginInformation, pluginVersion: target.plugin.version } }),
     settings: addLayout(model.settings, layout),
   };
   const text = printModel(file, getItemPrinter(target));

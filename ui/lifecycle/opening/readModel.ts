@@ -1,27 +1,65 @@
 import type {} from '../../../common/channels/files.ts';
+import { assertNever } from '../../../common/assertNever.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { getFileName } from '../../dialogs/files/paths.ts';
 import { showMessageBox } from '../../dialogs/messageBox.ts';
+import { showPluginManager } from '../../plugins/pluginManager.ts';
 import type { Document } from '../../store/document.ts';
 import type { Thunk } from '../../store/store.ts';
 import { readModelFile, type ModelReading } from '../modelFile/readModelFile.ts';
 import { removeWrongPathFromRecentFiles } from '../recent/recentFiles.ts';
+import { waitWithNotice, type WaitingRequest } from './waitingNotice.ts';
 
 /** Reads a whole document from a file. Where that isn't possible the person is told why, and nothing comes back. */
 export const readModel = (path: string): Thunk<Promise<Document | undefined>> =>
   async function readModelAction(dispatch) {
-    const reading = await dispatch(tryToRead(path));
-    if (reading.kind === 'document') return reading.document;
-
-    await dispatch(
-      showMessageBox({
-        type: 'error',
-        title: getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE'),
-        message: `${reading.message}\n${path}`,
-        buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
-      }),
-    );
-    return undefined;
+    const reading = await dispatch(waitWithNotice(describeOpening(path), dispatch(tryToRead(path))));
+    switch (reading?.kind) {
+      case 'document':
+        return reading.document;
+      case 'problem':
+        await dispatch(showProblem(`${reading.message}\n${path}`));
+        return undefined;
+      case 'missingPlugin':
+      case 'oldPlugin':
+        return (await dispatch(offerPlugins(reading))) ? dispatch(readModel(path)) : undefined;
+      case undefined:
+        return undefined;
+      default:
+        return assertNever(reading);
+    }
   };
+
+const title = getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE');
+
+const showProblem = (message: string): Thunk<Promise<unknown>> =>
+  showMessageBox({ type: 'error', title, message, buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') } });
+
+type PluginNeed = Exclude<ModelReading, { readonly kind: 'document' } | { readonly kind: 'problem' }>;
+
+/** Whether the person changed what is installed: then the model may open now. */
+const offerPlugins = ({ kind, message }: PluginNeed): Thunk<Promise<boolean>> =>
+  async function offerPluginsAction(dispatch, getState) {
+    const { targets } = getState();
+    const buttons = {
+      ok: getText(undefined, 'MODAL_WINDOW___OK'),
+      cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+    };
+    const choice = await dispatch(showMessageBox({ type: 'error', title, message, buttons }));
+    if (choice !== 'ok') return false;
+
+    await dispatch(showPluginManager(kind === 'missingPlugin' ? 'available' : 'installed'));
+    return getState().targets !== targets;
+  };
+
+const describeOpening = (path: string): WaitingRequest => ({
+  title: getText(undefined, 'WELCOME_PAGE___OPEN_MODEL'),
+  message: [
+    getText(undefined, 'FULL_PAGE_LOADER_MODEL'),
+    getFileName(path).replace(/\.json$/, ''),
+    getText(undefined, 'FULL_PAGE_LOADER_IS_OPENING'),
+  ].join(' '),
+});
 
 const tryToRead = (path: string): Thunk<Promise<ModelReading>> =>
   async function tryToReadAction(dispatch, getState, { host }) {

@@ -1,5 +1,6 @@
 import { sightReset } from '../../editing/diagramViews/sight.ts';
 import { selectionReset } from '../../editing/selection/selection.ts';
+import { showActivity } from '../../shell/activity.ts';
 import { getDocument, type Document } from '../../store/document.ts';
 import { historyDropped } from '../../store/history.ts';
 import { layoutChanged } from '../../store/layout.ts';
@@ -24,5 +25,6 @@ export const showDocument = ({ document: { model, layout }, file = {}, uiSetting
     dispatch(sightReset());
     dispatch(historyDropped());
     dispatch(restoreUiSettings(uiSettings));
+    dispatch(showActivity('modelView'));
     dispatch(fileOpened({ ...file, ...(!file.backup && { saved: getDocument(getState()) }) }));
   };

@@ -1,3 +1,4 @@
+import isEqual from 'lodash/isEqual.js';
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
 
@@ -7,34 +8,82 @@ export interface RecentFileEntry {
   readonly modelSourceMeta?: unknown;
 }
 
-const settingsKey = 'recentFiles';
+/** A file that definitions were taken from; `value` is its path. */
+export interface RecentExternalDefinition {
+  readonly value: string;
+  readonly [property: string]: unknown;
+}
 
-/** The models that were open last, the newest first. They last beyond a run, and all windows have the same. */
-export const recentFiles = createSlice([] as readonly RecentFileEntry[], {
-  recentFilesChanged: (_, entries: readonly RecentFileEntry[]): readonly RecentFileEntry[] => entries,
+export interface RecentRepository {
+  readonly path: string;
+  readonly pathToFolder: string;
+  readonly folderName: string;
+  readonly hasRemote: boolean;
+  readonly remoteLabel: string;
+}
+
+/** What was worked with last, the newest first. It lasts beyond a run, and is the same in all windows. */
+export interface RecentState {
+  readonly recentFiles: readonly RecentFileEntry[];
+  readonly recentExternalDefinitionFiles: readonly RecentExternalDefinition[];
+  readonly recentRepositories: readonly RecentRepository[];
+}
+
+const nothing: RecentState = { recentFiles: [], recentExternalDefinitionFiles: [], recentRepositories: [] };
+
+/** Each list is a setting of the same name. */
+export const recent = createSlice(nothing, {
+  recentChanged: (state, changes: Partial<RecentState>): RecentState => ({ ...state, ...changes }),
 });
 
-const { recentFilesChanged } = recentFiles.actions;
+const { recentChanged } = recent.actions;
 
-export const restoreRecentFiles = (kept: unknown): Thunk =>
-  function restoreRecentFilesAction(dispatch) {
-    if (Array.isArray(kept)) dispatch(recentFilesChanged(kept as readonly RecentFileEntry[]));
+/** Takes the lists that are among these settings: all at the start, and later those that another window changed. */
+export const restoreRecent = (settings: Readonly<Record<string, unknown>>): Thunk =>
+  function restoreRecentAction(dispatch) {
+    const isList = ([key, value]: readonly [string, unknown]) => Object.hasOwn(nothing, key) && Array.isArray(value);
+    const lists = Object.entries(settings).filter(isList);
+    if (lists.length > 0) dispatch(recentChanged(Object.fromEntries(lists)));
   };
 
 export const addFilePathToRecentFiles = (filePath: string): Thunk =>
   function addFilePathToRecentFilesAction(dispatch, getState) {
-    const others = getState().recentFiles.filter((entry) => entry.filePath !== filePath);
-    dispatch(changeRecentFiles([{ filePath }, ...others]));
+    const others = getState().recent.recentFiles.filter((entry) => entry.filePath !== filePath);
+    dispatch(keepRecent('recentFiles', [{ filePath }, ...others]));
+  };
+
+export const addFilePathToExternalDefinitions = (file: RecentExternalDefinition): Thunk =>
+  function addFilePathToExternalDefinitionsAction(dispatch, getState) {
+    const others = getState().recent.recentExternalDefinitionFiles.filter(({ value }) => value !== file.value);
+    dispatch(keepRecent('recentExternalDefinitionFiles', [file, ...others]));
   };
 
 /** For a file that isn't there any more. */
-export const removeWrongPathFromRecentFiles = (filePath: string): Thunk =>
+export const removeWrongPathFromRecentFiles = (path: string): Thunk =>
   function removeWrongPathFromRecentFilesAction(dispatch, getState) {
-    dispatch(changeRecentFiles(getState().recentFiles.filter((entry) => entry.filePath !== filePath)));
+    const { recentFiles, recentExternalDefinitionFiles } = getState().recent;
+    dispatch(keepRecent('recentFiles', recentFiles.filter(({ filePath }) => filePath !== path)));
+    dispatch(
+      keepRecent('recentExternalDefinitionFiles', recentExternalDefinitionFiles.filter(({ value }) => value !== path)),
+    );
   };
 
-const changeRecentFiles = (entries: readonly RecentFileEntry[]): Thunk =>
-  function changeRecentFilesAction(dispatch, _getState, { host }) {
-    dispatch(recentFilesChanged(entries));
-    void host.main.request('settings:set', { key: settingsKey, value: entries });
+const shownRepositories = 10;
+
+/** One that is known and has changed, by a new remote for example, keeps its place. */
+export const addRecentRepositoryPath = (repository: RecentRepository): Thunk =>
+  function addRecentRepositoryPathAction(dispatch, getState) {
+    const { recentRepositories: list } = getState().recent;
+    const index = list.findIndex(({ path }) => path === repository.path);
+    const known = list[index];
+    const next = known && !isEqual(known, repository)
+      ? list.with(index, repository)
+      : [repository, ...list.filter((each) => each !== known)];
+    dispatch(keepRecent('recentRepositories', next.slice(0, shownRepositories)));
+  };
+
+const keepRecent = <Key extends keyof RecentState>(key: Key, list: RecentState[Key]): Thunk =>
+  function keepRecentAction(dispatch, _getState, { host }) {
+    dispatch(recentChanged({ [key]: list }));
+    void host.main.request('settings:set', { key, value: list });
   };

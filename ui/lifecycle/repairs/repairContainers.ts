@@ -11,7 +11,8 @@ import { omit } from '../../../model/objects.ts';
 export const repairContainers = (model: Model): Model => {
   const { buckets = [], collections = [] } = model;
   const containers = indexById(buckets);
-  const listedIn = new Map<Id, Id>(buckets.flatMap(({ id, collectionIds }) => (collectionIds ?? []).map((member) => [member, id])));
+  const listedIn = new Map<Id, Id>();
+  for (const { id, collectionIds = [] } of buckets) for (const member of collectionIds) listedIn.set(member, id);
 
   const repairedEntities = mapList(collections, (entity) => {
     const { id, bucketId } = entity;

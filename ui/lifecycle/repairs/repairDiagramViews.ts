@@ -14,7 +14,10 @@ export const repairDiagramViews = ({ model, layout }: Document): Document => {
 
   const views = mapList(diagramViews, createMemberCheck(model));
   const known = indexById(layout.diagramViews);
-  const layouts = views.map((view) => repairViewLayout(view, known.get(view.id) ?? { id: view.id, entities: [] }, layout));
+  const layouts = views.map((view) => {
+    const present = known.get(view.id) ?? { id: view.id, entities: [] };
+    return repairViewLayout(view, present, layout);
+  });
   const isSound = layouts.length === known.size && layouts.every((each) => known.get(each.id) === each);
 
   return {

@@ -7,9 +7,9 @@ import { repairItems } from './repairItems.ts';
 import { repairLayout } from './repairLayout.ts';
 
 /**
- * Makes a document sound that was written by hand, by another tool or by an older version, so that the window can rely on
- * it: every item has an id, and what points to something finds it. A sound document costs one look at each item. Each step
- * counts on those before it.
+ * Makes a document sound that was written by hand, by another tool or by an older version, so that the window can rely
+ * on it: every item has an id, and what points to something finds it. A sound document costs one look at each item.
+ * Each step counts on those before it.
  */
 export const repairDocument = ({ model, layout }: Document, target: TargetConfigs): Document => {
   const repaired = repairFieldLinks(repairContainers(repairItems(model, target)));

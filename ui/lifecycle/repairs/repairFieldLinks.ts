@@ -1,8 +1,9 @@
 import isEqual from 'lodash/isEqual.js';
+import pickBy from 'lodash/pickBy.js';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { omit } from '../../../model/objects.ts';
+import { isBlank, omit } from '../../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
 import {
   getRelationshipLinks,
@@ -33,5 +34,4 @@ const repairLinks = <Item extends TreeItem>(item: Item, links: RelationshipLinks
   return isEqual(dropEmpty(present), dropEmpty(links)) ? item : { ...omit(item, relationshipLinkKeys), ...links };
 };
 
-const dropEmpty = (links: RelationshipLinks | undefined): Partial<Field> =>
-  Object.fromEntries(Object.entries(links ?? {}).filter(([, value]) => value !== undefined && value !== '' && value.length !== 0));
+const dropEmpty = (links: RelationshipLinks = {}): Partial<Field> => pickBy(links, (value) => !isBlank(value));

@@ -40,7 +40,11 @@ const hasMode = ({ type, childType, physicalType }: Item, target: TargetConfigs)
   [childType ?? type, physicalType].some((name) => typeof name === 'string' && canHaveMode(target, name));
 
 /** Repairs what lists and blocks hold. Those that are empty values go: missing and empty mean the same. */
-const repairMembers = <Holder extends object>(holder: Holder, keys: readonly string[], repair: (item: Item) => Item): Holder => {
+const repairMembers = <Holder extends object>(
+  holder: Holder,
+  keys: readonly string[],
+  repair: (item: Item) => Item,
+): Holder => {
   let repaired = holder;
   for (const key of keys) {
     const member: unknown = Reflect.get(holder, key);

@@ -9,7 +9,9 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
     const { openFile, savingOptions } = getState();
     const { path, fileId, isAutoSaveSuspended } = openFile;
     if (!isModelChanged(getState())) return;
-    if (path === undefined || !savingOptions.isAutoSaveOn || isAutoSaveSuspended) return dispatch(saveBackupToTempDirectory());
+    if (path === undefined || !savingOptions.isAutoSaveOn || isAutoSaveSuspended) {
+      return dispatch(saveBackupToTempDirectory());
+    }
 
     try {
       await dispatch(writeModel({ path, fileId }));

@@ -30,7 +30,9 @@ export const choosePathToSave = (): Thunk<Promise<string | undefined>> =>
   };
 
 /** "orders v1.2" has no suffix yet, though there is a dot in it. */
-export const addExtension = (path: string, suffix: string): string => (/\.json$/i.test(path) ? path : `${path}.${suffix}`);
+const addExtension = (path: string, suffix: string): string =>
+  /\.json$/i.test(path) ? path : `${path}.${suffix}`;
 
 /** Without what some system doesn't allow in names. */
-export const toFileName = (name: string): string => name.replace(/[\p{Cc}/\\:*?"<>|]+/gu, '_').replace(/^[\s.]+|[\s.]+$/g, '') || 'model';
+const toFileName = (name: string): string =>
+  name.replace(/[\p{Cc}/\\:*?"<>|]+/gu, '_').replace(/^[\s.]+|[\s.]+$/g, '') || 'model';

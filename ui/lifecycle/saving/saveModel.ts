@@ -73,7 +73,10 @@ export const showSavingFailure = (error: unknown): Thunk<Promise<boolean>> =>
         type: 'error',
         title: getText(undefined, 'MODAL_WINDOW___ERROR_CHANGES_COULD_NOT_BE_SAVED'),
         message: explain(error as Error & { readonly code?: string }, getState().openFile.path),
-        buttons: { saveAs: getText(undefined, 'MAIN_MENU___SAVE_AS'), cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+        buttons: {
+          saveAs: getText(undefined, 'MAIN_MENU___SAVE_AS'),
+          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        },
       }),
     );
     return choice === 'saveAs';

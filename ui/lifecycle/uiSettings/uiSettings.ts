@@ -1,8 +1,9 @@
+import { checkFeature } from '../../../config/features/features.ts';
 import { isRecord, pick } from '../../../model/objects.ts';
 import { navigationPaneRestored, type NavigationPaneState } from '../../browser/navigationPane.ts';
 import { viewRested, type SightState } from '../../editing/diagramViews/sight.ts';
 import { selectionChanged, type SelectedItem } from '../../editing/selection/selection.ts';
-import { tabsRestored, type CentralPaneState } from '../../editing/tabs/centralPane.ts';
+import { modelPageShown, tabsRestored, type CentralPaneState } from '../../editing/tabs/centralPane.ts';
 import { propertiesTabShown } from '../../properties/propertiesPane.ts';
 import { getNameById } from '../../store/getNameById.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -35,19 +36,33 @@ export const restoreUiSettings = (settings: unknown): Thunk =>
     const { navigationPane, propertiesPane, tabs, selectedObject, sight } = toRecord(settings);
 
     const { collapsedNodes, isSorted } = toRecord(navigationPane);
-    dispatch(navigationPaneRestored({ collapsedNodes: isTexts(collapsedNodes) ? collapsedNodes : [], isSorted: isSorted === true }));
+    const collapsed = isTexts(collapsedNodes) ? collapsedNodes : [];
+    dispatch(navigationPaneRestored({ collapsedNodes: collapsed, isSorted: isSorted === true }));
 
     const { activeTab } = toRecord(propertiesPane);
     if (typeof activeTab === 'string') dispatch(propertiesTabShown(activeTab));
 
     dispatch(tabsRestored(isTabs(tabs) ? tabs : undefined));
-    for (const [diagramId, view] of Object.entries(toRecord(sight))) if (isView(view)) dispatch(viewRested({ diagramId, view }));
+    if (!isTabs(tabs)) dispatch(modelPageShown(getFirstPage(getState())));
+    for (const [diagramId, view] of Object.entries(toRecord(sight))) {
+      if (isView(view)) dispatch(viewRested({ diagramId, view }));
+    }
 
     if (!isSelectedItem(selectedObject)) return;
     const selectedId = selectedObject.path.at(-1) ?? '';
     const isThere = getNameById(getState().mainModel, selectedId) !== undefined;
     if (isThere) dispatch(selectionChanged({ selectedObject, selectedObjects: [] }));
   };
+
+/** What a model shows when it is opened for the first time. */
+const getFirstPage = ({ targets, mainModel }: Pick<WindowState, 'targets' | 'mainModel'>): string => {
+  const target = targets.get(mainModel.appTarget);
+  if (!target) return 'diagram';
+  const isEmpty = !mainModel.collections?.length;
+  if (isEmpty && checkFeature(target, 'openModelDefinitionsTabIfNoCollections')) return 'modeldefinitions';
+
+  return checkFeature(target, 'graphDB') ? 'graphdiagram' : 'diagram';
+};
 
 const toRecord = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
 

@@ -8,6 +8,7 @@ import { Icon } from '../../look/Icon.tsx';
 import { useWindowState } from '../../shell/hooks.tsx';
 import { getTarget } from '../../store/targets.ts';
 import { LongList } from '../LongList.tsx';
+import { HighlightedText } from './HighlightedText.tsx';
 import { listFields, type FieldPickerRequest } from './fieldPicker.ts';
 
 export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerRequest, readonly IdPath[]>) => {
@@ -16,7 +17,10 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const [search, setSearch] = useState('');
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
-  const fields = useMemo(() => listFields({ target, model, displayName, request }), [target, model, displayName, request]);
+  const fields = useMemo(
+    () => listFields({ target, model, displayName, request }),
+    [target, model, displayName, request],
+  );
 
   const wanted = search.trim().toLowerCase();
   const shown = wanted ? fields.filter(({ fullName }) => fullName.toLowerCase().includes(wanted)) : fields;
@@ -32,7 +36,9 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
       width={480}
       onCancel={onAnswer}
       onSubmit={() => chosen.size > 0 && answer()}
-      footer={<ModalButtons action={getText(target, 'MODAL_WINDOW___CHOOSE')} isReady={chosen.size > 0} onCancel={onAnswer} />}
+      footer={
+        <ModalButtons action={getText(target, 'MODAL_WINDOW___CHOOSE')} isReady={chosen.size > 0} onCancel={onAnswer} />
+      }
     >
       <div className="modal-body field-picker">
         <label className="input">
@@ -69,7 +75,9 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
                       onChange={(event) => choose(key, event.target.checked)}
                     />
                   )}
-                  <span className="name">{wanted ? fullName : name}</span>
+                  <span className="name">
+                    <HighlightedText text={wanted ? fullName : name} template={wanted} />
+                  </span>
                   <span className="secondary push">{type}</span>
                 </label>
               );

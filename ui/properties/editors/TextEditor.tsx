@@ -39,7 +39,11 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
             {getText(wording, 'MODAL_WINDOW___OK')}
           </button>
         ) : (
-          <ModalButtons action={getText(wording, 'MODAL_WINDOW___APPLY')} isReady={wrongLine === undefined} onCancel={onAnswer}>
+          <ModalButtons
+            action={getText(wording, 'MODAL_WINDOW___APPLY')}
+            isReady={wrongLine === undefined}
+            onCancel={onAnswer}
+          >
             {hasTimestamp && (
               <button type="button" className="button" onClick={stamp}>
                 {getText(wording, 'PROPERTIES_PANE___COMMENTS_ADD_TIMESTAMP')}

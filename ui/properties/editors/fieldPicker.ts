@@ -45,7 +45,9 @@ interface Listing {
 /** All fields that can be chosen, from top to bottom, also those that references bring. */
 export const listFields = (listing: Listing): readonly FieldRow[] => {
   const { model, displayName, request } = listing;
-  const owners = request.entityIds.flatMap((id) => indexById(model.collections).get(id) ?? indexById(model.views).get(id) ?? []);
+  const owners = request.entityIds.flatMap(
+    (id) => indexById(model.collections).get(id) ?? indexById(model.views).get(id) ?? [],
+  );
   if (owners.length === 1) return owners.flatMap((owner) => listBelow(listing, owner, { path: [owner.id], names: [] }));
 
   return owners.flatMap((owner) => {
@@ -75,7 +77,14 @@ const listBelow = (listing: Listing, item: TreeItem, { path, names }: Place): re
     const definition = isReference(field) ? getDefinitionByReference(field, model) : undefined;
     // A definition may contain itself.
     if (definition && path.includes(definition.id)) return [row];
-    return [row, ...listBelow(listing, definition ?? field, definition ? { ...below, path: [...below.path, definition.id] } : below)];
+    return [
+      row,
+      ...listBelow(
+        listing,
+        definition ?? field,
+        definition ? { ...below, path: [...below.path, definition.id] } : below,
+      ),
+    ];
   });
 
 const isDisabled = (field: Field, rules: DisabledItems = []): boolean =>

@@ -13,8 +13,11 @@ export const DetailsInput = ({ descriptor, value, inputId, isDisabled, tooltip, 
   const { fieldName = '', template, templateOptions, validationRules, fieldKeyword, removeLineBreak } = descriptor;
   const isList = Array.isArray(value);
   const text = isList ? value.map(toText).join('\n') : toText(value);
-  const isReadOnly = isDisabled || descriptor.readonly || !descriptor.changeAction;
-  const editText = isReadOnly ? getText(target, 'TOOLTIPS___SHOW') : `${getText(target, 'TOOLTIPS___EDIT')} ${fieldName.toLowerCase()}`;
+  const isText = template === undefined || textTemplates.has(template);
+  const isReadOnly = isDisabled || descriptor.readonly || !descriptor.changeAction || !isText;
+  const editText = isReadOnly
+    ? getText(target, 'TOOLTIPS___SHOW')
+    : `${getText(target, 'TOOLTIPS___EDIT')} ${fieldName.toLowerCase()}`;
 
   const edit = async () => {
     const answer = await dispatch(
@@ -50,6 +53,9 @@ export const DetailsInput = ({ descriptor, value, inputId, isDisabled, tooltip, 
     </span>
   );
 };
+
+/** All others choose something, such as the definition that a reference leads to. Its text can only be read. */
+const textTemplates: ReadonlySet<unknown> = new Set(['textarea', 'textAreaJson', 'codeEditor']);
 
 const getMode = (template: unknown, dialect = 'javascript'): CodeMode | undefined => {
   if (template === 'textAreaJson') return 'json';

@@ -30,9 +30,19 @@ export const FieldInput = ({ owner, descriptor, value, inputId, isDisabled, tool
     <span className="values">
       <input id={inputId} className="input" title={name || tooltip} value={name} readOnly disabled={isDisabled} />
       {path.length > 0 && (
-        <ToolButton icon="x" text={getText(target, 'TOOLTIPS___DELETE')} isDisabled={isDisabled} onPress={() => onChange(undefined)} />
+        <ToolButton
+          icon="x"
+          text={getText(target, 'TOOLTIPS___DELETE')}
+          isDisabled={isDisabled}
+          onPress={() => onChange(undefined)}
+        />
       )}
-      <ToolButton icon="ellipsis" text={chooseText} isDisabled={isDisabled || !entityId} onPress={() => void choose()} />
+      <ToolButton
+        icon="ellipsis"
+        text={chooseText}
+        isDisabled={isDisabled || !entityId}
+        onPress={() => void choose()}
+      />
     </span>
   );
 };

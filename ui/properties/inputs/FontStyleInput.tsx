@@ -22,7 +22,9 @@ export const FontStyleInput = ({ value, inputId, isDisabled, onChange }: InputPr
           aria-label={getText(target, text)}
           aria-pressed={chosen.includes(style)}
           disabled={isDisabled}
-          onClick={() => onChange(chosen.includes(style) ? chosen.filter((each) => each !== style) : [...chosen, style])}
+          onClick={() =>
+            onChange(chosen.includes(style) ? chosen.filter((each) => each !== style) : [...chosen, style])
+          }
         >
           {letter}
         </button>

@@ -13,11 +13,16 @@ export const ItemSelect = ({ descriptor, value, inputId, isDisabled, tooltip, pr
   const [isAsked, setIsAsked] = useState(false);
   const offerAll = () => setIsAsked(true);
 
-  const { options = [], propertySource } = descriptor;
+  const { fieldKeyword, propertySource } = descriptor;
   const source = propertySource && getPropertySource(selection.model, selection.path, propertySource);
   const chosen = textOf(value);
-  const all = source ? Object.keys(source) : options.map(String);
-  const ids = isAsked ? [...new Set(['', ...all, chosen])] : [chosen];
+  const getAll = (): readonly string[] => {
+    if (source) return Object.keys(source);
+    // A field may refer to any entity. All other choices depend on the item, and come with the property.
+    if (fieldKeyword === 'foreignCollection') return (selection.model.collections ?? []).map(({ id }) => id);
+    return (descriptor.options ?? []).map(String);
+  };
+  const ids = isAsked ? [...new Set(['', ...getAll(), chosen])] : [chosen];
   const nameOf = (id: string) => (source ? String(source[id] ?? id) : getItemName(selection.model, id, displayName));
 
   return (

@@ -12,6 +12,7 @@ import { getKeyList, type KeyList } from '../keyLists.ts';
 import { getEntityOfKeys, type Owner } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ToolButton } from '../ToolButton.tsx';
+import { useControlText } from '../useControlText.tsx';
 import { KeyPartRow } from './KeyPartRow.tsx';
 
 /** The fields of a key, in their order. Draws its own heading, since its rows take the whole width. */
@@ -23,9 +24,14 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
   const list: KeyList = getKeyList(owner, descriptor, value);
   const most = templateOptions?.maxFields ?? Infinity;
   const hasOrder = !disableOrder && most > 1 && list.parts.length > 1;
-  const addText = `${getText(target, 'TOOLTIPS___ADD')} ${fieldName.toLowerCase()}`;
+  const addText = useControlText(owner, descriptor)('add');
 
-  const entityIds = getEntityIds({ model, owner, isOfContainer: descriptor.fieldType === 'bucketTagInput', keyword: descriptor.fieldKeyword });
+  const entityIds = getEntityIds({
+    model,
+    owner,
+    isOfContainer: descriptor.fieldType === 'bucketTagInput',
+    keyword: descriptor.fieldKeyword,
+  });
   const fields = entityIds.flatMap((id) => findOwner(model, id)?.properties ?? []);
   const nameOf = (keyId: Id): string =>
     getFieldNameHelper({ fields, keyId, model, nameOf: (item) => getShownName(item, displayName) }) ||
@@ -51,7 +57,11 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
         />
       </div>
       {list.parts.map((part, index) => (
-        <KeyPartRow key={`${part.id} ${index}`} {...{ list, part, index, descriptor, isDisabled, hasOrder }} name={nameOf(part.id)} />
+        <KeyPartRow
+          key={`${part.id} ${index}`}
+          {...{ list, part, index, descriptor, isDisabled, hasOrder }}
+          name={nameOf(part.id)}
+        />
       ))}
     </div>
   );

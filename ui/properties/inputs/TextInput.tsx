@@ -4,8 +4,26 @@ import { fromText, toText } from '../typedValues.ts';
 import { useDraft } from '../useDraft.tsx';
 
 /** One line of text, or a number. */
-export const TextInput = ({ owner, descriptor, value, inputId, isDisabled, tooltip, problem, onChange, onType }: InputProps) => {
-  const { fieldType, placeholder, inputPlaceholder, readonly: isReadOnly, minValue, maxValue, step = 'any' } = descriptor;
+export const TextInput = ({
+  owner,
+  descriptor,
+  value,
+  inputId,
+  isDisabled,
+  tooltip,
+  problem,
+  onChange,
+  onType,
+}: InputProps) => {
+  const {
+    fieldType,
+    placeholder,
+    inputPlaceholder,
+    readonly: isReadOnly,
+    minValue,
+    maxValue,
+    step = 'any',
+  } = descriptor;
   const read = (text: string) => fromText(text, descriptor, owner.values);
   const { inputProps } = useDraft({
     place: getPlaceKey(owner, descriptor.fieldKeyword),
@@ -20,6 +38,7 @@ export const TextInput = ({ owner, descriptor, value, inputId, isDisabled, toolt
       id={inputId}
       className="input"
       title={tooltip}
+      aria-label={descriptor.fieldName}
       placeholder={placeholder ?? inputPlaceholder}
       disabled={isDisabled}
       readOnly={isReadOnly}

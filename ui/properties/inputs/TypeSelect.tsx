@@ -1,13 +1,10 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
-import { getTypeList } from '../../../modelling/fieldTypes/typeMenu.ts';
-import { addFieldToMultiple, changeTypeOfField } from '../../editing/fields/fieldType.ts';
-import type { Thunk } from '../../store/store.ts';
-import { Icon } from '../../look/Icon.tsx';
 import { useWindowDispatch } from '../../shell/hooks.tsx';
-import { judgeField } from '../editProperty.ts';
+import { addNextType, chooseType, getTypeChoices } from '../chooseType.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
+import { ToolButton } from '../ToolButton.tsx';
 import { canAddType } from '../typeRules.ts';
 
 /** The type of a field, and the way to give it one more. */
@@ -16,11 +13,11 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
   const { target } = selection;
   const dispatch = useWindowDispatch();
   const field = owner.values as unknown as Field;
-  const { path } = owner.selected;
   const type = typeOf(field);
   // One of several types is changed in its row, the only one in the field.
   const additionalId = owner.path.find(({ key }) => key === 'multipleTypes')?.id;
-  const types = getTypeList({ ...selection, path });
+  const choices = getTypeChoices(selection, owner);
+  const { types, definitions } = choices;
 
   const addition = canAddType({ target, field, parent: context.parent as TreeItem | undefined, context });
   const addText = getText(
@@ -29,11 +26,6 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
       ? 'PROPERTIES_PANE___REASON_OF_DISABLING_ADDING_MULTIPLE_TYPES_IF_NOT_SCALAR'
       : 'PROPERTIES_PANE___ADD_TYPE',
   );
-  const change = (edit: Thunk) =>
-    dispatch(function changeTypeAction(run) {
-      run(edit);
-      run(judgeField(owner.selected));
-    });
   return (
     <span className="values">
       <select
@@ -42,7 +34,7 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
         title={tooltip}
         disabled={isDisabled || descriptor.readonly}
         value={type}
-        onChange={({ target: { value } }) => change(changeTypeOfField({ path, value, additionalId }))}
+        onChange={({ target: { value } }) => dispatch(chooseType({ owner, value, choices, additionalId }))}
       >
         {!types.some(({ value }) => value === type) && <option value={type}>{type}</option>}
         {types.map(({ name, value, isDisabled: isOut, disabledTooltip }) => (
@@ -50,25 +42,21 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
             {name}
           </option>
         ))}
+        {definitions.length > 0 && <hr />}
+        {definitions.map(({ name, value }) => (
+          <option key={value} value={value}>
+            {name}
+          </option>
+        ))}
       </select>
       {!additionalId && (
-        <button
-          type="button"
-          className="tool"
-          title={addText}
-          aria-label={addText}
-          disabled={isDisabled || addition !== 'possible'}
-          onClick={() => change(addFieldToMultiple({ path, value: nextType(types, type) }))}
-        >
-          <Icon name="plus" />
-        </button>
+        <ToolButton
+          icon="plus"
+          text={addText}
+          isDisabled={isDisabled || addition !== 'possible'}
+          onPress={() => dispatch(addNextType({ owner, value: type, choices }))}
+        />
       )}
     </span>
   );
-};
-
-/** "Or nothing" is what most people add to a type. */
-const nextType = (types: ReturnType<typeof getTypeList>, present: string): string => {
-  const free = types.filter(({ value, isDisabled }) => value !== present && !isDisabled);
-  return (free.find(({ value }) => value === 'null') ?? free[0])?.value ?? present;
 };

@@ -11,7 +11,9 @@ export const ValueInput = (props: InputProps) => {
   const { owner, descriptor, value } = props;
   const { defaults } = target.fieldConfiguration;
   const type = typeOf(owner.values as unknown as TreeItem);
-  const editor = [type, getParentType(target, type)].map((each) => (Object.hasOwn(defaults, each) ? defaults[each] : undefined)).find(Boolean);
+  const editor = [type, getParentType(target, type)]
+    .map((each) => (Object.hasOwn(defaults, each) ? defaults[each] : undefined))
+    .find(Boolean);
 
   return editor?.item === 'select' ? (
     <SelectInput {...props} value={toText(value)} descriptor={{ ...descriptor, options: editor.options ?? [] }} />

@@ -1,5 +1,4 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
-import { getText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { isRecord } from '../../../model/objects.ts';
@@ -9,6 +8,7 @@ import { addRow, removeRow } from '../editProperty.ts';
 import { getPlaceKey, ownerInside, textOf, type Values } from '../owner.ts';
 import { usePane, type SectionProps } from '../paneContext.tsx';
 import { ToolButton } from '../ToolButton.tsx';
+import { useControlText } from '../useControlText.tsx';
 import { useFold } from '../useFold.tsx';
 import { SectionHeader } from './SectionHeader.tsx';
 
@@ -16,7 +16,8 @@ import { SectionHeader } from './SectionHeader.tsx';
 export const BlockSection = ({ owner, descriptor, value, isDisabled, tooltip }: SectionProps) => {
   const { selection, context, Properties } = usePane();
   const dispatch = useWindowDispatch();
-  const { fieldName = '', fieldKeyword = '', fieldType, removeAction } = descriptor;
+  const textOfControl = useControlText(owner, descriptor);
+  const { fieldKeyword = '', fieldType, removeAction } = descriptor;
   const block: Values = isRecord(value) ? value : noValues;
   const isPresent = block !== noValues;
   const [isOpen, toggle] = useFold(getPlaceKey(owner, fieldKeyword), isPresent || fieldType === 'shardingBlock');
@@ -28,13 +29,11 @@ export const BlockSection = ({ owner, descriptor, value, isDisabled, tooltip }: 
   return (
     <section className="group">
       <SectionHeader descriptor={descriptor} tooltip={tooltip} isOpen={isOpen} onToggle={toggle}>
-        {!isPresent && descriptor.addAction && (
-          <ToolButton icon="plus" text={`${getText(selection.target, 'TOOLTIPS___ADD')} ${fieldName.toLowerCase()}`} onPress={add} />
-        )}
+        {!isPresent && descriptor.addAction && <ToolButton icon="plus" text={textOfControl('add')} onPress={add} />}
         {isPresent && !isDisabled && removeAction && (
           <ToolButton
             icon="trash2"
-            text={getText(selection.target, 'TOOLTIPS___DELETE')}
+            text={textOfControl('delete')}
             onPress={() => dispatch(removeRow({ owner, descriptor, id: textOf(block['id']) }))}
           />
         )}
@@ -54,7 +53,10 @@ export const BlockSection = ({ owner, descriptor, value, isDisabled, tooltip }: 
 const noValues: Values = {};
 
 /** A collection is spread over servers by one of its fields, which is kept by name. */
-const offerFieldNames = ({ fieldType, structure = [] }: PropertyDescriptor, { properties }: Values): readonly PropertyDescriptor[] => {
+const offerFieldNames = (
+  { fieldType, structure = [] }: PropertyDescriptor,
+  { properties }: Values,
+): readonly PropertyDescriptor[] => {
   if (fieldType !== 'shardingBlock') return structure;
 
   const names = Array.isArray(properties) ? properties.map(({ name }: Field) => name ?? '') : [];

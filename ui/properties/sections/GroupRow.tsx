@@ -29,24 +29,40 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!isNew) return;
-    const input = element.current?.querySelector<HTMLInputElement>('input:enabled');
+    const input = element.current?.querySelector<HTMLElement>('.entry :is(input, select, .tool):enabled');
     input?.focus();
-    input?.select();
+    if (input instanceof HTMLInputElement) input.select();
   }, [isNew]);
 
   const move = (direction: Direction) => dispatch(moveRow({ owner, descriptor, itemIndex: index, direction }));
   return (
     <div ref={element}>
       <div className="group-header">
-        <button type="button" className="tree-toggle" aria-expanded={isOpen} aria-label={name} onClick={() => toggle()} />
+        <button
+          type="button"
+          className="tree-toggle"
+          aria-expanded={isOpen}
+          aria-label={name}
+          onClick={() => toggle()}
+        />
         <span className="name" title={name} onClick={() => toggle()}>
           {name}
         </span>
         <span className="push" />
         {isOpen && !isDisabled && moveAction && count > 1 && (
           <>
-            <ToolButton icon="chevronUp" text={getText(target, 'PROPERTIES_PANE___MOVE_UP_TOOLTIP')} isDisabled={index === 0} onPress={() => move('up')} />
-            <ToolButton icon="chevronDown" text={getText(target, 'PROPERTIES_PANE___MOVE_DOWN_TOOLTIP')} isDisabled={index === count - 1} onPress={() => move('down')} />
+            <ToolButton
+              icon="chevronUp"
+              text={getText(target, 'PROPERTIES_PANE___MOVE_UP_TOOLTIP')}
+              isDisabled={index === 0}
+              onPress={() => move('up')}
+            />
+            <ToolButton
+              icon="chevronDown"
+              text={getText(target, 'PROPERTIES_PANE___MOVE_DOWN_TOOLTIP')}
+              isDisabled={index === count - 1}
+              onPress={() => move('down')}
+            />
           </>
         )}
         {isOpen && !isDisabled && removeAction && (

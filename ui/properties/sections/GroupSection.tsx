@@ -1,13 +1,13 @@
 import { useMemo, useState } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { useWindowDispatch } from '../../shell/hooks.tsx';
 import { addRow } from '../editProperty.ts';
 import { LongList } from '../LongList.tsx';
 import { getPlaceKey, textOf } from '../owner.ts';
-import { usePane, type SectionProps } from '../paneContext.tsx';
+import type { SectionProps } from '../paneContext.tsx';
 import { ToolButton } from '../ToolButton.tsx';
+import { useControlText } from '../useControlText.tsx';
 import { useFold } from '../useFold.tsx';
 import { GroupRow } from './GroupRow.tsx';
 import { SectionHeader } from './SectionHeader.tsx';
@@ -15,9 +15,9 @@ import { SectionHeader } from './SectionHeader.tsx';
 /** Rows that have the same properties: indexes, users, relationships. */
 export const GroupSection = (props: SectionProps) => {
   const { owner, descriptor, value, isDisabled, tooltip } = props;
-  const { target } = usePane().selection;
+  const textOfControl = useControlText(owner, descriptor);
   const dispatch = useWindowDispatch();
-  const { fieldName = '', fieldKeyword = '', isCollapsedForcefully = false, isReversed, limit = Infinity } = descriptor;
+  const { fieldKeyword = '', isCollapsedForcefully = false, isReversed, limit = Infinity } = descriptor;
   const [isOpen, toggle] = useFold(getPlaceKey(owner, fieldKeyword), !isCollapsedForcefully);
   // The row that was just added waits to be filled in.
   const [newId, setNewId] = useState<string>();
@@ -37,7 +37,7 @@ export const GroupSection = (props: SectionProps) => {
         {descriptor.changeAction !== '' || descriptor.addAction ? (
           <ToolButton
             icon="plus"
-            text={`${getText(target, 'TOOLTIPS___ADD')} ${fieldName.toLowerCase()}`}
+            text={textOfControl('add')}
             isDisabled={isDisabled || rows.length >= limit}
             onPress={add}
           />
@@ -48,7 +48,16 @@ export const GroupSection = (props: SectionProps) => {
           {(row, shownIndex) => {
             const index = isReversed ? rows.length - 1 - shownIndex : shownIndex;
             const id = textOf(row['id']);
-            return <GroupRow key={id || index} {...props} row={row} index={index} count={rows.length} isNew={id !== '' && id === newId} />;
+            return (
+              <GroupRow
+                key={id || index}
+                {...props}
+                row={row}
+                index={index}
+                count={rows.length}
+                isNew={id !== '' && id === newId}
+              />
+            );
           }}
         </LongList>
       )}

@@ -19,7 +19,13 @@ export const SectionHeader = ({ descriptor, tooltip, isOpen, onToggle, count, ch
   const { fieldName = '', helpUrl } = descriptor;
   return (
     <div className="group-header" title={tooltip}>
-      <button type="button" className="tree-toggle" aria-expanded={isOpen} aria-label={fieldName} onClick={() => onToggle()} />
+      <button
+        type="button"
+        className="tree-toggle"
+        aria-expanded={isOpen}
+        aria-label={fieldName}
+        onClick={() => onToggle()}
+      />
       <h3 className="name" onClick={() => onToggle()}>
         {fieldName}
       </h3>

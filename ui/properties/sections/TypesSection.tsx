@@ -30,7 +30,13 @@ const TypeEntry = ({ owner, isDisabled, alternative }: SectionProps & { readonly
   return (
     <section>
       <div className="group-header">
-        <button type="button" className="tree-toggle" aria-expanded={isOpen} aria-label={name} onClick={() => toggle()} />
+        <button
+          type="button"
+          className="tree-toggle"
+          aria-expanded={isOpen}
+          aria-label={name}
+          onClick={() => toggle()}
+        />
         <span className="name" onClick={() => toggle()}>
           {name}
         </span>

@@ -54,6 +54,9 @@ export const mainMenu = [
       ['fitAllBoxes', 'fitSelectedBoxes'],
     ],
   },
-  { text: 'MAIN_MENU___TOOLS', groups: [['verifyModel'], ['openOptions']] },
+  {
+    text: 'MAIN_MENU___TOOLS',
+    groups: [['verifyModel'], ['openPluginManager', 'checkForPluginUpdates', 'showPluginDirectory'], ['openOptions']],
+  },
   { text: 'MAIN_MENU___HELP', groups: [['openDocumentation'], ['showAbout']] },
 ] as const satisfies readonly MenuTitle[];

@@ -4,7 +4,7 @@ import type {
   Alter_table_stmtContext,
   Rename_stmtContext,
 } from '../../../build/parsers/postgresql/PostgresParser.js';
-import type { DdlCommand, InTable } from '../commands.ts';
+import type { DdlCommand, DdlRelationship, InTable, TableConstraint } from '../commands.ts';
 import { removeQuotes } from '../names.ts';
 import { getNodeText, getOriginalText, getValueText } from '../tokens.ts';
 import { readColumn } from './columns.ts';
@@ -40,14 +40,14 @@ const readTableCommand = (node: Alter_table_commandContext, altered: Altered): r
     const foreignKey = readForeignKey(constraint, settings);
     if (foreignKey) return [relate(table, foreignKey)];
     const data = readTableConstraint(constraint);
-    return data ? [{ type: 'addTableConstraint', ...table, data }] : [];
+    return data ? [constrain(table, data)] : [];
   }
   const definition = node.columnDef();
   if (definition) {
     const { row, references, checks } = readColumn(definition, settings);
     return [
       { type: 'addColumn', ...table, data: row },
-      ...checks.map((data): DdlCommand => ({ type: 'addTableConstraint', ...table, data: { kind: 'chkConstr', data } })),
+      ...checks.map((data) => constrain(table, { kind: 'chkConstr', data })),
       ...references.map((reference) => relate(table, { ...reference, childFields: [row.name] })),
     ];
   }
@@ -59,11 +59,16 @@ const readTableCommand = (node: Alter_table_commandContext, altered: Altered): r
   return data ? [{ type: 'modifyColumn', ...table, columnName, data }] : [];
 };
 
-const relate = (table: InTable, foreignKey: Omit<Relationship, 'childDbName' | 'childTableName'>): DdlCommand => ({
+const constrain = (table: InTable, data: TableConstraint): DdlCommand => ({
+  type: 'addTableConstraint',
+  ...table,
+  data,
+});
+
+const relate = (table: InTable, foreignKey: Omit<DdlRelationship, 'childDbName' | 'childTableName'>): DdlCommand => ({
   type: 'addRelationship',
   data: { ...foreignKey, childDbName: table.schemaName, childTableName: table.tableName },
 });
-type Relationship = Extract<DdlCommand, { readonly type: 'addRelationship' }>['data'];
 
 const readColumnCommand = (node: Alter_column_commandContext, { appTarget }: ScriptSettings) => {
   const change = node.alter_column_default();

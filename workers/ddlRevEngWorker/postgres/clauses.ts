@@ -9,7 +9,7 @@ import type {
 } from '../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import { removeQuotes } from '../names.ts';
-import { getTokenTexts, getValueText } from '../tokens.ts';
+import { getNodeText, getTokenTexts, getValueText } from '../tokens.ts';
 import { readColumnNames } from './names.ts';
 
 /** Clauses that several statements share. One that isn't written yields nothing. */
@@ -32,8 +32,8 @@ export const readParameters = (
   return Object.fromEntries(
     elements.map((element): [string, unknown] => {
       const value = element.def_arg();
-      const names = [element.collabel()].flat();
-      return [names.map((name) => getValueText(name)).join('.').toLowerCase(), value ? readParameterValue(value) : true];
+      const name = [element.collabel()].flat().map(getNodeText).join('.').toLowerCase();
+      return [name, value ? readParameterValue(value) : true];
     }),
   );
 };

@@ -89,7 +89,10 @@ test.each([
   ["DEFAULT 'it''s'", { default: "it's" }],
   ['DEFAULT a + 1', { default: 'a+1' }],
   ['CONSTRAINT u UNIQUE', { unique: true }],
-  ['CONSTRAINT u UNIQUE NULLS NOT DISTINCT', { uniqueKeyOptions: [{ constraintName: 'u', nullsDistinct: 'NULLS NOT DISTINCT' }] }],
+  [
+    'CONSTRAINT u UNIQUE NULLS NOT DISTINCT',
+    { unique: true, uniqueKeyOptions: [{ constraintName: 'u', nullsDistinct: 'NULLS NOT DISTINCT' }] },
+  ],
   ['COLLATE "C" NULL', { collationRule: 'C', required: false }],
 ])('a column with %s', (constraints, expected) => {
   expect(readRows(`a text ${constraints}`)[0]).toMatchObject(expected);
@@ -105,7 +108,9 @@ test('CockroachDB has an INT of 8 bytes; other names of the type keep their size
 });
 
 test('what is created together with a schema belongs to it', () => {
-  const commands = read('CREATE SCHEMA sales CREATE TABLE o (id int) CREATE VIEW v AS SELECT id FROM o; CREATE TABLE p ();');
+  const commands = read(`
+    CREATE SCHEMA sales CREATE TABLE o (id int) CREATE VIEW v AS SELECT id FROM o;
+    CREATE TABLE p ();`);
   expect(commands).toMatchObject([
     { type: 'addTable', data: { schemaName: 'sales', tableName: 'o' } },
     { type: 'addView', data: { schemaName: 'sales', name: 'v', asSelect: 'SELECT id FROM o' } },
@@ -198,7 +203,8 @@ test.each([
     },
   ],
   [
-    'CREATE CONSTRAINT TRIGGER tr AFTER INSERT OR UPDATE OF a ON public."Order" DEFERRABLE INITIALLY DEFERRED FOR EACH ROW EXECUTE FUNCTION f(1, x);',
+    `CREATE CONSTRAINT TRIGGER tr AFTER INSERT OR UPDATE OF a ON public."Order" DEFERRABLE INITIALLY DEFERRED
+       FOR EACH ROW EXECUTE FUNCTION f(1, x);`,
     {
       type: 'updateEntityGroupItem',
       groupKeyword: 'triggers',
@@ -249,9 +255,15 @@ test.each([
   ['ALTER VIEW v RENAME TO w;', { type: 'renameView', viewName: 'v', newName: 'w' }],
   [
     'CREATE TABLE p1 PARTITION OF p FOR VALUES IN (1, 2);',
-    { data: { data: { partitionOfParentTableData: { parentTableName: 'p' }, partitionBounds: 'FOR VALUES IN (1, 2)' } } },
+    {
+      type: 'addTable',
+      data: { data: { partitionOfParentTableData: { parentTableName: 'p' }, partitionBounds: 'FOR VALUES IN (1, 2)' } },
+    },
   ],
-  ['CREATE TEMP TABLE c AS SELECT 1 WITH NO DATA;', { data: { tableName: 'c', asSelect: 'SELECT 1', data: { temporary: true } } }],
+  [
+    'CREATE TEMP TABLE c AS SELECT 1 WITH NO DATA;',
+    { type: 'addTable', data: { tableName: 'c', asSelect: 'SELECT 1', data: { temporary: true } } },
+  ],
 ])('%s', (ddl, expected) => {
   expect(read(ddl)).toMatchObject([expected]);
 });

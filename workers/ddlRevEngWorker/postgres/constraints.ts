@@ -58,9 +58,9 @@ export const readForeignKey = (
 ): (DdlReference & { readonly childFields: readonly string[] }) | undefined => {
   const element = node.constraint_element();
   const reference = element.constraint_foreign_key_spec();
-  return reference
-    ? { ...readReference(reference, settings), name: readName(node.name()), childFields: readColumnNames(element.column_list()) }
-    : undefined;
+  if (!reference) return undefined;
+  const childFields = readColumnNames(element.column_list());
+  return { ...readReference(reference, settings), name: readName(node.name()), childFields };
 };
 
 const readReference = (
@@ -90,9 +90,10 @@ export const readTableConstraint = (node: Table_constraintContext): TableConstra
   const element = node.constraint_element();
   const name = readName(node.name());
   if (element.CHECK()) {
-    const noInherit = element.constraint_attribute_spec()?.constraint_attribute_element().some((each) => each.INHERIT());
+    const attributes = element.constraint_attribute_spec()?.constraint_attribute_element() ?? [];
     const expression = getOriginalText(element.a_expr());
-    return { kind: 'chkConstr', data: createCheck({ name, expression, noInherit: Boolean(noInherit) }) };
+    const noInherit = attributes.some((each) => each.INHERIT());
+    return { kind: 'chkConstr', data: createCheck({ name, expression, noInherit }) };
   }
   const columns = readColumnNames(element.column_list());
   const options = { id: getNewGuid(), constraintName: name, ...readKeyOptions(element) };

@@ -59,7 +59,8 @@ const readArgument = (node: Func_arg_with_defaultContext): DdlProperties => {
 };
 
 /** Where two options set the same property, the later one holds. */
-const readOptions = (node: Func_opt_listContext): DdlProperties => Object.assign({}, ...node.func_opt_item().map(readOption));
+const readOptions = (node: Func_opt_listContext): DdlProperties =>
+  Object.assign({}, ...node.func_opt_item().map(readOption));
 
 const readOption = (node: Func_opt_itemContext): DdlProperties => {
   if (node.LANGUAGE()) {

@@ -9,7 +9,8 @@ import { readSimpleType } from './types.ts';
 
 export const readSequence = (node: CreateseqstmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const { schemaName, name } = readObjectName(node.qualified_name(), settings);
-  const options: DdlProperties = Object.assign({}, ...(node.optseqoptlist().seqoptlist()?.seqoptelem().map(readOption) ?? []));
+  const elements = node.optseqoptlist().seqoptlist()?.seqoptelem() ?? [];
+  const options: DdlProperties = Object.assign({}, ...elements.map(readOption));
   const owners = options['ownedByColumn'] as readonly unknown[] | undefined;
   const data = {
     sequenceName: name,

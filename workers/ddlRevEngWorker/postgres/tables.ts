@@ -22,10 +22,12 @@ import { readName, readObjectName, type ObjectName, type ScriptSettings } from '
 export const readTable = (node: Create_regular_table_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const { schemaName, name } = readObjectName(node.table_name(), settings);
   const elements = node.table_element_list()?.table_element() ?? [];
-  const columns = elements.flatMap((element) => element.columnDef() ?? []).map((column) => readColumn(column, settings));
+  const definitions = elements.flatMap((element) => element.columnDef() ?? []);
+  const columns = definitions.map((definition) => readColumn(definition, settings));
   const tableConstraints = elements.flatMap((element) => element.table_constraint() ?? []);
   const constraints = tableConstraints.flatMap((constraint) => readTableConstraint(constraint) ?? []);
-  const columnChecks = columns.flatMap(({ checks }) => checks).map((data): TableConstraint => ({ kind: 'chkConstr', data }));
+  const columnChecks = columns.flatMap(({ checks }) => checks);
+  const checks = columnChecks.map((data): TableConstraint => ({ kind: 'chkConstr', data }));
   const like = elements.flatMap((element) => element.table_like_clause() ?? [])[0];
 
   const foreignKeys = [
@@ -42,7 +44,7 @@ export const readTable = (node: Create_regular_table_stmtContext, settings: Scri
         data: {
           inherits: readParents(node.opt_inherit(), { ...settings, currentSchema: schemaName }),
           ...readTableOptions(node),
-          ...groupByKind([...constraints, ...columnChecks]),
+          ...groupByKind([...constraints, ...checks]),
         },
         tableContent: { rows: columns.map(({ row }) => row) },
       },
@@ -70,7 +72,10 @@ export const describePartition = (parent: ObjectName, partitionBounds: string): 
   partitionBounds,
 });
 
-export const readTableOfQuery = (node: Create_table_as_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
+export const readTableOfQuery = (
+  node: Create_table_as_stmtContext,
+  settings: ScriptSettings,
+): readonly DdlCommand[] => {
   const target = node.create_as_target();
   const { schemaName, name } = readObjectName(target.qualified_name(), settings);
   const asSelect = getOriginalText(node.select_stmt());

@@ -1,5 +1,5 @@
 import { PostgresParser as P } from '../../../build/parsers/postgresql/PostgresParser.js';
-import { ScriptTokens } from '../tokens.ts';
+import { ScriptTokens, TokenList } from '../tokens.ts';
 import { endOfComment, endOfMatch, endOfOperator, endOfQuoted, endOfString, isOperatorCharacter } from './lexemes.ts';
 import { keywords, symbols } from './vocabulary.ts';
 
@@ -11,9 +11,7 @@ export const readPostgresTokens = (script: string): ScriptTokens => new Tokenize
  */
 class Tokenizer {
   readonly #script: string;
-  readonly #types: number[] = [];
-  readonly #starts: number[] = [];
-  readonly #ends: number[] = [];
+  readonly #tokens = new TokenList();
   #firstOfStatement = 0;
   #openBrackets = 0;
 
@@ -24,7 +22,7 @@ class Tokenizer {
   read(): ScriptTokens {
     let at = 0;
     while (at < this.#script.length) at = this.#readAt(at);
-    return new ScriptTokens(this.#script, { types: this.#types, starts: this.#starts, ends: this.#ends });
+    return new ScriptTokens(this.#script, this.#tokens);
   }
 
   #readAt(at: number): number {
@@ -52,10 +50,12 @@ class Tokenizer {
   }
 
   #add(type: number, start: number, end: number): number {
-    this.#types.push(type);
-    this.#starts.push(start);
-    this.#ends.push(end);
+    this.#tokens.add(type, start, end);
     return end;
+  }
+
+  get #previousType(): number | undefined {
+    return this.#tokens.typeAt(this.#tokens.size - 1);
   }
 
   #readWord(at: number): number {
@@ -76,7 +76,7 @@ class Tokenizer {
   #readNumber(at: number): number {
     const end = endOfMatch(number, this.#script, at);
     const isWhole = wholeNumber.test(this.#script.slice(at, end));
-    const isVisibility = this.#types.at(-1) === P.VISIBILITY;
+    const isVisibility = this.#previousType === P.VISIBILITY;
     return this.#add(isWhole ? P.Integral : isVisibility ? P.FCONST : P.Numeric, at, end);
   }
 
@@ -110,13 +110,13 @@ class Tokenizer {
     const end = endOfMatch(commandToPsql, this.#script, at);
     if (!end) return this.#skip(at);
     this.#add(P.MetaCommand, at, end);
-    this.#firstOfStatement = this.#types.length;
+    this.#firstOfStatement = this.#tokens.size;
     return this.#script.startsWith('\\\\', end) ? this.#add(P.EndMetaCommand, end, end + 2) : end;
   }
 
   /** A variable of psql, or a colon by itself: in `a[i:j]`, j is no variable. */
   #readColon(at: number): number {
-    const previous = this.#types.at(-1);
+    const previous = this.#previousType;
     const canBeVariable = !this.#openBrackets || previous === P.OPEN_BRACKET || previous === P.COMMA;
     const end = canBeVariable ? endOfMatch(variable, this.#script, at) : 0;
     if (!end) return this.#readSymbol(at);
@@ -135,14 +135,20 @@ class Tokenizer {
 
   /** The rows behind `COPY … FROM STDIN;` are data: up to the line that holds only `\.`. */
   #endStatement(at: number): number {
-    const first = this.#firstOfStatement;
-    const source = this.#types[first] === P.COPY ? this.#types.indexOf(P.STDIN, first) : 0;
-    this.#firstOfStatement = this.#types.length;
+    const readsRows = this.#tokens.typeAt(this.#firstOfStatement) === P.COPY && this.#statementHolds(P.FROM, P.STDIN);
+    this.#firstOfStatement = this.#tokens.size;
     this.#openBrackets = 0;
-    if (source <= 0 || this.#types[source - 1] !== P.FROM) return at;
+    if (!readsRows) return at;
 
     endOfRows.lastIndex = at;
     return endOfRows.test(this.#script) ? endOfRows.lastIndex : at;
+  }
+
+  #statementHolds(first: number, second: number): boolean {
+    for (let index = this.#firstOfStatement; index < this.#tokens.size; index += 1) {
+      if (this.#tokens.typeAt(index) === first && this.#tokens.typeAt(index + 1) === second) return true;
+    }
+    return false;
   }
 
   /** A character that begins no token doesn't fail a script by itself: the parser judges what remains. */
@@ -153,7 +159,8 @@ class Tokenizer {
 }
 
 const word = /[A-Za-z_\u0080-\uffff][\w$\u0080-\uffff]*/y;
-const number = /0[xX][\da-fA-F_]+|0[oO][0-7_]+|0[bB][01_]+|(?:\d[\d_]*(?:\.(?!\.)[\d_]*)?|\.\d[\d_]*)(?:[eE][+-]?\d+)?/y;
+// The dots of 10..1 belong to no number.
+const number = /0[xX][\da-fA-F_]+|0[oObB][0-7_]+|(?:\d[\d_]*(?:\.(?!\.)[\d_]*)?|\.\d[\d_]*)(?:[eE][+-]?\d+)?/y;
 const wholeNumber = /^(?:0[xXoObB].*|[\d_]+)$/;
 const quotePrefix = /(?:[EeBbXxNn](?=')|[Uu]&(?=['"]))/y;
 const parameter = /\$\d+/y;

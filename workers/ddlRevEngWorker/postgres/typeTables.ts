@@ -20,7 +20,15 @@ export const aliases: ReadonlyMap<string, string> = new Map([
   ['bool', 'boolean'],
 ]);
 
-export const builtInShapes: ReadonlySet<string> = new Set(['point', 'line', 'lseg', 'box', 'path', 'polygon', 'circle']);
+export const builtInShapes: ReadonlySet<string> = new Set([
+  'point',
+  'line',
+  'lseg',
+  'box',
+  'path',
+  'polygon',
+  'circle',
+]);
 export const spatialTypes: ReadonlySet<string> = new Set(['box2d', 'box3d', 'geometry', 'geometry_dump', 'geography']);
 
 /** What a type is in general: a target that doesn't know its name looks for one that is alike. */

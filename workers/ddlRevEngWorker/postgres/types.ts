@@ -59,7 +59,8 @@ const readBuiltInType = (
   const [type = words, zone] = words.split(/ (?=with|without)/);
 
   if (/^(?:time|timestamp)$/.test(type)) {
-    return { type, ...(first !== undefined && { timePrecision: first }), ...(zone && { timezone: zone.toUpperCase() }) };
+    const timezone = zone?.toUpperCase();
+    return { type, ...(first !== undefined && { timePrecision: first }), ...(timezone && { timezone }) };
   }
   if (type === 'float') return { type: first !== undefined && first < 25 ? 'real' : 'double precision' };
   if (/^(?:dec|decimal|numeric)$/.test(type)) {

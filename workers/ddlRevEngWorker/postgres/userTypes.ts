@@ -1,4 +1,7 @@
-import type { Create_domain_stmtContext, Create_type_stmtContext } from '../../../build/parsers/postgresql/PostgresParser.js';
+import type {
+  Create_domain_stmtContext,
+  Create_type_stmtContext,
+} from '../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import type { DdlCommand } from '../commands.ts';
 import { removeQuotes } from '../names.ts';

@@ -1,4 +1,7 @@
-import type { Create_view_stmtContext, CreatematviewstmtContext } from '../../../build/parsers/postgresql/PostgresParser.js';
+import type {
+  Create_view_stmtContext,
+  CreatematviewstmtContext,
+} from '../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlCommand } from '../commands.ts';
 import { getOriginalText } from '../tokens.ts';
 import { readParameters, readWords } from './clauses.ts';
@@ -29,7 +32,10 @@ export const readView = (node: Create_view_stmtContext, settings: ScriptSettings
   ];
 };
 
-export const readMaterializedView = (node: CreatematviewstmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
+export const readMaterializedView = (
+  node: CreatematviewstmtContext,
+  settings: ScriptSettings,
+): readonly DdlCommand[] => {
   const asSelect = getOriginalText(node.select_stmt());
   const target = node.create_mv_target();
   return [

@@ -1,0 +1,100 @@
+/** Plugins bring targets. They lie in a folder each, and take part from the next reading on. */
+export interface PluginChannels {
+  /** All that a window builds its targets from. With a target's key, only the plugin of that target. */
+  'plugins:read': (request: PluginReading) => PluginsContent;
+  'plugins:list': () => PluginsOverview;
+  /** What the registry offers; nothing as long as none is set. Rejects when it can't be reached. */
+  'plugins:listAvailable': () => readonly RegisteredPlugin[];
+  'plugins:installFile': (request: { readonly path: string }) => InstalledPlugin;
+  'plugins:install': (request: { readonly plugin: RegisteredPlugin }) => InstalledPlugin;
+  'plugins:remove': (request: { readonly name: string }) => void;
+  'plugins:switch': (request: { readonly name: string; readonly isDisabled: boolean }) => void;
+  /** The folder in which a person changes a target, made ready where it isn't there. */
+  'plugins:prepareCustomization': (request: {
+    readonly target: string;
+    readonly customPropertiesPath?: string;
+  }) => string;
+  /** To the window that installs: how far the download is. */
+  'plugins:downloading': (progress: { readonly received: number; readonly total?: number }) => void;
+}
+
+export interface PluginReading {
+  readonly target?: string;
+  /** Holds a folder for each target that the person changed. The application's own place where nothing is said. */
+  readonly customPropertiesPath?: string;
+}
+
+export interface PluginsContent {
+  readonly plugins: readonly PluginFolder[];
+  /** By the target's key: what a person's own folder for it holds. */
+  readonly customizations: Readonly<Record<string, FolderContent>>;
+}
+
+export interface FolderContent {
+  readonly files: readonly TextFile[];
+  /** Why nothing could be read. */
+  readonly problem?: string;
+}
+
+export interface PluginFolder extends FolderContent {
+  readonly name: string;
+  readonly path: string;
+}
+
+/** With its path inside of the folder: "types/string.json". */
+export interface TextFile {
+  readonly path: string;
+  readonly text: string;
+}
+
+export interface PluginsOverview {
+  /** Where plugins lie. */
+  readonly folder: string;
+  readonly installed: readonly InstalledPlugin[];
+  /** Empty as long as no registry is set: then nobody is asked. */
+  readonly registryAddress: string;
+  /** An administrator can keep people from installing plugins, and the application from looking for newer ones. */
+  readonly canInstall: boolean;
+  readonly canCheckForUpdates: boolean;
+}
+
+export interface PluginDescription {
+  /** As in its package file. In upper case, it is the target's key. */
+  readonly name: string;
+  readonly title: string;
+  readonly version?: string;
+  readonly description?: string;
+  /** Whether it works with this version of the application. */
+  readonly isCompatible: boolean;
+}
+
+export interface InstalledPlugin extends PluginDescription {
+  readonly path: string;
+  readonly isDisabled: boolean;
+}
+
+export interface RegisteredPlugin extends PluginDescription {
+  readonly version: string;
+  /** The account that holds the plugin's repository. */
+  readonly author: string;
+  readonly repository?: string;
+  readonly isInstalled: boolean;
+  /** Whether the installed version is an older one. */
+  readonly isUpdate: boolean;
+}
+
+/**
+ * The setting `pluginRegistry`: where plugins are listed and where they come from. It is empty at first, and as long as
+ * it is, the application asks nobody.
+ */
+export interface PluginRegistrySetting {
+  /** A JSON file with the list of plugins. */
+  readonly listAddress: string;
+  readonly filesAddress?: string;
+  readonly apiAddress?: string;
+  readonly siteAddress?: string;
+}
+
+declare module '../messages/channels.ts' {
+  interface Channels extends PluginChannels {}
+}

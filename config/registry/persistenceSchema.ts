@@ -1,0 +1,118 @@
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import type { InputKind, PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
+import { getConfigStructureByItemAndCategory } from '../levels/itemProperties.ts';
+import { getFieldLevel } from '../levels/levelConfigs.ts';
+import { memoizeByTarget } from '../memoizeByTarget.ts';
+import type { TargetConfigs } from '../target.ts';
+
+type JsonSchema = Readonly<Record<string, unknown>>;
+type Properties = readonly PropertyDescriptor[];
+
+/**
+ * What a stored model of the target looks like, as a JSON Schema of the form that models have in memory. Properties
+ * that nobody declares are fine: another tool's, or a plugin's that has changed since.
+ */
+export const getPersistenceSchema = memoizeByTarget((target: TargetConfigs): JsonSchema => {
+  const propertiesOf = (category: ItemCategory, type?: string): Properties =>
+    getConfigStructureByItemAndCategory({ target, item: { ...(type && { type }) }, category });
+  const fieldTypes = Object.keys(getFieldLevel(target).structure);
+  const item = (category: ItemCategory): JsonSchema => ({
+    type: 'object',
+    required: ['id'],
+    properties: { ...schemasOf(propertiesOf(category)), ...content },
+  });
+
+  return {
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    type: 'object',
+    required: ['appTarget', 'modelName'],
+    properties: {
+      ...schemasOf(propertiesOf('model')),
+      appTarget: { const: target.target.link },
+      buckets: listOf(item('bucket')),
+      collections: listOf(item('collection')),
+      views: listOf(item('view')),
+      relationships: listOf(item('relationship')),
+      graphConnections: listOf(item('graphConnection')),
+      diagramViews: listOf(item('diagramView')),
+      decorativeSymbols: listOf(item('decorativeSymbol')),
+      definitions: block,
+      externalDefinitions: block,
+      vodaravoDefinitions: block,
+    },
+    definitions: {
+      field: {
+        type: 'object',
+        properties: {
+          ...schemasOf(fieldTypes.flatMap((type) => propertiesOf('field', type))),
+          ...content,
+          multipleTypes: { $ref: '#/definitions/fields' },
+        },
+      },
+      fields: listOf({ $ref: '#/definitions/field' }),
+      block: { type: ['object', 'null'], properties: { properties: { $ref: '#/definitions/fields' } } },
+    },
+  };
+});
+
+const listOf = (items: JsonSchema): JsonSchema => ({ type: ['array', 'null'], items });
+const block: JsonSchema = { $ref: '#/definitions/block' };
+const content = { id: { type: 'string' }, properties: { $ref: '#/definitions/fields' }, definitions: block };
+
+/** Several descriptors may share a keyword, each for items of another kind. One of them has to fit. */
+const schemasOf = (descriptors: Properties): Readonly<Record<string, JsonSchema>> => {
+  // What stands in a record inside of the item isn't checked.
+  const own = descriptors.filter(({ fieldKeyword, parentObject }) => fieldKeyword && !parentObject);
+
+  return Object.fromEntries(
+    [...Map.groupBy(own, ({ fieldKeyword = '' }) => fieldKeyword)].map(([keyword, variants]) => {
+      const schemas = [...new Map(variants.map(schemaOf).map((schema) => [JSON.stringify(schema), schema])).values()];
+      return [keyword, schemas.length === 1 ? (schemas[0] ?? {}) : { anyOf: schemas }];
+    }),
+  );
+};
+
+/** A property that was emptied may stay behind as an empty text. */
+const orEmpty = (type: string, rest: JsonSchema = {}): JsonSchema => ({
+  type: [type, 'string', 'null'],
+  maxLength: 0,
+  ...rest,
+});
+
+const schemaOf = (descriptor: PropertyDescriptor): JsonSchema => {
+  const { fieldKeyword, fieldType, multi, structure = [] } = descriptor;
+  if (fieldKeyword === 'customProperties') return orEmpty('object');
+  if (structure.length > 0) {
+    const properties = schemasOf(structure);
+    return fieldType === 'group'
+      ? orEmpty('array', { items: { type: 'object', properties } })
+      : orEmpty('object', { properties });
+  }
+
+  const type = multi ? 'array' : storedTypes[fieldType];
+  return type === 'text' ? { type: ['string', 'number', 'boolean', 'null'] } : type ? orEmpty(type) : {};
+};
+
+/** Others hold whatever the field's own type, or their editor, makes of them. */
+const storedTypes: Partial<Record<InputKind, string>> = {
+  text: 'text',
+  select: 'text',
+  addableSelect: 'text',
+  coupled: 'text',
+  relationName: 'text',
+  editableLink: 'text',
+  colorPicker: 'text',
+  selecthashed: 'text',
+  numeric: 'number',
+  checkbox: 'boolean',
+  block: 'object',
+  shardingBlock: 'object',
+  group: 'array',
+  tagInput: 'array',
+  bucketTagInput: 'array',
+  multiselect: 'array',
+  multipleCheckboxSelect: 'array',
+  multipleText: 'array',
+  fieldList: 'array',
+  groupSourceInput: 'array',
+};

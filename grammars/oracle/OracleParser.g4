@@ -1,0 +1,52 @@
+/**
+ * Oracle's statements, as scripts and dumps hold them, and the commands of SQL*Plus that stand between them.
+ *
+ * Rules are named as in the database's own documentation of its syntax. What no reader looks into is written as one run
+ * of tokens where that accepts the same statements.
+ */
+parser grammar OracleParser;
+
+import
+  OracleTokens, OracleNames, OracleTypes, OracleExpressions, OracleFunctions, OracleQueries, OracleModelClause,
+  OracleData, OraclePlsql, OracleRoutines, OracleTriggers, OracleObjectTypes, OracleTables, OracleTableOptions,
+  OraclePartitions, OracleColumns, OracleConstraints, OracleAlterTable, OracleIndexes, OracleViews, OracleDualityViews,
+  OracleSchemaObjects, OracleTablespaces, OracleDatabase, OracleUsers;
+
+/** The entry: a whole script. Most statements end with a semicolon of their own; the loop takes those of the others. */
+sql_script: SEMICOLON* ((sql_plus_command | unit_statement) SEMICOLON* (SOLIDUS | LONE_SOLIDUS)?)* EOF;
+
+sql_plus_command
+  : SOLIDUS | LONE_SOLIDUS | EXIT | PROMPT_MESSAGE | SPOOL | START_CMD | SQL_PLUS_LINE | show_errors_command
+  | whenever_command | set_command
+  ;
+
+show_errors_command: SHOW (ERR | ERRORS) (unit_kind BODY? unit_name)?;
+
+whenever_command
+  : WHENEVER (OSERROR | SQLERROR) EXIT ((SQL PERIOD SQLCODE | UNSIGNED_INTEGER | bind_variable) (COMMIT | ROLLBACK)?)?
+  | WHENEVER (OSERROR | SQLERROR) EXIT id_expression (COMMIT | ROLLBACK)
+  | WHENEVER (OSERROR | SQLERROR) CONTINUE (COMMIT | NONE | ROLLBACK)
+  ;
+
+set_command: SET (regular_id (CHAR_STRING | DELIMITED_ID | ON | OFF | numeric | regular_id))+;
+
+/** A statement ends with a semicolon, or before the line on which SQL*Plus is told to run it. */
+statement_end: SEMICOLON | LONE_SOLIDUS;
+
+unit_statement
+  : create_table | alter_table | drop_table | truncate_table | comment_on_column | comment_on_table_or_view
+  | create_view | create_duality_view | alter_view | drop_view
+  | create_materialized_view | create_materialized_view_log | alter_materialized_view | alter_materialized_view_log
+  | create_index | alter_index | drop_index
+  | create_sequence | alter_sequence | drop_sequence | create_synonym | create_public_synonym | rename_object
+  | create_type | alter_type | drop_type
+  | create_function_body | unhandled_create_function | alter_function | drop_function
+  | create_procedure_body | unhandled_create_procedure | alter_procedure | drop_procedure
+  | create_package | create_package_body | alter_package | drop_package
+  | create_trigger | alter_trigger | drop_trigger | anonymous_block
+  | data_manipulation_language_statements | transaction_control_statements | call_statement
+  | create_user | alter_user | grant_statement | audit_statement | alter_session | set_role_command
+  | create_tablespace | alter_tablespace | alter_database
+  | create_directory | create_context | alter_library | associate_statistics | analyze_statement
+  | unread_statement
+  ;

@@ -1,0 +1,100 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { InstalledPlugin, PluginChannels, PluginRegistrySetting } from '../../common/channels/plugins.ts';
+import type { Handlers } from '../../common/messages/peer.ts';
+import { download, type Progress } from '../http/download.ts';
+import type { HttpClient } from '../http/httpClient.ts';
+import { writeLog } from '../log/writeLog.ts';
+import { prepareCustomization } from '../plugins/customization.ts';
+import { checkInstallation, installPlugin, removePlugin, switchPlugin } from '../plugins/installPlugin.ts';
+import { findPlugins, getPluginsFolder, type PluginPlace } from '../plugins/pluginFolders.ts';
+import {
+  compareWithInstalled,
+  describePackage,
+  getPluginDownloadUrl,
+  getRegistryPlugins,
+} from '../plugins/pluginRegistry.ts';
+import { readPlugins } from '../plugins/readPlugins.ts';
+import { getDeploymentPolicy } from '../settings/deploymentPolicy.ts';
+import type { Settings } from '../settings/settings.ts';
+
+type AnsweredHere = Exclude<keyof PluginChannels, 'plugins:downloading'>;
+
+interface PluginSources {
+  readonly http: HttpClient;
+  readonly settings: Settings;
+}
+
+export const pluginHandlers = ({ http, settings }: PluginSources): Handlers<AnsweredHere> => {
+  const getRegistry = () => settings.get('pluginRegistry') as PluginRegistrySetting | undefined;
+  const findListings = keepForAWhile((registry: PluginRegistrySetting) => getRegistryPlugins({ http, registry }));
+
+  return {
+    'plugins:read': (request) => readPlugins(request),
+    'plugins:list': async () => ({
+      folder: getPluginsFolder(),
+      installed: (await findPlugins()).map(describePlace).toSorted(byTitle),
+      registryAddress: getRegistry()?.listAddress ?? '',
+      canInstall: getDeploymentPolicy().canInstallPlugin,
+      canCheckForUpdates: getDeploymentPolicy().canCheckForPluginUpdates,
+    }),
+    'plugins:listAvailable': async () => {
+      const registry = getRegistry();
+      if (!registry?.listAddress) return [];
+      const listings = await findListings(registry);
+      const installed = (await findPlugins()).map((plugin) => plugin.package);
+      return listings.map((listing) => compareWithInstalled(listing, installed)).toSorted(byTitle);
+    },
+    'plugins:installFile': async ({ path }) => describePlace(await installPlugin({ archive: await readFile(path) })),
+    'plugins:install': async ({ plugin }, asking) => {
+      const registry = getRegistry();
+      if (!registry?.listAddress) throw new Error('The address of a plugin registry isn’t set.');
+      await checkInstallation();
+      const address = await getPluginDownloadUrl({ http, registry }, plugin);
+      writeLog({ kind: 'info', title: 'Installing plugin', data: `Download URL: ${address}` });
+
+      const folder = await mkdtemp(join(tmpdir(), 'quorvelan-plugin-'));
+      try {
+        const onProgress = tellNowAndThen((progress: Progress) => asking.push('plugins:downloading', progress));
+        const path = await download({ http, address, folder, onProgress });
+        return describePlace(await installPlugin({ archive: await readFile(path), name: plugin.name }));
+      } finally {
+        await rm(folder, { recursive: true, force: true });
+      }
+    },
+    'plugins:remove': (request) => removePlugin(request),
+    'plugins:switch': (request) => switchPlugin(request),
+    'plugins:prepareCustomization': (request) => prepareCustomization(request),
+  };
+};
+
+const describePlace = ({ path, package: packageFile }: PluginPlace): InstalledPlugin => ({
+  ...describePackage(packageFile),
+  path,
+  isDisabled: packageFile.disabled === true,
+});
+
+const byTitle = (left: { readonly title: string }, right: { readonly title: string }): number =>
+  left.title.toLowerCase().localeCompare(right.title.toLowerCase());
+
+/** A registry takes a request a plugin. Who installs several plugins in a row needn't wait for it each time. */
+const keepForAWhile = <Asked, Found>(find: (asked: Asked) => Promise<Found>): ((asked: Asked) => Promise<Found>) => {
+  let kept: { readonly key: string; readonly at: number; readonly found: Found } | undefined;
+  return async (asked) => {
+    const key = JSON.stringify(asked);
+    if (kept?.key !== key || Date.now() - kept.at > 5 * 60_000)
+      kept = { key, at: Date.now(), found: await find(asked) };
+    return kept.found;
+  };
+};
+
+/** A fast download comes in thousands of pieces, and nobody reads that fast. */
+const tellNowAndThen = <Told>(tell: (told: Told) => void): ((told: Told) => void) => {
+  let last = 0;
+  return (told) => {
+    if (Date.now() - last < 100) return;
+    last = Date.now();
+    tell(told);
+  };
+};

@@ -1,0 +1,9 @@
+import { satisfies } from 'semver';
+import type { PackageFile } from '../../config/plugins/pluginTree.ts';
+import { readApplicationVersion } from '../version.ts';
+
+/** Whether a plugin says that it works with this version of the application. One that says nothing doesn't. */
+export const isCompatible = ({ engines }: Partial<PackageFile>): boolean =>
+  typeof engines?.quorvelan === 'string' && satisfies((version ??= readApplicationVersion().text), engines.quorvelan);
+
+let version: string | undefined;

@@ -1,0 +1,193 @@
+import { createServer, type Server } from 'node:http';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { strToU8, zipSync } from 'fflate';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import type { PluginRegistrySetting } from '../../common/channels/plugins.ts';
+import { zipFixturePlugin } from '../../testing/fixturePlugin.ts';
+import { createHttpClient } from '../http/httpClient.ts';
+import { openSettings } from '../settings/settings.ts';
+import { createWindows } from '../window/windows.ts';
+import { installPlugin, removePlugin, switchPlugin } from './installPlugin.ts';
+import { findPlugins } from './pluginFolders.ts';
+import { compareWithInstalled, getPluginDownloadUrl, getRegistryPlugins } from './pluginRegistry.ts';
+import { readPlugins } from './readPlugins.ts';
+import { unpackPlugin } from './unpackPlugin.ts';
+
+let root: string;
+let folder: string;
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'plugins-'));
+  folder = join(root, 'plugins');
+});
+afterEach(() => rmSync(root, { recursive: true }));
+
+const getVersions = async () =>
+  (await findPlugins(folder)).map(({ package: { name, version, disabled } }) => [name, version, disabled ?? false]);
+const read = () => readPlugins({ folder, customPropertiesPath: join(root, 'custom') });
+
+test('a plugin is installed, updated, switched off and removed', async () => {
+  await installPlugin({ folder, archive: zipFixturePlugin() });
+  await installPlugin({ folder, archive: zipFixturePlugin({ version: '1.10.0', inFolder: 'plainsql-1.10.0/' }) });
+  expect(await getVersions()).toEqual([['plainsql', '1.10.0', false]]);
+  expect((await read()).plugins[0]?.files.map(({ path }) => path)).toContain('types/varchar.json');
+
+  await switchPlugin({ folder, name: 'plainsql', isDisabled: true });
+  expect((await read()).plugins).toEqual([]);
+  await installPlugin({ folder, archive: zipFixturePlugin({ version: '2.0.0' }) });
+  expect(await getVersions()).toEqual([['plainsql', '2.0.0', true]]);
+
+  await removePlugin({ folder, name: 'plainsql' });
+  expect(readdirSync(folder)).toEqual([]);
+});
+
+describe('an archive that can’t be used leaves the installed plugin as it was', () => {
+  const whole = zipFixturePlugin({ version: '2.0.0' });
+  const withFile = (name: string, text = 'x') =>
+    zipFixturePlugin({ version: '2.0.0', files: { [name]: strToU8(text) } });
+  const flipped = zipFixturePlugin({ files: { 'notes.txt': [strToU8('kept as it is'), { level: 0 }] } });
+  flipped[Buffer.from(flipped).indexOf('kept as it is')]! += 1;
+
+  test.each([
+    ['cut short', whole.subarray(0, whole.length / 2), 'damaged'],
+    ['with a wrong byte', flipped, 'damaged'],
+    ['leading out of the folder', withFile('../../outside.json'), 'leads out'],
+    ['leading out on Windows', withFile('..\\outside.json'), 'leads out'],
+    ['with a path of its own', withFile('/tmp/outside.json'), 'leads out'],
+    ['without a package file', zipSync({ 'readme.txt': strToU8('Hello') }), 'package.json is missing'],
+    ['of another plugin', zipFixturePlugin({ name: 'other' }), 'not “plainsql”'],
+    ['named like a path', zipFixturePlugin({ name: '../plainsql' }), 'can’t be the name'],
+    ['for a later application', zipFixturePlugin({ engines: '>=99.0.0' }), 'Update the application first'],
+    ['with a file that is no JSON', withFile('types/broken.json', '{'), 'types/broken.json'],
+  ])('%s', async (_, archive, message) => {
+    await installPlugin({ folder, archive: zipFixturePlugin() });
+    await expect(installPlugin({ folder, archive, name: 'plainsql' })).rejects.toThrow(message);
+    expect(await getVersions()).toEqual([['plainsql', '1.2.0', false]]);
+    expect([readdirSync(folder), readdirSync(root)]).toEqual([['plainsql'], ['plugins']]);
+  });
+});
+
+test('an archive that unpacks without end is refused, also when it lies about its size', async () => {
+  const archive = zipSync({ 'package.json': new Uint8Array(5_000_000) });
+  await expect(unpackPlugin(archive, { bytes: 1_000_000, files: 10 })).rejects.toThrow('too large');
+
+  const directory = new DataView(archive.buffer).getUint32(archive.length - 6, true);
+  new DataView(archive.buffer).setUint32(directory + 24, 100, true);
+  await expect(unpackPlugin(archive, { bytes: 1_000_000, files: 10 })).rejects.toThrow('damaged');
+});
+
+test('a replacement that was interrupted brings the former version back', async () => {
+  await installPlugin({ folder, archive: zipFixturePlugin() });
+  renameSync(join(folder, 'plainsql'), join(folder, '.old-plainsql'));
+  expect(await getVersions()).toEqual([['plainsql', '1.2.0', false]]);
+});
+
+test('nothing is installed where an administrator forbids it, or where nobody may write', async () => {
+  const policy = { canInstallPlugin: false, canCheckForPluginUpdates: true, canCheckForApplicationUpdates: true };
+  await expect(installPlugin({ folder, archive: zipFixturePlugin(), policy })).rejects.toThrow('doesn’t allow');
+
+  writeFileSync(folder, 'a file in the place of the folder');
+  await expect(installPlugin({ folder, archive: zipFixturePlugin() })).rejects.toThrow(
+    `rights to install plugin into ${folder}`,
+  );
+  expect((await read()).plugins).toEqual([]);
+});
+
+test('a person’s own folders are read with the plugins, whatever the case of their names', async () => {
+  const custom = join(root, 'custom/mongodb/localization');
+  mkdirSync(custom, { recursive: true });
+  writeFileSync(join(custom, 'en.json'), '{}');
+  writeFileSync(join(custom, 'notes.txt'), 'not read');
+  expect(await read()).toEqual({
+    plugins: [],
+    customizations: { MONGODB: { files: [{ path: 'localization/en.json', text: '{}' }] } },
+  });
+  expect(existsSync(folder)).toBe(true);
+});
+
+describe('a registry', () => {
+  let server: Server;
+  let registry: PluginRegistrySetting;
+  let answers: Record<string, unknown>;
+  const getHttp = () => createHttpClient({ settings: openSettings(join(root, 'settings')), windows: createWindows() });
+
+  beforeEach(async () => {
+    server = createServer(({ url = '' }, response) => {
+      response.writeHead(url in answers ? 200 : 404).end(JSON.stringify(answers[url]));
+    });
+    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+    const host = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+    registry = { listAddress: `${host}/list`, filesAddress: host, apiAddress: host, siteAddress: `${host}/site` };
+  });
+  afterEach(() => server.close());
+
+  test('tells which installed plugins are outdated, and leaves out what can’t be installed', async () => {
+    const engines = { quorvelan: '>=0.1.0' };
+    answers = {
+      '/list': {
+        plugins: [
+          { author: 'ada', name: 'first', version: '1.10.0' },
+          { author: 'ada', name: 'second', version: '1.2.0' },
+          { author: 'ada', name: 'new', version: '1.0.0' },
+          { author: 'ada', name: 'gone', version: '1.0.0' },
+          { author: 'ada', name: 'unreleased' },
+        ],
+      },
+      '/ada/first/1.10.0/package.json': { name: 'first', engines },
+      '/ada/second/1.2.0/package.json': { name: 'second', engines },
+      '/ada/new/1.0.0/package.json': { name: 'new', engines: { quorvelan: '>=99.0.0' } },
+    };
+    const installed = ['first', 'second'].map((name) => ({ name, version: '1.2.0' }));
+    const listings = await getRegistryPlugins({ http: getHttp(), registry });
+    const found = listings.map((listing) => compareWithInstalled(listing, installed));
+    expect(
+      found.map(({ name, isUpdate, isInstalled, isCompatible }) => [name, isUpdate, isInstalled, isCompatible]),
+    ).toEqual([
+      ['first', true, true, true],
+      ['second', false, true, true],
+      ['new', false, false, false],
+    ]);
+  });
+
+  test('that refuses is no empty registry', async () => {
+    answers = {};
+    await expect(getRegistryPlugins({ http: getHttp(), registry })).rejects.toThrow('Invalid response with code 404');
+  });
+
+  const releases = '/repos/ada/plainsql/releases';
+  const tags = '/repos/ada/plainsql/tags';
+  const release = (version: string, ...files: readonly string[]) => ({
+    tag_name: version,
+    assets: files.map((file) => ({ browser_download_url: file })),
+  });
+  test.each([
+    [
+      'the first file of the latest release',
+      { [releases]: [release('v1.9', 'old'), release('v1.10', 'new', 'notes')] },
+      'new',
+    ],
+    [
+      'the latest tag of a release without files',
+      { [releases]: [release('v2')], [tags]: [{ name: '2.0.0', zipball_url: 'zip' }] },
+      'zip',
+    ],
+    ['the code itself when nobody answers', {}, 'site/ada/plainsql/archive/1.2.0.zip'],
+  ])('offers %s', async (_, content, expected) => {
+    answers = content;
+    const address = await getPluginDownloadUrl(
+      { http: getHttp(), registry },
+      { author: 'ada', name: 'plainsql', version: '1.2.0' },
+    );
+    expect(address.endsWith(expected)).toBe(true);
+  });
+
+  test('has nothing to offer of a plugin without a release', async () => {
+    answers = { [releases]: [] };
+    const plugin = { author: 'ada', name: 'plainsql', version: '1.2.0' };
+    await expect(getPluginDownloadUrl({ http: getHttp(), registry }, plugin)).rejects.toThrow(
+      'Cannot get plainsql plugin download URL',
+    );
+  });
+});

@@ -1,0 +1,70 @@
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import type { FolderContent, PluginReading, PluginsContent, TextFile } from '../../common/channels/plugins.ts';
+import { isPluginFile, skippedNames } from '../../config/plugins/pluginTree.ts';
+import { writeLog } from '../log/writeLog.ts';
+import { isCompatible } from './compatibility.ts';
+import { findPlugins, getCustomizationsFolder, getPluginsFolder } from './pluginFolders.ts';
+
+interface Folders {
+  readonly folder?: string;
+}
+
+/** What windows build their targets from: every plugin that is switched on and fits this version of the application. */
+export const readPlugins = async ({
+  target,
+  customPropertiesPath = getCustomizationsFolder(),
+  folder = getPluginsFolder(),
+}: PluginReading & Folders = {}): Promise<PluginsContent> => {
+  // Without a folder for plugins, the built-in targets still work.
+  const installed = await findPlugins(folder).catch((error: unknown) => {
+    writeLog({ kind: 'error', title: 'Plugins', data: error });
+    return [];
+  });
+  const wanted = installed.filter(
+    ({ package: { name, disabled } }) => !disabled && (!target || name.toUpperCase() === target),
+  );
+  const usable = wanted.filter(
+    ({ package: packageFile }) => isCompatible(packageFile) || logIncompatible(packageFile.name),
+  );
+
+  return {
+    plugins: usable.map(({ path, package: { name } }) => ({ name, path, ...readFolder(path) })),
+    customizations: readCustomizations(customPropertiesPath),
+  };
+};
+
+const logIncompatible = (name: string): false => {
+  const message = `Plugin ${name.toUpperCase()} is not compatible with the current version of Quorvelan.`;
+  writeLog({ kind: 'warn', title: 'Plugin is not compatible', data: { Warning: message } });
+  return false;
+};
+
+/** People name these folders after the target, in small or in capital letters. */
+const readCustomizations = (folder: string): PluginsContent['customizations'] => {
+  const names = existsSync(folder) ? readdirSync(folder) : [];
+  const read = names.map((name) => [name.toUpperCase(), readFolder(join(folder, name))] as const);
+  return Object.fromEntries(read.filter(([, { files, problem }]) => files.length > 0 || problem !== undefined));
+};
+
+/** A folder that can't be read costs one target, not all. */
+const readFolder = (path: string): FolderContent => {
+  try {
+    return { files: readFiles(path) };
+  } catch (error) {
+    return { files: [], problem: error instanceof Error ? error.message : String(error) };
+  }
+};
+
+/**
+ * The files that say something about the target. Code lies in the same folders, and nobody looks at it here. A window
+ * waits for thousands of small files: one after the other, without promises, they come in a third of the time.
+ */
+const readFiles = (root: string, folder = ''): readonly TextFile[] => {
+  if (!statSync(root, { throwIfNoEntry: false })?.isDirectory()) return [];
+  return readdirSync(join(root, folder), { withFileTypes: true }).flatMap((entry): readonly TextFile[] => {
+    const path = folder ? `${folder}/${entry.name}` : entry.name;
+    if (entry.isDirectory()) return skippedNames.has(entry.name) ? [] : readFiles(root, path);
+    return isPluginFile(path) ? [{ path, text: readFileSync(join(root, path), 'utf8') }] : [];
+  });
+};

@@ -1,0 +1,78 @@
+import { promisify } from 'node:util';
+import { crc32 } from 'node:zlib';
+import { unzip, type AsyncUnzipOptions, type Unzipped } from 'fflate';
+
+/** By path inside of the plugin's folder. */
+export type UnpackedFiles = ReadonlyMap<string, Uint8Array>;
+
+/** Far more than any plugin needs. What unpacks to more is a trap, and would fill memory and disk. */
+const limits = { bytes: 512 * 1024 * 1024, files: 50_000 };
+
+/**
+ * Unpacks an archive into memory. Code hosts put everything into a folder named after the version: the plugin begins
+ * where its package file is.
+ */
+export const unpackPlugin = async (archive: Uint8Array, { bytes, files } = limits): Promise<UnpackedFiles> => {
+  let refusal: Error | undefined;
+  let size = 0;
+  let count = 0;
+  const checksums = new Map<string, number | undefined>();
+  const listed = listChecksums(archive);
+  const options: AsyncUnzipOptions = {
+    filter: ({ name, originalSize }) => {
+      checksums.set(name, listed[count]);
+      size += originalSize;
+      count += 1;
+      if (size > bytes || count > files) refusal ??= new Error('The archive is too large for a plugin.');
+      if (!isInside(name))
+        refusal ??= new Error(`The archive holds “${name}”, which leads out of the plugin’s folder.`);
+      // After a refusal, nothing more is unpacked.
+      return refusal === undefined && !name.endsWith('/');
+    },
+  };
+  const unpacked = await unzipFiles(archive, options).catch((cause: unknown) => {
+    throw createDamageError('The archive is damaged.', cause);
+  });
+  if (refusal) throw refusal;
+  for (const [name, content] of Object.entries(unpacked)) {
+    if (crc32(content) !== checksums.get(name))
+      throw createDamageError(`The archive is damaged: “${name}” can’t be read.`);
+  }
+  return takePluginFolder(unpacked);
+};
+
+const unzipFiles = promisify<Uint8Array, AsyncUnzipOptions, Unzipped>(unzip);
+
+const takePluginFolder = (unpacked: Unzipped): UnpackedFiles => {
+  const packageFile = 'package.json';
+  const [root] = Object.keys(unpacked)
+    .filter((name) => name === packageFile || /^[^/]+\/package\.json$/.test(name))
+    .toSorted((left, right) => left.length - right.length)
+    .map((name) => name.slice(0, -packageFile.length));
+  if (root === undefined) throw new Error('The archive holds no plugin: its package.json is missing.');
+  return new Map(
+    Object.entries(unpacked).flatMap(([name, content]) =>
+      name.startsWith(root) ? [[name.slice(root.length), content]] : [],
+    ),
+  );
+};
+
+const isInside = (name: string): boolean => !/^[/\\]|^[a-z]:|\0/i.test(name) && !name.split(/[/\\]/).includes('..');
+
+/** The library compares no checksums. They stand in the table at the archive's end, in the order in which it reads it. */
+const listChecksums = (archive: Uint8Array): readonly number[] => {
+  const view = new DataView(archive.buffer, archive.byteOffset, archive.byteLength);
+  let end = archive.length - 22;
+  while (end >= 0 && view.getUint32(end, true) !== 0x06054b50) end -= 1;
+  const checksums: number[] = [];
+  let entry = end < 0 ? archive.length : view.getUint32(end + 16, true);
+  while (entry + 46 <= archive.length && view.getUint32(entry, true) === 0x02014b50) {
+    checksums.push(view.getUint32(entry + 16, true));
+    entry += 46 + [28, 30, 32].reduce((length, place) => length + view.getUint16(entry + place, true), 0);
+  }
+  return checksums;
+};
+
+/** The window tells these apart from others: another download may help. */
+const createDamageError = (message: string, cause?: unknown): Error =>
+  Object.assign(new Error(message, { cause }), { code: 'PLUGIN_DAMAGED' });

@@ -1,0 +1,25 @@
+import type { IdMap } from './ids.ts';
+import { mapList } from './lists.ts';
+import { isRecord } from './objects.ts';
+
+/**
+ * The value with each id replaced that the map knows, at any depth: in paths too, and where records are kept by id.
+ * What has none of them is shared.
+ */
+export const replaceIdsByMap = <Value>(idMap: IdMap, value: Value): Value => replaceIn(idMap, value) as Value;
+
+const replaceIn = (idMap: IdMap, value: unknown): unknown => {
+  if (typeof value === 'string') return replaceId(idMap, value);
+  if (Array.isArray(value)) return mapList(value as readonly unknown[], (entry) => replaceIn(idMap, entry));
+  if (!isRecord(value)) return value;
+
+  let isChanged = false;
+  const entries = Object.entries(value).map(([key, entry]) => {
+    const replaced = [replaceId(idMap, key), replaceIn(idMap, entry)] as const;
+    if (replaced[0] !== key || replaced[1] !== entry) isChanged = true;
+    return replaced;
+  });
+  return isChanged ? Object.fromEntries(entries) : value;
+};
+
+const replaceId = (idMap: IdMap, text: string): string => (Object.hasOwn(idMap, text) ? (idMap[text] ?? text) : text);

@@ -1,0 +1,150 @@
+import { describe, expect, test } from 'vitest';
+import { jsonTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import type { Field } from '../../model/field.ts';
+import { withIdSource } from '../../model/ids.ts';
+import { addArraysOnTop, convertArraysToRepeatedFields } from './arrays.ts';
+import { convertCosmosDbIndexes, convertCosmosMongoDbIndexes } from './cosmosDbIndexes.ts';
+import { deleteByAdapter, deleteByPath, type DeleteRule } from './deleteRules.ts';
+import { findFieldPathByNamePath, type StoredItem } from './storedItem.ts';
+
+const text = { GUID: 'a', id: 'schema', type: 'string', minLength: 1 };
+
+test.each<[DeleteRule, object, object]>([
+  [{ key: 'mode', value: 'old' }, { mode: 'old', name: 'a' }, { name: 'a' }],
+  [{ key: 'mode', value: 'old' }, { mode: 'new' }, { mode: 'new' }],
+  [
+    { key: 'options.storage', value: { value: { key: '*.engine', value: 'old' } } },
+    { options: { storage: [{ engine: 'old', size: 1 }, { engine: 'new' }] } },
+    { options: { storage: [{ size: 1 }, { engine: 'new' }] } },
+  ],
+  [
+    { key: 'options', value: { value: { key: 'storage.engine', value: 'old' } } },
+    { options: { storage: [{ engine: 'old', size: 1 }, { engine: 'new' }] } },
+    { options: { storage: [{ size: 1 }, { engine: 'new' }] } },
+  ],
+  [
+    { type: 'MakeSingleType' },
+    { GUID: 'f', name: 'f', type: 'multiple', multipleTypes: [text] },
+    { GUID: 'f', name: 'f', type: 'string', minLength: 1 },
+  ],
+  [
+    { type: 'MakeSingleType' },
+    { GUID: 'f', type: 'multiple', multipleTypes: [text, text] },
+    { GUID: 'f', type: 'multiple', multipleTypes: [text, text] },
+  ],
+])('%j makes %j into %j', (rule, item, expected) => {
+  expect(deleteByAdapter(rule, item)).toEqual(expected);
+});
+
+test('a value deeper inside is deleted alone', () => {
+  expect(deleteByPath('a.b', 1, { a: { b: 1, c: 2 } })).toEqual({ a: { c: 2 } });
+  expect(deleteByPath('a.b', 2, { a: { b: 1 } })).toEqual({ a: { b: 1 } });
+});
+
+test('an array of several dimensions is one in the other, with the same ids each time', () => {
+  const field: Field = { id: 'grid', type: 'numeric', childType: 'integer', name: 'grid', dimensions: [{}, {}, {}] };
+  const convert = () =>
+    addArraysOnTop({
+      target: jsonTarget,
+      polyglotTarget: vodaravoTarget,
+      field,
+      typeOfVodaravoArray: 'array',
+      keyword: 'dimensions',
+    });
+
+  const cell = { arrayItem: true, childType: 'integer' };
+  const inArray = (properties: object[]) => ({ arrayItem: true, type: 'array', properties });
+  const properties = [inArray([inArray([cell])])];
+  expect(convert()).toMatchObject({ id: 'grid', type: 'array', name: 'grid', properties });
+  expect(convert()).toEqual(convert());
+});
+
+test('the items of an array repeat in its place', () => {
+  const item = (id: string, more: Partial<Field> = {}): Field => ({ id, type: 'string', arrayItem: true, ...more });
+  const properties: Field[] = [
+    { id: 'tags', type: 'array', name: 'tags', properties: [item('1'), item('2')] },
+    { id: 'none', type: 'array', name: 'none' },
+    { id: 'name', type: 'string', name: 'name' },
+  ];
+
+  expect(convertArraysToRepeatedFields({ properties })).toEqual([
+    { id: '1', type: 'string', name: 'tags', repetition: 'repeated' },
+    { id: '2', type: 'string', name: 'tags_1', repetition: 'repeated' },
+    { id: 'name', type: 'string', name: 'name' },
+  ]);
+  expect(convertArraysToRepeatedFields({})).toBeUndefined();
+});
+
+const city: StoredItem = { GUID: 'city', type: 'string', name: 'city' };
+const fields: readonly StoredItem[] = [
+  {
+    GUID: 'list',
+    type: 'array',
+    name: 'list',
+    properties: [
+      { GUID: '0', arrayItem: true },
+      { GUID: '1', arrayItem: true, properties: [city] },
+    ],
+  },
+  { GUID: 'choice', type: 'choice', choice: 'oneOf', properties: [{ GUID: 's', subschema: true, properties: [city] }] },
+  { GUID: 'address', type: 'document', name: 'address', properties: [city] },
+];
+
+test.each([
+  [['list', 1, 'city'], ['list', '1', 'city']],
+  [['list', '[1]', 'gone'], ['list', '1']],
+  [['oneOf', 0, 'city'], ['choice', 's', 'city']],
+  [['gone'], []],
+])('%j leads to %j', (names, path) => {
+  expect(findFieldPathByNamePath(fields, names)).toEqual(path);
+});
+
+describe('indexes of Cosmos DB', () => {
+  const convert = (change: (entity: StoredItem) => StoredItem, ...indexes: object[]) =>
+    withIdSource(() => 'new', () => change({ GUID: 'entity', properties: fields, indexes }));
+  const address = { name: '/address/city/?', path: ['address', 'city'] };
+
+  test('become a policy', () => {
+    const excluded = { indexExcludedPath: '/list/*' };
+    const policy = convert(
+      convertCosmosDbIndexes,
+      { mode: 'None', kind: 'Range', automatic: true, indexIncludedPath: '/address/city/?', ...excluded },
+      { mode: 'Lazy', kind: 'Hash', automatic: false, indexIncludedPath: '/*', ...excluded },
+      { mode: 'Lazy', kind: 'Spatial', indexIncludedPath: '/address/city/?' },
+    );
+
+    expect(policy).toEqual({
+      GUID: 'entity',
+      properties: fields,
+      indexingMode: 'Lazy',
+      indexingAutomatic: 'false',
+      includedPaths: [
+        { GUID: 'new', kind: 'Range', indexIncludedPath: [address] },
+        { GUID: 'new', kind: 'Hash', indexIncludedPath: [{ name: '/*', path: [] }] },
+      ],
+      excludedPaths: [{ GUID: 'new', indexExcludedPath: [{ name: '/list/*', path: ['list'] }] }],
+      spatialIndexes: [{ GUID: 'new', kind: 'Spatial', indexIncludedPath: [address] }],
+      compositeIndexes: [],
+    });
+    expect(convert(convertCosmosDbIndexes)).toMatchObject({ indexingMode: 'Consistent', indexingAutomatic: 'true' });
+    expect(convertCosmosDbIndexes({ GUID: 'entity' })).toEqual({ GUID: 'entity' });
+  });
+
+  test('have the kinds of MongoDB, and are there once', () => {
+    const { indexes } = convert(
+      convertCosmosMongoDbIndexes,
+      { kind: 'Range', indexIncludedPath: '/address/"$v"/city/"$t"/?' },
+      { kind: 'Hash', indexIncludedPath: '/address/city/?' },
+      { kind: 'Spatial', indexIncludedPath: '/list/*' },
+      { kind: 'Range', indexIncludedPath: '/*' },
+      { kind: 'Range', indexIncludedPath: '/address/city/?,/list/?' },
+    );
+
+    expect(indexes).toEqual([
+      { GUID: 'new', indexType: 'Single Field', spatial: false, indexKey: [address] },
+      { GUID: 'new', indexType: 'Wildcard', indexKey: [{ name: '/list/*', path: ['list'], type: '2dsphere' }] },
+      { GUID: 'new', indexType: 'Wildcard', spatial: false, indexKey: [{ name: '/*', path: ['entity'] }] },
+      { GUID: 'new', indexType: 'Compound', spatial: false, indexKey: [address, { name: '/list/?', path: ['list'] }] },
+    ]);
+  });
+});

@@ -1,0 +1,33 @@
+import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
+import type { FieldTypes } from './fieldTypes.ts';
+
+/** What JSON calls its values. */
+export type JsonKind = keyof typeof jsonTextTypeNames;
+
+/** Whether fields of the type stand inside of a JSON text. Such a target keeps the whole text in one field. */
+export const isJsonType = ({ fieldConfiguration }: FieldTypes, type: string): boolean =>
+  fieldConfiguration.parentChildMap.jsonTypes.types.includes(type);
+
+/** Whether a field of the type can hold a JSON text. */
+export const isJsonRootType = ({ fieldConfiguration }: FieldTypes, type: string): boolean =>
+  fieldConfiguration.parentChildMap.jsonTypes.jsonRootTypes.includes(type);
+
+/** The type as JSON Schema calls it: "object" for "jsonObject". Types that stand outside of JSON texts stay. */
+export const getJsonTypeName = (target: FieldTypes, type: string): string => {
+  const { nameMap } = target.fieldConfiguration.parentChildMap.jsonTypes;
+  if (Object.hasOwn(nameMap, type)) return nameMap[type] ?? type;
+
+  return isJsonType(target, type) ? (kindsByType.get(type) ?? type) : type;
+};
+
+/** The target's type for a value of this kind inside of a JSON text. */
+export const findJsonType = (target: FieldTypes, kind: JsonKind): string | undefined =>
+  target.fieldConfiguration.parentChildMap.jsonTypes.types.find((type) => getJsonTypeName(target, type) === kind);
+
+/** Whether a value of the type has others inside. */
+export const isStructuralJson = (target: FieldTypes, type: string): boolean =>
+  isJsonType(target, type) && ['object', 'array'].includes(getJsonTypeName(target, type));
+
+const kindsByType: ReadonlyMap<string, string> = new Map(
+  Object.entries(jsonTextTypeNames).map(([kind, type]) => [type, kind]),
+);

@@ -1,0 +1,44 @@
+import type { Field, TreeItem } from '../../model/field.ts';
+
+/** A name as one step of a path whose steps are parted by slashes. */
+export const escapeUrlSlashes = (name: string): string => name.replaceAll('/', '%2F');
+
+/** What tells an item from its siblings. */
+export interface NamedItem {
+  readonly name?: string;
+  readonly code?: string;
+  readonly type?: string;
+  readonly choice?: string;
+  readonly arrayItem?: boolean;
+  readonly subschema?: boolean;
+}
+
+/** Whether a step of a path of names means the item. Whatever has no name is known by its kind, or by its place. */
+export const isMeant = (item: NamedItem, index: number, step: string): boolean => {
+  if (item.type === 'choice' && item.choice === step) return true;
+  if (item.arrayItem || item.subschema) return step === String(index) || step === `[${index}]`;
+
+  return [item.name, item.code].some((name) => name && (name === step || escapeUrlSlashes(name) === step));
+};
+
+/**
+ * Follows a path as JSON Schema writes it, "properties/address/properties/city", from an item down. The keywords may be
+ * left out, and a field may be called like one of them.
+ */
+export const findItemByNames = (item: TreeItem | undefined, steps: readonly string[]): TreeItem | undefined => {
+  const [step, ...rest] = steps;
+  if (step === undefined || !item) return item;
+
+  const inDefinitions = step === 'definitions' && rest.length > 0 ? findItemByNames(item.definitions, rest) : undefined;
+  if (inDefinitions) return inDefinitions;
+
+  const [next = '', ...afterNext] = rest;
+  const isKeyword = keywords.has(step) && rest.length > 0;
+  const behindKeyword = isKeyword ? findItemByNames(findChild(item, next), afterNext) : undefined;
+  return behindKeyword ?? findItemByNames(findChild(item, step), rest);
+};
+
+const findChild = ({ properties }: TreeItem, step: string): Field | undefined =>
+  properties?.find((field, index) => isMeant(field, index, step));
+
+const keywords: ReadonlySet<string> = new Set(['properties', 'patternProperties', 'items', 'prefixItems']);

@@ -1,0 +1,47 @@
+import type { ReferenceType, TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { type ChangeItem, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { beginsWith } from '../itemPaths.ts';
+import { getItemByPath, isReference } from '../navigation.ts';
+import { getDefinitionsBlock } from '../structure.ts';
+import { createRefText } from './definitions.ts';
+
+/** The names that lead to a definition from its block down, or to an entity's field from the entity down. */
+export const getReferenceNames = (model: Model, refIdPath: IdPath): readonly string[] => {
+  const first = getDefinitionsBlock(model, refIdPath) ? 2 : 0;
+  const paths = refIdPath.map((_id, index) => refIdPath.slice(0, index + 1)).slice(first);
+
+  return paths.map((path) => nameOf(getItemByPath(model, path)));
+};
+
+/** References to other files name what is there, whatever it is called here. */
+const namedHere: readonly ReferenceType[] = ['internal', 'model', 'collectionReference'];
+
+/**
+ * After a rename: ids lead from a reference to its definition, but its `$ref` tells the way by names. All that lead to
+ * the item at this path, or to something in it, tell the present names.
+ */
+export const updateReferenceNames = (model: Model, path: IdPath): Model => {
+  const update: ChangeItem = (item) => {
+    const { refType, refIdPath = [] } = item;
+    if (!isReference(item) || !refType || !namedHere.includes(refType) || !beginsWith(refIdPath, path)) return item;
+    if (!getItemByPath(model, refIdPath)) return item;
+
+    const $ref = createRefText(refType, getReferenceNames(model, refIdPath));
+    return $ref === item.$ref ? item : { ...item, $ref };
+  };
+  const { collections, views, definitions } = model;
+
+  return {
+    ...model,
+    ...(collections && { collections: mapPropertiesWithDefinitions(collections, update) }),
+    ...(views && { views: mapPropertiesWithDefinitions(views, update) }),
+    ...(definitions?.properties && {
+      definitions: { ...definitions, properties: mapPropertiesWithDefinitions(definitions.properties, update) },
+    }),
+  };
+};
+
+const nameOf = (item: TreeItem | undefined): string =>
+  String(item?.code || item?.['collectionName'] || item?.name || item?.['choice'] || '');

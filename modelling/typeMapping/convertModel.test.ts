@@ -1,0 +1,146 @@
+import { describe, expect, test } from 'vitest';
+import {
+  builtInTargets,
+  couchbaseTarget,
+  dynamoDbTarget,
+  jsonTarget,
+  mongoDbTarget,
+  vodaravoTarget,
+} from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { mapProperties } from '../../model/treeWalks.ts';
+import { typeOf } from '../fieldTypes/fieldTypes.ts';
+import { getFieldByType } from '../items/newFields.ts';
+import { convertTypesToTarget } from './convertModel.ts';
+import { convertFieldType, convertFieldTypes } from './convertTypes.ts';
+
+const convert = (from: TargetConfigs, to: TargetConfigs, type: string, values: Partial<Field> = {}): string => {
+  const field = { id: 'a', ...getFieldByType({ target: from, type }), ...values };
+  const converted = convertFieldType({ from, to }, field);
+  return [typeOf(converted), converted.mode, converted['format']].filter(Boolean).join(' ');
+};
+
+test.each([
+  [mongoDbTarget, 'date', {}, 'string date-time', 'string date-time', 'timestamp_ntz datetime'],
+  [mongoDbTarget, 'numeric', { mode: 'integer32' }, 'integer', 'number', 'integer int'],
+  [mongoDbTarget, 'numeric', { mode: 'decimal128' }, 'number', 'number', 'number decimal'],
+  [mongoDbTarget, 'objectId', {}, 'string', 'string', 'varchar varchar'],
+  [mongoDbTarget, 'document', {}, 'object', 'map', 'object'],
+  [mongoDbTarget, 'binary', {}, 'string', 'binary', 'binary binary'],
+  [vodaravoTarget, 'date', {}, 'string date', 'string date', 'date'],
+  [vodaravoTarget, 'integer', { mode: 'bigint' }, 'integer', 'number', 'integer bigint'],
+  [vodaravoTarget, 'boolean', {}, 'boolean', 'boolean', 'boolean'],
+  [dynamoDbTarget, 'stringSet', {}, 'array', 'stringSet', 'array'],
+])('%#. a field of one target finds its type in others', (from, type, values, json, dynamoDb, vodaravo) => {
+  const types = [jsonTarget, dynamoDbTarget, vodaravoTarget].map((to) => convert(from, to, type, values));
+  expect(types).toEqual([json, dynamoDb, vodaravo]);
+});
+
+test.each([
+  ['string', { format: 'date' }, 'date'],
+  ['string', {}, 'string'],
+  ['integer', {}, 'numeric integer64'],
+  ['number', {}, 'numeric double'],
+  ['object', {}, 'document'],
+])('JSON\'s %s %j becomes %s of MongoDB', (type, values, expected) => {
+  expect(convert(jsonTarget, mongoDbTarget, type, values)).toBe(expected);
+});
+
+describe('a JSON text', () => {
+  const text: Field = {
+    id: 'text',
+    type: 'string',
+    childType: 'string',
+    subtype: 'object',
+    properties: [{ id: 'size', type: 'jsonNumber', name: 'size' }],
+  };
+
+  test('is what it holds where a target has documents', () => {
+    const [converted] = convertFieldTypes({ from: dynamoDbTarget, to: mongoDbTarget }, [text]);
+    expect(converted).toMatchObject({ type: 'document', properties: [{ type: 'numeric', name: 'size' }] });
+  });
+
+  test('keeps types of its own inside', () => {
+    const [converted] = convertFieldTypes({ from: dynamoDbTarget, to: dynamoDbTarget }, [text]);
+    expect(converted).toMatchObject({
+      subtype: 'object',
+      properties: [{ type: 'jsonNumber', physicalType: 'string' }],
+    });
+  });
+});
+
+test('types that are one in the other target leave an ordinary field', () => {
+  const field: Field = {
+    id: 'a',
+    type: 'multiple',
+    name: 'size',
+    multipleTypes: [
+      { id: 'b', type: 'numeric', childType: 'integer' },
+      { id: 'c', type: 'numeric', childType: 'number' },
+    ],
+  };
+  const converted = convertFieldType({ from: jsonTarget, to: couchbaseTarget }, field);
+  expect(converted).toMatchObject({ id: 'a', name: 'size', type: 'numeric', childType: 'number' });
+  expect(converted).not.toHaveProperty('multipleTypes');
+});
+
+describe('a whole model', () => {
+  const address: Field = {
+    id: 'address',
+    type: 'document',
+    name: 'address',
+    definitionRefs: [['person', 'home']],
+    properties: [{ id: 'zip', type: 'string', name: 'zip', required: true }],
+  };
+  const home: Field = {
+    id: 'home',
+    type: 'reference',
+    name: 'home',
+    ref: 'address',
+    refType: 'model',
+    refIdPath: ['model', 'block', 'address'],
+  };
+  const model: Model = {
+    id: 'model',
+    appTarget: 'MONGODB',
+    modelName: 'People',
+    dbVendor: 'MongoDB',
+    dbVersion: 'v7.x',
+    collections: [
+      {
+        id: 'person',
+        collectionName: 'person',
+        properties: [
+          { id: '_id', type: 'objectId', name: '_id', primaryKey: true },
+          { id: 'born', type: 'date', name: 'born' },
+          { id: 'tags', type: 'array', name: 'tags', properties: [{ id: 'tag', type: 'string', arrayItem: true }] },
+          home,
+        ],
+        definitions: { id: 'own', type: 'definitions', properties: [{ id: 'size', type: 'numeric', name: 'size' }] },
+      },
+    ],
+    definitions: { id: 'block', type: 'definitions', properties: [address] },
+  };
+
+  test.each(builtInTargets.map((to) => [to.target.name, to] as const))('has only types of %s', (_name, to) => {
+    const converted = convertTypesToTarget({ from: mongoDbTarget, to }, model);
+    const types: string[] = [];
+    const collect = (field: Field): Field => {
+      if (field.type !== 'reference') types.push(typeOf(field));
+      return field;
+    };
+    const [person] = converted.collections ?? [];
+    for (const block of [person, person?.definitions, converted.definitions]) mapProperties(block?.properties, collect);
+
+    expect(converted.appTarget).toBe(to.target.link);
+    expect(types).toHaveLength(7);
+    expect(types.filter((type) => !Object.hasOwn(to.fieldConfiguration.options, type))).toEqual([]);
+    expect(person?.properties?.map(({ id, name }) => [id, name])).toEqual(
+      model.collections?.[0]?.properties?.map(({ id, name }) => [id, name]),
+    );
+    expect(person?.properties?.at(-1)).toEqual(home);
+    expect(converted.definitions?.properties).toMatchObject([{ id: 'address', definitionRefs: [['person', 'home']] }]);
+  });
+});

@@ -1,0 +1,38 @@
+import type { Definitions, TreeItem } from '../../model/field.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { convertDifferences, convertFieldTypes, type TargetChange } from './convertTypes.ts';
+
+/** A model of one target as one of another: all its fields have types that this target knows. */
+export const convertTypesToTarget = (change: TargetChange, model: Model): Model => {
+  const convertItem = <Item extends TreeItem>(item: Item): Item => ({
+    ...item,
+    ...(item.properties && { properties: convertFieldTypes(change, item.properties, [item.id]) }),
+    ...(item.definitions && { definitions: convertBlock(item.definitions) }),
+    ...(item.referenceDiff && { referenceDiff: convertDifferences(change, item.referenceDiff) }),
+  });
+  const convertBlock = (block: Definitions): Definitions => ({
+    ...block,
+    ...(block.properties && { properties: convertFieldTypes(change, block.properties, [block.id]) }),
+  });
+  const { collections, views, graphConnections, definitions, externalDefinitions, vodaravoDefinitions } = model;
+  const { dbVendor, dbVersion } = change.to.modelConfigJSON.model ?? {};
+
+  return {
+    ...model,
+    appTarget: change.to.target.link,
+    // A version of the old database would hide properties of the new one.
+    ...(model.appTarget !== change.to.target.link && {
+      dbVendor: textOf(dbVendor),
+      dbVersion: textOf(dbVersion),
+    }),
+    ...(collections && { collections: mapList(collections, convertItem) }),
+    ...(views && { views: mapList(views, convertItem) }),
+    ...(graphConnections && { graphConnections: mapList(graphConnections, convertItem) }),
+    ...(definitions && { definitions: convertBlock(definitions) }),
+    ...(externalDefinitions && { externalDefinitions: convertBlock(externalDefinitions) }),
+    ...(vodaravoDefinitions && { vodaravoDefinitions: convertBlock(vodaravoDefinitions) }),
+  };
+};
+
+const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);

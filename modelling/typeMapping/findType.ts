@@ -1,0 +1,120 @@
+import { memoizeByTarget } from '../../config/memoizeByTarget.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { omit } from '../../model/objects.ts';
+import { getDefaultType, getParentType, typeOf } from '../fieldTypes/fieldTypes.ts';
+import { getJsonTypeName } from '../fieldTypes/jsonTypes.ts';
+import { findItemTypeByDescriptor } from './typeDescriptors.ts';
+
+export interface FoundType {
+  readonly type: string;
+  readonly mode?: string;
+  /** What says more than the type's name does: the format of a text, for example. */
+  readonly values?: Readonly<Record<string, unknown>>;
+}
+
+interface TypeSearch {
+  readonly from: TargetConfigs;
+  readonly to: TargetConfigs;
+  readonly field: Field;
+  /** Whether the new target may use a type for the field. */
+  readonly isUsable: (type: string) => boolean;
+}
+
+/** What a field's type is in another target: by its names, by what both targets say about it, by its family. */
+export const findType = ({ from, to, field, isUsable }: TypeSearch): FoundType => {
+  const isAllowed = (type: string): boolean =>
+    Object.hasOwn(to.fieldConfiguration.options, type) && isUsable(type);
+  // A text that holds JSON is what the JSON is, unless the other target has such texts, too.
+  const held = getHeldType(from, field);
+  const isText = held === typeOf(field) || getHeldType(to, field) === held;
+  const names = isText ? [field.mode, field.subtype, field['synonym'], field.childType] : [];
+  for (const name of names) {
+    const found = typeof name === 'string' && name ? findTypeByName(to, name, isAllowed) : undefined;
+    if (found) return found;
+  }
+
+  const levels = { from: from.fieldConfiguration, to: to.fieldConfiguration };
+  const described = isText ? findItemTypeByDescriptor({ ...levels, item: field }) : undefined;
+  const describedType = described?.['childType'] ?? described?.['type'];
+  if (typeof describedType === 'string' && isAllowed(describedType)) {
+    return { type: describedType, values: omit(described ?? {}, ['type', 'childType']) };
+  }
+
+  return { type: findRelatives(from, to, held).find(isAllowed) ?? getDefaultType(to) };
+};
+
+/** The modes that a type has: those that it stands for, and those that a person can choose. */
+export const getModes = ({ fieldConfiguration }: TargetConfigs, type: string): readonly string[] =>
+  generateTypeToModeHashMap(fieldConfiguration).get(type) ?? [];
+
+export const generateTypeToModeHashMap = memoizeByTarget(
+  ({ parentChildMap, structure }: TargetConfigs['fieldConfiguration']): ReadonlyMap<string, readonly string[]> => {
+    const types = new Set([...Object.keys(structure), ...Object.keys(parentChildMap.modeMap)]);
+    const modesOf = (type: string): readonly string[] => {
+      const offered = structure[type]?.find(({ fieldKeyword }) => fieldKeyword === 'mode')?.options ?? [];
+      const names = offered.map((option) => String(typeof option === 'object' ? option.value : option));
+      return [...new Set([...Object.keys(parentChildMap.modeMap[type] ?? {}), ...names])].filter(Boolean);
+    };
+
+    return new Map([...types].map((type) => [type, modesOf(type)]));
+  },
+);
+
+/** A type of this name, or one that has it as a mode. */
+const findTypeByName = (
+  to: TargetConfigs,
+  name: string,
+  isAllowed: (type: string) => boolean,
+): FoundType | undefined => {
+  const modes = [...generateTypeToModeHashMap(to.fieldConfiguration)];
+  for (const candidate of [name, convertSynonym(name)]) {
+    if (isAllowed(candidate)) return { type: candidate };
+    const found = modes.find(([type, names]) => names.includes(candidate) && isAllowed(type));
+    if (found) return { type: found[0], mode: candidate };
+  }
+  return undefined;
+};
+
+const convertSynonym = (name: string): string =>
+  Object.entries(synonyms).find(([, names]) => names.includes(name))?.[0] ?? name;
+
+const synonyms: Readonly<Record<string, readonly string[]>> = {
+  decimal: ['dec', 'decimal128'],
+  integer: ['int'],
+  timestamp: [
+    'ts',
+    'timestamp_ntz',
+    'timestamp_ltz',
+    'timestamp_tz',
+    'timestampntz',
+    'timestampltz',
+    'timestamptz',
+    'timestamp without time zone',
+    'timestamp with time zone',
+    'timestamp with local time zone',
+  ],
+};
+
+/** The type of what stands in a field: a field's subtype may say that its text is JSON, and of which kind. */
+export const getHeldType = ({ fieldConfiguration }: TargetConfigs, field: TreeItem | undefined): string => {
+  const type = typeOf(field);
+  const subtype = field?.['subtype'];
+  const subtypes = fieldConfiguration.parentChildMap.subtypes[type];
+
+  return (typeof subtype === 'string' ? subtypes?.[subtype]?.parentType : undefined) ?? type;
+};
+
+/** The same type, that of its family in the other target, and others of that family. */
+const findRelatives = (from: TargetConfigs, to: TargetConfigs, type: string): readonly string[] => {
+  const name = getJsonTypeName(from, type);
+  const family = families[name] ?? getParentType(from, name);
+  const { defaults, parentTo } = to.fieldConfiguration.parentChildMap;
+
+  return [name, defaults[family], family, ...(parentTo[family] ?? []), getParentType(to, family)].filter(
+    (relative) => relative !== undefined,
+  );
+};
+
+/** What targets call the families of the types of JSON. */
+const families: Readonly<Record<string, string>> = { object: 'document', number: 'numeric', integer: 'numeric' };

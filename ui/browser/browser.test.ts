@@ -1,0 +1,216 @@
+import { expect, test } from 'vitest';
+import type { Model } from '../../model/model.ts';
+import { getItem } from '../editing/items/itemAccess.ts';
+import { createShopStore, shopModel } from '../editing/exampleShop.ts';
+import type { SelectedItem } from '../editing/selection/selection.ts';
+import { undo } from '../store/history.ts';
+import { modelReplaced } from '../store/mainModel.ts';
+import { collapseAll, collapseTree, expandAll, toggleNode } from './collapseActions.ts';
+import { dropRows, findDropPlace, type RowDrop } from './dropRows.ts';
+import { findNext, showMatch } from './find/findActions.ts';
+import { multipleReplaceItemValues, replaceItemValue } from './find/replace.ts';
+import { findTypedRow, getKeyMove } from './keyboard.ts';
+import { rowsDragged, searchChanged } from './navigationPane.ts';
+import { renameRow, selectRow } from './rowActions.ts';
+import { actualizeNavigationPaneCollapsedNodes } from './rows/collapsing.ts';
+import { getRowAt, listRows } from './rows/rowList.ts';
+import { findSelectedRow } from './rowSelection.ts';
+import { getAllRows, getShownRows } from './shownRows.ts';
+
+const createWindow = (model: Model = shopModel) => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(modelReplaced({ model }));
+  const listShown = () => listRows(getShownRows(getState())).map(({ item }) => item.id);
+  const findRow = (id: string) => listRows(getAllRows(getState())).find(({ item }) => item.id === id)!;
+  const select = (id: string, mode?: Parameters<typeof selectRow>[1]) =>
+    dispatch(selectRow(findRow(id).selection!, mode));
+
+  return { dispatch, getState, listShown, findRow, select };
+};
+
+test('collapses and expands what is selected', () => {
+  const { dispatch, listShown, select } = createWindow();
+  select('address');
+  dispatch(collapseAll);
+  select('customers');
+  dispatch(collapseAll);
+  expect(listShown()).not.toContain('customerId');
+
+  dispatch(expandAll);
+  expect(listShown()).toContain('street');
+});
+
+test('collapses the whole tree down to what stands below the model', () => {
+  const { dispatch, getState, listShown, findRow } = createWindow();
+  dispatch(collapseTree);
+  expect(listShown()).toEqual([
+    'shop',
+    'diagramViews',
+    'sales',
+    'archive',
+    'relationships',
+    'definitions',
+    'decorativeSymbols',
+  ]);
+
+  dispatch(toggleNode(findRow('sales').key));
+  expect(listShown()).toContain('collections');
+  const { collapsedNodes } = getState().navigationPane;
+  expect(actualizeNavigationPaneCollapsedNodes(getAllRows(getState()), ['gone', ...collapsedNodes])).toHaveLength(
+    collapsedNodes.length,
+  );
+});
+
+test('finds the row of what is selected elsewhere, and none for what is out of sight', () => {
+  const { dispatch, getState, select, findRow } = createWindow();
+  const findSelected = () =>
+    getRowAt(getShownRows(getState()), findSelectedRow(getShownRows(getState()), getState().selection))?.item.id;
+  select('city');
+  expect(findSelected()).toBe('city');
+  dispatch(toggleNode(findRow('address').key));
+  expect(findSelected()).toBeUndefined();
+});
+
+test('Shift selects the siblings between, Ctrl adds one', () => {
+  const { getState, select } = createWindow();
+  const getSelected = () => getState().selection.selectedObjects.map(({ path }) => path.at(-1));
+  select('customers');
+  select('orders', 'range');
+  expect(getSelected()).toEqual(['customers', 'orders']);
+  select('orders', 'toggle');
+  select('orders', 'toggle');
+  expect(getSelected()).toEqual(['customers', 'orders']);
+});
+
+test.each(['shop', 'sales', 'customers', 'openOrders', 'city', 'places', 'overview', 'note', 'money'])(
+  'gives %s the name that was typed',
+  (id) => {
+    const { dispatch, getState, findRow } = createWindow();
+    const selected = findRow(id).selection as SelectedItem;
+    dispatch(renameRow(selected, 'New name'));
+
+    const { name, collectionName, modelName } = getItem(getState().mainModel, selected)!;
+    expect(modelName ?? collectionName ?? name).toBe('New name');
+    dispatch(undo);
+    expect(getState().mainModel).toBe(shopModel);
+  },
+);
+
+test('keys lead through the tree', () => {
+  const { getState } = createWindow();
+  const rows = getShownRows(getState());
+  const ids = listRows(rows).map(({ item }) => item.id);
+  const press = (id: string, key: string, collapsed: readonly string[] = []) => {
+    const move = getKeyMove(key, {
+      rows,
+      index: ids.indexOf(id),
+      isCollapsed: (each) => collapsed.includes(each),
+      pageSize: 4,
+    });
+    return move?.kind === 'go' ? ids[move.index] : move?.kind;
+  };
+
+  expect([press('customers', 'ArrowDown'), press('shop', 'ArrowUp'), press('note', 'ArrowDown')]).toEqual([
+    'customerId',
+    'shop',
+    'note',
+  ]);
+  expect([press('shop', 'PageDown'), press('city', 'Home'), press('city', 'End')]).toEqual([
+    'collections',
+    'shop',
+    'note',
+  ]);
+  expect([press('address', 'ArrowRight'), press('address', 'ArrowRight', ['customersaddress'])]).toEqual([
+    'street',
+    'toggle',
+  ]);
+  expect([press('address', 'ArrowLeft'), press('city', 'ArrowLeft'), press('orders', 'ArrowLeft', ['orders'])]).toEqual(
+    ['toggle', 'address', 'collections'],
+  );
+  expect([press('city', 'ArrowRight'), press('city', 'a')]).toEqual([undefined, undefined]);
+});
+
+test('letters lead to the next row that begins with them', () => {
+  const names = ['Orders', 'Offers', 'Other', 'Prices'];
+  const type = (index: number, typed: string) => findTypedRow(names.length, index, typed, (place) => names[place]!);
+
+  expect([type(0, 'o'), type(1, 'oo'), type(2, 'o'), type(0, 'ot'), type(0, 'OR'), type(0, 'x')]).toEqual([
+    1,
+    2,
+    0,
+    2,
+    0,
+    undefined,
+  ]);
+});
+
+const drag = (
+  id: string,
+  onto: string,
+  { height = 0.5, isCopy = false }: { height?: number; isCopy?: boolean } = {},
+) => {
+  const { dispatch, getState, findRow } = createWindow();
+  const drop: RowDrop = { row: findRow(onto), isOpen: true, height };
+  dispatch(rowsDragged([findRow(id).selection!]));
+  const position = findDropPlace(getState(), drop)?.position;
+  dispatch(dropRows(drop, isCopy));
+
+  return { position, model: getState().mainModel };
+};
+
+test('an entity can be carried into another container', () => {
+  expect(drag('customers', 'archive').model.collections?.[0]?.bucketId).toBe('archive');
+  expect(drag('customers', 'orders').position).toBeUndefined();
+  expect(drag('customers', 'relationships').position).toBeUndefined();
+});
+
+test.each([
+  ['buyer', 'orderId', 0.1, 'top', ['buyer', 'orderId']],
+  ['orderId', 'buyer', 0.9, 'bottom', ['buyer', 'orderId']],
+  ['street', 'orders', 0.5, 'inside', ['orderId', 'buyer', 'street']],
+  ['address', 'city', 0.9, undefined, ['orderId', 'buyer']],
+])('%s dropped on %s (%d down) goes to its %s', (id, onto, height, position, ids) => {
+  const dropped = drag(id, onto, { height });
+
+  expect(dropped.position).toBe(position);
+  expect(dropped.model.collections?.[1]?.properties?.map((field) => field.id)).toEqual(ids);
+});
+
+test('with Ctrl a field is copied', () => {
+  const [customers, orders] = drag('street', 'orders', { isCopy: true }).model.collections ?? [];
+
+  expect(customers?.properties?.[1]?.properties).toHaveLength(2);
+  expect(orders?.properties?.at(-1)?.name).toBe('street');
+});
+
+test('goes from match to match, and replaces one or all of them', () => {
+  const { dispatch, getState } = createWindow();
+  dispatch(searchChanged({ text: 'order' }));
+  dispatch(showMatch(0));
+  dispatch(findNext);
+  expect(getState().selection.selectedObject.path).toEqual(['orders', 'orderId']);
+
+  dispatch(replaceItemValue('sale'));
+  const [, orders] = getState().mainModel.collections ?? [];
+  expect([orders?.collectionName, orders?.properties?.[0]?.name]).toEqual(['orders', 'saleId']);
+
+  dispatch(multipleReplaceItemValues('$&'));
+  expect([getState().mainModel.collections?.[1]?.collectionName, getState().mainModel.views?.[0]?.name]).toEqual([
+    '$&s',
+    'open$&s',
+  ]);
+});
+
+test('replaces in properties and leaves names alone', () => {
+  const collections = shopModel.collections?.map((entity) => ({ ...entity, description: `All ${entity.id}` }));
+  const { dispatch, getState } = createWindow({ ...shopModel, collections });
+  dispatch(searchChanged({ text: 'orders', category: 'properties' }));
+  dispatch(multipleReplaceItemValues('sales'));
+
+  expect(
+    getState().mainModel.collections?.map(({ collectionName, description }) => [collectionName, description]),
+  ).toEqual([
+    ['customers', 'All customers'],
+    ['orders', 'All sales'],
+  ]);
+});

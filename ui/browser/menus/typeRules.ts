@@ -1,0 +1,85 @@
+import { checkFeature } from '../../../config/features/features.ts';
+import { getSnippet } from '../../../config/registry/snippets.ts';
+import type { ChoiceKind, Field, TreeItem } from '../../../model/field.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { isArray, isChoice, isDocument, isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { canContainType, isTypeEnabled, type FieldPlace } from '../../../modelling/fieldTypes/nesting.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { findParentDefinitionForTypeWithPath } from '../../../modelling/references/definitions.ts';
+
+interface Containing extends FieldPlace {
+  readonly item: TreeItem | undefined;
+  readonly type: string;
+  /** Stands for the item's type when that has none. */
+  readonly parentType: string;
+}
+
+/** Whether an item may hold a child of the type. One of several types may, as soon as one of its structures may. */
+export const checkIfItemCanContainType = ({ item = { id: '' }, type, parentType, ...place }: Containing): boolean => {
+  const { target } = place;
+  const members = item['multipleTypes'] as readonly Field[] | undefined;
+  if (item.type === 'multiple' && Array.isArray(members)) {
+    return members
+      .filter(
+        (member) =>
+          isDocument(target, typeOf(member)) || isArray(target, typeOf(member)) || structuralJson.has(typeOf(member)),
+      )
+      .some((member) => checkIfItemCanContainType({ ...place, item: member, type, parentType }));
+  }
+
+  const { subtype, physicalType } = item;
+  return (
+    isTypeEnabled({ ...place, type, field: item }) &&
+    canContainType(target, {
+      parentType: typeOf(item) || parentType,
+      nestedType: type,
+      ...(typeof subtype === 'string' && { subtype }),
+      ...(typeof physicalType === 'string' && { targetTypeOnJson: physicalType }),
+    })
+  );
+};
+
+const structuralJson: ReadonlySet<string> = new Set(['jsonObject', 'jsonArray']);
+
+/** Whether the item at a path can become a definition of the model. */
+export const checkIfItemCanConvertToDefinitions = (place: FieldPlace): boolean => {
+  const { target, model, path } = place;
+  const item = getItemByPath(model, path);
+  if (!item || isInDefinitions(place) || isChoice(item)) return false;
+
+  const { id = '', properties } = model.definitions ?? {};
+  const hasStructures = getSnippet(target, 'definitions').properties !== undefined;
+  const receiving = hasStructures
+    ? findParentDefinitionForTypeWithPath({
+        target,
+        model,
+        definitions: properties,
+        type: typeOf(item),
+        path: [model.id, id],
+      })
+    : undefined;
+
+  return checkIfItemCanContainType({ ...place, item: receiving?.item, type: typeOf(item), parentType: 'definitions' });
+};
+
+/** It is a definition already, or part of a structure that gives definitions their place. */
+const isInDefinitions = ({ model, path }: FieldPlace): boolean => {
+  const [first = '', second] = path;
+  const blocks = [model.definitions, indexById(model.collections).get(first)?.definitions];
+  if (second === undefined || !blocks.some((block) => block?.id === second)) return false;
+
+  const parent = getItemByPath(model, path.slice(0, -1));
+  return parent?.type === 'definitions' || isStructureType(parent);
+};
+
+/** Tells for each kind of choice whether the item at a path may get one. It can have one of each. */
+export const getAvailabilityOfOption = ({
+  target,
+  model,
+  path,
+}: FieldPlace): { readonly choiceItem: (choice: ChoiceKind) => boolean } => {
+  const { properties = [] } = getItemByPath(model, path) ?? {};
+  const taken = new Set(properties.filter(isChoice).map(({ choice }) => choice));
+
+  return { choiceItem: (choice) => !checkFeature(target, 'disableChoices') && !taken.has(choice) };
+};

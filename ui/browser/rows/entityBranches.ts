@@ -1,0 +1,184 @@
+import { checkDependency } from '../../../config/descriptors/checkDependency.ts';
+import type { DependencyCondition } from '../../../config/descriptors/dependencyCondition.ts';
+import { checkStrictlyFeatureByPath } from '../../../config/features/features.ts';
+import { findText, getText } from '../../../config/texts/getText.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Definitions, TreeItem } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../../modelling/navigation.ts';
+import { resolveVodaravoReferenceByDefinition } from '../../../modelling/references/polyglot.ts';
+import { getFieldBranches, measureItem } from './fieldBranches.ts';
+import type { Branch, KeptBranches } from './growRows.ts';
+import { getHeading, sort, type Scope } from './treeScope.ts';
+
+interface ObjectBrowserConfig {
+  readonly entities?: {
+    readonly categories?: readonly { readonly name: string; readonly condition: DependencyCondition }[];
+    readonly hideEmptyCategories?: boolean;
+    readonly hideUncategorized?: boolean;
+  };
+}
+
+/** The entities of a container, under the headings that the target sorts them into. One may stand under several. */
+export const getCollectionsChildren = (
+  scope: Scope,
+  entities: readonly Entity[],
+  path: IdPath,
+): readonly Branch[] | KeptBranches => {
+  const { target, model } = scope;
+  const { categories, hideEmptyCategories, hideUncategorized }: NonNullable<ObjectBrowserConfig['entities']> =
+    (target.objectBrowserConfig as ObjectBrowserConfig | undefined)?.entities ?? {};
+  if (!categories) return getEntities(scope, entities);
+
+  const getCategory = (name: string, id: string, members: readonly Entity[]): Branch =>
+    getHeading({
+      name,
+      path: [...path, id],
+      count: members.length,
+      getChildren: () => members.map((entity) => getEntity(scope, entity, { above: [...path, id] })),
+    });
+  const sorted = categories.map(({ name, condition }) => ({
+    name,
+    members: entities.filter((item) => checkDependency({ condition, item, context: { target, model, root: item } })),
+  }));
+  const placed = new Set(sorted.flatMap(({ members }) => members));
+  const others = entities.filter((entity) => !placed.has(entity));
+
+  return [
+    ...sorted
+      .filter(({ members }) => members.length > 0 || !hideEmptyCategories)
+      .map(({ name, members }) => getCategory(findText(target, name) ?? name, name, members)),
+    ...(others.length > 0 && !hideUncategorized
+      ? [getCategory(getText(target, 'OBJECT___BROWSER_UNCATEGORIZED_ITEMS'), 'uncategorized', others)]
+      : []),
+  ];
+};
+
+interface EntityPlace {
+  /** Where a target has categories, an entity may have several rows: their keys tell them apart. */
+  readonly above?: IdPath;
+  /** How many entities it is nested in. */
+  readonly nesting?: number;
+}
+
+const getEntities = (scope: Scope, entities: readonly Entity[]): KeptBranches => {
+  const { groups, keptWith } = scope;
+
+  return {
+    sources: entities,
+    // With others nested in it, it changes as they do.
+    getScope: (entity) => (groups.nestedEntities.has(entity.id) ? undefined : keptWith[measureItem(entity).shows]),
+    getLength: (entity) => measureItem(entity).length,
+    create: (entity) => getEntity(scope, entity as Entity),
+  };
+};
+
+const getEntity = (scope: Scope, entity: Entity, { above = [], nesting = 0 }: EntityPlace = {}): Branch => {
+  const { target, model, sortPrimaryKeysToTop } = scope;
+  const { item, path } = prepareEntity(model, entity);
+  const category = entity.parentCollection ? 'nestedCollection' : 'collection';
+  const { definitions } = item;
+
+  return {
+    category,
+    item,
+    path: [...above, ...path],
+    selection: { category, path: [entity.id] },
+    getChildren: () => [
+      ...withAbove(getFieldBranches({ model, holder: item, path, sortPrimaryKeysToTop }), above),
+      ...(definitions?.properties?.length
+        ? withAbove(
+            [
+              getDefinitions(scope, {
+                name: getText(target, 'OBJECT___BROWSER_INTERNAL_DEFINITIONS'),
+                definitions,
+                path,
+              }),
+            ],
+            above,
+          )
+        : []),
+      ...getNestedCollections(scope, entity, { above, nesting }),
+    ],
+  };
+};
+
+const withAbove = (branches: readonly Branch[], above: IdPath): readonly Branch[] =>
+  above.length === 0
+    ? branches
+    : branches.map(({ path, getChildren, ...branch }) => ({
+        ...branch,
+        path: [...above, ...path],
+        getChildren: getChildren && (() => withAbove(getChildren() as readonly Branch[], above)),
+      }));
+
+interface PreparedEntity {
+  readonly item: TreeItem;
+  readonly path: IdPath;
+  readonly parentIsRef: boolean;
+}
+
+/** An entity whose content comes from a polyglot model shows that content under its own name. */
+export const prepareEntity = (model: Model, entity: Entity): PreparedEntity => {
+  const definition = isReference(entity)
+    ? getDefinitionByReferenceWithoutReferenceDiffResolving(entity, model)
+    : undefined;
+  if (!definition) return { item: entity, path: [entity.id], parentIsRef: false };
+
+  return {
+    item: resolveVodaravoReferenceByDefinition(entity, definition),
+    path: [entity.id, definition.id],
+    parentIsRef: true,
+  };
+};
+
+const getNestedCollections = (
+  scope: Scope,
+  entity: Entity,
+  { above = [], nesting = 0 }: Required<EntityPlace>,
+): readonly Branch[] => {
+  const { target, groups } = scope;
+  const children = groups.nestedEntities.get(entity.id) ?? [];
+  if (children.length === 0 || nesting > getNestingLevel(target)) return [];
+
+  return [
+    {
+      category: 'root-nested-collections',
+      item: { id: 'nestedCollections', name: getText(target, 'OBJECT___BROWSER_NESTED_COLLECTIONS') },
+      path: [...above, entity.id, 'nestedCollections'],
+      count: children.length,
+      getChildren: () => sort(scope, children).map((child) => getEntity(scope, child, { above, nesting: nesting + 1 })),
+    },
+  ];
+};
+
+/** How deep the target nests entities; without a word on it, as deep as they are nested. */
+const getNestingLevel = (target: TargetConfigs): number => {
+  const level = checkStrictlyFeatureByPath(target, 'nestedCollections.level');
+
+  return typeof level === 'number' ? level : Infinity;
+};
+
+interface DefinitionsPlace {
+  readonly name: string;
+  readonly definitions: Definitions;
+  readonly path: IdPath;
+}
+
+/** A block of definitions as a heading with what it holds. */
+export const getDefinitions = ({ model }: Scope, { name, definitions, path }: DefinitionsPlace): Branch => {
+  const blockPath = [...path, definitions.id];
+
+  return {
+    ...getHeading({
+      name,
+      path: blockPath,
+      count: definitions.properties?.length ?? 0,
+      getChildren: () => getFieldBranches({ model, holder: definitions, path: blockPath }),
+    }),
+    category: 'modelDefinition',
+    selection: { category: 'definitions', path: blockPath },
+  };
+};

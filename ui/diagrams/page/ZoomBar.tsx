@@ -1,0 +1,34 @@
+import type { CommandId } from '../../shell/commands/commandId.ts';
+import { findCommand, getCommandText } from '../../shell/commands/commands.ts';
+import { useRunCommand } from '../../shell/commands/useRunCommand.tsx';
+import { useWindowState } from '../../shell/hooks.tsx';
+import { Icon, type IconName } from '../../look/Icon.tsx';
+
+export const ZoomBar = ({ zoom }: { readonly zoom: number }) => {
+  const run = useRunCommand();
+  return (
+    <div className="floating">
+      <ZoomButton command="zoomOut" icon="minus" />
+      <button
+        type="button"
+        className="zoom-level"
+        onClick={() => run('resetZoom')}
+      >{`${Math.round(zoom * 100)}%`}</button>
+      <ZoomButton command="zoomIn" icon="plus" />
+      <ZoomButton command="fitToPane" icon="maximize" />
+    </div>
+  );
+};
+
+const ZoomButton = ({ command, icon }: { readonly command: CommandId; readonly icon: IconName }) => {
+  const run = useRunCommand();
+  const text = useWindowState((state) => {
+    const found = findCommand(command);
+    return found && getCommandText(state, found);
+  });
+  return (
+    <button type="button" className="tool" title={text} aria-label={text} onClick={() => run(command)}>
+      <Icon name={icon} />
+    </button>
+  );
+};

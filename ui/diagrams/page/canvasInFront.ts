@@ -1,0 +1,27 @@
+import type { Id } from '../../../model/ids.ts';
+import type { ArrangeInLayers } from '../arrange/arrange.ts';
+import type { View } from '../canvas/view.ts';
+import type { Size } from '../layout/record.ts';
+
+/** What commands need of the diagram that is painted now. */
+export interface Canvas {
+  readonly getView: () => View;
+  readonly setView: (view: View) => void;
+  readonly getSize: () => Size;
+  readonly fit: () => void;
+  readonly reveal: (itemId: Id) => void;
+  readonly arrangeInLayers: ArrangeInLayers;
+}
+
+let inFront: Canvas | undefined;
+
+/** A diagram's page says it when it appears; what comes back takes it off again. */
+export const bringToFront = (canvas: Canvas): (() => void) => {
+  inFront = canvas;
+  return () => {
+    if (inFront === canvas) inFront = undefined;
+  };
+};
+
+/** Nothing while another page is in front, or in a command that draws nothing. */
+export const getCanvasInFront = (): Canvas | undefined => inFront;

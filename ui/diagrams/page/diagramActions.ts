@@ -1,0 +1,78 @@
+import type { Id } from '../../../model/ids.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { renameRow } from '../../browser/rowActions.ts';
+import { toggleRow } from '../../editing/diagramViews/collapseRows.ts';
+import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
+import { moveBoxes, reshapeLines, resizeBox } from '../../editing/diagramViews/moveBoxes.ts';
+import { viewRested } from '../../editing/diagramViews/sight.ts';
+import { addField } from '../../editing/fields/addFields.ts';
+import { cutPasteDroppedFields } from '../../editing/fields/moveFields.ts';
+import { copyPasteDroppedFields } from '../../editing/fields/pasteFields.ts';
+import { connectFields } from '../../editing/relationships/connectFields.ts';
+import {
+  getSelectedItems,
+  selectBoxes,
+  setSelectedObject,
+  setSelectedObjects,
+} from '../../editing/selection/selectObjects.ts';
+import { handleCtrlSelection } from '../../editing/selection/severalObjects.ts';
+import { openTab } from '../../editing/tabs/tabActions.ts';
+import { contextMenuOpened } from '../../shell/menus/contextMenu.ts';
+import type { Dispatch, Thunk } from '../../store/store.ts';
+import type { DiagramActions, DiagramTarget, FieldDrop } from '../canvas/actions.ts';
+
+interface Page {
+  readonly dispatch: Dispatch;
+  readonly diagramId: Id | undefined;
+  /** Chooses a colour near the place that was pressed. */
+  readonly onPickColor: (target: DiagramTarget, place: { readonly x: number; readonly y: number }) => void;
+}
+
+/** Turns what a person does on the canvas into operations on the model. */
+export const createDiagramActions = ({ dispatch, diagramId, onPickColor }: Page): DiagramActions => ({
+  onSelect: (target, { isAdditive }) => dispatch(isAdditive ? addToSelection(target) : setSelectedObject(target)),
+  onSelectBoxes: (ids) => dispatch(selectBoxes(ids)),
+  onOpen: ({ path: [id = ''] }) => dispatch(openTab({ id })),
+  onContextMenu: (target, place) => dispatch(openContextMenu(target, place)),
+  onMoveBoxes: (move) => dispatch(moveBoxes(move, diagramId)),
+  onResizeBox: (change) => dispatch(resizeBox(change, diagramId)),
+  onFitBoxes: (sizes) => dispatch(resizeToContent(sizes, diagramId)),
+  onReshapeLine: (shape) => dispatch(reshapeLines([shape], diagramId)),
+  onConnect: (connection) => dispatch(connectFields(connection)),
+  onDropField: (drop) => dispatch(dropFields(drop)),
+  onToggleRow: (key, isExpanded) => dispatch(toggleRow(key, isExpanded)),
+  onRename: (target, name) => dispatch(renameRow(target, name)),
+  onPressButton: (button, target, place) => {
+    if (button === 'addField') dispatch(addField({ path: target.path }));
+    if (button === 'open') dispatch(openTab({ id: target.path[0] ?? '' }));
+    if (button === 'color') onPickColor(target, place);
+  },
+  onView: (view) => dispatch(viewRested({ diagramId, view })),
+  onDragFromOutside: () => false,
+});
+
+const addToSelection = (target: DiagramTarget): Thunk =>
+  function addToSelectionAction(dispatch, getState) {
+    dispatch(setSelectedObjects(handleCtrlSelection(getState().selection, target)));
+  };
+
+/** The commands work on the selection: what the pointer is on belongs to it, or becomes it. */
+const openContextMenu = (target: DiagramTarget, { x, y }: { readonly x: number; readonly y: number }): Thunk =>
+  function openContextMenuAction(dispatch, getState) {
+    const key = target.path.join();
+    const isSelected = getSelectedItems(getState().selection).some(({ path }) => path.join() === key);
+    if (!isSelected) dispatch(setSelectedObject(target));
+    dispatch(contextMenuOpened({ x, y, category: target.category }));
+  };
+
+const dropFields = ({ path, targetPath, position, isCopy }: FieldDrop): Thunk =>
+  function dropFieldsAction(dispatch, getState) {
+    const { selection, mainModel } = getState();
+    const selected = getSelectedItems(selection).map((item) => item.path);
+    const paths = selected.some((each) => each.join() === path.join()) ? selected : [path];
+    const parentPath = position === 'inside' ? targetPath : targetPath.slice(0, -1);
+    const siblings = getItemByPath(mainModel, parentPath)?.properties ?? [];
+    const place = siblings.findIndex(({ id }) => id === targetPath.at(-1));
+    const targetIndex = position === 'inside' ? undefined : position === 'top' ? place : place + 1;
+    dispatch((isCopy ? copyPasteDroppedFields : cutPasteDroppedFields)({ paths, targetPath: parentPath, targetIndex }));
+  };

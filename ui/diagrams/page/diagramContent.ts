@@ -1,0 +1,79 @@
+import { createSelector } from 'reselect';
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import type { Id } from '../../../model/ids.ts';
+import { findDiagramView } from '../layout/lists.ts';
+import type { AnnotationBox, DiagramViewLayout, DisplayOptions, ErdBox, ErdLayout } from '../layout/record.ts';
+import { createModelReader, type FieldDisplay } from '../scene/modelReader.ts';
+import type { DiagramContent } from '../scene/scene.ts';
+import type { WindowState } from '../../store/state.ts';
+import { getTarget } from '../../store/targets.ts';
+
+const noOptions: DisplayOptions = {};
+const noBoxes: readonly never[] = [];
+
+/** What one diagram of the open model shows. Each diagram on the page has a selector of its own, which keeps its last result. */
+export const createContentSelector = (diagramId: Id | undefined): ((state: WindowState) => DiagramContent) => {
+  const getPlaces = createSelector(
+    [({ layout }: WindowState) => layout.erd, ({ layout }: WindowState) => layout.decorativeSymbols, getViewLayout],
+    (erd, annotations, view) => (diagramId ? sortBoxes(view) : { boxes: erd, annotations }),
+  );
+  const getReader = createSelector(
+    [
+      getTarget,
+      ({ mainModel }: WindowState) => mainModel,
+      ({ options }: WindowState) => options.namingConvention.displayName,
+      getDisplayOptions,
+    ],
+    (target, model, displayName, display) =>
+      createModelReader({ target, model, display: { ...toFieldDisplay(display), displayName } }),
+  );
+  return createSelector(
+    [
+      ({ mainModel }: WindowState) => mainModel,
+      getPlaces,
+      ({ layout }: WindowState) => layout.buckets,
+      ({ layout }: WindowState) => layout.collapsedNodes,
+      getViewLayout,
+      getDisplayOptions,
+      getReader,
+    ],
+    (model, { boxes, annotations }, buckets, collapsedNodes, view, displayOptions, reader): DiagramContent => ({
+      model,
+      boxes,
+      annotations,
+      containerBoxes: diagramId ? (view?.buckets ?? noBoxes) : buckets,
+      ...(view?.hiddenBuckets && { hiddenContainers: view.hiddenBuckets }),
+      ...(view?.relationships && { relationshipStyles: view.relationships }),
+      ...(collapsedNodes && { collapsedNodes }),
+      displayOptions,
+      reader,
+      erdConfig,
+    }),
+  );
+
+  function getViewLayout({ layout }: WindowState): DiagramViewLayout | undefined {
+    return findDiagramView(layout, diagramId);
+  }
+  function getDisplayOptions({ layout }: WindowState): DisplayOptions {
+    return getOptionsOfDiagram(layout, diagramId);
+  }
+};
+
+export const getOptionsOfDiagram = (layout: ErdLayout, diagramId: Id | undefined): DisplayOptions =>
+  (diagramId ? findDiagramView(layout, diagramId)?.displayOptions : layout.displayOptions) ?? noOptions;
+
+/** On a diagram view, annotations stand among the other boxes. */
+const sortBoxes = (
+  view: DiagramViewLayout | undefined,
+): { readonly boxes: readonly ErdBox[]; readonly annotations: readonly AnnotationBox[] } => ({
+  boxes: view?.entities ?? noBoxes,
+  annotations: view?.entities ?? noBoxes,
+});
+
+const toFieldDisplay = (options: DisplayOptions): Omit<FieldDisplay, 'displayName'> => ({
+  hideDataTypes: options['hideDataTypes'] === true,
+  hideFields: options['hideFields'] === true,
+  isOnlyRequired: options['isOnlyRequired'] === true,
+  isOnlyPrimaryKeys: options['isOnlyPrimaryKeys'] === true,
+  sortPrimaryKeysToTop: options['sortPrimaryKeysToTop'] === true,
+});

@@ -1,0 +1,23 @@
+import { getText } from '../../../config/texts/getText.ts';
+import { showMessageBox } from '../../dialogs/messageBox.ts';
+import type { Thunk } from '../../store/store.ts';
+import { saveProject } from './saveModel.ts';
+
+/** For paths that begin at the model's folder: asks to save a model that has none yet. Tells whether it has one now. */
+export const ensureModelSaved = (): Thunk<Promise<boolean>> =>
+  async function ensureModelSavedAction(dispatch, getState) {
+    if (getState().openFile.path !== undefined) return true;
+
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(undefined, 'MODAL_WINDOW___SAVE_MODEL'),
+        message: getText(undefined, 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_RELATIVE_PATH_WARNING'),
+        buttons: {
+          save: getText(undefined, 'MODAL_WINDOW___SAVE'),
+          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        },
+      }),
+    );
+    return choice === 'save' && dispatch(saveProject());
+  };

@@ -1,0 +1,77 @@
+import type { InstalledPlugin } from '../../common/channels/plugins.ts';
+import { builtInTargets } from '../../config/builtInTargets.ts';
+import { findText, getText } from '../../config/texts/getText.ts';
+import { ToolButton } from '../properties/ToolButton.tsx';
+import { useWording } from '../shell/hooks.tsx';
+import type { PluginTabProps } from './PluginManager.tsx';
+import { removePlugin, showCustomization, togglePlugin, updatePlugin } from './pluginManager.ts';
+import { matchesFilter, NothingFound, PluginRow } from './PluginRow.tsx';
+
+/** The targets that come with the application can be added to like any other, so they stand here, too. */
+export const InstalledPlugins = ({ overview, offer, filter, isBusy, run }: PluginTabProps) => {
+  const wording = useWording();
+  const installed = overview.installed.filter((plugin) => matchesFilter(filter, plugin));
+  const builtIn = builtInTargets
+    .map((configs) => ({
+      title: configs.target.name,
+      description: findText(configs, 'PLUGIN_MANAGER___CUSTOM_PROPERTIES_DESCRIPTION') ?? '',
+      isCompatible: true,
+      link: configs.target.link,
+    }))
+    .filter((target) => matchesFilter(filter, target));
+
+  if (installed.length + builtIn.length === 0) return <NothingFound />;
+  return (
+    <ul>
+      {installed.map((plugin) => (
+        <PluginRow key={plugin.path} plugin={plugin}>
+          <UpdateButton plugin={plugin} overview={overview} offer={offer} isBusy={isBusy} run={run} />
+          <CustomizeButton target={plugin.name.toUpperCase()} run={run} />
+          <ToolButton
+            icon="trash2"
+            text={getText(wording, 'MODAL_WINDOW___REMOVE')}
+            isDisabled={isBusy}
+            onPress={() => run(removePlugin(plugin))}
+          />
+          <input
+            type="checkbox"
+            role="switch"
+            className="switch"
+            title={getText(wording, 'PLUGIN_MANAGER___ENABLED')}
+            aria-label={`${getText(wording, 'PLUGIN_MANAGER___ENABLED')}: ${plugin.title}`}
+            checked={!plugin.isDisabled}
+            disabled={isBusy}
+            onChange={() => run(togglePlugin(plugin))}
+          />
+        </PluginRow>
+      ))}
+      {builtIn.map((target) => (
+        <PluginRow key={target.link} plugin={target}>
+          <CustomizeButton target={target.link} run={run} />
+          <span className="secondary built-in">{getText(wording, 'MODAL_WINDOW___PLUGIN_TYPE_NATIVE')}</span>
+        </PluginRow>
+      ))}
+    </ul>
+  );
+};
+
+type UpdateProps = Pick<PluginTabProps, 'overview' | 'offer' | 'isBusy' | 'run'> & { readonly plugin: InstalledPlugin };
+
+const UpdateButton = ({ plugin, overview, offer, isBusy, run }: UpdateProps) => {
+  const wording = useWording();
+  const newer = offer?.plugins.find(({ name, isUpdate }) => isUpdate && name === plugin.name);
+  if (!newer?.isCompatible || !overview.canInstall || !overview.canCheckForUpdates) return null;
+  return (
+    <button type="button" className="button" disabled={isBusy} onClick={() => run(updatePlugin(newer))}>
+      {getText(wording, 'PLUGIN_MANAGER___UPDATE_TO', { version: newer.version })}
+    </button>
+  );
+};
+
+const CustomizeButton = ({ target, run }: Pick<PluginTabProps, 'run'> & { readonly target: string }) => (
+  <ToolButton
+    icon="folderOpen"
+    text={getText(useWording(), 'MODAL_WINDOW___PLUGIN_CUSTOMIZE')}
+    onPress={() => run(showCustomization(target))}
+  />
+);

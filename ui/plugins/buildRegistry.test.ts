@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import type { PluginFolder, PluginsContent } from '../../common/channels/plugins.ts';
+import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { buildRegistry } from './buildRegistry.ts';
+
+const plugin = (name: string, files: Readonly<Record<string, string>> = {}): PluginFolder => ({
+  name,
+  path: `/plugins/${name}`,
+  files: Object.entries({ 'package.json': `{ "name": "${name}" }`, ...files }).map(([path, text]) => ({ path, text })),
+});
+const text = (name: string) => ({
+  files: [{ path: 'localization/en.json', text: `{ "PROPERTIES_PANE___COLLECTION_NAME": "${name}" }` }],
+});
+const build = (content: Partial<PluginsContent>) => {
+  const { registry, problems } = buildRegistry({ plugins: [], customizations: {}, ...content });
+  const getName = (link: string) => getText(registry.get(link), 'PROPERTIES_PANE___COLLECTION_NAME');
+  return { registry, getName, problems: problems.map(({ target, error }) => [target, (error as Error).message]) };
+};
+
+test('a person’s own folder adds to a plugin and to a built-in target', () => {
+  const { getName, problems } = build({
+    plugins: [plugin('shop')],
+    customizations: { SHOP: text('Shelf'), MONGODB: text('Pile') },
+  });
+  expect([getName('SHOP'), getName('MONGODB'), problems]).toEqual(['Shelf', 'Pile', []]);
+});
+
+test('what can’t be used is told, and costs nothing else', () => {
+  const { registry, getName, problems } = build({
+    plugins: [
+      plugin('broken', { 'types/text.json': '{' }),
+      { ...plugin('locked'), files: [], problem: 'EACCES' },
+      plugin('shop'),
+    ],
+    customizations: { SHOP: { files: [{ path: 'localization/en.json', text: '{' }] }, JSON: text('Kind') },
+  });
+  expect([...registry.keys()].filter((link) => !builtInRegistry.has(link))).toEqual(['SHOP']);
+  expect(getName('JSON')).toBe('Kind');
+  expect(problems).toEqual([
+    ['BROKEN', expect.stringContaining('types/text.json')],
+    ['LOCKED', 'EACCES'],
+    ['SHOP', expect.stringContaining('localization/en.json')],
+  ]);
+});
+
+test('a plugin doesn’t take the place of a built-in target', () => {
+  const { registry } = build({ plugins: [plugin('json')] });
+  expect(registry.get('JSON')).toBe(builtInRegistry.get('JSON'));
+});

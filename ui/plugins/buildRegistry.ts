@@ -1,0 +1,63 @@
+import type { FolderContent, PluginFolder, PluginsContent } from '../../common/channels/plugins.ts';
+import { buildTarget } from '../../config/plugins/buildTarget.ts';
+import { customizeTarget } from '../../config/plugins/customizeTarget.ts';
+import { mergePluginTrees } from '../../config/plugins/mergePluginTrees.ts';
+import { readPluginTree, type PluginConfigTree } from '../../config/plugins/pluginTree.ts';
+import { builtInRegistry, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+
+/** What of a folder couldn't be used. The other targets aren't touched by it. */
+export interface PluginProblem {
+  /** The target's key. */
+  readonly target: string;
+  readonly error: unknown;
+}
+
+export interface BuiltRegistry {
+  readonly registry: TargetRegistry;
+  readonly problems: readonly PluginProblem[];
+}
+
+/**
+ * Every target that there is: those of the plugins and the built-in ones, each as the person has changed it. A plugin
+ * can't take the place of a built-in target.
+ */
+export const buildRegistry = ({ plugins, customizations }: PluginsContent): BuiltRegistry => {
+  const problems: PluginProblem[] = [];
+  const attempt = <Result>(target: string, work: () => Result): Result | undefined => {
+    try {
+      return work();
+    } catch (error) {
+      problems.push({ target, error });
+      return undefined;
+    }
+  };
+  const getCustomization = (link: string): Partial<PluginConfigTree> =>
+    attempt(link, () => readTree(customizations[link] ?? { files: [] })) ?? {};
+
+  const targets = [
+    ...plugins.map((plugin) => {
+      const link = plugin.name.toUpperCase();
+      const customization = getCustomization(link);
+      return (
+        attempt(link, () => buildPlugin(plugin, customization)) ??
+        // What the person wrote can break it: the plugin itself still works.
+        (customizations[link] && attempt(link, () => buildPlugin(plugin, {})))
+      );
+    }),
+    ...[...builtInRegistry].map(([link, target]) => {
+      const customization = getCustomization(link.toUpperCase());
+      return attempt(link, () => customizeTarget(target, customization)) ?? target;
+    }),
+  ].filter((target) => target !== undefined);
+
+  return { registry: new Map(targets.map((target) => [target.target.link, target])), problems };
+};
+
+const buildPlugin = (plugin: PluginFolder, customization: Partial<PluginConfigTree>): TargetConfigs =>
+  buildTarget(mergePluginTrees(customization, readTree(plugin)), plugin.path);
+
+const readTree = ({ files, problem }: FolderContent): PluginConfigTree => {
+  if (problem !== undefined) throw new Error(problem);
+  return readPluginTree(files);
+};

@@ -1,0 +1,53 @@
+import { toPlainError } from '../../common/messages/plainError.ts';
+import type { PluginReading } from '../../common/channels/plugins.ts';
+import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { showMessageBox } from '../dialogs/messageBox.ts';
+import type { Thunk } from '../store/store.ts';
+import { targetsChanged } from '../store/targets.ts';
+import { buildRegistry, type PluginProblem } from './buildRegistry.ts';
+
+/**
+ * Loads all targets. A model can be opened when this has settled; it never rejects, and the built-in targets are there
+ * whatever happens. A command that works on one target names it, and waits for no other.
+ */
+export const loadPackages = (reading: PluginReading = {}): Thunk<Promise<void>> =>
+  async function loadPackagesAction(dispatch, _getState, { host }) {
+    try {
+      const { registry, problems } = buildRegistry(await host.main.request('plugins:read', reading));
+      dispatch(targetsChanged(registry));
+      for (const problem of problems) dispatch(showPluginProblem(problem));
+    } catch (error) {
+      dispatch(showPluginProblem({ target: '', error }));
+    }
+  };
+
+/** Takes over what became of one plugin. The other targets stay the same objects: nothing is worked out again. */
+export const reloadPlugin = (name: string): Thunk<Promise<void>> =>
+  async function reloadPluginAction(dispatch, getState, { host }) {
+    const link = name.toUpperCase();
+    if (builtInRegistry.has(link)) return;
+    const { registry, problems } = buildRegistry(await host.main.request('plugins:read', { target: link }));
+    const targets = new Map(getState().targets);
+    const target = registry.get(link);
+    if (target) targets.set(link, target);
+    else targets.delete(link);
+    dispatch(targetsChanged(targets));
+    for (const problem of problems) if (problem.target === link) dispatch(showPluginProblem(problem));
+  };
+
+const showPluginProblem = ({ target, error }: PluginProblem): Thunk =>
+  function showPluginProblemAction(dispatch, _getState, { host }) {
+    const { message } = toPlainError(error);
+    const title = getText(undefined, 'MODAL_WINDOW___LOADING_PLUGIN_WARNING', { target });
+    host.main.push('log:write', { kind: 'error', title, data: toPlainError(error) });
+    const explanation = getText(undefined, 'MODAL_WINDOW___PLUGIN_CONFIG_WARNING_PRE_BODY');
+    void dispatch(
+      showMessageBox({
+        type: 'warning',
+        title,
+        message: `${explanation}\n\n${message}`,
+        buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+      }),
+    );
+  };

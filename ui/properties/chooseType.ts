@@ -1,0 +1,60 @@
+import type { Field } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { getTypeList, type TypeOption } from '../../modelling/fieldTypes/typeMenu.ts';
+import { getUserDefinedTypeList, type UserDefinedType } from '../../modelling/fieldTypes/userDefinedTypes.ts';
+import type { Selection } from '../../modelling/pane/itemOptions.ts';
+import { replaceByDefinition } from '../editing/fields/addReferences.ts';
+import { addFieldToMultiple, changeTypeOfField } from '../editing/fields/fieldType.ts';
+import { replaceByNewField } from '../editing/fields/resetField.ts';
+import type { Thunk } from '../store/store.ts';
+import { judgeField } from './editProperty.ts';
+import type { Owner } from './owner.ts';
+
+export interface TypeChoices {
+  readonly types: readonly TypeOption[];
+  /** Shared definitions can be types of each other's fields. */
+  readonly definitions: readonly UserDefinedType[];
+}
+
+export const getTypeChoices = ({ target, model, category }: Selection, { selected: { path } }: Owner): TypeChoices => ({
+  types: getTypeList({ target, model, path }),
+  definitions: path[0] === model.id ? getUserDefinedTypeList({ target, model, path, category }).flat() : [],
+});
+
+interface TypeChoice {
+  readonly owner: Owner;
+  /** A type, or the id of a definition. */
+  readonly value: string;
+  readonly choices: TypeChoices;
+  /** Which of the field's several types. */
+  readonly additionalId?: Id | undefined;
+}
+
+/** Gives a field another type. What only made sense with the old one is marked, or gone. */
+export const chooseType = (choice: TypeChoice): Thunk =>
+  function chooseTypeAction(dispatch) {
+    dispatch(changeType(choice));
+    dispatch(judgeField(choice.owner.selected));
+  };
+
+const changeType = ({ owner, value, choices, additionalId }: TypeChoice): Thunk => {
+  const { category, path } = owner.selected;
+  const definition = choices.definitions.find((each) => each.value === value);
+  if (definition) return replaceByDefinition({ path, refIdPath: definition.refIdPath, refType: definition.refType });
+
+  // Whoever selects what a reference shows changes the reference: it becomes a field of its own.
+  return category === 'referenceRoot'
+    ? replaceByNewField({ path: path.slice(0, -1), type: value, sourceField: owner.values as unknown as Field })
+    : changeTypeOfField({ path, value, additionalId });
+};
+
+/** Lets a field have one more type. "Or nothing" is what most people want to add. */
+export const addNextType = ({ owner, value: present, choices }: TypeChoice): Thunk =>
+  function addNextTypeAction(dispatch) {
+    const free = choices.types.filter(({ value, isDisabled }) => value !== present && !isDisabled);
+    const next = free.find(({ value }) => value === 'null') ?? free[0];
+    if (!next) return;
+
+    dispatch(addFieldToMultiple({ path: owner.selected.path, value: next.value }));
+    dispatch(judgeField(owner.selected));
+  };

@@ -1,0 +1,113 @@
+import { useEffect, useState } from 'react';
+import { getText } from '../../../config/texts/getText.ts';
+import { chooseFilesToOpen, chooseFileToOpen, chooseFolder } from '../../dialogs/files/chooseFiles.ts';
+import { Icon } from '../../look/Icon.tsx';
+import { useWindowDispatch, useWording } from '../../shell/hooks.tsx';
+import type { Thunk } from '../../store/store.ts';
+import { ToolButton } from '../ToolButton.tsx';
+import { describePaths, showPath, type PathKind } from './paths.ts';
+
+interface PathInputProps {
+  readonly id?: string;
+  readonly kind: PathKind;
+  readonly paths: readonly string[];
+  readonly isMultiple?: boolean;
+  /** Without a dot: "pem". All files when left out. */
+  readonly extensions?: readonly string[];
+  readonly isDisabled?: boolean;
+  /** Takes the place of what is found out about the path. */
+  readonly warning?: string;
+  readonly onChange: (paths: readonly string[]) => void;
+}
+
+/** Files or folders of this computer, chosen in a dialog. Says so when one isn't there any more. */
+export const PathInput = ({
+  id,
+  kind,
+  paths,
+  isMultiple = false,
+  extensions,
+  isDisabled = false,
+  warning,
+  onChange,
+}: PathInputProps) => {
+  const dispatch = useWindowDispatch();
+  const wording = useWording();
+  const { isMissing, separator } = useFileCheck(paths);
+  const shown = paths.length === 1 ? showPath(paths[0] ?? '', separator) : '';
+  const missing =
+    isMissing &&
+    getText(wording, 'FILE_INPUT__NO_SUCH_FILE_WARNING', { entity: kind === 'folder' ? 'directory' : 'file' });
+  const message = warning ?? (isDisabled ? undefined : missing);
+
+  const choose = async () => {
+    const choice = extensions ? { filters: [{ name: extensions.join(','), extensions }] } : {};
+    if (kind === 'file' && isMultiple) {
+      const chosen = await dispatch(chooseFilesToOpen(choice));
+      if (chosen) onChange(chosen);
+      return;
+    }
+    const chosen = await dispatch(kind === 'folder' ? chooseFolder() : chooseFileToOpen(choice));
+    if (chosen) onChange([chosen]);
+  };
+  return (
+    <div className="path-input">
+      <span className="values">
+        <input
+          id={id}
+          className="input"
+          readOnly
+          disabled={isDisabled}
+          value={shown}
+          title={paths.join('\n')}
+          placeholder={isDisabled ? '' : describePaths(wording, kind, paths.length)}
+          aria-invalid={Boolean(message)}
+        />
+        {paths.length > 0 && (
+          <ToolButton
+            icon="x"
+            text={getText(wording, 'TOOLTIPS___DELETE')}
+            isDisabled={isDisabled}
+            onPress={() => onChange([])}
+          />
+        )}
+        <ToolButton
+          icon={kind === 'folder' ? 'folder' : 'file'}
+          text={getText(wording, kind === 'folder' ? 'FILE_DIALOG___CHOOSE_FOLDER' : 'DROP_FILE_AREA__CHOOSE_FILE')}
+          isDisabled={isDisabled}
+          onPress={() => void choose()}
+        />
+      </span>
+      {message && (
+        <p className="message">
+          <Icon name="circleX" />
+          {message}
+        </p>
+      )}
+    </div>
+  );
+};
+
+const useFileCheck = (paths: readonly string[]) => {
+  const dispatch = useWindowDispatch();
+  const [path] = paths;
+  const [answer, setAnswer] = useState({ path: '', isMissing: false, separator: '/' });
+  useEffect(() => {
+    let isAwaited = true;
+    void dispatch(describePath(path)).then((found) => {
+      if (isAwaited) setAnswer({ path: path ?? '', ...found });
+    });
+    return () => {
+      isAwaited = false;
+    };
+  }, [path, dispatch]);
+  return { ...answer, isMissing: answer.isMissing && answer.path === path };
+};
+
+const describePath = (
+  path: string | undefined,
+): Thunk<Promise<{ readonly isMissing: boolean; readonly separator: string }>> =>
+  async function describePathAction(_dispatch, _getState, { host }) {
+    const isMissing = Boolean(path) && (await host.main.request('files:describe', { path: path ?? '' })) === undefined;
+    return { isMissing, separator: host.start.pathSeparator };
+  };

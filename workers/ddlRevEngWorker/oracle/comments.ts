@@ -1,0 +1,27 @@
+import type {
+  Comment_on_columnContext,
+  Comment_on_table_or_viewContext,
+} from '../../../build/parsers/oracle/OracleParser.js';
+import type { DdlCommand } from '../commands.ts';
+import { getNameByNamePath } from '../names.ts';
+import { readColumnPath, readName, readObjectName, type ScriptSettings } from './names.ts';
+
+export const readTableComment = (
+  node: Comment_on_table_or_viewContext,
+  settings: ScriptSettings,
+): readonly DdlCommand[] => {
+  const { schemaName, name } = readObjectName(node.tableview_name(), settings);
+  return [{ type: 'updateTable', schemaName, tableName: name, data: { description: readName(node.quoted_string()) } }];
+};
+
+export const readColumnComment = (
+  node: Comment_on_columnContext,
+  { currentSchema }: ScriptSettings,
+): readonly DdlCommand[] => {
+  const path = readColumnPath(node.column_name());
+  const table = getNameByNamePath(path.slice(0, -1), currentSchema);
+  const data = { description: readName(node.quoted_string()) };
+  return [
+    { type: 'modifyColumn', schemaName: table.parentName, tableName: table.name, columnName: path.at(-1) ?? '', data },
+  ];
+};

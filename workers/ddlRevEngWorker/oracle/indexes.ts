@@ -1,0 +1,36 @@
+import type {
+  Create_index_bodyContext,
+  Table_index_columnsContext,
+} from '../../../build/parsers/oracle/OracleParser.js';
+import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { DdlCommand } from '../commands.ts';
+import { getOriginalText } from '../tokens.ts';
+import { readColumnName, readKeyword, readObjectName, type ScriptSettings } from './names.ts';
+
+/** An index on the columns of one table. Clusters and joins are no part of a model. */
+export const readIndex = (node: Create_index_bodyContext, settings: ScriptSettings): readonly DdlCommand[] => {
+  const clause = node.table_index_clause();
+  if (!clause) return [];
+  const { schemaName, name } = readObjectName(clause.tableview_name(), settings);
+  const data = {
+    indxType: readKeyword(node.UNIQUE(), node.BITMAP(), node.MULTIVALUE()),
+    indxName: readObjectName(node.index_name(), settings).name,
+    ifNotExist: node.if_not_exists() !== null,
+    schema: schemaName,
+    tableName: name,
+    indxKey: readColumns(clause.table_index_columns()),
+    index_attributes: clause.index_properties().map((property) => getOriginalText(property)).join(' '),
+  };
+  return [{ type: 'updateEntityGroupItem', groupKeyword: 'Indxs', schemaName, entityName: name, data }];
+};
+
+const readColumns = (node: Table_index_columnsContext): readonly DdlProperties[] =>
+  node
+    .index_column_definition()
+    ?.index_single_column_definition()
+    .map((column) => ({ name: readColumnName(column.column_name()), type: column.DESC() ? 'descending' : 'ascending' })) ??
+  node
+    .functional_index_column_definition()
+    ?.expression()
+    .map((expression) => ({ name: getOriginalText(expression), isExpression: true })) ??
+  [];

@@ -1,0 +1,18 @@
+import type { DdlCommand } from '../commands.ts';
+import type { GetCommands } from '../getCommandsFromDdl.ts';
+import { ExprErrorListener } from '../parsingError.ts';
+import { getCommandsOfStatement } from './statementCommands.ts';
+import { OracleStatementParser } from './statements.ts';
+import { readOracleTokens } from './tokens.ts';
+
+export const parseOracleDdl: GetCommands = ({ ddl, defaultSchemaName }) => {
+  const commands: DdlCommand[] = [];
+  const tokens = readOracleTokens(ddl);
+  const parser = new OracleStatementParser(tokens, (statement) => {
+    commands.push(...getCommandsOfStatement(statement, { currentSchema: defaultSchemaName }));
+  });
+  parser.removeErrorListeners();
+  parser.addErrorListener(new ExprErrorListener({ script: ddl }));
+  parser.sql_script();
+  return commands;
+};

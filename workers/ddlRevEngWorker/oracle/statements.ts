@@ -1,0 +1,34 @@
+import { Token, type Vocabulary } from 'antlr4ng';
+import { OracleParser as P, type Unit_statementContext } from '../../../build/parsers/oracle/OracleParser.js';
+import { QuickPrediction } from '../prediction.ts';
+import { StatementReader } from '../statementReader.ts';
+import type { ScriptTokens } from '../tokens.ts';
+import { vocabulary } from './vocabulary.ts';
+
+export class OracleStatementParser extends P {
+  readonly #reader: StatementReader<Unit_statementContext>;
+
+  constructor(tokens: ScriptTokens, onStatement: (statement: Unit_statementContext) => void) {
+    super(tokens);
+    const { atn, interpreter } = this;
+    this.interpreter = new QuickPrediction(this, atn, interpreter.decisionToDFA, interpreter.sharedContextCache);
+    this.#reader = new StatementReader({
+      parser: this,
+      tokens,
+      endsStatement: (type) => endsOfStatements.has(type),
+      isRead: (type) => readStatements.has(type),
+      onStatement,
+    });
+  }
+
+  override get vocabulary(): Vocabulary {
+    return vocabulary;
+  }
+
+  override unit_statement(): Unit_statementContext {
+    return this.#reader.read(() => super.unit_statement());
+  }
+}
+
+const endsOfStatements = new Set<number>([P.SEMICOLON, P.LONE_SOLIDUS, Token.EOF]);
+const readStatements = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);

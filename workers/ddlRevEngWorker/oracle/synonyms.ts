@@ -1,0 +1,23 @@
+import type {
+  Create_public_synonymContext,
+  Create_synonymContext,
+} from '../../../build/parsers/oracle/OracleParser.js';
+import type { DdlCommand } from '../commands.ts';
+import { readKeyword, readName, type ScriptSettings } from './names.ts';
+
+/** It belongs to its own schema. A public one has none, and goes to the schema of what it stands for. */
+export const readSynonym = (
+  node: Create_synonymContext | Create_public_synonymContext,
+  { currentSchema }: ScriptSettings,
+): readonly DdlCommand[] => {
+  const isPublic = 'PUBLIC' in node;
+  const data = {
+    synonymName: readName(node.synonym_name()),
+    synonymEntityId: readName(node.schema_object_name()),
+    synonymEditionable: readKeyword(node.EDITIONABLE(), node.NONEDITIONABLE()).toUpperCase(),
+    synonymPublic: isPublic,
+    synonymOrReplace: node.REPLACE() !== null,
+  };
+  const schema = readName(isPublic ? node.schema_name() : node.synonym_schema_name());
+  return [{ type: 'updateBucketGroupItem', groupKeyword: 'synonyms', schemaName: schema || currentSchema, data }];
+};

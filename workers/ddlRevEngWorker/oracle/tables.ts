@@ -1,0 +1,142 @@
+import type {
+  Create_tableContext,
+  Relational_propertyContext,
+  Relational_table_optionsContext,
+  Table_typeContext,
+} from '../../../build/parsers/oracle/OracleParser.js';
+import type { DdlProperties, Partitioning, TableProperties } from '../../../common/channels/ddl.ts';
+import type { DdlCommand, DdlReference, InTable, TableConstraint } from '../commands.ts';
+import { getOriginalText } from '../tokens.ts';
+import { readColumn, type Column } from './columns.ts';
+import { readForeignKey, readTableConstraint } from './constraints.ts';
+import { readName, readObjectName, readWords, type ScriptSettings } from './names.ts';
+import { readPartitioning } from './partitions.ts';
+
+/** The table first, then its foreign keys. A parent without a schema is looked for in the table's own. */
+export const readTable = (node: Create_tableContext, settings: ScriptSettings): readonly DdlCommand[] => {
+  const { schemaName, name: tableName } = readObjectName(node.tableview_name(), settings);
+  const table = { schemaName, tableName };
+  const relational = node.relational_table();
+  const elements = readTableElements(relational?.relational_property() ?? [], { currentSchema: schemaName });
+  const asSelect = getOriginalText(node.select_only_statement_end()) || undefined;
+  const options = readTableOptions(relational?.relational_table_options() ?? []);
+  const isImmutable = Boolean(node.table_type()?.IMMUTABLE());
+  const hasBlockchainClauses = Object.keys(options.blockchain_table_clauses).length > 0;
+
+  return [
+    {
+      type: 'addTable',
+      data: {
+        ...table,
+        asSelect,
+        data: {
+          ...readTableType(node.table_type()),
+          ...(isImmutable && !hasBlockchainClauses && { immutable: true }),
+          ifNotExist: node.if_not_exists() !== null,
+          ...groupByKind(elements.constraints),
+          selectStatement: asSelect,
+          tableProperties: options.textTableOptions,
+          ...options,
+          ...(isImmutable &&
+            hasBlockchainClauses && {
+              blockchain_table_clauses: { ...options.blockchain_table_clauses, immutable: true },
+            }),
+        },
+        tableContent: { rows: elements.columns.map(({ row }) => row) },
+      },
+    },
+    ...elements.foreignKeys.map((foreignKey) => relate(table, foreignKey)),
+  ];
+};
+
+export interface ForeignKey extends DdlReference {
+  readonly childFields: readonly string[];
+}
+
+export interface TableElements {
+  readonly columns: readonly Column[];
+  readonly constraints: readonly TableConstraint[];
+  readonly foreignKeys: readonly ForeignKey[];
+}
+
+/** Columns and constraints, wherever they are written. Those of columns that concern the table are among the latter. */
+export const readTableElements = (
+  nodes: readonly Relational_propertyContext[],
+  settings: ScriptSettings,
+): TableElements => {
+  const columns = nodes.flatMap((node) => node.column_definition() ?? []).map((column) => readColumn(column, settings));
+  const outOfLine = nodes.flatMap((node) => node.out_of_line_constraint() ?? []);
+  return {
+    columns,
+    constraints: [
+      ...outOfLine.flatMap((constraint) => readTableConstraint(constraint) ?? []),
+      ...columns.flatMap(({ checks }) => checks.map((data): TableConstraint => ({ kind: 'chkConstr', data }))),
+    ],
+    foreignKeys: [
+      ...columns.flatMap(({ row, references }) => references.map((each) => ({ ...each, childFields: [row.name] }))),
+      ...outOfLine.flatMap((constraint) => readForeignKey(constraint, settings) ?? []),
+    ],
+  };
+};
+
+export const relate = ({ schemaName, tableName }: InTable, foreignKey: ForeignKey): DdlCommand => ({
+  type: 'addRelationship',
+  data: { ...foreignKey, childDbName: schemaName, childTableName: tableName },
+});
+
+const groupByKind = (constraints: readonly TableConstraint[]): TableProperties => ({
+  primaryKey: constraints.flatMap((each) => (each.kind === 'primaryKey' ? [each.data] : [])),
+  uniqueKey: constraints.flatMap((each) => (each.kind === 'uniqueKey' ? [each.data] : [])),
+  chkConstr: constraints.flatMap((each) => (each.kind === 'chkConstr' ? [each.data] : [])),
+});
+
+const readTableType = (node: Table_typeContext | null): DdlProperties => ({
+  ...(node?.TEMPORARY() && { temporary: true, temporaryType: node.PRIVATE() ? 'private' : 'global' }),
+  ...(node?.SHARDED() && { sharded: true }),
+  ...(node?.DUPLICATED() && { duplicated: true }),
+  ...(node?.BLOCKCHAIN() && { blockchain: true }),
+});
+
+const readTableOptions = (nodes: readonly Relational_table_optionsContext[]) => {
+  const blockchain = nodes.flatMap((node) => node.blockchain_table_clause() ?? [])[0];
+  const isRead = (node: Relational_table_optionsContext): boolean =>
+    Boolean(node.blockchain_table_clause() ?? node.physical_properties()) || readPartitions(node).length > 0;
+  return {
+    partitioning: nodes.flatMap(readPartitions),
+    blockchain_table_clauses: {
+      ...(blockchain && {
+        blockchain_table_retention_clause: getOriginalText(blockchain.blockchain_drop_table_clause()),
+        blockchain_row_retention_clause: getOriginalText(blockchain.blockchain_row_retention_clause()),
+        blockchain_hash_and_data_format_clause: getOriginalText(blockchain.blockchain_hash_and_data_format_clause()),
+      }),
+    },
+    textTableOptions: joinTexts(nodes.filter((node) => !isRead(node))),
+    ...readStorage(nodes),
+  };
+};
+
+const readPartitions = (node: Relational_table_optionsContext): readonly Partitioning[] => {
+  const clauses = node.table_partitioning_clauses();
+  const partitioning = clauses && readPartitioning(clauses);
+  return partitioning ? [partitioning] : [];
+};
+
+/** Where the rows are, what the table is organized like, and all else that its segment is told. */
+const readStorage = (nodes: readonly Relational_table_optionsContext[]): DdlProperties => {
+  const physical = nodes.filter((node) => node.physical_properties());
+  const tablespaces = physical.flatMap((node) => node.physical_properties()?.segment_attributes_clause()?.tablespace() ?? []);
+  const organized = physical.filter((node) => node.physical_properties()?.ORGANIZATION());
+  const [, organization] = readWords(organized[0]).split(' ');
+  const others = physical.filter((node) => !node.physical_properties()?.segment_attributes_clause()?.tablespace());
+  const attributes = joinTexts(others.filter((node) => organization === 'EXTERNAL' || !organized.includes(node)));
+  const storage = {
+    ...(organization && { organization: organization.toLowerCase() }),
+    ...(tablespaces[0] && { tablespace: readName(tablespaces[0]) }),
+    ...(attributes && { segment_attributes: attributes }),
+    ...(nodes.some((node) => node.ARCHIVAL()) && { row_archival: true }),
+  };
+  return Object.keys(storage).length > 0 ? { storage } : {};
+};
+
+const joinTexts = (nodes: readonly Relational_table_optionsContext[]): string =>
+  nodes.map((node) => getOriginalText(node)).join(' ');

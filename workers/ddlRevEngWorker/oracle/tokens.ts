@@ -1,0 +1,199 @@
+import { OracleParser as P } from '../../../build/parsers/oracle/OracleParser.js';
+import { endOfMatch, endOfQuoted } from '../postgres/lexemes.ts';
+import { ScriptTokens, TokenList } from '../tokens.ts';
+import { Blocks } from './blocks.ts';
+import { keywords, remark, sqlPlusCommands, symbols } from './vocabulary.ts';
+
+export const readOracleTokens = (script: string): ScriptTokens => new Tokenizer(script).read();
+
+/**
+ * Written by hand, since what a line is depends on where it stands: commands of SQL*Plus have no end but their line's,
+ * and begin with words that are names elsewhere. Each method reads one token from `at` and returns where it ends.
+ */
+class Tokenizer {
+  readonly #script: string;
+  readonly #tokens = new TokenList();
+  #firstOfStatement = 0;
+  #blocks = new Blocks();
+
+  constructor(script: string) {
+    this.#script = script;
+  }
+
+  read(): ScriptTokens {
+    let at = 0;
+    while (at < this.#script.length) at = this.#readAt(at);
+    return new ScriptTokens(this.#script, this.#tokens);
+  }
+
+  #readAt(at: number): number {
+    const code = this.#script.charCodeAt(at);
+    if (code === 10) this.#endLine();
+    if (code <= 32) return at + 1;
+    const isFirst = this.#tokens.size === this.#firstOfStatement;
+    const endOfLine = isFirst && this.#isFirstOnLine(at) ? this.#readSqlPlusLine(at) : 0;
+    if (endOfLine) return endOfLine;
+    if ((code >= 97 && code <= 122) || (code >= 65 && code <= 90) || code === 38 || code >= 128) {
+      return this.#readWord(at);
+    }
+    if (code >= 48 && code <= 57) return this.#readNumber(at);
+    switch (this.#script.charAt(at)) {
+      case "'":
+        return this.#readQuoted({ type: P.CHAR_STRING, at, end: endOfQuoted(this.#script, at) });
+      case '"':
+        return this.#readQuoted({ type: P.DELIMITED_ID, at, end: endOfQuoted(this.#script, at) });
+      case '.':
+        return /\d/.test(this.#script.charAt(at + 1)) ? this.#readNumber(at) : this.#readSymbol(at);
+      case ':':
+        return this.#readColon(at);
+      case '%':
+        return this.#readPercent(at);
+      case '/':
+        return endOfMatch(comment, this.#script, at) || this.#readSolidus(at);
+      case '-':
+        return endOfMatch(comment, this.#script, at) || this.#readSymbol(at);
+      default:
+        return this.#readSymbol(at);
+    }
+  }
+
+  #add(type: number, start: number, end: number): number {
+    this.#tokens.add(type, start, end);
+    this.#blocks.add(type);
+    return end;
+  }
+
+  get #previous(): number {
+    return this.#tokens.typeAt(this.#tokens.size - 1) ?? 0;
+  }
+
+  #endStatement(): void {
+    this.#firstOfStatement = this.#tokens.size;
+    this.#blocks = new Blocks();
+  }
+
+  /** SET and its like end with their line, without a semicolon. */
+  #endLine(): void {
+    if (endsWithLine.has(this.#tokens.typeAt(this.#firstOfStatement) ?? 0)) this.#endStatement();
+  }
+
+  #isFirstOnLine(at: number): boolean {
+    let before = at - 1;
+    while (before >= 0 && ' \t\r'.includes(this.#script.charAt(before))) before -= 1;
+    return before < 0 || this.#script.charAt(before) === '\n';
+  }
+
+  #readSqlPlusLine(at: number): number {
+    const command = this.#script.slice(at, endOfMatch(firstWord, this.#script, at)).toLowerCase();
+    const type = sqlPlusCommands.get(command);
+    if (type === undefined) return 0;
+    const end = endOfMatch(restOfLine, this.#script, at);
+    if (type !== remark) this.#add(type, at, end);
+    this.#endStatement();
+    return end;
+  }
+
+  #readWord(at: number): number {
+    const quoteStart = endOfMatch(quotePrefix, this.#script, at);
+    if (quoteStart) {
+      const end = endOfMatch(freelyQuoted, this.#script, at) || endOfQuoted(this.#script, quoteStart);
+      return this.#readQuoted({ type: P.CHAR_STRING, at, end });
+    }
+    // Behind these a name begins, not a type: a column may be called "long".
+    const canBeType = this.#previous !== P.LEFT_PAREN && this.#previous !== P.COMMA;
+    const endOfType = canBeType ? endOfMatch(typeOfSeveralWords, this.#script, at) : 0;
+    if (endOfType) {
+      const words = this.#script.slice(at, endOfType).toLowerCase().split(/\s+/);
+      // NATIONAL CHAR VARYING has no token of its own.
+      const type = keywords.get(words.join(' ')) ?? keywords.get(words.slice(0, 2).join(' ')) ?? P.REGULAR_ID;
+      return this.#add(type, at, endOfType);
+    }
+    const end = endOfMatch(word, this.#script, at);
+    if (!end) return this.#skip(at);
+    return this.#add(keywords.get(this.#script.slice(at, end).toLowerCase()) ?? P.REGULAR_ID, at, end);
+  }
+
+  #readNumber(at: number): number {
+    const end = endOfMatch(number, this.#script, at);
+    return this.#add(/^\d+$/.test(this.#script.slice(at, end)) ? P.UNSIGNED_INTEGER : P.APPROXIMATE_NUM_LIT, at, end);
+  }
+
+  #readQuoted({ type, at, end }: { readonly type: number; readonly at: number; readonly end: number }): number {
+    return end ? this.#add(type, at, end) : this.#skip(at);
+  }
+
+  /** `:name` is a variable, but in `'key':name` the colon stands between a key and its value. */
+  #readColon(at: number): number {
+    const isVariable = !endsOfKeys.has(this.#previous);
+    const end = isVariable ? endOfMatch(variable, this.#script, at) : 0;
+    return end ? this.#add(P.BINDVAR, at, end) : this.#readSymbol(at);
+  }
+
+  #readPercent(at: number): number {
+    const end = endOfMatch(typeOfAnother, this.#script, at);
+    if (!end) return this.#readSymbol(at);
+    return this.#add(/row/i.test(this.#script.slice(at, end)) ? P.PERCENT_ROWTYPE : P.PERCENT_TYPE, at, end);
+  }
+
+  /** Alone on its line, it tells SQL*Plus to run what stands before it, whatever that is. */
+  #readSolidus(at: number): number {
+    const end = this.#isFirstOnLine(at) ? endOfMatch(loneSolidus, this.#script, at) : 0;
+    if (!end) return this.#readSymbol(at);
+    this.#add(P.LONE_SOLIDUS, at, end);
+    this.#joinDefinition();
+    this.#endStatement();
+    return end;
+  }
+
+  #readSymbol(at: number): number {
+    const length = symbols.has(this.#script.slice(at, at + 2)) ? 2 : 1;
+    const type = symbols.get(this.#script.slice(at, at + length));
+    if (type === undefined) return this.#skip(at);
+    this.#add(type, at, at + length);
+    if (type === P.SEMICOLON && !this.#blocks.isOpen) {
+      this.#joinDefinition();
+      this.#endStatement();
+    }
+    return at + length;
+  }
+
+  /** Makes one token of a routine's definition, which ends before the last token: the grammar doesn't look inside. */
+  #joinDefinition(): void {
+    const first = this.#firstOfStatement + (this.#blocks.definitionStart ?? Infinity);
+    const last = this.#tokens.size - 2;
+    const start = this.#tokens.startAt(first);
+    const end = this.#tokens.endAt(last);
+    if (first > last || start === undefined || end === undefined) return;
+
+    const [type, typeStart, typeEnd] = [this.#previous, this.#tokens.startAt(last + 1), this.#tokens.endAt(last + 1)];
+    this.#tokens.size = first;
+    this.#tokens.add(P.ROUTINE_DEFINITION, start, end);
+    this.#tokens.add(type, typeStart ?? end, typeEnd ?? end);
+  }
+
+  #skip(at: number): number {
+    console.error(`token recognition error at: '${this.#script.charAt(at)}', offset ${at}`);
+    return at + 1;
+  }
+}
+
+const endsWithLine = new Set<number>([P.SET, P.SHOW, P.WHENEVER, P.EXIT]);
+const endsOfKeys = new Set<number>([P.CHAR_STRING, P.DELIMITED_ID, P.REGULAR_ID, P.RIGHT_PAREN]);
+
+const firstWord = /@@?|[a-z]+(?![\w$#])/iy;
+const restOfLine = /[^\r\n]*/y;
+// &name stands for a text that SQL*Plus asks for: part of a name, mostly.
+const word = /(?:&&?\w+\.?|[a-z\u0080-\uffff][\w$#\u0080-\uffff]*)(?:&&?\w+\.?|[\w$#\u0080-\uffff])*/iy;
+const typeOfSeveralWords = new RegExp(
+  String.raw`(?:national\s+(?:char|character|varchar|varcharacter)(?:\s+varying)?|(?:char|character|nchar)\s+varying|` +
+    String.raw`double\s+precision|long\s+(?:raw|varchar)|small\s+(?:datetime|money))(?![\w$#])`,
+  'iy',
+);
+// The dots of 1..10 belong to no number, and the letter of 10M is a unit.
+const number = /(?:\d+(?:\.(?!\.)\d*)?|\.\d+)(?:e[+-]?\d+)?(?:[fd](?![\w$#]))?/iy;
+const quotePrefix = /(?:n?q|[nu])(?=')/iy;
+const freelyQuoted = /n?q'(?:\[[^]*?\]|\{[^]*?\}|\([^]*?\)|<[^]*?>|([^\s[{(<])[^]*?\1)'/iy;
+const variable = /:(?:\w+|"[^"]+")/y;
+const typeOfAnother = /%\s*(?:row)?type(?![\w$#])/iy;
+const comment = /--[^\n]*|\/\*[^]*?\*\//y;
+const loneSolidus = /\/[ \t]*(?=\r?(?:\n|$))/y;

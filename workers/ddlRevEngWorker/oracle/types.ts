@@ -1,0 +1,126 @@
+import type {
+  DatatypeContext,
+  Interval_expressionContext,
+  Precision_partContext,
+  Type_nameContext,
+} from '../../../build/parsers/oracle/OracleParser.js';
+import type { DdlProperties, ParsedRow } from '../../../common/channels/ddl.ts';
+import { getNodeText, getTokenTexts } from '../tokens.ts';
+import { readPathName } from './names.ts';
+import { aliases, getQuorvelanTypeData } from './typeTables.ts';
+
+export interface ColumnType extends DdlProperties {
+  /** As the script writes it, until `convertRowTypesToQuorvelanSupported` gives it the name that models use. */
+  readonly type: string;
+}
+
+/** A column of a table that is made of a query has no type of its own. */
+export const readColumnType = (node: {
+  readonly datatype: () => DatatypeContext | null;
+  readonly type_name: () => Type_nameContext | null;
+}): ColumnType => {
+  const datatype = node.datatype();
+  if (datatype) return readDatatype(datatype);
+  const userType = node.type_name();
+  if (!userType) return { type: '' };
+  const { schemaName, name } = readPathName(userType, {});
+  return { type: name, ...(schemaName && { schema: schemaName }) };
+};
+
+export const readDatatype = (node: DatatypeContext): ColumnType => {
+  const interval = node.interval_expression();
+  if (interval) return readInterval(interval);
+  const vector = node.vector_dimension_part();
+  if (node.VECTOR()) {
+    const [, dimension, , format] = getTokenTexts(vector);
+    return {
+      type: 'vector',
+      ...(Number(dimension) > 0 && { dimension: Number(dimension) }),
+      ...(format && format !== '*' && { vectorFormat: format.toLowerCase() }),
+    };
+  }
+  if (node.JSON()) {
+    const [, subtype] = getTokenTexts(node.json_subtype_part());
+    return { type: 'json', ...(subtype && { subtype: subtype.toLowerCase() }) };
+  }
+  // Types of several words are one token, blanks included.
+  const name = getNodeText(node.native_datatype_element()).replaceAll(/\s+/g, ' ');
+  const adjust = adjustments[name.toUpperCase()];
+  const modifiers = readPrecision(node.precision_part());
+  return adjust ? adjust(name, modifiers, node) : { type: name, ...modifiers };
+};
+
+const readInterval = (node: Interval_expressionContext): ColumnType => {
+  const [first, second] = node.interval().map((interval) => Number(getNodeText(interval)));
+  // DAY TO SECOND(6) has only the second number.
+  const isBehindTo = node.interval().length === 1 && getTokenTexts(node)[1]?.toUpperCase() === 'TO';
+  const [precision, fractSecPrecision] = isBehindTo ? [undefined, first] : [first, second];
+  return {
+    type: node.DAY() ? 'interval day' : 'interval year',
+    ...(precision && { precision }),
+    ...(fractSecPrecision && { fractSecPrecision }),
+  };
+};
+
+interface Modifiers extends DdlProperties {
+  readonly length?: number;
+  readonly precision?: number;
+  readonly scale?: number;
+}
+
+/** `(10,2)`, `(*,2)` or `(20 CHAR)`. What a number means depends on the type; zeros say nothing. */
+const readPrecision = (node: Precision_partContext | null): Modifiers => {
+  if (!node) return {};
+  const numbers = [...node.numeric(), ...(node.numeric_negative() ? [node.numeric_negative()] : [])].map((number) =>
+    Number.parseInt(getNodeText(number), 10),
+  );
+  const [first, scale] = node.ASTERISK() ? [undefined, numbers[0]] : numbers;
+  const lengthSemantics = node.CHAR() ? 'char' : node.BYTE() ? 'byte' : undefined;
+  return {
+    ...(first && { length: first, maxLength: first, precision: first }),
+    ...(scale && { scale }),
+    ...(lengthSemantics && { lengthSemantics }),
+  };
+};
+
+type Adjust = (type: string, modifiers: Modifiers, node: DatatypeContext) => ColumnType;
+
+/** NUMBER holds whole numbers up to 18 digits here; what is longer or has a fraction is a decimal. */
+const adjustNumber: Adjust = (type, modifiers) => {
+  const { precision = 0, scale = 0 } = modifiers;
+  const isDecimal = precision > 18 || (scale !== 0 ? precision !== 1 : precision === 0);
+  if (isDecimal) return { type: 'decimal', ...modifiers };
+  return { type, ...modifiers, ...(precision > 9 && scale === 0 && { mode: 'long' }) };
+};
+
+const adjustments: Readonly<Record<string, Adjust>> = {
+  NUMBER: adjustNumber,
+  NUMERIC: adjustNumber,
+  SMALLINT: (type, modifiers) => ({ type, ...modifiers, mode: 'smallint' }),
+  INT: (type, modifiers) => ({ type, ...modifiers, mode: 'integer' }),
+  INTEGER: (type, modifiers) => ({ type, ...modifiers, mode: 'integer' }),
+  FLOAT: (type, { length, ...modifiers }) => ({ type, ...modifiers, ...(length && { precision: length }) }),
+  UROWID: (type, { length, ...modifiers }) => ({ type, ...modifiers, ...(length && { size: length }) }),
+  TIMESTAMP: (type, { length, ...modifiers }, node) => ({
+    type,
+    ...modifiers,
+    ...(length && { fractSecPrecision: length }),
+    withTimeZone: node.WITH() !== null,
+    localTimeZone: node.LOCAL() !== null,
+  }),
+};
+
+/** Gives a type the name that models use. The name in the script is kept as its synonym. */
+export const replaceAliasToOracleSupported = <Row extends ColumnType>(row: Row): Row & { readonly synonym: string } => {
+  const name = row.type.toLowerCase();
+  const replacement = aliases.get(name) ?? { type: name };
+  return { ...row, ...replacement, synonym: replacement.type === name ? '' : name };
+};
+
+/** As before, and says what the type is in general. */
+export const convertRowTypesToQuorvelanSupported = <Row extends ColumnType>(
+  row: Row,
+): Row & Pick<ParsedRow, 'quorvelanTypeData'> => {
+  const converted = replaceAliasToOracleSupported(row);
+  return { ...converted, quorvelanTypeData: getQuorvelanTypeData(converted) };
+};

@@ -1,0 +1,20 @@
+import { ATNSimulator, ParserATNSimulator, PredictionMode, type ParserRuleContext, type TokenStream } from 'antlr4ng';
+
+/**
+ * Answers a decision from what earlier ones have learnt. The runtime does so too, but first prepares for those that are
+ * new, which takes longer than most answers.
+ */
+export class QuickPrediction extends ParserATNSimulator {
+  override adaptivePredict(input: TokenStream, decision: number, context: ParserRuleContext | null): number {
+    const learnt = this.decisionToDFA[decision];
+    let state = learnt?.isPrecedenceDfa ? learnt.getPrecedenceStartState(this.parser.getPrecedence()) : learnt?.s0;
+    for (let ahead = 1; state; ahead += 1) {
+      const next = this.getExistingTargetState(state, input.LA(ahead));
+      const isOpen = next?.requiresFullContext && this.predictionMode !== PredictionMode.SLL;
+      if (!next || next === ATNSimulator.ERROR || next.predicates || isOpen) break;
+      if (next.isAcceptState) return next.prediction;
+      state = next;
+    }
+    return super.adaptivePredict(input, decision, context);
+  }
+}

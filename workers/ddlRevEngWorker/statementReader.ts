@@ -1,0 +1,115 @@
+import {
+  BailErrorStrategy,
+  ParseCancellationException,
+  PredictionMode,
+  type Parser,
+  type ParserRuleContext,
+} from 'antlr4ng';
+import { moveStatement, type ScriptTokens, type Statement } from './tokens.ts';
+
+interface StatementReaderOptions<Tree> {
+  readonly parser: Parser;
+  readonly tokens: ScriptTokens;
+  /** Whether a token of this type ends a statement, at least outside of blocks. */
+  readonly endsStatement: (type: number) => boolean;
+  /** Whether anybody looks into a statement that begins with a token of this type. */
+  readonly isRead: (type: number) => boolean;
+  readonly onStatement: (tree: Tree) => void;
+}
+
+interface KnownStatement<Tree> {
+  readonly statement: Statement;
+  readonly tree: Tree;
+  readonly length: number;
+}
+
+/**
+ * Parses statement by statement, and hands over each tree as soon as it stands.
+ *
+ * - The prediction that is always right is many times slower than the quick one (SLL), which misjudges a few valid
+ *   statements. So the quick one goes first, and only what it refuses is parsed again.
+ * - Whether a statement is valid, and what its tree looks like, depends on the kinds of its tokens alone. Scripts repeat
+ *   a few shapes thousands of times: comments, foreign keys, INSERTs. Each shape is parsed once.
+ */
+export class StatementReader<Tree extends ParserRuleContext> {
+  readonly #options: StatementReaderOptions<Tree>;
+  readonly #known = new Map<string, KnownStatement<Tree>>();
+  readonly #carefulErrorHandler;
+  readonly #quickErrorHandler = new BailErrorStrategy();
+
+  constructor(options: StatementReaderOptions<Tree>) {
+    this.#options = options;
+    this.#carefulErrorHandler = options.parser.errorHandler;
+  }
+
+  /** Reads the next statement, with the parser's own rule for it. */
+  read(parse: () => Tree): Tree {
+    const { parser, tokens, isRead, onStatement } = this.#options;
+    const start = tokens.index;
+    const shape = this.#shapeOfStatement();
+    const known = this.#known.get(shape);
+    if (known) {
+      moveStatement(known.statement, start);
+      tokens.seek(start + known.length);
+      onStatement(known.tree);
+      return known.tree;
+    }
+
+    const statement = tokens.beginStatement();
+    const isKept = isRead(tokens.LA(1));
+    parser.buildParseTrees = isKept;
+    const tree = this.#parseQuickly(parse, start) ?? this.#parseCarefully(parse, start);
+    parser.buildParseTrees = false;
+    const length = tokens.index - start;
+    // The shape ends with the first token that can end a statement. Blocks go on behind it.
+    const isWhole = length === shape.length || length === shape.length - 1;
+    if (isWhole && shape.length <= (isKept ? longestKeptTree : longestShape)) {
+      this.#known.set(shape, { statement, tree, length });
+    }
+    onStatement(tree);
+    return tree;
+  }
+
+  /** The kinds of the tokens up to the next one that can end a statement, one character each. */
+  #shapeOfStatement(): string {
+    const { tokens, endsStatement } = this.#options;
+    const types: number[] = [];
+    for (let index = tokens.index; types.length <= longestShape; index += 1) {
+      const type = tokens.typeAt(index);
+      types.push(type);
+      if (endsStatement(type)) break;
+    }
+    return String.fromCharCode(...types);
+  }
+
+  #parseQuickly(parse: () => Tree, start: number): Tree | undefined {
+    const { parser, tokens, endsStatement } = this.#options;
+    const script = parser.context;
+    parser.errorHandler = this.#quickErrorHandler;
+    parser.interpreter.predictionMode = PredictionMode.SLL;
+    try {
+      const tree = parse();
+      const endsItself = tokens.index > start && endsStatement(tokens.LA(-1));
+      if (endsItself || endsStatement(tokens.LA(1))) return tree;
+    } catch (error) {
+      if (!(error instanceof ParseCancellationException)) throw error;
+    } finally {
+      // The script's node keeps no statement: a dump's trees together would fill the memory.
+      parser.context = script;
+      script?.children.splice(0);
+      parser.errorHandler = this.#carefulErrorHandler;
+    }
+    return undefined;
+  }
+
+  #parseCarefully(parse: () => Tree, start: number): Tree {
+    const { parser, tokens } = this.#options;
+    tokens.seek(start);
+    parser.interpreter.predictionMode = PredictionMode.LL;
+    return parse();
+  }
+}
+
+/** In tokens. Longer statements are hardly ever repeated, and long trees are dear to keep. */
+const longestShape = 1000;
+const longestKeptTree = 80;
