@@ -6,6 +6,7 @@ import { createRoot } from 'react-dom/client';
 import { Provider } from 'react-redux';
 import { answerProxyLogins } from './dialogs/proxyLogin/proxyLogin.ts';
 import { connectPage } from './host/pageHost.tsx';
+import { startLifecycle } from './lifecycle/startLifecycle.ts';
 import { loadPackages } from './plugins/loadPackages.ts';
 import { App } from './shell/App.tsx';
 import { startWindow } from './startWindow.ts';
@@ -17,6 +18,8 @@ try {
   const store = startWindow(host, { isChecked: import.meta.env.DEV });
   store.dispatch(answerProxyLogins);
   await store.dispatch(loadPackages());
+  // The others draw what the main window asks for, and have no model of their own to look after.
+  if (location.pathname === '/main') startLifecycle({ host, store });
   if (import.meta.env.MODE === 'measuring') (await import('./measuring.tsx')).offerForMeasuring({ host, store });
   root.render(
     <Provider store={store as never}>

@@ -3,6 +3,7 @@ import { createHttpClient } from '../http/httpClient.ts';
 import type { Settings } from '../settings/settings.ts';
 import type { Windows } from '../window/windows.ts';
 import { fileHandlers } from './files.ts';
+import { instanceHandlers } from './instances.ts';
 import { linkHandlers } from './links.ts';
 import { pluginHandlers } from './plugins.ts';
 import { proxyHandlers } from './proxy.ts';
@@ -20,6 +21,7 @@ export const createHandlers = (context: HandlerContext): Partial<Handlers> => {
   const http = createHttpClient(context);
   return {
     ...fileHandlers,
+    ...instanceHandlers(context.settings.folder),
     ...linkHandlers,
     ...pluginHandlers({ ...context, http }),
     ...proxyHandlers({ http }),

@@ -6,6 +6,8 @@ import { changeSettingsFile, readSettingsFile, settingsFileIn, type SettingsCont
 
 /** What lasts beyond a run and belongs to no model. Every instance of the application reads and writes the same. */
 export interface Settings {
+  /** Other files that last beyond a run stand here, too. */
+  readonly folder: string;
   /** All of them as they are now. Secrets aren't among them, so that this can be handed to a window. */
   getAll(): Readonly<Record<string, unknown>>;
   get(key: string): unknown;
@@ -43,6 +45,7 @@ export const openSettings = (folder = settingsFolder()): Settings => {
   };
 
   return {
+    folder,
     getAll: () => read().settings,
     get: (key) => ownMember(read().settings, key),
     set: (key, value) => change('settings', key, value),

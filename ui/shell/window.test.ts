@@ -8,6 +8,7 @@ import { mainWindowId, openApplication, type Application } from '../../main/wind
 import type { FileDialogRequest } from '../dialogs/files/chooseFiles.ts';
 import { shopModel } from '../editing/exampleShop.ts';
 import type {} from '../measuring.tsx';
+import { noModel } from '../store/mainModel.ts';
 
 let application: Application;
 let page: BrowserPage['driver'];
@@ -22,12 +23,18 @@ beforeAll(async () => {
 afterAll(() => application.close());
 
 beforeEach(async () => {
-  await page.reload();
-  await page.waitForSelector('.activity-bar');
+  await reload();
   await dispatch({ type: 'modelReplaced', payload: { model: shopModel } });
   await page.waitForSelector('.toolbar');
 });
 
+/** A page with unsaved work stays, so the model goes first. */
+const reload = async () => {
+  await page.waitForFunction(() => globalThis.measuring);
+  await dispatch({ type: 'modelReplaced', payload: { model: noModel } });
+  await page.reload();
+  await page.waitForSelector('.activity-bar');
+};
 const dispatch = (action: { readonly type: string; readonly payload?: unknown }) =>
   page.evaluate((sent) => globalThis.measuring!.store.dispatch(sent), action);
 const texts = (selector: string) => page.$$eval(selector, (all) => all.map(({ textContent }) => textContent));
@@ -80,8 +87,7 @@ test('a pane keeps the width that it was dragged to', async () => {
   expect(await width()).toBe(Math.round(before + 57));
 
   await expect.poll(() => settings.get('navigation-pane-container')).toBe(Math.round(before + 57));
-  await page.reload();
-  await page.waitForSelector('.activity-bar');
+  await reload();
   await dispatch({ type: 'modelReplaced', payload: { model: shopModel } });
   await page.waitForSelector('.objectBrowser-place');
   expect(await width()).toBe(Math.round(before + 57));

@@ -34,6 +34,8 @@ interface KnownStatement<Tree> {
 export class StatementReader<Tree extends ParserRuleContext> {
   readonly #options: StatementReaderOptions<Tree>;
   readonly #known = new Map<string, KnownStatement<Tree>>();
+  /** Trees are dear to keep, so a shape has to come twice before its tree is kept. */
+  readonly #met = new Set<string>();
   readonly #carefulErrorHandler;
   readonly #quickErrorHandler = new BailErrorStrategy();
 
@@ -56,16 +58,14 @@ export class StatementReader<Tree extends ParserRuleContext> {
     }
 
     const statement = tokens.beginStatement();
-    const isKept = isRead(tokens.LA(1));
-    parser.buildParseTrees = isKept;
+    parser.buildParseTrees = isRead(tokens.LA(1));
     const tree = this.#parseQuickly(parse, start) ?? this.#parseCarefully(parse, start);
     parser.buildParseTrees = false;
     const length = tokens.index - start;
     // The shape ends with the first token that can end a statement. Blocks go on behind it.
     const isWhole = length === shape.length || length === shape.length - 1;
-    if (isWhole && shape.length <= (isKept ? longestKeptTree : longestShape)) {
-      this.#known.set(shape, { statement, tree, length });
-    }
+    if (isWhole && this.#met.has(shape)) this.#known.set(shape, { statement, tree, length });
+    this.#met.add(shape);
     onStatement(tree);
     return tree;
   }
@@ -110,6 +110,5 @@ export class StatementReader<Tree extends ParserRuleContext> {
   }
 }
 
-/** In tokens. Longer statements are hardly ever repeated, and long trees are dear to keep. */
+/** In tokens. Longer statements are hardly ever repeated. */
 const longestShape = 1000;
-const longestKeptTree = 80;

@@ -1,5 +1,10 @@
-import { Token, type Vocabulary } from 'antlr4ng';
-import { OracleParser as P, type Unit_statementContext } from '../../../build/parsers/oracle/OracleParser.js';
+import { Token, type ParserRuleContext, type Vocabulary } from 'antlr4ng';
+import {
+  OracleParser as P,
+  type Rest_of_statementContext,
+  type Storage_clauseContext,
+  type Unit_statementContext,
+} from '../../../build/parsers/oracle/OracleParser.js';
 import { QuickPrediction } from '../prediction.ts';
 import { StatementReader } from '../statementReader.ts';
 import type { ScriptTokens } from '../tokens.ts';
@@ -27,6 +32,24 @@ export class OracleStatementParser extends P {
 
   override unit_statement(): Unit_statementContext {
     return this.#reader.read(() => super.unit_statement());
+  }
+
+  override storage_clause(): Storage_clauseContext {
+    return this.#readAsText(() => super.storage_clause());
+  }
+
+  override rest_of_statement(): Rest_of_statementContext {
+    return this.#readAsText(() => super.rest_of_statement());
+  }
+
+  /** These are long, and nobody wants more than their text: they get a node, but none for what is in them. */
+  #readAsText<Node extends ParserRuleContext>(parse: () => Node): Node {
+    const { buildParseTrees, context } = this;
+    this.buildParseTrees = false;
+    const node = parse();
+    this.buildParseTrees = buildParseTrees;
+    if (buildParseTrees) context?.addChild(node);
+    return node;
   }
 }
 
