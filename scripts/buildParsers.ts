@@ -19,8 +19,8 @@ const tool = (name: string) => join(projectRoot, 'node_modules/.bin', name);
 
 /**
  * Each folder of grammars/ holds one language: a lexer and a parser grammar, and a .ts file for each base class
- * that these name. Parts of a long grammar stand in its rules/ and are imported by it. Its parser comes out in
- * build/parsers/<folder>/ as JavaScript with types.
+ * that these name. Parts of a long grammar stand in its rules/ and are imported by it; a dialect may import those of
+ * another one too. Its parser comes out in build/parsers/<folder>/ as JavaScript with types.
  */
 export const buildParsers = async (): Promise<void> => {
   const languages = readdirSync(join(projectRoot, 'grammars'), { withFileTypes: true })
@@ -36,6 +36,7 @@ const buildParser = (language: string): Promise<void> =>
       sources: [
         `grammars/${language}/**/*.g4`,
         `grammars/${language}/*.ts`,
+        ...findImportedRules(language),
         'scripts/buildParsers.ts',
         'package-lock.json',
       ],
@@ -51,8 +52,8 @@ const buildParser = (language: string): Promise<void> =>
       mkdirSync(generated);
       try {
         // The generator looks for imported grammars in the folder in which it also finds the tokens.
-        for (const file of globSync('rules/*.g4', { cwd: source })) {
-          copyFileSync(join(source, file), join(generated, basename(file)));
+        for (const file of findImportedRules(language)) {
+          copyFileSync(join(projectRoot, file), join(generated, basename(file)));
         }
         await generate({ source, generated });
         for (const file of globSync('*.ts', { cwd: source, exclude: ['*.test.ts'] })) {
@@ -70,7 +71,19 @@ const buildParser = (language: string): Promise<void> =>
     },
   );
 
-/** The generator takes the first of two rules with one name and drops the other without a word. */
+const findImportedRules = (language: string): readonly string[] => {
+  const grammars = globSync(`grammars/${language}/*.g4`, { cwd: projectRoot });
+  const names = grammars.flatMap((file) => {
+    const [, imported = ''] = /^import\s([^;]+);/m.exec(readFileSync(join(projectRoot, file), 'utf8')) ?? [];
+    return imported.split(',').map((name) => `${name.trim()}.g4`);
+  });
+  return globSync('grammars/*/rules/*.g4', { cwd: projectRoot }).filter((file) => names.includes(basename(file)));
+};
+
+/**
+ * The generator takes the first of two rules with one name and drops the other without a word. That is right only where
+ * a dialect has its own form of a rule that it imports.
+ */
 const refuseRulesWrittenTwice = (source: string): void => {
   for (const kind of ['Lexer', 'Parser']) {
     const fileOfRule = new Map<string, string>();
@@ -90,7 +103,7 @@ const generate = async ({ source, generated }: { readonly source: string; readon
   const files = globSync('*.g4', { cwd: source });
   const lexersFirst = files.toSorted((a, b) => Number(b.endsWith('Lexer.g4')) - Number(a.endsWith('Lexer.g4')));
   for (const file of lexersFirst) {
-    const options = ['-Dlanguage=TypeScript', '-v', 'true', '-l', 'false', '--lib', generated, '-o', generated];
+    const options = ['-Dlanguage=TypeScript', '-v', 'false', '-l', 'false', '--lib', generated, '-o', generated];
     const { stdout, stderr } = await run(tool('antlr-ng'), [...options, file], { cwd: source });
     // The generator ends with status 0 after an error too: only its silence means success.
     const complaints = `${stdout}${stderr}`.trim();

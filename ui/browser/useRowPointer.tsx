@@ -42,7 +42,8 @@ export const useRowPointer = () => {
 
       // Several things that are selected together stay so: the menu is for all of them.
       if (!isRowSelected(row, getSelectedWords(getState().selection))) dispatch(selectRow(row.selection));
-      dispatch(contextMenuOpened({ x: event.clientX, y: event.clientY, category: row.selection.category }));
+      const { category } = row.selection;
+      dispatch(contextMenuOpened({ x: event.clientX, y: event.clientY, category, rowKey: row.key }));
     },
   };
 };

@@ -1,4 +1,5 @@
 import { browserCommands } from '../browser/browserCommands.ts';
+import { menuCommands } from '../browser/menus/menuCommands.ts';
 import { ObjectBrowser } from '../browser/ObjectBrowser.tsx';
 import { diagramCommands } from '../diagrams/page/diagramCommands.ts';
 import { DiagramPage } from '../diagrams/page/DiagramPage.tsx';
@@ -37,6 +38,7 @@ registerCommands(shellCommands);
 registerCommands(lifecycleCommands);
 registerCommands(editingCommands);
 registerCommands(browserCommands);
+registerCommands(menuCommands);
 registerCommands(pluginCommands);
 registerCommands(diagramCommands);
 

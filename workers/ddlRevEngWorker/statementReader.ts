@@ -63,9 +63,9 @@ export class StatementReader<Tree extends ParserRuleContext> {
     parser.buildParseTrees = false;
     const length = tokens.index - start;
     // The shape ends with the first token that can end a statement. Blocks go on behind it.
-    const isWhole = length === shape.length || length === shape.length - 1;
+    const isWhole = shape.length <= longestShape && (length === shape.length || length === shape.length - 1);
     if (isWhole && this.#met.has(shape)) this.#known.set(shape, { statement, tree, length });
-    this.#met.add(shape);
+    if (isWhole) this.#met.add(shape);
     onStatement(tree);
     return tree;
   }
@@ -110,5 +110,5 @@ export class StatementReader<Tree extends ParserRuleContext> {
   }
 }
 
-/** In tokens. Longer statements are hardly ever repeated. */
+/** In tokens. Of longer statements only the beginning is compared, which tells nothing of the rest. */
 const longestShape = 1000;

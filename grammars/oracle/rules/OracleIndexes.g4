@@ -39,7 +39,7 @@ index_attributes
   | parallel_clause
   | COMPUTE STATISTICS
   | ONLINE
-  | INDEXING (PARTIAL | FULL)
+  | INDEXING id_expression
   ;
 index_compression: NOCOMPRESS | COMPRESS (UNSIGNED_INTEGER | ADVANCED (LOW | HIGH)?)?;
 
@@ -133,4 +133,4 @@ modify_index_subpartition
   : MODIFY SUBPARTITION subpartition_name (UNUSABLE | allocate_extent_clause | deallocate_unused_clause)
   ;
 
-drop_index: DROP INDEX index_name statement_end;
+drop_index: DROP INDEX if_exists? index_name statement_end;

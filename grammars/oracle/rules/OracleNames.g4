@@ -15,6 +15,8 @@ regular_id
     | REFERENCES | RENAME | RETURN | RETURNING | REVOKE | ROLLBACK | ROW | ROWS | SAVEPOINT | SELECT | SET | SHARE
     | START | SYNONYM | TABLE | THEN | TO | TRIGGER | TRUNCATE | UNION | UNIQUE | UPDATE | USING | VALUES | VIEW | WHEN
     | WHENEVER | WHERE | WITH
+    // Key words only where they can't be names: the tokenizer knows
+    | BULK | CROSS | FULL | INNER | JOIN | LEFT | NATURAL | OUTER | RIGHT
     // Functions with arguments of their own kinds
     | JSON_ARRAY | JSON_ARRAYAGG | JSON_EXISTS | JSON_OBJECT | JSON_OBJECTAGG | JSON_QUERY | JSON_SERIALIZE | JSON_TABLE
     | JSON_TRANSFORM | JSON_VALUE | XMLATTRIBUTES | XMLELEMENT | XMLNAMESPACES | XMLROOT | XMLSERIALIZE | XMLTABLE
@@ -75,6 +77,7 @@ numeric: UNSIGNED_INTEGER | APPROXIMATE_NUM_LIT;
 numeric_negative: MINUS_SIGN numeric;
 size_clause: UNSIGNED_INTEGER REGULAR_ID?;
 
+if_exists: IF EXISTS;
 if_not_exists: IF NOT EXISTS;
 sharing_clause: SHARING EQUALS_OP (METADATA | NONE | DATA | EXTENDED DATA);
 default_collation_clause: DEFAULT COLLATION (quoted_string | id_expression);

@@ -78,7 +78,7 @@ alter_type
       | overriding_subprogram_spec
     ) dependent_handling_clause? statement_end
   ;
-compile_type_clause: COMPILE DEBUG? (SPECIFICATION | BODY)? compiler_parameters_clause* (REUSE SETTINGS)?;
+compile_type_clause: COMPILE DEBUG? (SPECIFICATION | BODY)? compiler_parameters_clause* reuse_settings?;
 replace_type_clause
   : REPLACE invoker_rights_clause? AS OBJECT LEFT_PAREN object_member_spec (COMMA object_member_spec)* RIGHT_PAREN
   ;
@@ -90,4 +90,4 @@ dependent_handling_clause
   | CASCADE (CONVERT TO SUBSTITUTABLE | NOT? INCLUDING TABLE DATA)? dependent_exceptions_part?
   ;
 dependent_exceptions_part: FORCE? EXCEPTIONS INTO tableview_name;
-drop_type: DROP TYPE BODY? type_name (FORCE | VALIDATE)? statement_end;
+drop_type: DROP TYPE BODY? if_exists? type_name (FORCE | VALIDATE)? statement_end;

@@ -16,8 +16,8 @@ unhandled_create_function
   : CREATE (OR REPLACE)? (EDITIONABLE | NONEDITIONABLE)? FUNCTION function_name rest_of_statement?
       statement_end
   ;
-alter_function: ALTER FUNCTION function_name COMPILE DEBUG? compiler_parameters_clause* (REUSE SETTINGS)? statement_end;
-drop_function: DROP FUNCTION function_name statement_end;
+alter_function: ALTER FUNCTION function_name COMPILE DEBUG? compiler_parameters_clause* reuse_settings? statement_end;
+drop_function: DROP FUNCTION if_exists? function_name statement_end;
 
 create_procedure_body
   : CREATE (OR REPLACE)? (EDITIONABLE | NONEDITIONABLE)? PROCEDURE if_not_exists? procedure_name
@@ -29,9 +29,9 @@ unhandled_create_procedure
       statement_end
   ;
 alter_procedure
-  : ALTER PROCEDURE procedure_name COMPILE DEBUG? compiler_parameters_clause* (REUSE SETTINGS)? statement_end
+  : ALTER PROCEDURE procedure_name COMPILE DEBUG? compiler_parameters_clause* reuse_settings? statement_end
   ;
-drop_procedure: DROP PROCEDURE procedure_name statement_end;
+drop_procedure: DROP PROCEDURE if_exists? procedure_name statement_end;
 
 create_package
   : CREATE (OR REPLACE)? (EDITIONABLE | NONEDITIONABLE)? PACKAGE if_not_exists? (schema_object_name PERIOD)?
@@ -51,8 +51,9 @@ create_package_body
 package_obj_body: declare_spec;
 alter_package
   : ALTER PACKAGE package_name COMPILE DEBUG? (PACKAGE | BODY | SPECIFICATION)? compiler_parameters_clause*
-      (REUSE SETTINGS)? statement_end
+      reuse_settings? statement_end
   ;
-drop_package: DROP PACKAGE BODY? (schema_object_name PERIOD)? package_name statement_end;
+drop_package: DROP PACKAGE BODY? if_exists? (schema_object_name PERIOD)? package_name statement_end;
 
+reuse_settings: REUSE SETTINGS (TIMESTAMP quoted_string)?;
 compiler_parameters_clause: id_expression EQUALS_OP (quoted_string | numeric | id_expression);

@@ -27,7 +27,7 @@ sequence_spec
 sequence_start_clause: START WITH UNSIGNED_INTEGER;
 sequence_start_limit_value_clause: START WITH LIMIT VALUE;
 alter_sequence: ALTER SEQUENCE sequence_name sequence_spec+ statement_end;
-drop_sequence: DROP SEQUENCE sequence_name statement_end;
+drop_sequence: DROP SEQUENCE if_exists? sequence_name statement_end;
 
 create_synonym
   : CREATE (OR REPLACE)? (EDITIONABLE | NONEDITIONABLE)? SYNONYM (synonym_schema_name PERIOD)? synonym_name FOR
@@ -49,7 +49,7 @@ create_context
 
 alter_library
   : ALTER LIBRARY library_name
-      (COMPILE DEBUG? compiler_parameters_clause* (REUSE SETTINGS)? | EDITIONABLE | NONEDITIONABLE) statement_end
+      (COMPILE DEBUG? compiler_parameters_clause* reuse_settings? | EDITIONABLE | NONEDITIONABLE) statement_end
   ;
 library_name: (regular_id PERIOD)? regular_id;
 

@@ -47,8 +47,7 @@ xmltype_virtual_columns
   ;
 
 drop_table: DROP TABLE if_exists? tableview_name PURGE? statement_end;
-if_exists: IF EXISTS;
 truncate_table: TRUNCATE TABLE tableview_name PURGE? statement_end;
 
 comment_on_column: COMMENT ON COLUMN column_name IS quoted_string;
-comment_on_table_or_view: COMMENT ON TABLE tableview_name IS quoted_string;
+comment_on_table_or_view: COMMENT ON (TABLE | MATERIALIZED VIEW) tableview_name IS quoted_string;

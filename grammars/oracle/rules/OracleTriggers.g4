@@ -27,7 +27,7 @@ non_dml_event
 trigger_body: COMPOUND TRIGGER | CALL identifier | compound_trigger_block | trigger_block;
 trigger_block: (DECLARE declare_spec*)? body;
 compound_trigger_block: COMPOUND TRIGGER seq_of_declare_specs? timing_point_section+ END trigger_name;
-timing_point_section: timing_point IS trigger_block timing_point SEMICOLON;
+timing_point_section: timing_point IS declarations_and_body timing_point SEMICOLON;
 timing_point: (BEFORE | AFTER) (STATEMENT | EACH ROW) | INSTEAD OF EACH ROW;
 
 alter_trigger
@@ -37,7 +37,7 @@ alter_trigger
       | RENAME TO id_expression
       | EDITIONABLE
       | NONEDITIONABLE
-      | COMPILE DEBUG? compiler_parameters_clause* (REUSE SETTINGS)?
+      | COMPILE DEBUG? compiler_parameters_clause* reuse_settings?
     ) statement_end
   ;
-drop_trigger: DROP TRIGGER trigger_name statement_end;
+drop_trigger: DROP TRIGGER if_exists? trigger_name statement_end;

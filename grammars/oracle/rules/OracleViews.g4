@@ -10,7 +10,7 @@ view_options: view_alias_constraints | object_view_clause | xmltype_view_clause;
 view_alias_constraints: LEFT_PAREN view_alias_constraint (COMMA view_alias_constraint)* RIGHT_PAREN;
 view_alias_constraint: out_of_line_constraint | table_alias (VISIBLE | INVISIBLE)? inline_constraint*;
 object_view_clause
-  : OF type_name (WITH OBJECT (IDENTIFIER | ID) (DEFAULT | paren_column_list) | UNDER tableview_name)
+  : OF type_name (WITH OBJECT (IDENTIFIER | ID | OID) (DEFAULT | paren_column_list) | UNDER tableview_name)
       view_alias_constraints?
   ;
 xmltype_view_clause
@@ -30,7 +30,7 @@ alter_view
       | NONEDITIONABLE
     ) statement_end
   ;
-drop_view: DROP VIEW tableview_name (CASCADE CONSTRAINT)? statement_end;
+drop_view: DROP VIEW if_exists? tableview_name (CASCADE CONSTRAINT)? statement_end;
 
 // Materialized views
 

@@ -70,7 +70,10 @@ nonreservedword: identifier | unreserved_keyword | col_name_keyword | type_func_
 collabel
   : identifier
   | unreserved_keyword
-  | /** Columns and tables may have these names, functions and types not. */
+  | /**
+ * Columns and tables may have these names, functions and types not. Only single words: if a type of several could be a
+ * name, what may follow a type would be anything, and learning that takes a third of a second.
+ */
 col_name_keyword
   | type_func_name_keyword
   | reserved_keyword
@@ -136,9 +139,9 @@ unreserved_keyword
   ;
 
 col_name_keyword
-  : BETWEEN | BIGINT | bit | BOOLEAN_P | character | CHAR_P | COALESCE | DEC | DECIMAL_P | EXISTS | EXTRACT
-  | FLOAT_P | GREATEST | GROUPING | INOUT | INTEGER | INTERVAL | INT_P | LEAST | NATIONAL | NCHAR | NONE
-  | NORMALIZE | NULLIF | numeric | OUT_P | OVERLAY | POSITION | PRECISION | REAL | ROW | SETOF | SMALLINT
+  : BETWEEN | BIGINT | BIT | BOOLEAN_P | CHARACTER | CHAR_P | COALESCE | DEC | DECIMAL_P | EXISTS | EXTRACT
+  | FLOAT_P | GREATEST | GROUPING | INOUT | INT64 | INTEGER | INTERVAL | INT_P | LEAST | NATIONAL | NCHAR | NONE
+  | NORMALIZE | NULLIF | NUMERIC | OUT_P | OVERLAY | POSITION | PRECISION | REAL | ROW | SETOF | SMALLINT
   | SUBSTRING | TIME | TIMESTAMP | TREAT | TRIM | VALUES | VARCHAR | XMLATTRIBUTES | XMLCONCAT | XMLELEMENT
   | XMLEXISTS | XMLFOREST | XMLNAMESPACES | XMLPARSE | XMLPI | XMLROOT | XMLSERIALIZE | XMLTABLE
   ;

@@ -1,135 +1,104 @@
-import { checkFeature } from '../../../config/features/features.ts';
-import { getText } from '../../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
-import type { Field, ReferenceType } from '../../../model/field.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { Field, ReferenceType, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { omit } from '../../../model/objects.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { canContainType } from '../../../modelling/fieldTypes/nesting.ts';
-import type { UserDefinedType } from '../../../modelling/fieldTypes/userDefinedTypes.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
 import { getNonStructureDefinitionsWithPath } from '../../../modelling/references/definitions.ts';
+import type { ShownItem, ShownMenu } from '../../shell/commands/commands.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
 import type { NameKind } from '../rows/objectName.ts';
-import type { ChildItem } from './childItems.ts';
 
-interface Shown {
-  readonly target: TargetConfigs;
-  readonly mainModel: Model;
-  readonly namingConvention: { readonly displayName: NameKind };
-}
-
-/** The type of the field that would hold the reference. */
-interface HolderType {
-  readonly type?: string | undefined;
-  readonly subtype?: string | undefined;
-  readonly physicalType?: string | undefined;
-}
-
-interface ReferenceItems extends Shown, HolderType {
-  readonly arr: readonly Field[] | undefined;
-  readonly refType: ReferenceType;
-  /** The entity whose internal definitions these are. */
-  readonly collectionId?: Id;
-  readonly definitionId: Id;
-}
-
-/** The definitions that a field can refer to, as entries of a menu. */
-export const getReferenceItemChildren = ({
-  target,
-  mainModel,
-  namingConvention,
-  arr,
-  refType,
-  collectionId,
-  definitionId,
-  ...holder
-}: ReferenceItems): { readonly properties: readonly ChildItem[] } => {
-  const basePath = [collectionId ?? mainModel.id, definitionId];
-  const fitting = getNonStructureDefinitionsWithPath(arr).filter(({ item }) =>
-    fits({ target, mainModel }, holder, item),
-  );
-
-  return {
-    properties: fitting.map(({ item, path, refNames }) => ({
-      ...omit(item, ['name', 'code']),
-      name: (namingConvention.displayName === 'technical' && item.code) || (item.name ?? ''),
-      refIdPath: [...basePath, ...path],
-      refNames,
-      refType,
-      click: '',
-    })),
-  };
-};
-
-const fits = (
-  { target, mainModel }: Pick<Shown, 'target' | 'mainModel'>,
-  { type, subtype, physicalType }: HolderType,
-  definition: Field,
-): boolean => {
-  if (!type) return true;
-
-  const shown = isReference(definition) ? getDefinitionByReference(definition, mainModel) : definition;
-  return canContainType(target, {
-    parentType: type,
-    nestedType: typeOf(shown),
-    isNestedFieldReference: true,
-    ...(subtype && { subtype }),
-    ...(physicalType && { targetTypeOnJson: physicalType }),
-  });
-};
-
-/** Puts the entry on top that opens all definitions in a window of their own. */
-export const addItemToChildrenReference = (
-  target: TargetConfigs,
-  { properties = [], type }: { readonly properties?: readonly ChildItem[]; readonly type?: string | undefined },
-): readonly ChildItem[] => {
-  if (!type || (properties.length === 0 && !checkFeature(target, 'enableEntitiesForModelDefinitions')))
-    return properties;
-
-  const opening: ChildItem = {
-    id: `${type}References`,
-    click: `${type}References`,
-    type: 'reference',
-    name: getText(target, 'CONTEXT_MENU___REPLACE_DEFINITION'),
-    icon_src: 'addChild',
-    label: '',
-    definitions: { properties },
-  };
-  return [opening, ...properties];
-};
-
-/** The model definitions that a new field can be made of, those of one type together. */
-export const getListAvailableTypesFromDefinitions = ({
-  parentId,
-  definitions,
-  ...rest
-}: Shown &
-  HolderType & {
-    /** The verb: "add", "insert" or "append". */
-    readonly parentId: string;
-    readonly definitions: Model['definitions'];
-  }): readonly ChildItem[] => {
-  const { properties } = getReferenceItemChildren({
-    ...rest,
-    arr: definitions?.properties,
-    refType: 'model',
-    definitionId: definitions?.id ?? '',
-  });
-  const click = parentId === 'append' || parentId === 'insert' ? `${parentId}Reference` : 'addReference';
-
-  return [...Map.groupBy(properties, ({ childType }) => childType).values()].flatMap((group) =>
-    group.map((item, index) => ({ ...item, click, ...(index === group.length - 1 && { lastInGroup: true }) })),
-  );
-};
-
-/** What makes a field the reference that was chosen among its types. */
-export const handleAddingReference = ({
-  refIdPath,
-  refType,
-  refNames,
-}: Pick<UserDefinedType, 'refIdPath' | 'refType' | 'refNames'>): {
+/** A definition that a field can refer to. */
+export interface DefinitionItem {
+  readonly name: string;
+  readonly type: string;
   readonly refIdPath: IdPath;
   readonly refType: ReferenceType;
-  readonly refNamePath: readonly string[];
-} => ({ refIdPath, refType, refNamePath: refNames });
+}
+
+interface DefinitionsInMenu {
+  /** The selected item: its entity may have definitions of its own. */
+  readonly path: IdPath;
+  /** What the reference would stand in. */
+  readonly holder: TreeItem;
+  readonly run: (definition: Pick<DefinitionItem, 'refIdPath' | 'refType'>) => Thunk<unknown>;
+}
+
+/** The definitions that fit into an item: those of its entity, and those of the model. */
+export const getDefinitionsMenu = (state: WindowState, { path, holder, run }: DefinitionsInMenu): readonly ShownItem[] => {
+  const { mainModel: model, options } = state;
+  const target = getTarget(state);
+  const { displayName } = options.namingConvention;
+  const entity = indexById(model.collections).get(path[0] ?? '');
+  const sources = [
+    { text: 'CONTEXT_MENU___ADD_INTERNAL_REFERENCE', refType: 'internal', ownerId: entity?.id, block: entity?.definitions },
+    { text: 'CONTEXT_MENU___ADD_MODEL_REFERENCE', refType: 'model', ownerId: model.id, block: model.definitions },
+  ] as const;
+
+  return sources.flatMap(({ text, refType, ownerId, block }) => {
+    if (!ownerId || !block) return [];
+    const basePath = [ownerId, block.id] as const;
+    const items = getReferenceItemChildren({ target, model, displayName, holder, basePath, refType, definitions: block.properties });
+    // A definition can't be made of itself.
+    const offered = items.filter(({ refIdPath }) => !refIdPath.every((id, index) => id === path[index]));
+    return offered.length > 0 ? [{ id: refType, text: getText(target, text), isEnabled: true, groups: groupByType(offered, run) }] : [];
+  });
+};
+
+const groupByType = (items: readonly DefinitionItem[], run: DefinitionsInMenu['run']): ShownMenu =>
+  [...Map.groupBy(items, ({ type }) => type).values()].map((group) =>
+    group.map(({ name, refIdPath, refType }) => ({
+      id: refIdPath.at(-1) ?? '',
+      text: name,
+      isEnabled: true,
+      run: run({ refIdPath, refType }),
+    })),
+  );
+
+interface DefinitionQuestion {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly displayName: NameKind;
+  readonly holder: TreeItem;
+  /** The owner of the definitions, and their block. */
+  readonly basePath: readonly [ownerId: Id, blockId: Id];
+  readonly refType: ReferenceType;
+  readonly definitions: readonly Field[] | undefined;
+}
+
+export const getReferenceItemChildren = ({
+  displayName,
+  basePath,
+  refType,
+  definitions,
+  ...place
+}: DefinitionQuestion): readonly DefinitionItem[] =>
+  getNonStructureDefinitionsWithPath(definitions)
+    .filter(({ item }) => fits(place, item))
+    .map(({ item, path }) => ({
+      name: (displayName === 'technical' && item.code) || (item.name ?? ''),
+      type: typeOf(item),
+      refIdPath: [...basePath, ...path],
+      refType,
+    }));
+
+const fits = (
+  { target, model, holder }: Pick<DefinitionQuestion, 'target' | 'model' | 'holder'>,
+  definition: Field,
+): boolean => {
+  const { subtype, physicalType } = holder;
+  const shown = isReference(definition) ? getDefinitionByReference(definition, model) : definition;
+  return canContainType(target, {
+    parentType: typeOf(holder),
+    nestedType: typeOf(shown),
+    isNestedFieldReference: true,
+    ...(typeof subtype === 'string' && { subtype }),
+    ...(typeof physicalType === 'string' && { targetTypeOnJson: physicalType }),
+  });
+};

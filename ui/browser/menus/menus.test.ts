@@ -2,9 +2,15 @@ import { expect, test } from 'vitest';
 import { jsonTarget } from '../../../config/builtInTargets.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
-import { getFunctionName } from './actionNames.ts';
-import { generateListOfChildItems } from './childItems.ts';
-import { getListAvailableTypesFromDefinitions, getReferenceItemChildren } from './definitionItems.ts';
+import { createShopStore } from '../../editing/exampleShop.ts';
+import { selectionChanged } from '../../editing/selection/selection.ts';
+import type { ShownItem, ShownMenu } from '../../shell/commands/commands.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getReferenceItemChildren } from './definitionItems.ts';
+import { moveObject } from './moveObject.ts';
+import { getNestableEntities } from './nestEntities.ts';
+import { getNewFieldMenu } from './newFieldMenu.ts';
 import { checkIfItemCanContainType, checkIfItemCanConvertToDefinitions, getAvailabilityOfOption } from './typeRules.ts';
 
 const definition = (name: string, childType: string): Field => ({
@@ -41,45 +47,53 @@ const model: Model = {
 };
 
 test('offers to nest what is free, near, and not around the entity', () => {
-  const offered = generateListOfChildItems({
-    path: ['line'],
-    mainModel: model,
-    item: { name: 'Add child', click: '' },
-  });
+  expect(getNestableEntities(model, 'line').map(({ id }) => id)).toEqual(['part']);
+});
 
-  expect(offered.children?.properties).toEqual([
-    { name: 'Part', click: 'addCollectionChild', actionData: { path: ['line'], value: 'part' } },
+const open = (path: readonly string[]) => {
+  const store = createShopStore();
+  store.dispatch(modelReplaced({ model }));
+  store.dispatch(selectionChanged({ selectedObject: { category: 'field', path }, selectedObjects: [] }));
+  return store;
+};
+const find = (menu: ShownMenu, ...texts: readonly string[]): ShownItem | undefined => {
+  const [first, ...below] = texts;
+  const item = menu.flat().find(({ text }) => text === first);
+  return below.length > 0 ? find(item?.groups ?? [], ...below) : item;
+};
+
+test('a menu adds what fits beside a field: types, alternatives, definitions', () => {
+  const store = open(['line', 'price']);
+  const menu = getNewFieldMenu(store.getState(), 'append');
+  expect(menu.map((group) => group.map(({ text }) => text))).toEqual([
+    ['string', 'number', 'integer', 'object', 'array', 'boolean', 'null', 'any'],
+    ['Pattern Field', 'Choice', 'Conditional', 'Pick from field list…'],
+    ['Model definition'],
+  ]);
+  // The entity has a oneOf.
+  expect(find(menu, 'Choice')?.groups?.flat().map(({ text }) => text)).toEqual(['anyOf', 'allOf', 'not']);
+  expect(find(menu, 'Model definition')?.groups?.map((group) => group.map(({ text }) => text))).toEqual([['name', 'label'], ['size']]);
+
+  const add = (...texts: readonly string[]) => store.dispatch(find(menu, ...texts)?.run as Thunk);
+  add('boolean');
+  add('Model definition', 'size');
+  add('Choice', 'anyOf');
+  const fields = store.getState().mainModel.collections?.[2]?.properties?.slice(2);
+  expect(fields).toMatchObject([
+    { type: 'boolean' },
+    { type: 'reference', refIdPath: ['model', 'definitions', 'size'] },
+    { type: 'choice', choice: 'anyOf' },
   ]);
 });
 
-test.each<[Parameters<typeof getFunctionName>, string | false]>([
-  [['custom', {}, {}], 'custom'],
-  [[undefined, { id: 'subschema' }, { id: 'append' }], 'appendSubschema'],
-  [[undefined, { id: 'other' }, { id: 'subschema' }], 'subschemaSubschema'],
-  [[undefined, undefined, { id: 'field', parent: { id: 'insert' } }], 'insertField'],
-  [[undefined, { id: 'externalReference' }, { id: 'reference', parent: { id: 'add' } }], 'addReference'],
-  [[undefined, { id: 'other' }, { id: 'reference', parent: { id: 'add' } }], false],
-  [[undefined, {}, { id: 'replaceByInternalDefinition' }], 'replaceByDefinition'],
-  [[undefined, {}, {}], false],
-])('%j runs %s', (words, name) => {
-  expect(getFunctionName(...words)).toBe(name);
-});
-
-test('offers definitions by type, under the name that the window shows', () => {
-  const shown = {
-    target: jsonTarget,
-    mainModel: model,
-    definitions: model.definitions,
-    namingConvention: { displayName: 'technical' },
-  } as const;
-  const items = getListAvailableTypesFromDefinitions({ ...shown, parentId: 'append' });
-
-  expect(items.map(({ name, click, lastInGroup = false }) => [name, click, lastInGroup])).toEqual([
-    ['NAME', 'appendReference', false],
-    ['LABEL', 'appendReference', true],
-    ['SIZE', 'appendReference', true],
-  ]);
-  expect(items[0]).toMatchObject({ refIdPath: ['model', 'definitions', 'name'], refType: 'model', refNames: ['name'] });
+test('objects move among those that they are shown with', () => {
+  const store = open(['part']);
+  const order = () => store.getState().mainModel.collections?.map(({ id }) => id).join(' ');
+  const part = { category: 'collection', path: ['part'] } as const;
+  store.dispatch(moveObject(part, 'down'));
+  expect(order()).toBe('shop order line part log');
+  store.dispatch(moveObject(part, 'up'));
+  expect(order()).toBe('part shop order line log');
 });
 
 const { fieldConfiguration } = jsonTarget;
@@ -93,16 +107,16 @@ const target = {
 const place = { target, model, path: ['line', 'price'] };
 
 test('only offers definitions that the field can hold', () => {
-  const { properties } = getReferenceItemChildren({
+  const items = getReferenceItemChildren({
     target,
-    mainModel: model,
-    namingConvention: { displayName: 'business' },
-    arr: model.definitions?.properties,
+    model,
+    displayName: 'technical',
+    holder: { id: 'list', type: 'array' },
+    basePath: ['model', 'definitions'],
     refType: 'model',
-    definitionId: 'definitions',
-    type: 'array',
+    definitions: model.definitions?.properties,
   });
-  expect(properties.map(({ name }) => name)).toEqual(['size']);
+  expect(items).toEqual([{ name: 'SIZE', type: 'number', refIdPath: ['model', 'definitions', 'size'], refType: 'model' }]);
 });
 
 test('a field of several types may hold what one of them may', () => {

@@ -30,12 +30,15 @@ export interface BoxMove {
   readonly lines: readonly LineShape[];
 }
 
-export interface FieldDrop {
-  /** The dragged field. When it is one of several selected ones, the receiver moves all of them. */
-  readonly path: IdPath;
-  /** The field beside or in which it was dropped, or the entity: there it becomes the first field. */
+export interface FieldPlace {
+  /** The field beside or in which something is dropped, or the entity: there it becomes the first field. */
   readonly targetPath: IdPath;
   readonly position: DropPosition;
+}
+
+export interface FieldDrop extends FieldPlace {
+  /** The dragged field. When it is one of several selected ones, the receiver moves all of them. */
+  readonly path: IdPath;
   readonly isCopy: boolean;
 }
 
@@ -63,20 +66,26 @@ export interface DiagramActions {
   readonly onFitBoxes: (sizes: readonly (Size & { readonly id: Id })[]) => void;
   readonly onReshapeLine: (shape: LineShape) => void;
   readonly onConnect: (connection: NewConnection) => void;
+  /** Whether a field, and what is selected with it, may stand there. */
+  readonly canDropField: (drop: Omit<FieldDrop, 'isCopy'>) => boolean;
   readonly onDropField: (drop: FieldDrop) => void;
   readonly onToggleRow: (key: string, isExpanded: boolean) => void;
   readonly onRename: (target: DiagramTarget, name: string) => void;
   readonly onPressButton: (button: BoxButton, target: DiagramTarget, place: Point) => void;
   /** The view has come to rest. */
   readonly onView: (view: View) => void;
-  /** Something from another pane is over the diagram, or was let go there. Answers whether it may be dropped. */
-  readonly onDragFromOutside: (event: OutsideDrag) => boolean;
+  /**
+   * Something from another pane is over the diagram, or was let go there. Answers what it would become, a field or a
+   * box, and nothing when it may not be dropped.
+   */
+  readonly onDragFromOutside: (event: OutsideDrag) => 'field' | 'box' | undefined;
 }
 
 export interface OutsideDrag {
   readonly kind: 'over' | 'drop';
-  readonly target: DiagramTarget;
   /** In canvas units. */
   readonly point: Point;
+  /** Where a field would go, when the pointer is on a box. */
+  readonly fieldPlace?: FieldPlace;
   readonly isCopy: boolean;
 }

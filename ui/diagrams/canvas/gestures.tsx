@@ -8,7 +8,7 @@ import type { FieldRow } from '../scene/fieldRows.ts';
 import type { Hit } from '../scene/hitTest.ts';
 import { findAffectedItems, moveItems, type MovedItems } from '../scene/moveItems.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from '../scene/sceneItems.ts';
-import type { DropPosition, LineShape, NewConnection, PlacedItem } from './actions.ts';
+import type { DropPosition, FieldPlace, LineShape, NewConnection, PlacedItem } from './actions.ts';
 import type { Gesture, GestureStage, Pointer } from './gesture.ts';
 import type { OverlayContent } from './paintOverlay.tsx';
 import { getRowTarget } from './targets.ts';
@@ -286,33 +286,41 @@ const getDropArea = (hit: BoxHit): Rectangle => {
 export const startFieldDrag = (stage: Stage, { item, row }: { item: SceneBox; row: number }): Gesture => {
   const { path } = getRowTarget(item, row);
   const stop = (): void => stage.setOverlay(undefined);
-  const findDrop = (pointer: Pointer): { hit: BoxHit; position: DropPosition; targetPath: typeof path } | undefined => {
-    const hit = stage.getHit(pointer.point);
-    if (hit.kind !== 'box') return undefined;
-    const index = getDropRow(hit);
-    const target = index === undefined ? undefined : hit.item.list.rows[index];
-    if (index === undefined || !target) return { hit, position: 'inside', targetPath: [hit.item.id] };
-    // A field cannot go into itself, nor into what it holds.
-    if (path.every((id, place) => target.path[place] === id)) return undefined;
-
-    return { hit, position: getDropPosition(hit, index, pointer.point), targetPath: target.path };
+  const findDrop = (pointer: Pointer): FieldDropPlace | undefined => {
+    const drop = findFieldPlace(stage, pointer.point);
+    return drop && stage.getActions().canDropField({ path, ...drop.place }) ? drop : undefined;
   };
 
   return {
     cursor: 'grabbing',
-    move: (pointer) => {
-      const drop = findDrop(pointer);
-      stage.setOverlay(drop ? getDropMark(drop.hit, drop.position) : {});
-    },
+    move: (pointer) => stage.setOverlay(findDrop(pointer)?.mark ?? {}),
     end: (pointer) => {
       const drop = findDrop(pointer);
       stop();
       if (!drop) return;
-      const { targetPath, position } = drop;
-      stage.getActions().onDropField({ path, targetPath, position, isCopy: pointer.isAdditive });
+      stage.getActions().onDropField({ path, ...drop.place, isCopy: pointer.isAdditive });
     },
     cancel: stop,
   };
+};
+
+interface FieldDropPlace {
+  readonly place: FieldPlace;
+  readonly mark: OverlayContent;
+}
+
+/** Where a field would go that is let go at a point, and how the diagram shows it. */
+export const findFieldPlace = (stage: Pick<Stage, 'getHit'>, point: Point): FieldDropPlace | undefined => {
+  const hit = stage.getHit(point);
+  if (hit.kind !== 'box') return undefined;
+  const index = getDropRow(hit);
+  const target = index === undefined ? undefined : hit.item.list.rows[index];
+  const place: FieldPlace =
+    index === undefined || !target
+      ? { position: 'inside', targetPath: [hit.item.id] }
+      : { position: getDropPosition(hit, index, point), targetPath: target.path };
+
+  return { place, mark: getDropMark(hit, place.position) };
 };
 
 const getDropPosition = ({ item }: BoxHit, index: number, point: Point): DropPosition => {

@@ -3,6 +3,7 @@ import { getRowKey } from '../scene/fieldRows.ts';
 import { readableZoom, type Hit } from '../scene/hitTest.ts';
 import type { Gesture, Pointer } from './gesture.ts';
 import {
+  findFieldPlace,
   getResizeCursor,
   startConnection,
   startFieldDrag,
@@ -49,6 +50,8 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
   let lastEvent: PointerEvent | undefined;
   let renameTimer = 0;
   let edgeFrame = 0;
+  /** As in every drawing program, the space bar takes hold of the paper. */
+  let isSpaceHeld = false;
 
   const getPointer = (event: MouseEvent): Pointer => {
     const { left, top } = host.getBoundingClientRect();
@@ -72,7 +75,7 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
     const wasSelected = isSelected(target, props.selection);
     lastPress = isSecond ? undefined : { time: event.timeStamp, path };
     press = { start, hit, wasSelected, isSecond };
-    if (event.button === 1) {
+    if (event.button === 1 || isSpaceHeld) {
       press.gesture = startPan(stage, start);
       return;
     }
@@ -87,7 +90,7 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
     lastEvent = event;
     const pointer = getPointer(event);
     if (!press) {
-      showHover(stage, pointer);
+      if (!isSpaceHeld) showHover(stage, pointer);
       return;
     }
     if (!press.gesture) {
@@ -174,10 +177,15 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
   };
 
   const dragFromOutside = (event: DragEvent): void => {
-    const { point, isAdditive } = getPointer(event);
+    const { point, isAdditive: isCopy } = getPointer(event);
     const kind = event.type === 'drop' ? 'drop' : 'over';
-    const target = getTarget(stage.getHit(point));
-    if (stage.getActions().onDragFromOutside({ kind, target, point, isCopy: isAdditive })) event.preventDefault();
+    const field = findFieldPlace(stage, point);
+    const drag = { kind, point, isCopy, ...(field && { fieldPlace: field.place }) } as const;
+    const result = stage.getActions().onDragFromOutside(drag);
+    stage.setOverlay(kind === 'over' && result === 'field' ? field?.mark : undefined);
+    if (!result) return;
+    event.preventDefault();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = isCopy && result === 'field' ? 'copy' : 'move';
   };
 
   const listen = { signal };
@@ -189,6 +197,7 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
   host.addEventListener('wheel', turnWheel, { ...listen, passive: false });
   host.addEventListener('contextmenu', openMenu, listen);
   host.addEventListener('dragover', dragFromOutside, listen);
+  host.addEventListener('dragleave', () => stage.setOverlay(undefined), listen);
   host.addEventListener('drop', dragFromOutside, listen);
   // On the window: a press doesn't always move the focus into the diagram.
   window.addEventListener(
@@ -200,6 +209,17 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
     },
     { ...listen, capture: true },
   );
+  const holdSpace = (event: KeyboardEvent): void => {
+    const isTyping = event.target instanceof Element && event.target.matches('input, textarea, select, button, [contenteditable]');
+    const isHeld = event.type === 'keydown' && event.key === ' ' && !isTyping && host.matches(':hover');
+    if (event.key !== ' ' || isHeld === isSpaceHeld) return;
+    isSpaceHeld = isHeld;
+    if (!press) host.style.cursor = isHeld ? 'grab' : '';
+    if (isHeld) stage.setHover(undefined);
+  };
+  window.addEventListener('keydown', holdSpace, { ...listen, capture: true });
+  window.addEventListener('keyup', holdSpace, { ...listen, capture: true });
+  window.addEventListener('blur', () => (isSpaceHeld = false), listen);
   signal.addEventListener('abort', () => clearTimeout(renameTimer));
 };
 
@@ -213,7 +233,7 @@ const startGesture = (stage: PointerStage, { hit, start }: Press): Gesture | und
     case 'container':
       return startMove(stage, start, hit.item);
     case 'line':
-      return startLineDrag(stage, start, hit);
+      return hit.item.role === 'relationship' ? startLineDrag(stage, start, hit) : undefined;
     case 'annotation':
       return hit.edges
         ? startResize(stage, start, { item: hit.item, edges: hit.edges })

@@ -33,7 +33,10 @@ export const getItemTarget = (item: SceneItem): DiagramTarget => {
     case 'annotation':
       return { category: 'decorativeSymbol', path: [item.id] };
     case 'line':
-      return { category: 'relationship', path: [item.id] };
+      // That one entity lies in another is told by the outer one.
+      return item.role === 'nested' || item.role === 'subclass'
+        ? { category: 'collection', path: [item.start.id] }
+        : { category: 'relationship', path: [item.id] };
   }
 };
 

@@ -3,6 +3,7 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { getBoundaries } from '../geometry/rectangles.ts';
+import { getHiddenSymbols } from './displayOptions.ts';
 import { findDiagramView } from './lists.ts';
 import { getContainerInset } from './putPosition.ts';
 import type { ContainerBox, ErdBox, ErdLayout, ErdMeasures, Rectangle } from './record.ts';
@@ -113,9 +114,14 @@ export const getBucketPositionById = (
 const getMemberBoxes = ({ mainModel, dbLevel, diagramId, hideModelViews }: ContainerQuestion): readonly ErdBox[] => {
   const boxes = getAllBoxesFromDbLevel(dbLevel, diagramId);
   const views = hideModelViews ? indexById(mainModel.views) : undefined;
-  const annotations = dbLevel.displayOptions?.['hideAnnotations'] ? indexById(mainModel.decorativeSymbols) : undefined;
+  const { displayOptions } = (diagramId ? findDiagramView(dbLevel, diagramId) : dbLevel) ?? {};
+  const isHidden = getHiddenSymbols(displayOptions);
+  const symbols = indexById(mainModel.decorativeSymbols);
 
-  return views || annotations ? boxes.filter(({ id }) => !views?.has(id) && !annotations?.has(id)) : boxes;
+  return boxes.filter(({ id }) => {
+    const symbol = symbols.get(id);
+    return !views?.has(id) && !(symbol && isHidden(symbol));
+  });
 };
 
 /** Every box of the model's diagram or of one view: entities, views, graph connections and annotations. */

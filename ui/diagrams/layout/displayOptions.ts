@@ -1,6 +1,36 @@
+import type { DecorativeSymbolRecord } from '../../../model/decorativeSymbol.ts';
 import type { Id } from '../../../model/ids.ts';
 import { changeDiagramView } from './lists.ts';
 import type { DiagramType, DisplayOptions, ErdLayout } from './record.ts';
+
+/** What a diagram leaves out, and in which order it shows the rest. */
+export type DisplaySwitch =
+  | 'hideDetails'
+  | 'hideFields'
+  | 'hideDataTypes'
+  | 'isOnlyRequired'
+  | 'isOnlyPrimaryKeys'
+  | 'hideNonNullableAttributes'
+  | 'sortPrimaryKeysToTop'
+  | 'hideErdRelationshipsNames'
+  | 'hideForeignMaster'
+  | 'hideModelViews'
+  | 'hideDescriptions'
+  | 'hideAnnotations'
+  | 'hideRectangles'
+  | 'hideDragHandles';
+
+/** Names along all lines make a large diagram hard to read: they come when a person asks for them. */
+const onAtFirst: ReadonlySet<DisplaySwitch> = new Set(['hideErdRelationshipsNames']);
+
+export const isSwitchedOn = (options: DisplayOptions | undefined, option: DisplaySwitch): boolean =>
+  (options?.[option] ?? onAtFirst.has(option)) === true;
+
+/** Tells which notes and rectangles a diagram leaves out. */
+export const getHiddenSymbols = (options: DisplayOptions | undefined): ((symbol: DecorativeSymbolRecord) => boolean) => {
+  const [annotations, rectangles] = [isSwitchedOn(options, 'hideAnnotations'), isSwitchedOn(options, 'hideRectangles')];
+  return ({ type }) => (type === 'rectangle' ? rectangles : annotations);
+};
 
 interface DisplayOptionsChange {
   readonly options: DisplayOptions;

@@ -1,12 +1,17 @@
+import { useStore } from 'react-redux';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { Id } from '../../../model/ids.ts';
 import { getDiagramSelection } from '../../editing/selection/selectObjects.ts';
 import { getShownDiagram } from '../../editing/tabs/openTabs.ts';
 import { getView } from '../../editing/diagramViews/sight.ts';
-import { useWindowDispatch, useWindowState } from '../../shell/hooks.tsx';
+import { useWindowState } from '../../shell/hooks.tsx';
+import type { WindowStore } from '../../store/store.ts';
 import { createArrangeInLayers } from '../arrange/layers.ts';
 import { layeredEngine } from '../arrange/layeredEngine.tsx';
 import { Diagram, type DiagramHandle } from '../canvas/Diagram.tsx';
+import { isSwitchedOn } from '../layout/displayOptions.ts';
+import type { Point } from '../layout/record.ts';
+import { BoxColorPicker } from './BoxColorPicker.tsx';
 import { bringToFront } from './canvasInFront.ts';
 import { createDiagramActions } from './diagramActions.ts';
 import { createContentSelector, getOptionsOfDiagram } from './diagramContent.ts';
@@ -23,18 +28,26 @@ export const DiagramPage = () => {
 const arrangeInLayers = createArrangeInLayers(layeredEngine);
 
 const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
-  const dispatch = useWindowDispatch();
+  const { dispatch, getState } = useStore() as unknown as WindowStore;
   const content = useWindowState(useMemo(() => createContentSelector(diagramId), [diagramId]));
   const selection = useWindowState((state) => getDiagramSelection(state.selection));
   const boxesToFit = useWindowState(({ layout }) => layout.expandCollections);
   const showsLineNames = useWindowState(
-    ({ layout }) => getOptionsOfDiagram(layout, diagramId)['showRelationshipNames'] === true,
+    ({ layout }) => !isSwitchedOn(getOptionsOfDiagram(layout, diagramId), 'hideErdRelationshipsNames'),
   );
   const view = useWindowState(({ sight }) => getView(sight, diagramId));
   const [handle, setHandle] = useState<DiagramHandle>();
+  const [pickedBox, setPickedBox] = useState<{ readonly id: Id; readonly place: Point }>();
+  const closePicker = useCallback(() => setPickedBox(undefined), []);
   const actions = useMemo(
-    () => createDiagramActions({ dispatch, diagramId, onPickColor: () => {} }),
-    [dispatch, diagramId],
+    () =>
+      createDiagramActions({
+        dispatch,
+        getState,
+        diagramId,
+        onPickColor: ({ path: [id = ''] }, place) => setPickedBox({ id, place }),
+      }),
+    [dispatch, getState, diagramId],
   );
 
   const lastView = useRef(view);
@@ -42,7 +55,10 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
     ready.setView(lastView.current);
     setHandle(ready);
   }, []);
-  useEffect(() => handle && bringToFront({ ...handle, arrangeInLayers }), [handle]);
+  useEffect(() => {
+    // What was changed is on the diagram only when the next picture is due.
+    return handle && bringToFront({ ...handle, fit: () => requestAnimationFrame(handle.fit), arrangeInLayers });
+  }, [handle]);
   useEffect(() => {
     if (import.meta.env.MODE === 'measuring' && handle) {
       void import('../canvas/bench.tsx').then(({ installDiagramBench }) => installDiagramBench(handle));
@@ -63,6 +79,7 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
         onReady={getReady}
       />
       <ZoomBar zoom={view.zoom} />
+      {pickedBox && <BoxColorPicker {...pickedBox} diagramId={diagramId} onClose={closePicker} />}
     </div>
   );
 };

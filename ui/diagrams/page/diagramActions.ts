@@ -1,13 +1,10 @@
 import type { Id } from '../../../model/ids.ts';
-import { getItemByPath } from '../../../modelling/navigation.ts';
 import { renameRow } from '../../browser/rowActions.ts';
 import { toggleRow } from '../../editing/diagramViews/collapseRows.ts';
 import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
 import { moveBoxes, reshapeLines, resizeBox } from '../../editing/diagramViews/moveBoxes.ts';
 import { viewRested } from '../../editing/diagramViews/sight.ts';
 import { addField } from '../../editing/fields/addFields.ts';
-import { cutPasteDroppedFields } from '../../editing/fields/moveFields.ts';
-import { copyPasteDroppedFields } from '../../editing/fields/pasteFields.ts';
 import { connectFields } from '../../editing/relationships/connectFields.ts';
 import {
   getSelectedItems,
@@ -19,17 +16,21 @@ import { handleCtrlSelection } from '../../editing/selection/severalObjects.ts';
 import { openTab } from '../../editing/tabs/tabActions.ts';
 import { contextMenuOpened } from '../../shell/menus/contextMenu.ts';
 import type { Dispatch, Thunk } from '../../store/store.ts';
-import type { DiagramActions, DiagramTarget, FieldDrop } from '../canvas/actions.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { DiagramActions, DiagramTarget } from '../canvas/actions.ts';
+import { dropFields, findDroppedFields, getDraggedFields } from './dropFields.ts';
+import { findOutsideDrop } from './dropObjects.ts';
 
 interface Page {
   readonly dispatch: Dispatch;
+  readonly getState: () => WindowState;
   readonly diagramId: Id | undefined;
   /** Chooses a colour near the place that was pressed. */
   readonly onPickColor: (target: DiagramTarget, place: { readonly x: number; readonly y: number }) => void;
 }
 
 /** Turns what a person does on the canvas into operations on the model. */
-export const createDiagramActions = ({ dispatch, diagramId, onPickColor }: Page): DiagramActions => ({
+export const createDiagramActions = ({ dispatch, getState, diagramId, onPickColor }: Page): DiagramActions => ({
   onSelect: (target, { isAdditive }) => dispatch(isAdditive ? addToSelection(target) : setSelectedObject(target)),
   onSelectBoxes: (ids) => dispatch(selectBoxes(ids)),
   onOpen: ({ path: [id = ''] }) => dispatch(openTab({ id })),
@@ -39,7 +40,9 @@ export const createDiagramActions = ({ dispatch, diagramId, onPickColor }: Page)
   onFitBoxes: (sizes) => dispatch(resizeToContent(sizes, diagramId)),
   onReshapeLine: (shape) => dispatch(reshapeLines([shape], diagramId)),
   onConnect: (connection) => dispatch(connectFields(connection)),
-  onDropField: (drop) => dispatch(dropFields(drop)),
+  canDropField: ({ path, ...place }) =>
+    findDroppedFields(getState(), getDraggedFields(getState(), path), place) !== undefined,
+  onDropField: ({ path, isCopy, ...place }) => dispatch(dropFields(getDraggedFields(getState(), path), place, isCopy)),
   onToggleRow: (key, isExpanded) => dispatch(toggleRow(key, isExpanded)),
   onRename: (target, name) => dispatch(renameRow(target, name)),
   onPressButton: (button, target, place) => {
@@ -48,7 +51,11 @@ export const createDiagramActions = ({ dispatch, diagramId, onPickColor }: Page)
     if (button === 'color') onPickColor(target, place);
   },
   onView: (view) => dispatch(viewRested({ diagramId, view })),
-  onDragFromOutside: () => false,
+  onDragFromOutside: (drag) => {
+    const drop = findOutsideDrop(getState(), drag, diagramId);
+    if (drop && drag.kind === 'drop') dispatch(drop.run);
+    return drop?.result;
+  },
 });
 
 const addToSelection = (target: DiagramTarget): Thunk =>
@@ -63,16 +70,4 @@ const openContextMenu = (target: DiagramTarget, { x, y }: { readonly x: number; 
     const isSelected = getSelectedItems(getState().selection).some(({ path }) => path.join() === key);
     if (!isSelected) dispatch(setSelectedObject(target));
     dispatch(contextMenuOpened({ x, y, category: target.category }));
-  };
-
-const dropFields = ({ path, targetPath, position, isCopy }: FieldDrop): Thunk =>
-  function dropFieldsAction(dispatch, getState) {
-    const { selection, mainModel } = getState();
-    const selected = getSelectedItems(selection).map((item) => item.path);
-    const paths = selected.some((each) => each.join() === path.join()) ? selected : [path];
-    const parentPath = position === 'inside' ? targetPath : targetPath.slice(0, -1);
-    const siblings = getItemByPath(mainModel, parentPath)?.properties ?? [];
-    const place = siblings.findIndex(({ id }) => id === targetPath.at(-1));
-    const targetIndex = position === 'inside' ? undefined : position === 'top' ? place : place + 1;
-    dispatch((isCopy ? copyPasteDroppedFields : cutPasteDroppedFields)({ paths, targetPath: parentPath, targetIndex }));
   };

@@ -1,9 +1,11 @@
 import { createSelector } from 'reselect';
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../../config/features/features.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
 import type { Id } from '../../../model/ids.ts';
 import { findDiagramView } from '../layout/lists.ts';
 import type { AnnotationBox, DiagramViewLayout, DisplayOptions, ErdBox, ErdLayout } from '../layout/record.ts';
-import { createModelReader, type FieldDisplay } from '../scene/modelReader.ts';
+import { createModelReader } from '../scene/modelReader.ts';
 import type { DiagramContent } from '../scene/scene.ts';
 import type { WindowState } from '../../store/state.ts';
 import { getTarget } from '../../store/targets.ts';
@@ -17,6 +19,10 @@ export const createContentSelector = (diagramId: Id | undefined): ((state: Windo
     [({ layout }: WindowState) => layout.erd, ({ layout }: WindowState) => layout.decorativeSymbols, getViewLayout],
     (erd, annotations, view) => (diagramId ? sortBoxes(view) : { boxes: erd, annotations }),
   );
+  const getDisplayOptions = createSelector(
+    [({ layout }: WindowState) => getOptionsOfDiagram(layout, diagramId), ({ options }: WindowState) => options.general.hideModelViews],
+    (options, hideModelViews): DisplayOptions => ({ ...options, hideModelViews }),
+  );
   const getReader = createSelector(
     [
       getTarget,
@@ -24,8 +30,7 @@ export const createContentSelector = (diagramId: Id | undefined): ((state: Windo
       ({ options }: WindowState) => options.namingConvention.displayName,
       getDisplayOptions,
     ],
-    (target, model, displayName, display) =>
-      createModelReader({ target, model, display: { ...toFieldDisplay(display), displayName } }),
+    (target, model, displayName, options) => createModelReader({ target, model, display: { displayName, options } }),
   );
   return createSelector(
     [
@@ -36,8 +41,10 @@ export const createContentSelector = (diagramId: Id | undefined): ((state: Windo
       getViewLayout,
       getDisplayOptions,
       getReader,
+      (state: WindowState) => getNesting(getTarget(state)),
+      ({ layout }: WindowState) => layout.options,
     ],
-    (model, { boxes, annotations }, buckets, collapsedNodes, view, displayOptions, reader): DiagramContent => ({
+    (model, { boxes, annotations }, buckets, collapsedNodes, view, displayOptions, reader, nesting, options): DiagramContent => ({
       model,
       boxes,
       annotations,
@@ -47,6 +54,8 @@ export const createContentSelector = (diagramId: Id | undefined): ((state: Windo
       ...(collapsedNodes && { collapsedNodes }),
       displayOptions,
       reader,
+      ...(nesting && { nesting }),
+      ...(options && { options }),
       erdConfig,
     }),
   );
@@ -54,9 +63,11 @@ export const createContentSelector = (diagramId: Id | undefined): ((state: Windo
   function getViewLayout({ layout }: WindowState): DiagramViewLayout | undefined {
     return findDiagramView(layout, diagramId);
   }
-  function getDisplayOptions({ layout }: WindowState): DisplayOptions {
-    return getOptionsOfDiagram(layout, diagramId);
-  }
+};
+
+const getNesting = (target: TargetConfigs): DiagramContent['nesting'] => {
+  if (checkFeature(target, 'nestedCollections.subclassRelationships')) return 'subclass';
+  return checkIfOneOfFeaturesEnabled(target, 'nestedCollections') ? 'nested' : undefined;
 };
 
 export const getOptionsOfDiagram = (layout: ErdLayout, diagramId: Id | undefined): DisplayOptions =>
@@ -70,10 +81,3 @@ const sortBoxes = (
   annotations: view?.entities ?? noBoxes,
 });
 
-const toFieldDisplay = (options: DisplayOptions): Omit<FieldDisplay, 'displayName'> => ({
-  hideDataTypes: options['hideDataTypes'] === true,
-  hideFields: options['hideFields'] === true,
-  isOnlyRequired: options['isOnlyRequired'] === true,
-  isOnlyPrimaryKeys: options['isOnlyPrimaryKeys'] === true,
-  sortPrimaryKeysToTop: options['sortPrimaryKeysToTop'] === true,
-});

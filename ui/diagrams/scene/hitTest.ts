@@ -141,10 +141,11 @@ const isOnToggle = (box: SceneBox, index: number, { point, ruler }: Pick<PartReq
 
 export const buttonSize = 28;
 const boxButtons: readonly BoxButton[] = ['addField', 'color', 'open'];
+const roomForName = 72;
 
-/** Buttons fill the header from its right end. A narrow box keeps half of it for the name. */
+/** Buttons fill the header from its right end. A narrow box keeps some of it for the name. */
 export const getShownButtons = ({ width }: Rectangle): readonly BoxButton[] =>
-  boxButtons.slice(Math.max(0, boxButtons.length - Math.floor(width / 2 / buttonSize)));
+  boxButtons.slice(0, Math.max(0, Math.floor((width - roomForName) / buttonSize)));
 
 const findButton = (box: SceneBox, point: Point): BoxButton | undefined => {
   const fromRight = Math.floor((box.x + box.width - 4 - point.x) / buttonSize);

@@ -47,9 +47,10 @@ const show = (shown: Model, display: FieldDisplay): ReturnType<typeof createScen
 
 const displays: readonly [string, Partial<FieldDisplay>, readonly string[]][] = [
   ['all fields, with those of definitions', {}, ['note', '_id', 'address', 'city']],
-  ['keys first', { sortPrimaryKeysToTop: true }, ['_id', 'note', 'address', 'city']],
-  ['required ones', { isOnlyRequired: true }, ['_id']],
-  ['none', { hideFields: true }, []],
+  ['keys first', { options: { sortPrimaryKeysToTop: true } }, ['_id', 'note', 'address', 'city']],
+  ['required ones', { options: { isOnlyRequired: true } }, ['_id']],
+  ['optional ones', { options: { hideNonNullableAttributes: true } }, ['note', 'address', 'city']],
+  ['none', { options: { hideFields: true } }, []],
 ];
 test.each(displays)('shows %s', (_, display, expected) => {
   const list = show(model, { displayName: 'business', ...display }).boxes[0]!.list;

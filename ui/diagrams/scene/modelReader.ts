@@ -9,20 +9,27 @@ import { measureItem } from '../../browser/rows/fieldBranches.ts';
 import { getObjectName, type NameKind } from '../../browser/rows/objectName.ts';
 import { getFieldName } from '../../browser/rows/rowTexts.ts';
 import { getTypeAbbreviation } from '../../browser/rows/typeText.ts';
+import { isSwitchedOn, type DisplaySwitch } from '../layout/displayOptions.ts';
+import type { DisplayOptions } from '../layout/record.ts';
 import { rememberLast } from '../layout/rememberLast.ts';
 import type { FieldReader, Holder } from './fieldRows.ts';
 import type { DiagramReader } from './scene.ts';
+
+const fieldSwitches = [
+  'hideDataTypes',
+  'hideDetails',
+  'hideFields',
+  'hideNonNullableAttributes',
+  'isOnlyPrimaryKeys',
+  'isOnlyRequired',
+  'sortPrimaryKeysToTop',
+] as const satisfies readonly DisplaySwitch[];
 
 /** What the person wants boxes to show of their fields. */
 export interface FieldDisplay {
   readonly displayName: NameKind;
   readonly enableAbbreviationMode?: boolean;
-  readonly hideDataTypes?: boolean;
-  /** Boxes show their names alone. */
-  readonly hideFields?: boolean;
-  readonly isOnlyRequired?: boolean;
-  readonly isOnlyPrimaryKeys?: boolean;
-  readonly sortPrimaryKeysToTop?: boolean;
+  readonly options?: DisplayOptions;
 }
 
 interface ReaderRequest {
@@ -41,7 +48,9 @@ export const createModelReader = ({ target, model, display }: ReaderRequest): Di
     model.definitions,
     model.externalDefinitions,
     model.vodaravoDefinitions,
-    ...displayKeys.map((key) => display[key]),
+    display.displayName,
+    display.enableAbbreviationMode,
+    ...fieldSwitches.map((option) => isSwitchedOn(display.options, option)),
   )({ target, model, display });
   const reading = createFieldReader({ target, model, display });
 
@@ -51,16 +60,6 @@ export const createModelReader = ({ target, model, display }: ReaderRequest): Di
   };
 };
 
-const displayKeys = [
-  'displayName',
-  'enableAbbreviationMode',
-  'hideDataTypes',
-  'hideFields',
-  'isOnlyRequired',
-  'isOnlyPrimaryKeys',
-  'sortPrimaryKeysToTop',
-] as const;
-
 /** Creates a reader the first time that it is asked, and gives it again until one of the arguments differs. */
 const getLastingReader = rememberLast((..._dependencies: readonly unknown[]) => {
   let reader: FieldReader | undefined;
@@ -68,14 +67,17 @@ const getLastingReader = rememberLast((..._dependencies: readonly unknown[]) => 
 });
 
 const createFieldReader = ({ target, model, display }: ReaderRequest): FieldReader => {
-  const { displayName, enableAbbreviationMode = false, hideDataTypes = false } = display;
+  const { displayName, enableAbbreviationMode = false } = display;
+  const on = Object.fromEntries(
+    fieldSwitches.map((option) => [option, isSwitchedOn(display.options, option)]),
+  ) as Record<(typeof fieldSwitches)[number], boolean>;
   const isKey = (field: Field): boolean => isPrimaryKeySortable(field, model).isPrimary || hasCompositeKey(field);
 
   return {
     getName: ({ field, serialNumber }) =>
       getFieldName({ field, place: serialNumber, displayName }) || getNameOfShownField(model, field, displayName),
     getType: ({ field, path, entity }) =>
-      hideDataTypes
+      on.hideDataTypes
         ? ''
         : getTypeAbbreviation({ target, field, enableAbbreviationMode, model: getSurroundings(model, entity), path }),
     getKeys: ({ field, path, entity, relationships }) =>
@@ -85,11 +87,15 @@ const createFieldReader = ({ target, model, display }: ReaderRequest): FieldRead
         .join(', ')
         .toUpperCase(),
     getFields: ({ properties = [] }) => {
-      if (display.hideFields) return [];
+      // Boxes show their names alone.
+      if (on.hideFields || on.hideDetails) return [];
       const shown = properties.filter(
-        (field) => (!display.isOnlyRequired || field.required) && (!display.isOnlyPrimaryKeys || isKey(field)),
+        (field) =>
+          (!on.isOnlyRequired || field.required) &&
+          (!on.hideNonNullableAttributes || !field.required) &&
+          (!on.isOnlyPrimaryKeys || isKey(field)),
       );
-      return display.sortPrimaryKeysToTop ? [...shown.filter(isKey), ...shown.filter((field) => !isKey(field))] : shown;
+      return on.sortPrimaryKeysToTop ? [...shown.filter(isKey), ...shown.filter((field) => !isKey(field))] : shown;
     },
     getDefinition: (reference) => getDefinitionByReference(reference, model),
     isPrimaryKey: (field) => isPrimaryKeySortable(field, model).isPrimary,

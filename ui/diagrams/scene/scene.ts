@@ -2,17 +2,21 @@ import type { Container } from '../../../model/container.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
+import { isRecord } from '../../../model/objects.ts';
 import type { ErdConfig } from '../../../config/defaults/diagramConstants.ts';
 import { getBoundaries, getPointBoundaries } from '../geometry/rectangles.ts';
 import { getContainerRectangle, groupByContainer } from '../layout/containers.ts';
+import { getHiddenSymbols, isSwitchedOn } from '../layout/displayOptions.ts';
 import type {
   AnnotationBox,
+  BoxOptionEntry,
   ContainerBox,
   DiagramViewRelationshipStyle,
   DisplayOptions,
   ErdBox,
   Rectangle,
 } from '../layout/record.ts';
+import { getDrawnRelationships } from './drawnRelationships.ts';
 import type { FieldReader, Holder } from './fieldRows.ts';
 import { groupByEntity } from './relationshipsByEntity.ts';
 import { getColorText, getSceneBox, groupCollapsed } from './sceneBoxes.ts';
@@ -32,6 +36,9 @@ export interface DiagramContent {
   readonly hiddenContainers?: readonly Id[];
   readonly relationshipStyles?: readonly DiagramViewRelationshipStyle[];
   readonly displayOptions?: DisplayOptions;
+  /** How the target speaks of entities that lie in others; without it, no line shows them. */
+  readonly nesting?: 'nested' | 'subclass';
+  readonly options?: readonly BoxOptionEntry[];
   readonly collapsedNodes?: readonly string[];
   readonly reader: DiagramReader;
   readonly erdConfig: ErdConfig;
@@ -59,18 +66,19 @@ export const emptyScene: Scene = { containers: [], lines: [], boxes: [], annotat
 type RowScrolls = ReadonlyMap<Id, number>;
 
 export const createScene = (content: DiagramContent, scrolls: RowScrolls = new Map()): Scene => {
+  const allBoxes = createBoxes(content, scrolls);
+  const allAnnotations = createAnnotations(content);
+  const members = groupByContainer<SceneBox | SceneAnnotation>([...allBoxes, ...allAnnotations], content.model);
   const hidden = new Set(content.hiddenContainers);
-  const { containers: members, isShown } = sortIntoContainers(content, hidden);
-  const boxes = createBoxes(content, scrolls).filter(isShown);
-  const annotations = createAnnotations(content).filter(isShown);
+  const hiddenItems = new Set([...hidden].flatMap((id) => members.get(id)?.map((item) => item.id) ?? []));
+  const isShown = ({ id }: { readonly id: Id }): boolean => !hiddenItems.has(id);
+  const boxes = allBoxes.filter(isShown);
+  const annotations = allAnnotations.filter(isShown);
   const containers = createContainers(content, members).filter(({ id }) => !hidden.has(id));
-  const hideMasters = content.displayOptions?.['hideForeignMaster'] === true;
-  const relationships = content.model.relationships ?? [];
+  const shown = new Map(boxes.map((box) => [box.id, box]));
   const lines = getSceneLines({
-    relationships: hideMasters
-      ? relationships.filter(({ relationshipType }) => relationshipType !== 'Foreign Master')
-      : relationships,
-    boxes: new Map(boxes.map((box) => [box.id, box])),
+    relationships: getDrawnRelationships({ ...content, isShown: (id) => shown.has(id) }),
+    boxes: shown,
     styles: indexById(content.relationshipStyles),
     measures: content.erdConfig,
   });
@@ -84,30 +92,17 @@ export const createScene = (content: DiagramContent, scrolls: RowScrolls = new M
   };
 };
 
-interface ContainerMembers {
-  readonly containers: ReadonlyMap<Id, readonly Rectangle[]>;
-  readonly isShown: (item: { readonly id: Id }) => boolean;
-}
-
-const sortIntoContainers = (content: DiagramContent, hidden: ReadonlySet<Id>): ContainerMembers => {
-  const isWithAnnotations = content.displayOptions?.['hideAnnotations'] !== true;
-  const boxes = isWithAnnotations ? [...content.boxes, ...content.annotations] : content.boxes;
-  const containers = groupByContainer(boxes, content.model);
-  const hiddenItems = new Set([...hidden].flatMap((id) => containers.get(id)?.map((box) => box.id) ?? []));
-
-  return { containers, isShown: ({ id }) => !hiddenItems.has(id) };
-};
-
 const noKeys: readonly string[] = [];
 const noRelationships: readonly never[] = [];
 
 const createBoxes = (content: DiagramContent, scrolls: RowScrolls): readonly SceneBox[] => {
-  const { model, reader } = content;
+  const { model, reader, displayOptions } = content;
+  const isWithDescriptions = !isSwitchedOn(displayOptions, 'hideDescriptions') || isSwitchedOn(displayOptions, 'hideDetails');
   const collapsed = groupCollapsed(content.collapsedNodes);
   const relationships = groupByEntity(model.relationships);
   const sources = [
     ['collection', indexById(model.collections)],
-    ['view', indexById(model.views)],
+    ['view', indexById(isSwitchedOn(displayOptions, 'hideModelViews') ? undefined : model.views)],
     ['graphConnection', indexById(model.graphConnections)],
   ] as const;
 
@@ -125,6 +120,7 @@ const createBoxes = (content: DiagramContent, scrolls: RowScrolls): readonly Sce
         relationships: relationships.get(box.id) ?? noRelationships,
         collapsed: collapsed.get(box.id) ?? noKeys,
         scroll: scrolls.get(box.id) ?? 0,
+        isWithDescription: isWithDescriptions,
       });
     }
 
@@ -134,7 +130,7 @@ const createBoxes = (content: DiagramContent, scrolls: RowScrolls): readonly Sce
 
 const createContainers = (
   { model, containerBoxes, reader, erdConfig }: DiagramContent,
-  members: ContainerMembers['containers'],
+  members: ReadonlyMap<Id, readonly Rectangle[]>,
 ): readonly SceneContainer[] => {
   const stored = indexById(containerBoxes);
 
@@ -157,7 +153,7 @@ const getContainer = (container: Container, title: string, { x, y, width, height
     known?.title === title && known.x === x && known.y === y && known.width === width && known.height === height;
   if (isSame) return known;
 
-  const color = getColorText(container['color'] as ErdBox['color']);
+  const color = getContainerColor(container);
   const { id } = container;
   const result: SceneContainer = {
     kind: 'container',
@@ -175,6 +171,18 @@ const getContainer = (container: Container, title: string, { x, y, width, height
   return result;
 };
 
+/** Containers keep the parts of their colour without a record around them. */
+const getContainerColor = ({ backgroundColor }: Container): string | undefined => {
+  const isColor = isRecord(backgroundColor) && ['r', 'g', 'b'].every((part) => Number.isFinite(backgroundColor[part]));
+  return isColor ? getColorText({ rgba: { a: 1, ...(backgroundColor as object as RedGreenBlue) } }) : undefined;
+};
+
+interface RedGreenBlue {
+  readonly r: number;
+  readonly g: number;
+  readonly b: number;
+}
+
 const annotations = new WeakMap<AnnotationBox, SceneAnnotation>();
 
 const createAnnotations = ({
@@ -182,12 +190,12 @@ const createAnnotations = ({
   annotations: boxes,
   displayOptions,
 }: DiagramContent): readonly SceneAnnotation[] => {
-  if (displayOptions?.['hideAnnotations'] === true) return [];
+  const isHidden = getHiddenSymbols(displayOptions);
   const symbols = indexById(model.decorativeSymbols);
 
   return boxes.flatMap((look) => {
     const symbol = symbols.get(look.id);
-    if (!symbol) return [];
+    if (!symbol || isHidden(symbol)) return [];
     const known = annotations.get(look);
     if (known?.symbol === symbol) return known;
 

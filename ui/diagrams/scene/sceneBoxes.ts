@@ -15,6 +15,7 @@ interface BoxRequest {
   /** The folded rows of this entity. */
   readonly collapsed: readonly string[];
   readonly scroll: number;
+  readonly isWithDescription?: boolean;
 }
 
 const boxes = new WeakMap<Holder, { readonly request: BoxRequest; readonly result: SceneBox }>();
@@ -25,11 +26,11 @@ export const getSceneBox = (request: BoxRequest): SceneBox => {
   const known = boxes.get(request.item);
   if (known && isSameBox(known.request, request)) return known.result;
 
-  const { item, category, title, box, scroll } = request;
+  const { item, category, title, box, scroll, isWithDescription = true } = request;
   const { id, x, y, width, height } = box;
   const list = getList(request);
   const color = getColorText(box.color);
-  const description = (item as { readonly description?: unknown }).description;
+  const description = isWithDescription && (item as { readonly description?: unknown }).description;
   const result: SceneBox = {
     kind: 'box',
     id,
@@ -61,7 +62,7 @@ const getList = (request: BoxRequest): FieldRows => {
 };
 
 const isSameBox = (one: BoxRequest, other: BoxRequest): boolean =>
-  one.box === other.box && one.title === other.title && one.scroll === other.scroll && isSameList(one, other);
+  one.box === other.box && one.title === other.title && one.scroll === other.scroll && one.isWithDescription === other.isWithDescription && isSameList(one, other);
 
 const isSameList = (one: BoxRequest, other: BoxRequest): boolean =>
   one.reader === other.reader &&

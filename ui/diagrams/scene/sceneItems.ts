@@ -5,6 +5,7 @@ import type { ItemCategory } from '../../../model/itemKinds.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { UIRelationship } from '../geometry/line.ts';
 import type { AnnotationBox, Rectangle } from '../layout/record.ts';
+import type { LineRole } from './drawnRelationships.ts';
 import type { FieldRows, Holder } from './fieldRows.ts';
 
 /** What stands on a diagram, as plain data. The painter, the hit test and the list of names read nothing else. */
@@ -35,6 +36,7 @@ export interface SceneContainer extends Rectangle {
 
 export interface SceneLine extends UIRelationship {
   readonly kind: 'line';
+  readonly role: LineRole;
   readonly relationship: RelationshipRecord;
   readonly name: string;
   readonly color?: string;

@@ -6,6 +6,7 @@ import { calcConnectionPath, chooseSides } from '../geometry/routes.ts';
 import { handleCollectionSides, type SideUsageMap } from '../geometry/sideUsage.ts';
 import type { DiagramViewRelationshipStyle, Point } from '../layout/record.ts';
 import { getRowTop, getRowsHeight, rowHeight, rowsTop } from './boxGeometry.ts';
+import { getLineRole } from './drawnRelationships.ts';
 import { findRow } from './fieldRows.ts';
 import type { SceneBox, SceneLine } from './sceneItems.ts';
 
@@ -56,19 +57,23 @@ const getDraft = (request: DraftRequest): Draft => {
   const known = drafts.get(relationship);
   if (known?.request.start === start && known.request.end === end && known.request.style === style) return known;
 
-  const from = describeEnd(start, relationship.parentField, relationship.parentCardinality);
-  const to = describeEnd(end, relationship.childField, relationship.childCardinality);
+  const role = getLineRole(relationship);
+  const [fromMark, toMark] = getMarks(relationship);
+  const from = describeEnd(start, relationship.parentField, fromMark);
+  const to = describeEnd(end, relationship.childField, toMark);
   const [startSide, endSide] = chooseSides(from, to);
-  const shape = style.autoPositioning === false ? readShape(style.shape) : [];
+  const shape = role === 'relationship' && style.autoPositioning === false ? readShape(style.shape) : [];
+  const isStraight = role === 'graphConnection' || role === 'nested' || style.type === 'Oblique';
   const line: SceneLine = {
     kind: 'line',
     id: relationship.id,
+    role,
     relationship,
     name: relationship.name,
     start: { ...from, side: startSide },
     end: { ...to, side: endSide },
     path: shape,
-    lineType: style.type === 'Oblique' ? 'Oblique' : 'Orthogonal',
+    lineType: isStraight ? 'Oblique' : 'Orthogonal',
     thickness: style.thickness ?? 2,
     isHandShaped: shape.length > 1,
     ...(style.color ? { color: style.color } : {}),
@@ -79,10 +84,20 @@ const getDraft = (request: DraftRequest): Draft => {
   return draft;
 };
 
+/** An edge has arrows where it arrives, and none at its own box. */
+const getMarks = (
+  relationship: RelationshipRecord,
+): readonly [RelationshipEnd['cardinality'], RelationshipEnd['cardinality']] => {
+  const { id, parentCollection, childCollection, parentCardinality, childCardinality, biDirectional } = relationship;
+  if (getLineRole(relationship) !== 'graphConnection') return [parentCardinality, childCardinality];
+
+  return [biDirectional && parentCollection !== id ? 'arrow' : undefined, childCollection === id ? undefined : 'arrow'];
+};
+
 const describeEnd = (
   box: SceneBox,
   fields: RelationshipRecord['parentField'],
-  cardinality: RelationshipRecord['parentCardinality'],
+  cardinality: RelationshipEnd['cardinality'],
 ): Omit<RelationshipEnd, 'side'> => {
   const { id, x, y, width, height } = box;
   const anchor = getRowAnchor(box, fields);

@@ -109,12 +109,13 @@ const Trial = () => {
         }));
       },
       onConnect: tell('onConnect'),
+      canDropField: ({ path, targetPath }) => !path.every((id, place) => targetPath[place] === id),
       onDropField: tell('onDropField'),
       onOpen: tell('onOpen'),
       onContextMenu: tell('onContextMenu'),
       onPressButton: tell('onPressButton'),
       onView: () => {},
-      onDragFromOutside: () => false,
+      onDragFromOutside: () => undefined,
     };
   }, []);
   const content = useMemo(

@@ -1,4 +1,4 @@
-import type { contextMenus } from './contextMenus.ts';
+import type { contextMenus, treeMenu } from './contextMenus.ts';
 import type { mainMenu } from './mainMenu.ts';
 import type { Menu } from './menu.ts';
 
@@ -11,6 +11,9 @@ type IdsIn<Entry> = Entry extends string
 type MenusByCategory = typeof contextMenus;
 
 /** Every command of the window. A new one gets its place in a menu first; so no command is out of reach. */
-export type CommandId = IdsIn<(typeof mainMenu)[number]> | MenusByCategory[keyof MenusByCategory][number][number];
+export type CommandId =
+  | IdsIn<(typeof mainMenu)[number]>
+  | MenusByCategory[keyof MenusByCategory][number][number]
+  | (typeof treeMenu)[number][number];
 
 export type CommandMenu = Menu<CommandId>;

@@ -19,6 +19,9 @@ export interface Command {
   readonly isTicked?: (state: WindowState) => boolean;
   /** In place of running, it opens a menu that depends on the state: recent files, types of a new field. */
   readonly getItems?: (state: WindowState) => readonly ShownItem[];
+  /** The same, for entries that stand in groups. */
+  readonly getGroups?: (state: WindowState) => ShownMenu;
+  /** What its key does, and a press where it opens no menu. */
   readonly run: Thunk<unknown>;
 }
 
@@ -69,6 +72,12 @@ export const runCommand = ({ dispatch, getState }: Pick<WindowStore, 'dispatch' 
 export const getShownMenu = (state: WindowState, menu: CommandMenu): ShownMenu =>
   menu.map((group) => group.flatMap((entry) => showEntry(state, entry) ?? [])).filter(({ length }) => length > 0);
 
+/** The same question without the answer in full: bars ask it at every change of the window. */
+export const isMenuVisible = (state: WindowState, menu: CommandMenu): boolean =>
+  menu.some((group) =>
+    group.some((entry) => (typeof entry === 'string' ? isCommandVisible(state, entry) : isMenuVisible(state, entry.groups))),
+  );
+
 const showEntry = (state: WindowState, entry: MenuEntry<CommandId>): ShownItem | undefined => {
   const wording = state.targets.get(state.mainModel.appTarget);
   if (typeof entry !== 'string') {
@@ -79,13 +88,14 @@ const showEntry = (state: WindowState, entry: MenuEntry<CommandId>): ShownItem |
   if (!command || !isCommandVisible(state, entry)) return undefined;
 
   const items = command.getItems?.(state);
+  const groups = items ? [items] : command.getGroups?.(state);
   return {
     id: entry,
     text: getCommandText(state, command),
     shortcut: command.shortcut,
-    isEnabled: isCommandEnabled(state, entry) && items?.length !== 0,
+    isEnabled: isCommandEnabled(state, entry) && groups?.flat().length !== 0,
     isTicked: command.isTicked?.(state),
-    ...(items ? { groups: [items] } : { run: command.run }),
+    ...(groups ? { groups } : { run: command.run }),
   };
 };
 

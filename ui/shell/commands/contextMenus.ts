@@ -4,6 +4,7 @@ import type { Menu } from './menu.ts';
 const entity = [
   ['addField', 'addChildEntity', 'addRelationship'],
   ['cut', 'copy', 'paste', 'duplicate', 'delete', 'rename'],
+  ['moveUp', 'moveDown'],
   ['openInNewTab', 'addToDiagramView'],
 ] as const;
 
@@ -11,6 +12,7 @@ const field = [
   ['addField', 'insertField', 'appendField'],
   ['cut', 'copy', 'paste', 'duplicate', 'delete', 'rename'],
   ['moveUp', 'moveDown'],
+  ['replaceByDefinition', 'replaceByAttributes', 'goToDefinition', 'convertToPatternField', 'convertToRegularField'],
 ] as const;
 
 const drawing = [['bringForward', 'sendBackward'], ['cut', 'copy', 'duplicate', 'delete', 'rename']] as const;
@@ -26,13 +28,13 @@ export const contextMenus = {
   bucket: [
     ['addEntity', 'addView', 'addAnnotation'],
     ['copy', 'paste', 'duplicate', 'delete', 'rename'],
-    ['moveUp', 'moveDown'],
+    ['moveUp', 'moveDown', 'sortEntities'],
   ],
   collection: entity,
   nestedCollection: entity,
   view: entity,
   graphConnection: entity,
-  relationship: [['delete', 'rename']],
+  relationship: [['delete', 'rename'], ['moveUp', 'moveDown']],
   field,
   referenceRoot: field,
   reference: field,
@@ -41,3 +43,6 @@ export const contextMenus = {
   diagramView: [['openInNewTab'], ['copy', 'duplicate', 'delete', 'rename'], ['moveUp', 'moveDown']],
   decorativeSymbol: drawing,
 } as const satisfies Partial<Record<ItemCategory, Menu>>;
+
+/** What the object browser offers besides: its rows open and close. */
+export const treeMenu = [['expandAll', 'collapseAll']] as const satisfies Menu;

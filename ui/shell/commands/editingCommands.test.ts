@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { builtInTargets } from '../../../config/builtInTargets.ts';
+import { menuCommands } from '../../browser/menus/menuCommands.ts';
 import { createShopStore, shopModel } from '../../editing/exampleShop.ts';
 import { selectionChanged } from '../../editing/selection/selection.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
@@ -10,6 +11,7 @@ import { shellCommands } from './shellCommands.ts';
 
 registerCommands(shellCommands);
 registerCommands(editingCommands);
+registerCommands(menuCommands);
 
 test.each(builtInTargets.map(({ target }) => target.link))('every command has a name in models of %s', (appTarget) => {
   const store = createShopStore();
@@ -30,7 +32,7 @@ test('a field is added where the selection is, copied, pasted, and all of it und
   runCommand(store, 'copy');
   runCommand(store, 'paste');
   expect(getFields()).toBe(Number(before) + 2);
-  expect(store.getState().history.undoable.map(({ name }) => name)).toEqual(['addFieldAction', 'pasteFromClipboardAction']);
+  expect(store.getState().history.undoable.map(({ name }) => name)).toEqual(['newFieldAction', 'pasteFromClipboardAction']);
 
   runCommand(store, 'undo');
   runCommand(store, 'undo');

@@ -1,14 +1,10 @@
 import { checkFeature } from '../../../config/features/features.ts';
-import type { TextKey } from '../../../config/texts/getText.ts';
-import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { addBucketFromUi } from '../../editing/containers/addBucket.ts';
 import { alignSelectedBoxes, distributeSelectedBoxes, fitBoxesToContent, moveRectangle } from '../../editing/diagramViews/arrangeBoxes.ts';
 import { createDiagramViewOfSelection } from '../../editing/diagramViews/addDiagramView.ts';
 import { addCollectionFromUi } from '../../editing/entities/addCollection.ts';
 import { addViewFromUi } from '../../editing/entities/addView.ts';
-import { addField, appendField, insertField } from '../../editing/fields/addFields.ts';
-import { moveDownField, moveUpField } from '../../editing/fields/moveFields.ts';
 import { addAnnotation } from '../../editing/items/addAnnotation.ts';
 import { cutItem, deleteItem } from '../../editing/items/deleteItems.ts';
 import { copyToClipboard, duplicateSelected, pasteFromClipboard } from '../../editing/items/pasteItems.ts';
@@ -16,34 +12,18 @@ import { addRelationship } from '../../editing/relationships/addRelationship.ts'
 import { addERDCollectionsSelection } from '../../editing/selection/selectAll.ts';
 import { getSelectedBoxIds, setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import { openSelectedTabs } from '../../editing/tabs/tabActions.ts';
-import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getActivity } from '../activity.ts';
 import type { CommandId } from './commandId.ts';
-import type { Command } from './commands.ts';
 import {
-  isEnableAddAttribute,
   isEnableAlignCollections,
   isEnableCopyItem,
-  isEnabledAppend,
-  isEnabledInsert,
   isEnableDeleteItem,
   isEnableDuplicate,
   isPasteAllowed,
 } from './menuItemRules.ts';
-import { getSelectedContext, type SelectedContext } from './selectedContext.ts';
+import type { SelectedContext } from './selectedContext.ts';
+import { toCommands, type EditingCommand, type Rule } from './toCommands.ts';
 
-type Rule = (context: SelectedContext, state: WindowState) => boolean;
-
-/** A command on the open model, and the rules of when it is there and when it can run. */
-interface EditingCommand extends Pick<Command, 'shortcut' | 'run'> {
-  readonly text: TextKey;
-  readonly offeredWhen?: Rule;
-  readonly when?: Rule;
-}
-
-const always: Rule = () => true;
-const isOneField: Rule = ({ category, selectedPaths }) => ['field', 'patternField'].includes(category) && selectedPaths.length < 2;
 const canPaste: Rule = (context, { clipboard: { items, model } }) =>
   model?.appTarget === context.model.appTarget && isPasteAllowed(context, items[0]?.category);
 
@@ -51,15 +31,6 @@ const canAlign: Rule = (context) => isEnableAlignCollections(context, 'align');
 const canDistribute: Rule = (context) => isEnableAlignCollections(context, 'distribute');
 const isOnDiagram = ({ diagramType }: SelectedContext): boolean => diagramType === 'erd' || diagramType === 'diagramView';
 const isRectangle: Rule = ({ model, path: [id = ''] }) => indexById(model.decorativeSymbols).get(id)?.type === 'rectangle';
-
-const atSelection = (operation: (place: { readonly path: IdPath }) => Thunk<unknown>): Thunk => {
-  const run: Thunk = (dispatch, getState) => {
-    const { path } = getState().selection.selectedObject;
-    dispatch(operation({ path }));
-  };
-  // The history calls the step by it.
-  return Object.defineProperty(run, 'name', { value: `${operation.name}Action` });
-};
 
 const renameSelected: Thunk = function renameSelectedAction(dispatch, getState) {
   dispatch(setSelectedObject({ ...getState().selection.selectedObject, focusNameField: true }));
@@ -96,11 +67,6 @@ const commands = {
   addAnnotation: { text: 'DIAGRAM_OBJECTS_SECTION__ADD_ANNOTATION', run: addAnnotation({ type: 'annotation' }) },
   addRectangle: { text: 'DIAGRAM_OBJECTS_SECTION__ADD_RECTANGLE', run: addAnnotation({ type: 'rectangle' }) },
 
-  addField: { text: 'MAIN_MENU___ADD_ATTRIBUTE', shortcut: 'Insert', when: isEnableAddAttribute, run: atSelection(addField) },
-  insertField: { text: 'MAIN_MENU___INSERT_FIELD', when: isEnabledInsert, run: atSelection(insertField) },
-  appendField: { text: 'MAIN_MENU___APPEND_FIELD', shortcut: 'Shift+Insert', when: isEnabledAppend, run: atSelection(appendField) },
-  moveUp: { text: 'TOOLBAR___MOVE_UP', shortcut: 'Alt+ArrowUp', when: isOneField, run: atSelection(moveUpField) },
-  moveDown: { text: 'TOOLBAR___MOVE_DOWN', shortcut: 'Alt+ArrowDown', when: isOneField, run: atSelection(moveDownField) },
 
   alignLeft: { text: 'MAIN_MENU___ALIGN_LEFT', when: canAlign, run: alignSelectedBoxes('left') },
   alignCenter: { text: 'MAIN_MENU___ALIGN_CENTER', when: canAlign, run: alignSelectedBoxes('center') },
@@ -130,16 +96,4 @@ const commands = {
   },
 } satisfies Partial<Record<CommandId, EditingCommand>>;
 
-/** Behind the welcome page the selection is out of sight, so nothing happens to it there. */
-const toCommand = ({ offeredWhen = always, when = always, ...command }: EditingCommand): Command => {
-  const ask = (rule: Rule) => (state: WindowState) => {
-    const context = getSelectedContext(state);
-    return context !== undefined && rule(context, state);
-  };
-  const canRun = ask(when);
-  return { ...command, isVisible: ask(offeredWhen), isEnabled: (state) => getActivity(state) === 'modelView' && canRun(state) };
-};
-
-export const editingCommands: Partial<Record<CommandId, Command>> = Object.fromEntries(
-  Object.entries(commands).map(([id, command]) => [id, toCommand(command)]),
-);
+export const editingCommands = toCommands(commands);

@@ -1,13 +1,15 @@
 import { useEffectEvent, useLayoutEffect, useMemo } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
+import { rowNameEdited } from '../../browser/navigationPane.ts';
 import type { CommandMenu } from '../commands/commandId.ts';
 import { getShownMenu } from '../commands/commands.ts';
-import { contextMenus } from '../commands/contextMenus.ts';
+import { contextMenus, treeMenu } from '../commands/contextMenus.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../hooks.tsx';
 import { contextMenuClosed, type OpenContextMenu } from './contextMenu.ts';
 import { Menu } from './Menu.tsx';
 import { useDismissal } from './useDismissal.tsx';
 import { useMenuRunner } from './useMenuRunner.tsx';
+import type { Thunk } from '../../store/store.ts';
 
 /** The commands for the object that was clicked with the other button, at the pointer. */
 export const ContextMenu = () => {
@@ -21,7 +23,7 @@ const ShownContextMenu = ({ open }: { readonly open: OpenContextMenu }) => {
   const wording = useWording();
   const { giveFocusBack, run } = useMenuRunner();
   const anchor = useMemo(() => ({ x: open.x, y: open.y, width: 0, height: 0 }), [open]);
-  const menu: CommandMenu = contextMenus[open.category];
+  const menu: CommandMenu = [...contextMenus[open.category], ...(open.rowKey === undefined ? [] : treeMenu)];
   const groups = getShownMenu(state, menu);
 
   const close = () => dispatch(contextMenuClosed());
@@ -37,7 +39,7 @@ const ShownContextMenu = ({ open }: { readonly open: OpenContextMenu }) => {
         anchor={anchor}
         onRun={(item) => {
           close();
-          run(item);
+          run(item.id === 'rename' && open.rowKey !== undefined ? { ...item, run: editRowName(open.rowKey) } : item);
         }}
         onClose={() => {
           close();
@@ -47,3 +49,8 @@ const ShownContextMenu = ({ open }: { readonly open: OpenContextMenu }) => {
     )
   );
 };
+
+const editRowName = (key: string): Thunk =>
+  function editRowNameAction(dispatch) {
+    dispatch(rowNameEdited(key));
+  };

@@ -4,7 +4,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { Rectangle } from '../../diagrams/layout/record.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { toggleAppearance } from '../appearance.ts';
-import { getShownMenu, type ShownMenu } from '../commands/commands.ts';
+import { getShownMenu, isMenuVisible, type ShownMenu } from '../commands/commands.ts';
 import { mainMenu } from '../commands/mainMenu.ts';
 import { enableTextCommands, isTextInput } from '../commands/textCommands.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../hooks.tsx';
@@ -28,7 +28,7 @@ export const MenuBar = () => {
   const bar = useRef<HTMLElement>(null);
   const [open, setOpen] = useState<OpenMenu>();
   const { keepFocus, giveFocusBack, run } = useMenuRunner();
-  const titles = useWindowState((state) => mainMenu.filter(({ groups }) => getShownMenu(state, groups).length > 0), shallowEqual);
+  const titles = useWindowState((state) => mainMenu.filter(({ groups }) => isMenuVisible(state, groups)), shallowEqual);
 
   const close = () => {
     setOpen(undefined);

@@ -4,7 +4,7 @@ import { findText } from '../../../config/texts/getText.ts';
 import type { Rectangle } from '../../diagrams/layout/record.ts';
 import { Icon } from '../../look/Icon.tsx';
 import type { WindowState } from '../../store/state.ts';
-import { findCommand, getCommandText, getShownMenu, isCommandEnabled, isCommandVisible } from '../commands/commands.ts';
+import { findCommand, getCommandText, getShownMenu, isCommandEnabled, isCommandVisible, isMenuVisible } from '../commands/commands.ts';
 import { showShortcut } from '../commands/shortcuts.ts';
 import { useRunCommand } from '../commands/useRunCommand.tsx';
 import { useWindowState, useWording } from '../hooks.tsx';
@@ -35,7 +35,7 @@ export const Toolbar = () => {
 const findGroup = (item: ToolbarItem) => toolbarItems.find((group) => group.includes(item));
 
 const isShown = (state: WindowState, item: ToolbarItem): boolean =>
-  'command' in item ? isCommandVisible(state, item.command) : getShownMenu(state, item.menu).length > 0;
+  'command' in item ? isCommandVisible(state, item.command) : isMenuVisible(state, item.menu);
 
 interface ItemProps<Item> {
   readonly item: Item;

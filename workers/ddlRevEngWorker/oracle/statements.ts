@@ -2,6 +2,7 @@ import { Token, type ParserRuleContext, type Vocabulary } from 'antlr4ng';
 import {
   OracleParser as P,
   type Rest_of_statementContext,
+  type Seq_of_statementsContext,
   type Storage_clauseContext,
   type Unit_statementContext,
 } from '../../../build/parsers/oracle/OracleParser.js';
@@ -40,6 +41,10 @@ export class OracleStatementParser extends P {
 
   override rest_of_statement(): Rest_of_statementContext {
     return this.#readAsText(() => super.rest_of_statement());
+  }
+
+  override seq_of_statements(): Seq_of_statementsContext {
+    return this.#readAsText(() => super.seq_of_statements());
   }
 
   /** These are long, and nobody wants more than their text: they get a node, but none for what is in them. */

@@ -99,9 +99,8 @@ class Tokenizer {
       const end = endOfMatch(freelyQuoted, this.#script, at) || endOfQuoted(this.#script, quoteStart);
       return this.#readQuoted({ type: P.CHAR_STRING, at, end });
     }
-    // Behind these a name begins, not a type: a column may be called "long".
-    const canBeType = this.#previous !== P.LEFT_PAREN && this.#previous !== P.COMMA;
-    const endOfType = canBeType ? endOfMatch(typeOfSeveralWords, this.#script, at) : 0;
+    // A column may be called "long".
+    const endOfType = beforeNames.has(this.#previous) ? 0 : endOfMatch(typeOfSeveralWords, this.#script, at);
     if (endOfType) {
       const words = this.#script.slice(at, endOfType).toLowerCase().split(/\s+/);
       // NATIONAL CHAR VARYING has no token of its own.
@@ -110,7 +109,15 @@ class Tokenizer {
     }
     const end = endOfMatch(word, this.#script, at);
     if (!end) return this.#skip(at);
-    return this.#add(keywords.get(this.#script.slice(at, end).toLowerCase()) ?? P.REGULAR_ID, at, end);
+    const type = keywords.get(this.#script.slice(at, end).toLowerCase()) ?? P.REGULAR_ID;
+    return this.#add(this.#isName(type, end) ? P.REGULAR_ID : type, at, end);
+  }
+
+  /** Behind a table, LEFT could be its alias. It is a key word only before JOIN, and the parser need not look ahead. */
+  #isName(type: number, end: number): boolean {
+    if (type === P.JOIN) return beforeNames.has(this.#previous);
+    const follower = followersOfKeywords.get(type);
+    return follower !== undefined && !endOfMatch(follower, this.#script, end);
   }
 
   #readNumber(at: number): number {
@@ -178,7 +185,14 @@ class Tokenizer {
 }
 
 const endsWithLine = new Set<number>([P.SET, P.SHOW, P.WHENEVER, P.EXIT]);
+const beforeNames = new Set<number>([P.LEFT_PAREN, P.COMMA, P.PERIOD]);
 const endsOfKeys = new Set<number>([P.CHAR_STRING, P.DELIMITED_ID, P.REGULAR_ID, P.RIGHT_PAREN]);
+
+const join = /\s+(?:(?:inner|left|right|full|outer)\s+)*(?:join|apply)(?![\w$#])/iy;
+const followersOfKeywords: ReadonlyMap<number, RegExp> = new Map([
+  ...[P.CROSS, P.FULL, P.INNER, P.LEFT, P.NATURAL, P.OUTER, P.RIGHT].map((type): [number, RegExp] => [type, join]),
+  [P.BULK, /\s+collect(?![\w$#])/iy],
+]);
 
 const firstWord = /@@?|[a-z]+(?![\w$#])/iy;
 const restOfLine = /[^\r\n]*/y;

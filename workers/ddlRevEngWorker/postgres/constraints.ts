@@ -38,7 +38,7 @@ export const readColumnConstraint = (node: Column_constraintContext, settings: S
   return { properties: readColumnProperties(element, name) };
 };
 
-/** The name of a key is kept with its index options: without any, the database makes up the same name again. */
+/** A column has a place for the name of a key only beside the options of its index. */
 const readColumnProperties = (element: Column_constraint_elementContext, constraintName?: string): DdlProperties => {
   if (element.NULL_P()) return { required: element.NOT() !== null };
   if (element.DEFAULT()) return { default: removeQuotes(getValueText(element.b_expr())) };

@@ -27,3 +27,10 @@ test('every statement of the language is read, alone and in one long script', ()
 test('what is no statement of the language is refused', () => {
   expect(readScripts('refused.sql').filter(isRead)).toEqual([]);
 });
+
+test('statements that only begin alike are told apart', () => {
+  const insert = (rowCount: number) => `INSERT INTO s.t VALUES ${Array(rowCount).fill('(1)').join()};`;
+  const lengths = Array.from({ length: 6 }, (_, index) => 247 + index);
+  expect(isRead([...lengths, ...lengths, ...lengths].map(insert).join('\n'))).toBe(true);
+  expect(isRead(`${insert(300)} ${insert(300)} ${insert(300).replace(/\);$/, ';')}`)).toBe(false);
+});

@@ -4,6 +4,7 @@ import type {
   Opt_column_listContext,
   Relation_exprContext,
 } from '../../../build/parsers/postgresql/PostgresParser.js';
+import type { ObjectName } from '../namedObjects.ts';
 import { getNameByNamePath, removeQuotes, splitNamePath } from '../names.ts';
 import { getNodeText } from '../tokens.ts';
 
@@ -13,11 +14,6 @@ export interface ScriptSettings {
   readonly currentSchema?: string | undefined;
   /** The target of the model that is built. */
   readonly appTarget?: string | undefined;
-}
-
-export interface ObjectName {
-  readonly schemaName?: string | undefined;
-  readonly name: string;
 }
 
 /** The schema and the own name of an object, without quotes. */

@@ -12,11 +12,12 @@ import type {
 } from '../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties, TableProperties } from '../../../common/channels/ddl.ts';
 import type { DdlCommand, TableConstraint } from '../commands.ts';
+import type { ObjectName } from '../namedObjects.ts';
 import { getNodeText, getOriginalText } from '../tokens.ts';
 import { readParameters, readPersistence, readWords } from './clauses.ts';
 import { readColumn } from './columns.ts';
 import { readForeignKey, readTableConstraint } from './constraints.ts';
-import { readName, readObjectName, type ObjectName, type ScriptSettings } from './names.ts';
+import { readName, readObjectName, type ScriptSettings } from './names.ts';
 
 /** The table first, then its foreign keys: those of the table, then those of its columns. */
 export const readTable = (node: Create_regular_table_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {

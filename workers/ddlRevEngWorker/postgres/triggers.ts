@@ -1,6 +1,7 @@
 import type {
   Constraint_attribute_specContext,
   CreatetrigstmtContext,
+  TriggerforspecContext,
   TriggeroneeventContext,
   TriggerreferencingContext,
 } from '../../../build/parsers/postgresql/PostgresParser.js';
@@ -25,13 +26,16 @@ export const readTrigger = (node: CreatetrigstmtContext, settings: ScriptSetting
     triggerUpdateColumns: events.find((event) => event.triggerUpdateColumns)?.triggerUpdateColumns,
     ...readAttributes(node.constraint_attribute_spec()),
     ...readTransitions(node.triggerreferencing()),
-    // Without the clause, an ordinary trigger runs once for the statement.
-    triggerEachRowStatement: node.triggerforspec() ? readWords(node.triggerforspec()) : 'FOR EACH ROW',
+    triggerEachRowStatement: readRepetition(node.triggerforspec()),
     triggerCondition: getOriginalText(node.triggerwhen().a_expr()),
     triggerFunction: `${getNodeText(node.func_name())}(${getNodeText(node.triggerfuncargs())})`,
   };
   return [{ type: 'updateEntityGroupItem', groupKeyword: 'triggers', schemaName, entityName: name, data }];
 };
+
+/** An ordinary trigger runs once for the statement, unless it says otherwise. One for a constraint has no choice. */
+const readRepetition = (node: TriggerforspecContext | null): string =>
+  node ? (readWords(node) ?? 'FOR EACH STATEMENT') : 'FOR EACH ROW';
 
 const readEvent = (node: TriggeroneeventContext) => ({
   triggerEvent: readWords(node)?.split(' ')[0],

@@ -1,0 +1,31 @@
+parser grammar Db2Constraints;
+
+out_of_line_constraint
+  : (CONSTRAINT constraint_name)?
+      (UNIQUE paren_column_list | PRIMARY KEY paren_column_list | foreign_key_clause | check_constraint)
+      constraint_state?
+  ;
+
+foreign_key_clause: FOREIGN KEY constraint_name? paren_column_list references_clause;
+references_clause: REFERENCES tableview_name paren_column_list? (on_delete_clause | on_update_clause)*;
+on_delete_clause: ON DELETE referential_action;
+on_update_clause: ON UPDATE referential_action;
+referential_action: NO ACTION | CASCADE | SET NULL_ | SET DEFAULT | RESTRICT;
+
+/** Nobody looks into a condition: it only has to end where its parentheses do. */
+check_constraint: CHECK LEFT_PAREN check_condition RIGHT_PAREN;
+check_condition: check_condition_part+;
+check_condition_part: ~(LEFT_PAREN | RIGHT_PAREN | SEMICOLON) | LEFT_PAREN check_condition_part* RIGHT_PAREN;
+
+constraint_state
+  : (
+      defer_clause
+      | using_index_clause
+      | exceptions_clause
+      | NOT? ENFORCED
+      | NOT? TRUSTED
+      | (ENABLE | DISABLE) (QUERY OPTIMIZATION)?
+      | rely=(RELY | NORELY)
+      | validate=(VALIDATE | NOVALIDATE)
+    )+
+  ;

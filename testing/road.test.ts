@@ -1,0 +1,92 @@
+import { mkdtemp, readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openSettings } from '../main/settings/settings.ts';
+import { mainWindowId, openApplication, type Application } from '../main/window/openApplication.ts';
+import type { Document } from '../ui/store/document.ts';
+import { createPerson, type Person } from './person.ts';
+
+let application: Application;
+let person: Person;
+let folder: string;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quorvelan-road-'));
+  const settings = openSettings(join(folder, 'settings'));
+  application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+  const { page } = await application.windows.whenConnected(mainWindowId);
+  await page!.driver.setViewport({ width: 1600, height: 1000 });
+  await page!.driver.waitForFunction(() => globalThis.measuring);
+  person = createPerson(page!.driver);
+});
+afterAll(() => application.close());
+
+test('a person models a shop, undoes and redoes it, saves it, closes it, and finds it as it was', { timeout: 120_000 }, async () => {
+  const { click, type, press, point, drag, findBox, getDocument } = person;
+  const name = async (text: string) => {
+    await type(text);
+    await press('Enter');
+  };
+  const namesOf = ({ model }: Document) =>
+    model.collections?.map(({ collectionName, properties = [] }) => [collectionName, ...properties.map((field) => field.name)]);
+
+  await click('New data model');
+  await click('MongoDB');
+  await click('Create');
+  await click('Add Database');
+  await name('sales');
+  const empty = await getDocument();
+
+  await click('Add Collection');
+  await name('customers');
+  await click('Add Field');
+  await name('email');
+  await click('sales');
+  await click('Add Collection');
+  await name('orders');
+  await click('Add Field');
+  await name('placed_at');
+  expect(namesOf(await getDocument())).toEqual([['customers', 'email'], ['orders', 'placed_at']]);
+
+  const [customers, orders] = [await findBox('customers'), await findBox('orders')];
+  await drag({ x: orders.x + 60, y: orders.y + 14 }, { x: customers.x + customers.width + 260, y: customers.y + 60 });
+  expect((await findBox('orders')).x).toBeGreaterThan(customers.x + customers.width + 100);
+
+  const moved = await findBox('orders');
+  const firstRow = customers.y + 40;
+  await point({ x: customers.x + 60, y: firstRow });
+  // The dot from which a relationship is drawn appears beside the row.
+  await drag({ x: customers.x + customers.width + 9, y: firstRow }, { x: moved.x + 60, y: moved.y + 14 });
+  const drawn = await getDocument();
+  expect(drawn.model.relationships).toMatchObject([{ parentCollection: drawn.model.collections?.[0]?.id }]);
+
+  await click('Add Database');
+  while ((await getDocument()).model.collections?.length) await press('Control+z');
+  expect(await getDocument()).toEqual(empty);
+  for (let step = 0; step < 40; step++) await press('Control+y');
+  await press('Control+z');
+  expect((await getDocument()).model).toEqual(drawn.model);
+
+  await press('Control+s');
+  const path = join(folder, 'shop.json');
+  await click('File name');
+  await press('Control+a');
+  await name(path);
+  await expect.poll(() => readFile(path, 'utf8').catch(() => '')).toContain('"customers"');
+
+  await click('sales');
+  await click('Add Collection');
+  await name('payments');
+  const unsaved = await getDocument();
+  await click('File');
+  await click('Close');
+  // It asks first.
+  await click('Save');
+  await click('shop.json');
+  await expect.poll(async () => namesOf(await getDocument())).toEqual(namesOf(unsaved));
+  const opened = await getDocument();
+  expect(opened.model).toEqual(unsaved.model);
+  expect(opened.layout.erd).toEqual(unsaved.layout.erd);
+  expect(opened.layout.buckets).toEqual(unsaved.layout.buckets);
+});

@@ -1,0 +1,167 @@
+import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../../config/features/features.ts';
+import { findText, getText, type TextKey } from '../../../config/texts/getText.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import { isStructureType } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { changeCollectionsOrder } from '../../editing/entities/changeCollection.ts';
+import { addField, appendField, insertField } from '../../editing/fields/addFields.ts';
+import { replaceByAttributes, replaceByDefinition } from '../../editing/fields/addReferences.ts';
+import { getParent, type Placing } from '../../editing/fields/fieldTree.ts';
+import { moveDownField, moveUpField } from '../../editing/fields/moveFields.ts';
+import { convertPatternToRegularField, convertToPatternField } from '../../editing/fields/patternFields.ts';
+import { setSelectedObject } from '../../editing/selection/selectObjects.ts';
+import { isEnableAddAttribute, isEnabledAppend, isEnabledInsert } from '../../shell/commands/menuItemRules.ts';
+import { getSelectedContext } from '../../shell/commands/selectedContext.ts';
+import { toCommands, type EditingCommand, type Rule } from '../../shell/commands/toCommands.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { collapseAll, expandAll } from '../collapseActions.ts';
+import { getDefinitionsMenu } from './definitionItems.ts';
+import { isListed, moveObject } from './moveObject.ts';
+import { addCollectionChild, getChildEntityMenu } from './nestEntities.ts';
+import { getNewFieldMenu } from './newFieldMenu.ts';
+
+/** Runs on the selected object. The history calls the step by the operation's own name. */
+const atSelection = (operation: (place: { readonly path: IdPath }) => Thunk<unknown>): Thunk => {
+  const run: Thunk = (dispatch, getState) => {
+    const { path } = getState().selection.selectedObject;
+    dispatch(operation({ path }));
+  };
+  return Object.defineProperty(run, 'name', { value: `${operation.name}Action` });
+};
+
+interface NewFieldCommand extends Pick<EditingCommand, 'shortcut' | 'when'> {
+  readonly getPlacing: (state: WindowState) => Placing;
+  readonly text: TextKey;
+}
+
+const addAt = { add: addField, insert: insertField, append: appendField } as const;
+
+/** In a menu one chooses what kind of field. Its key, and the toolbar, add one of the usual type. */
+const newField = ({ getPlacing, ...rest }: NewFieldCommand): EditingCommand => ({
+  ...rest,
+  getGroups: (state) => getNewFieldMenu(state, getPlacing(state)),
+  run: function newFieldAction(dispatch, getState) {
+    const { path } = getState().selection.selectedObject;
+    dispatch(addAt[getPlacing(getState())]({ path }));
+  },
+});
+
+/** Who has just added a field and wants one more has that field selected: the next one goes behind it. */
+const getUsualPlacing = (state: WindowState): Placing => {
+  const context = getSelectedContext(state);
+  return context && !isEnableAddAttribute(context) && isEnabledAppend(context) ? 'append' : 'add';
+};
+
+const isField: Rule = ({ category }) => ['field', 'patternField', 'referenceRoot'].includes(category);
+const isAlone: Rule = ({ selectedPaths }) => selectedPaths.length < 2;
+const canMove: Rule = (context, state) => isAlone(context, state) && (isField(context, state) || isListed(context.category));
+const isNamedField: Rule = (context, state) => {
+  const { target, model, path, item } = context;
+  const hasName = !item?.['arrayItem'] && !item?.['subschema'] && !isStructureType(getItemByPath(model, path.slice(0, -1)));
+  return isField(context, state) && hasName && !checkFeature(target, 'disablePatternField');
+};
+const isPattern: Rule = ({ item }) => item?.['isPatternField'] === true;
+
+const moveSelected = (direction: 'up' | 'down'): Thunk =>
+  function moveSelectedAction(dispatch, getState) {
+    const { selectedObject } = getState().selection;
+    const { path, category } = selectedObject;
+    if (isListed(category)) dispatch(moveObject(selectedObject, direction));
+    else dispatch((direction === 'up' ? moveUpField : moveDownField)({ path }));
+  };
+
+/** The selected reference, also when what it shows is selected. */
+const findReference = ({ mainModel, selection }: WindowState) => {
+  const item = getItemByPath(mainModel, getReferenceRootPath(mainModel, selection.selectedObject.path));
+  return isReference(item) ? item : undefined;
+};
+const isOnReference: Rule = (_, state) => findReference(state) !== undefined;
+
+const goToDefinition: Thunk = function goToDefinitionAction(dispatch, getState) {
+  const { refIdPath } = findReference(getState()) ?? {};
+  if (refIdPath) dispatch(setSelectedObject({ category: refIdPath.length === 1 ? 'collection' : 'field', path: refIdPath }));
+};
+
+const getReplacements = (state: WindowState) => {
+  const { path } = state.selection.selectedObject;
+  const holder = getParent(state.mainModel, getReferenceRootPath(state.mainModel, path).slice(0, -1));
+  const run = (definition: Pick<Parameters<typeof replaceByDefinition>[0], 'refIdPath' | 'refType'>) =>
+    replaceByDefinition({ path, ...definition });
+  return holder ? getDefinitionsMenu(state, { path, holder, run }).flatMap(({ groups = [] }) => groups) : [];
+};
+
+const nothing: Thunk = () => undefined;
+
+/** What menus offer for the selected object beyond the common editing. */
+export const menuCommands = toCommands({
+  addField: newField({
+    getPlacing: getUsualPlacing,
+    text: 'MAIN_MENU___ADD_ATTRIBUTE',
+    shortcut: 'Insert',
+    when: (context) => isEnableAddAttribute(context) || isEnabledAppend(context),
+  }),
+  insertField: newField({ getPlacing: () => 'insert', text: 'MAIN_MENU___INSERT_FIELD', when: isEnabledInsert }),
+  appendField: newField({
+    getPlacing: () => 'append',
+    text: 'MAIN_MENU___APPEND_FIELD',
+    shortcut: 'Shift+Insert',
+    when: isEnabledAppend,
+  }),
+  addChildEntity: {
+    text: 'MAIN_MENU___ADD_CHILD_COLLECTION',
+    offeredWhen: ({ target }) => checkIfOneOfFeaturesEnabled(target, 'nestedCollections'),
+    when: ({ category }) => category === 'collection' || category === 'nestedCollection',
+    getGroups: getChildEntityMenu,
+    run: function addChildEntityAction(dispatch, getState) {
+      const [parentId = ''] = getState().selection.selectedObject.path;
+      dispatch(addCollectionChild({ parentId }));
+    },
+  },
+
+  moveUp: { text: 'TOOLBAR___MOVE_UP', shortcut: 'Alt+ArrowUp', when: canMove, run: moveSelected('up') },
+  moveDown: { text: 'TOOLBAR___MOVE_DOWN', shortcut: 'Alt+ArrowDown', when: canMove, run: moveSelected('down') },
+  sortEntities: {
+    text: (state) => {
+      const entity = findText(getTarget(state), 'OBJECT___BROWSER_COLLECTION') ?? '';
+      return getText(getTarget(state), 'CONTEXT_MENU___ALPHA_SORT', { entity });
+    },
+    run: function sortEntitiesAction(dispatch, getState) {
+      const [bucketId = ''] = getState().selection.selectedObject.path;
+      dispatch(changeCollectionsOrder({ bucketId }));
+    },
+  },
+
+  replaceByDefinition: {
+    text: 'CONTEXT_MENU___REPLACE_BY_DEFINITION',
+    offeredWhen: (_, state) => getReplacements(state).length > 0,
+    when: isAlone,
+    getGroups: getReplacements,
+    run: nothing,
+  },
+  replaceByAttributes: {
+    text: 'CONTEXT_MENU___REPLACE_BY_ATTRIBUTES',
+    offeredWhen: (context, state) =>
+      isOnReference(context, state) && !checkFeature(context.target, 'disableReplaceByAttributes'),
+    when: isAlone,
+    run: atSelection(replaceByAttributes),
+  },
+  goToDefinition: { text: 'CONTEXT_MENU___GO_TO_DEFINITION', offeredWhen: isOnReference, when: isAlone, run: goToDefinition },
+  convertToPatternField: {
+    text: 'CONTEXT_MENU___CONVERT_TO_PATTERN_FIELD',
+    offeredWhen: (context, state) => isNamedField(context, state) && !isPattern(context, state),
+    when: isAlone,
+    run: atSelection(convertToPatternField),
+  },
+  convertToRegularField: {
+    text: 'CONTEXT_MENU___CONVERT_PATTERN_TO_REGULAR_FIELD',
+    offeredWhen: (context, state) => isNamedField(context, state) && isPattern(context, state),
+    when: isAlone,
+    run: atSelection(convertPatternToRegularField),
+  },
+
+  expandAll: { text: 'TOOLBAR___EXPAND_ALL', run: expandAll },
+  collapseAll: { text: 'TOOLBAR___COLLAPSE_ALL', run: collapseAll },
+});

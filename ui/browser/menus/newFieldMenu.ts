@@ -1,0 +1,149 @@
+import { checkFeature } from '../../../config/features/features.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { ChoiceKind, TreeItem } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { getDefaultType, isArray, isChoice, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getTypeList } from '../../../modelling/fieldTypes/typeMenu.ts';
+import { openDialog } from '../../dialogs/dialogs.ts';
+import * as fields from '../../editing/fields/addFields.ts';
+import * as references from '../../editing/fields/addReferences.ts';
+import { findChild, findPlace, getParent, type Placing } from '../../editing/fields/fieldTree.ts';
+import { pasteFields } from '../../editing/fields/pasteFields.ts';
+import { fieldPicker } from '../../properties/editors/fieldPicker.ts';
+import type { ShownItem, ShownMenu } from '../../shell/commands/commands.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { getDefinitionsMenu } from './definitionItems.ts';
+import { getAvailabilityOfOption } from './typeRules.ts';
+
+const operations = {
+  add: {
+    field: fields.addField,
+    patternField: fields.addPatternField,
+    choice: fields.addChoice,
+    conditional: fields.addConditional,
+    dbRef: fields.addDbRef,
+    reference: references.addReference,
+  },
+  insert: {
+    field: fields.insertField,
+    patternField: fields.insertPatternField,
+    choice: fields.insertChoice,
+    conditional: fields.insertConditional,
+    dbRef: fields.insertDbRef,
+    reference: references.insertReference,
+  },
+  append: {
+    field: fields.appendField,
+    patternField: fields.appendPatternField,
+    choice: fields.appendChoice,
+    conditional: fields.appendConditional,
+    dbRef: fields.appendDbRef,
+    reference: references.appendReference,
+  },
+} as const;
+
+/** All that can stand below the selected item, or beside it: fields by type, alternatives, what definitions describe. */
+export const getNewFieldMenu = (state: WindowState, placing: Placing): ShownMenu => {
+  const { mainModel: model, selection } = state;
+  const { path } = selection.selectedObject;
+  const { parentPath } = findPlace(model, path, placing);
+  const parent = getParent(model, parentPath);
+  if (!parent) return [];
+
+  const place: NewPlace = { target: getTarget(state), model, path, placing, parentPath, parent };
+  const groups = [
+    getTypes(place),
+    isChoice(parent) ? [] : getOtherKinds(place),
+    getDefinitionsMenu(state, {
+      path,
+      holder: parent,
+      run: (definition) => operations[placing].reference({ path, ...definition }),
+    }),
+  ];
+  return groups.filter(({ length }) => length > 0);
+};
+
+interface NewPlace {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  /** Of the selected item. */
+  readonly path: IdPath;
+  readonly placing: Placing;
+  readonly parentPath: IdPath;
+  readonly parent: TreeItem;
+}
+
+/** They add a field of the usual type. */
+const keys: Readonly<Partial<Record<Placing, string>>> = { add: 'Insert', append: 'Shift+Insert' };
+
+const getTypes = ({ target, model, path, placing, parentPath }: NewPlace): readonly ShownItem[] =>
+  getTypeList({ target, model, path: [...parentPath, 'new'] })
+    .filter(({ isDisabled }) => !isDisabled)
+    .map(({ name, value }) => ({
+      id: value,
+      text: name,
+      isEnabled: true,
+      shortcut: value === getDefaultType(target) ? keys[placing] : undefined,
+      run: operations[placing].field({ path, fieldType: value }),
+    }));
+
+const getOtherKinds = (place: NewPlace): readonly ShownItem[] => {
+  const { target, path, placing, parent } = place;
+  const add = operations[placing];
+  const offer = (id: string, text: string, run: Thunk<unknown>): ShownItem => ({ id, text, isEnabled: true, run });
+  // The entries of a list have no names, and are there without a condition.
+  const isNamed = !isArray(target, typeOf(parent));
+  const dbRef = target.fieldConfiguration.structure['document']?.find(({ fieldKeyword }) => fieldKeyword === 'dbRef');
+
+  return [
+    ...(isNamed && !checkFeature(target, 'disablePatternField')
+      ? [offer('patternField', getText(target, 'CONTEXT_MENU___PATTERN_FIELD'), add.patternField({ path }))]
+      : []),
+    ...getChoices(place),
+    ...(isNamed ? [offer('conditional', getText(target, 'CONTEXT_MENU___CONDITIONAL'), add.conditional({ path }))] : []),
+    ...(dbRef?.fieldName ? [offer('dbRef', dbRef.fieldName, add.dbRef({ path }))] : []),
+    ...(checkFeature(target, 'disablePickFromFieldList')
+      ? []
+      : [offer('existField', `${getText(target, 'CONTEXT_MENU___PICK_FROM_LIST')}…`, pickFields(place))]),
+  ];
+};
+
+const choiceKinds: readonly ChoiceKind[] = ['oneOf', 'anyOf', 'allOf', 'not'];
+
+const getChoices = ({ target, model, path, placing, parentPath }: NewPlace): readonly ShownItem[] => {
+  const { choiceItem } = getAvailabilityOfOption({ target, model, path: parentPath });
+  const items = choiceKinds.filter(choiceItem).map((kind) => ({
+    id: kind,
+    text: kind,
+    isEnabled: true,
+    run: operations[placing].choice({ path, typeOfChoice: kind }),
+  }));
+  return items.length > 0
+    ? [{ id: 'choice', text: getText(target, 'CONTEXT_MENU___CHOICE'), isEnabled: true, groups: [items] }]
+    : [];
+};
+
+/** Copies fields that some entity has already. */
+const pickFields = ({ target, model, path, placing }: NewPlace): Thunk<Promise<void>> =>
+  async function pickFieldsAction(dispatch, getState) {
+    const picked = await dispatch(
+      openDialog(fieldPicker, {
+        title: getText(target, 'CONTEXT_MENU___PICK_FROM_LIST'),
+        entityIds: (model.collections ?? []).map(({ id }) => id),
+        chosenIds: [],
+        isMultiple: true,
+      }),
+    );
+    const { mainModel } = getState();
+    const { parentPath, index } = findPlace(mainModel, path, placing);
+    const copied = (picked ?? []).flatMap((each) => findChild(mainModel, each) ?? []);
+    if (copied.length === 0) return;
+    // Their relationships stay behind: who picks a field wants one like it.
+    dispatch(
+      pasteFields({ fields: copied.map((value) => ({ value, originalPath: [value.id] })), path: parentPath, position: index }),
+    );
+  };
