@@ -2,6 +2,9 @@
 export interface DdlChannels {
   /** Fails with the line, the column and an excerpt of the first statement that can't be read. */
   'ddl:parse': (request: DdlRequest) => ParsedDdl;
+  /** Before a run of many scripts: the parser stays ready until the run ends. */
+  'ddl:startRun': () => void;
+  'ddl:endRun': () => void;
 }
 
 declare module '../messages/channels.ts' {

@@ -2,6 +2,7 @@ import type { Handlers } from '../../common/messages/peer.ts';
 import { createHttpClient } from '../http/httpClient.ts';
 import type { Settings } from '../settings/settings.ts';
 import type { Windows } from '../window/windows.ts';
+import { ddlHandlers } from './ddl.ts';
 import { fileHandlers } from './files.ts';
 import { instanceHandlers } from './instances.ts';
 import { linkHandlers } from './links.ts';
@@ -20,6 +21,7 @@ export interface HandlerContext {
 export const createHandlers = (context: HandlerContext): Partial<Handlers> => {
   const http = createHttpClient(context);
   return {
+    ...ddlHandlers(),
     ...fileHandlers,
     ...instanceHandlers(context.settings.folder),
     ...linkHandlers,

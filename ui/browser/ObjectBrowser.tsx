@@ -6,7 +6,10 @@ import './browser.css';
 import { collapseTree, expandTree } from './collapseActions.ts';
 import { FindBand } from './find/FindBand.tsx';
 import { objectsSorted } from './navigationPane.ts';
+import { getShownRows, type TreeSource } from './shownRows.ts';
 import { Tree } from './Tree.tsx';
+
+const source: TreeSource = { id: '', getRows: getShownRows };
 
 /** The left pane: the open model as a tree, and what finds things in it. */
 export const ObjectBrowser = () => {
@@ -28,7 +31,7 @@ export const ObjectBrowser = () => {
         <Tool icon="chevronsDownUp" text={getText(wording, 'TOOLBAR___COLLAPSE_ALL')} run={collapseTree} />
       </div>
       <FindBand />
-      <Tree />
+      <Tree source={source} label={getText(wording, 'OBJECT___BROWSER')} />
     </>
   );
 };

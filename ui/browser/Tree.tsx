@@ -7,9 +7,9 @@ import { RowNameEditor } from './RowNameEditor.tsx';
 import { renameRow } from './rowActions.ts';
 import { getRowAt } from './rows/rowList.ts';
 import { getSelectedWords, isRowSelected } from './rowSelection.ts';
-import { getRowTexts } from './rows/rowTexts.ts';
+import { getRowTexts, type RowReader } from './rows/rowTexts.ts';
 import { createSearchExpression } from './find/searchExpression.ts';
-import { getCollapsedNodes, getRowReader, getShownRows } from './shownRows.ts';
+import { getCollapsedNodes, getRowReader, type TreeSource } from './shownRows.ts';
 import type { TreeRow } from './rows/treeRow.ts';
 import { TreeRowView } from './TreeRowView.tsx';
 import { useCurrentRow } from './useCurrentRow.tsx';
@@ -18,11 +18,19 @@ import { useRowKeys } from './useRowKeys.tsx';
 import { useRowPointer } from './useRowPointer.tsx';
 import { rowHeight, useRowWindow } from './useRowWindow.tsx';
 
-/** The rows of the open model. Only those in sight are drawn; what happens on them is heard here. */
-export const Tree = () => {
+interface TreeProps {
+  readonly source: TreeSource;
+  readonly label: string;
+  readonly className?: string;
+  /** Stands in place of the type, where there is room to say more of a row. */
+  readonly getCells?: (reader: RowReader, row: TreeRow) => ReactNode;
+}
+
+/** The rows of a model, or of one of its objects. Only those in sight are drawn; what happens on them is heard here. */
+export const Tree = ({ source, label, className = '', getCells }: TreeProps) => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
-  const rows = useWindowState(getShownRows);
+  const rows = useWindowState(source.getRows);
   const reader = useWindowState(getRowReader);
   const selection = useWindowState((state) => state.selection);
   const collapsed = getCollapsedKeys(useWindowState(getCollapsedNodes));
@@ -33,12 +41,12 @@ export const Tree = () => {
   const expression = useMemo(() => (search.category === 'all' ? createSearchExpression(search) : undefined), [search]);
   const rowWindow = useRowWindow();
   const current = useCurrentRow(rows, rowWindow);
-  const { drop, ...drag } = useRowDrag();
-  const pointer = useRowPointer();
-  const pressKey = useRowKeys(current, rowWindow);
+  const { drop, ...drag } = useRowDrag(source);
+  const pointer = useRowPointer(source);
+  const pressKey = useRowKeys(source, current, rowWindow);
 
   const getEditor = (row: TreeRow, name: string): ReactNode =>
-    row.key === editedRow && (
+    `${source.id}${row.key}` === editedRow && (
       <RowNameEditor
         name={name}
         onFinish={(typed) => {
@@ -60,7 +68,8 @@ export const Tree = () => {
         index={index}
         name={name}
         keys={keys}
-        type={type}
+        type={getCells ? '' : type}
+        cells={getCells?.(reader, row)}
         error={hasError ? getText(wording, 'TOOLTIPS___ITEM_HAS_ERROR') : ''}
         isSelected={isRowSelected(row, selected)}
         isCurrent={index === current.index}
@@ -75,9 +84,9 @@ export const Tree = () => {
   return (
     <div
       ref={rowWindow.scroller}
-      className="scroll tree object-tree"
+      className={`scroll tree object-tree ${className}`}
       role="tree"
-      aria-label={getText(wording, 'OBJECT___BROWSER')}
+      aria-label={label}
       aria-multiselectable
       onScroll={rowWindow.onScroll}
       onFocus={current.followFocus}

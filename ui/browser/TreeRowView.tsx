@@ -25,6 +25,7 @@ export interface TreeRowProps {
   readonly name: string;
   readonly keys: string;
   readonly type: string;
+  readonly cells?: ReactNode;
   /** What is wrong with the object, for who can't see the sign. */
   readonly error: string;
   readonly isSelected: boolean;
@@ -46,6 +47,7 @@ export const TreeRowView = memo(function TreeRowView({
   name,
   keys,
   type,
+  cells,
   error,
   isSelected,
   isCurrent,
@@ -83,6 +85,7 @@ export const TreeRowView = memo(function TreeRowView({
         </span>
       )}
       {type && <span className="type">{type}</span>}
+      {cells}
     </div>
   );
 });

@@ -10,7 +10,7 @@ export interface NavigationPaneState {
   readonly collapsedNodes: readonly string[];
   /** Objects stand from A to Z, not in the model's own order. */
   readonly isSorted: boolean;
-  /** The row whose name is being typed. */
+  /** The row whose name is being typed: the id of its tree, and its key. */
   readonly editedRow?: string | undefined;
   /** What is being dragged out of the pane. Who else takes it, a diagram for example, reads it here. */
   readonly draggedItems: readonly SelectedItem[];

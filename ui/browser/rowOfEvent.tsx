@@ -1,7 +1,5 @@
 import type { SyntheticEvent } from 'react';
-import type { WindowState } from '../store/state.ts';
-import { getRowAt } from './rows/rowList.ts';
-import { getShownRows } from './shownRows.ts';
+import { getRowAt, type RowList } from './rows/rowList.ts';
 import type { TreeRow } from './rows/treeRow.ts';
 
 export interface RowOfEvent {
@@ -11,10 +9,10 @@ export interface RowOfEvent {
 }
 
 /** The row on which something happened. */
-export const findRowOfEvent = (state: WindowState, { target }: SyntheticEvent): RowOfEvent | undefined => {
+export const findRowOfEvent = (rows: RowList, { target }: SyntheticEvent): RowOfEvent | undefined => {
   const element = target instanceof Element ? target.closest<HTMLElement>('[data-index]') : null;
   const index = Number(element?.dataset['index']);
-  const row = getRowAt(getShownRows(state), index);
+  const row = getRowAt(rows, index);
 
   return element && row ? { row, index, element } : undefined;
 };

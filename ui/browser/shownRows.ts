@@ -11,6 +11,13 @@ import type { RowReader } from './rows/rowTexts.ts';
 import type { TreeRequest } from './rows/treeScope.ts';
 import { searchData, type Findings } from './find/search.ts';
 
+/** A tree of the window: the object browser, or the fields of one object. */
+export interface TreeSource {
+  /** Tells the trees apart that show the same row. */
+  readonly id: string;
+  readonly getRows: (state: WindowState) => RowList;
+}
+
 /** The options of the general page that change what the rows show. */
 interface BrowserOptions {
   readonly enableAbbreviationMode?: boolean;

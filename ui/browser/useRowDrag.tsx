@@ -8,7 +8,7 @@ import { rowsDragged } from './navigationPane.ts';
 import { selectRow } from './rowActions.ts';
 import { findRowOfEvent } from './rowOfEvent.tsx';
 import { getSelectedWords, isRowSelected } from './rowSelection.ts';
-import { getCollapsedNodes } from './shownRows.ts';
+import { getCollapsedNodes, type TreeSource } from './shownRows.ts';
 
 interface ShownDrop {
   readonly key: string;
@@ -16,12 +16,12 @@ interface ShownDrop {
 }
 
 /** Carries rows to other rows, and out of the pane. */
-export const useRowDrag = () => {
+export const useRowDrag = ({ getRows }: TreeSource) => {
   const { dispatch, getState } = useStore() as unknown as WindowStore;
   const [drop, setDrop] = useState<ShownDrop>();
 
   const readDrop = (event: DragEvent): RowDrop | undefined => {
-    const { row, element } = findRowOfEvent(getState(), event) ?? {};
+    const { row, element } = findRowOfEvent(getRows(getState()), event) ?? {};
     if (!row || !element) return undefined;
 
     const { top, height } = element.getBoundingClientRect();
@@ -33,7 +33,7 @@ export const useRowDrag = () => {
   return {
     drop,
     onDragStart: (event: DragEvent) => {
-      const { row, element } = findRowOfEvent(getState(), event) ?? {};
+      const { row, element } = findRowOfEvent(getRows(getState()), event) ?? {};
       if (!row?.selection || !isDraggable(row)) return event.preventDefault();
 
       // What is selected together is dragged together; anything else is selected first.

@@ -7,9 +7,10 @@ import { toggleNode } from './collapseActions.ts';
 import { getPageOfRow, getTabOfRow, selectRow, showPage, type RowPage } from './rowActions.ts';
 import { findRowOfEvent } from './rowOfEvent.tsx';
 import { getSelectedWords, isRowSelected } from './rowSelection.ts';
+import type { TreeSource } from './shownRows.ts';
 
 /** What clicks on rows do. */
-export const useRowPointer = () => {
+export const useRowPointer = ({ id, getRows }: TreeSource) => {
   const { dispatch, getState } = useStore() as unknown as WindowStore;
   const show = (page: RowPage | undefined): void => {
     if (page && findPage(page.page)) dispatch(showPage(page));
@@ -17,7 +18,7 @@ export const useRowPointer = () => {
 
   return {
     onClick: (event: MouseEvent) => {
-      const { row } = findRowOfEvent(getState(), event) ?? {};
+      const { row } = findRowOfEvent(getRows(getState()), event) ?? {};
       if (!row || event.target instanceof HTMLInputElement) return;
       if ((event.target as Element).closest('.tree-toggle')) {
         if (row.size > 0) dispatch(toggleNode(row.key));
@@ -26,16 +27,16 @@ export const useRowPointer = () => {
       if (!row.selection) return;
 
       const mode = event.shiftKey ? 'range' : event.ctrlKey || event.metaKey ? 'toggle' : 'one';
-      dispatch(selectRow(row.selection, mode));
+      dispatch(selectRow(row.selection, mode, getRows));
       if (mode === 'one') show(getPageOfRow(getState(), row.selection));
     },
     onDoubleClick: (event: MouseEvent) => {
-      const { row } = findRowOfEvent(getState(), event) ?? {};
+      const { row } = findRowOfEvent(getRows(getState()), event) ?? {};
       const isOnName = !(event.target as Element).closest('.tree-toggle, input');
       if (row?.selection && isOnName) show(getTabOfRow(getState(), row.selection));
     },
     onContextMenu: (event: MouseEvent) => {
-      const { row } = findRowOfEvent(getState(), event) ?? {};
+      const { row } = findRowOfEvent(getRows(getState()), event) ?? {};
       if (event.target instanceof HTMLInputElement) return;
       event.preventDefault();
       if (!row?.selection) return;
@@ -43,7 +44,7 @@ export const useRowPointer = () => {
       // Several things that are selected together stay so: the menu is for all of them.
       if (!isRowSelected(row, getSelectedWords(getState().selection))) dispatch(selectRow(row.selection));
       const { category } = row.selection;
-      dispatch(contextMenuOpened({ x: event.clientX, y: event.clientY, category, rowKey: row.key }));
+      dispatch(contextMenuOpened({ x: event.clientX, y: event.clientY, category, editedRow: `${id}${row.key}` }));
     },
   };
 };

@@ -4,7 +4,7 @@ import { indexById } from '../../model/indexById.ts';
 import { Icon } from '../look/Icon.tsx';
 import { useWindowDispatch } from '../shell/hooks.tsx';
 import { changeProperty } from './editProperty.ts';
-import { findInput, findSection, isHeading, isWide } from './inputTable.tsx';
+import { findInput, findSection, hasHeading, isHeading, isWide } from './inputTable.tsx';
 import { getPlaceKey, ownerOf, readValue, textOf, type Owner } from './owner.ts';
 import { usePane, type InputProps, type PropertiesProps, type SectionProps } from './paneContext.tsx';
 import { getProblem } from './problems.ts';
@@ -13,7 +13,7 @@ import { getInputTooltip } from './tooltips.ts';
 /** The properties of an item, or of a row or block in it. */
 export const Properties = ({ owner, descriptors }: PropertiesProps) =>
   // The next item that is selected mostly has the same properties, so it takes over their inputs.
-  descriptors.map((descriptor) => (
+  setGroupsApart(descriptors).map((descriptor) => (
     <Property
       key={`${descriptor.fieldKeyword ?? ''} ${descriptor.fieldType} ${descriptor.fieldName ?? ''}`}
       owner={owner}
@@ -22,6 +22,12 @@ export const Properties = ({ owner, descriptors }: PropertiesProps) =>
       Input={findInput(descriptor)}
     />
   ));
+
+/** What stood behind a group would look like a part of it, so groups come last. */
+const setGroupsApart = (descriptors: readonly PropertyDescriptor[]): readonly PropertyDescriptor[] => {
+  const groups = descriptors.filter(hasHeading);
+  return groups.length > 0 ? [...descriptors.filter((descriptor) => !hasHeading(descriptor)), ...groups] : descriptors;
+};
 
 interface PropertyProps {
   readonly owner: Owner;

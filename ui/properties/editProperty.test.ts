@@ -123,3 +123,18 @@ test('fields are offered with those inside them, and those of shared definitions
     ['total', 0, false],
   ]);
 });
+
+test('choosing an item that this one is like brings its fields', () => {
+  const store = createShopStore();
+  const descriptor: PropertyDescriptor = {
+    fieldKeyword: 'likeItem',
+    fieldType: 'selecthashed',
+    changeAction: 'changeCollectionProperty',
+    sideEffectActions: { onSelect: { action: 'copySelectedItemChildAttributes' } },
+  };
+  const countFields = () => (look(store, orders).values['properties'] as readonly unknown[]).length;
+  const before = countFields();
+  store.dispatch(changeProperty({ owner: look(store, orders).owner, descriptor, value: 'address' }));
+  expect(countFields()).toBeGreaterThan(before);
+  expect(store.getState().history.undoable).toHaveLength(1);
+});

@@ -7,6 +7,8 @@ import { omit } from '../../model/objects.ts';
 import type { PropertyErrors } from '../../model/systemData.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getIndex } from '../../modelling/entities/indexes.ts';
+import { getItemById } from '../../modelling/fieldIndex.ts';
+import { pasteFields } from '../editing/fields/pasteFields.ts';
 import { addItemRow, moveItemRow, removeItemRow } from '../editing/items/changeItemProperty.ts';
 import { changeItem, getItem } from '../editing/items/itemAccess.ts';
 import { mergeErrors } from '../editing/items/itemErrors.ts';
@@ -17,7 +19,7 @@ import { modelReplaced } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { findChangeAction } from './changeActions.ts';
-import { getPropertyPath, isRelationshipList, ownerOf, type Owner } from './owner.ts';
+import { getPropertyPath, isRelationshipList, ownerOf, textOf, type Owner } from './owner.ts';
 import { checkValue, type PropertyQuestion } from './problems.ts';
 
 export interface PropertyEdit {
@@ -48,7 +50,18 @@ export const changeProperty = ({ owner, descriptor, value, diagramId }: Property
         ...(propertyPath.length === 0 && selected.category !== 'field' && { error: readMarks(question) }),
       }),
     );
+    if (descriptor.sideEffectActions?.onSelect?.action === 'copySelectedItemChildAttributes') {
+      dispatch(copyFieldsOf(textOf(value), selected));
+    }
     dispatch(judgeField(selected));
+  };
+
+/** Whoever chooses an item that this one is like gets its fields, too. */
+const copyFieldsOf = (id: Id, { path }: SelectedItem): Thunk =>
+  function copyFieldsAction(dispatch, getState) {
+    const { properties = [] } = getItemById(getState().mainModel, id) ?? {};
+    const fields = properties.map((value) => ({ value, originalPath: [id, value.id] }));
+    if (fields.length > 0) dispatch(pasteFields({ fields, path }));
   };
 
 /** Makes one name follow the other from now on: the one that the descriptor edits, or none. */

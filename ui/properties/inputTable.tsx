@@ -60,6 +60,12 @@ const sections: Readonly<Partial<Record<string, ComponentType<SectionProps>>>> =
 export const findSection = ({ fieldType }: PropertyDescriptor): ComponentType<SectionProps> | undefined =>
   Object.hasOwn(sections, fieldType) ? sections[fieldType] : undefined;
 
+/** A group or block. The types of a field are sections too, but belong below its type. */
+export const hasHeading = (descriptor: PropertyDescriptor): boolean => {
+  const Section = findSection(descriptor);
+  return Section !== undefined && Section !== TypesSection;
+};
+
 /** A plugin may name a kind that isn't known here. Its values can still be seen, as texts. */
 export const findInput = ({ fieldType, multi }: PropertyDescriptor): ComponentType<InputProps> => {
   if (fieldType === 'text' && multi) return ListInput;

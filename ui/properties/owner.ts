@@ -43,6 +43,8 @@ export const readValue = (owner: Owner, descriptor: PropertyDescriptor): unknown
   const value = isRecord(record) && Object.hasOwn(record, fieldKeyword) ? record[fieldKeyword] : undefined;
 
   if (value !== undefined) return value;
+  // Until a person gives it a value of its own, it follows another property.
+  if (descriptor.fallbackValueKeyword) return owner.values[descriptor.fallbackValueKeyword];
 
   // Older files leave out what is as usual.
   if (fieldKeyword === 'isActivated') return true;

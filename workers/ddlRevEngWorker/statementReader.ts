@@ -37,7 +37,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
   /** Trees are dear to keep, so a shape has to come twice before its tree is kept. */
   readonly #met = new Set<string>();
   readonly #carefulErrorHandler;
-  readonly #quickErrorHandler = new BailErrorStrategy();
+  readonly #quickErrorHandler = new QuickErrorStrategy();
 
   constructor(options: StatementReaderOptions<Tree>) {
     this.#options = options;
@@ -108,6 +108,11 @@ export class StatementReader<Tree extends ParserRuleContext> {
     parser.interpreter.predictionMode = PredictionMode.LL;
     return parse();
   }
+}
+
+/** Gives up at the first error, and reports none: it may be the prediction's. */
+class QuickErrorStrategy extends BailErrorStrategy {
+  override reportError(): void {}
 }
 
 /** In tokens. Of longer statements only the beginning is compared, which tells nothing of the rest. */

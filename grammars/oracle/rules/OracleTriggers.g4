@@ -26,7 +26,7 @@ non_dml_event
 
 trigger_body: COMPOUND TRIGGER | CALL identifier | compound_trigger_block | trigger_block;
 trigger_block: (DECLARE declare_spec*)? body;
-compound_trigger_block: COMPOUND TRIGGER seq_of_declare_specs? timing_point_section+ END trigger_name;
+compound_trigger_block: COMPOUND TRIGGER seq_of_declare_specs? timing_point_section+ END trigger_name?;
 timing_point_section: timing_point IS declarations_and_body timing_point SEMICOLON;
 timing_point: (BEFORE | AFTER) (STATEMENT | EACH ROW) | INSTEAD OF EACH ROW;
 

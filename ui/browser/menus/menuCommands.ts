@@ -63,6 +63,7 @@ const isNamedField: Rule = (context, state) => {
   const hasName = !item?.['arrayItem'] && !item?.['subschema'] && !isStructureType(getItemByPath(model, path.slice(0, -1)));
   return isField(context, state) && hasName && !checkFeature(target, 'disablePatternField');
 };
+const hasRowsBelow: Rule = (context, state) => !isField(context, state) || Boolean(context.item?.properties?.length);
 const isPattern: Rule = ({ item }) => item?.['isPatternField'] === true;
 
 const moveSelected = (direction: 'up' | 'down'): Thunk =>
@@ -162,6 +163,6 @@ export const menuCommands = toCommands({
     run: atSelection(convertPatternToRegularField),
   },
 
-  expandAll: { text: 'TOOLBAR___EXPAND_ALL', run: expandAll },
-  collapseAll: { text: 'TOOLBAR___COLLAPSE_ALL', run: collapseAll },
+  expandAll: { text: 'TOOLBAR___EXPAND_ALL', offeredWhen: hasRowsBelow, run: expandAll },
+  collapseAll: { text: 'TOOLBAR___COLLAPSE_ALL', offeredWhen: hasRowsBelow, run: collapseAll },
 });

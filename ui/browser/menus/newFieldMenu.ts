@@ -4,7 +4,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { ChoiceKind, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
-import { getDefaultType, isArray, isChoice, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { isArray, isChoice, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeList } from '../../../modelling/fieldTypes/typeMenu.ts';
 import { openDialog } from '../../dialogs/dialogs.ts';
 import * as fields from '../../editing/fields/addFields.ts';
@@ -77,9 +77,6 @@ interface NewPlace {
   readonly parent: TreeItem;
 }
 
-/** They add a field of the usual type. */
-const keys: Readonly<Partial<Record<Placing, string>>> = { add: 'Insert', append: 'Shift+Insert' };
-
 const getTypes = ({ target, model, path, placing, parentPath }: NewPlace): readonly ShownItem[] =>
   getTypeList({ target, model, path: [...parentPath, 'new'] })
     .filter(({ isDisabled }) => !isDisabled)
@@ -87,7 +84,6 @@ const getTypes = ({ target, model, path, placing, parentPath }: NewPlace): reado
       id: value,
       text: name,
       isEnabled: true,
-      shortcut: value === getDefaultType(target) ? keys[placing] : undefined,
       run: operations[placing].field({ path, fieldType: value }),
     }));
 

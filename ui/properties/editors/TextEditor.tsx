@@ -8,9 +8,10 @@ import { useWording } from '../../shell/hooks.tsx';
 import { addTimestamp, findJsonError, type TextEditorRequest } from './textEditor.ts';
 
 const CodeEditor = lazy(() => import('./CodeEditor.tsx'));
+const Markdown = lazy(() => import('../../look/Markdown.tsx'));
 
 export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest, string>) => {
-  const { title, mode, isReadOnly = false, shouldBeJson, hasTimestamp } = request;
+  const { title, mode, isMarkdown = false, isReadOnly = false, shouldBeJson, hasTimestamp } = request;
   const [text, setText] = useState(request.text);
   const area = useRef<HTMLTextAreaElement>(null);
   const wording = useWording();
@@ -30,7 +31,7 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
   return (
     <Modal
       title={title}
-      width={mode ? 860 : 620}
+      width={mode || isMarkdown ? 860 : 620}
       onCancel={onAnswer}
       onSubmit={apply}
       footer={
@@ -59,17 +60,34 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
             <CodeEditor mode={mode} text={text} label={title} isReadOnly={isReadOnly} onChange={setText} />
           </Suspense>
         ) : (
-          <textarea
-            ref={area}
-            className="input"
-            aria-label={title}
-            data-autofocus
-            rows={14}
-            value={text}
-            readOnly={isReadOnly}
-            onChange={({ target }) => setText(target.value)}
-            onKeyDown={(event) => event.key === 'Enter' && (event.ctrlKey || event.metaKey) && apply()}
-          />
+          <div className="text-columns">
+            {!(isMarkdown && isReadOnly) && (
+              <label>
+                {isMarkdown && getText(wording, 'MODAL_WINDOW___TEXTAREA_MARKDOWN_EDITOR_TITLE')}
+                <textarea
+                  ref={area}
+                  className="input"
+                  aria-label={title}
+                  data-autofocus
+                  rows={14}
+                  value={text}
+                  readOnly={isReadOnly}
+                  onChange={({ target }) => setText(target.value)}
+                  onKeyDown={(event) => event.key === 'Enter' && (event.ctrlKey || event.metaKey) && apply()}
+                />
+              </label>
+            )}
+            {isMarkdown && (
+              <section>
+                {getText(wording, 'MODAL_WINDOW___TEXTAREA_MARKDOWN_PREVIEW_TITLE')}
+                <div className="scroll markdown-preview" tabIndex={0}>
+                  <Suspense>
+                    <Markdown text={text} />
+                  </Suspense>
+                </div>
+              </section>
+            )}
+          </div>
         )}
         {wrongLine !== undefined && (
           <p className="message">

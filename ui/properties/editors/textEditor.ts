@@ -8,6 +8,8 @@ export interface TextEditorRequest {
   readonly text: string;
   /** The language of the text, which gets an editor for it. Plain words when left out. */
   readonly mode?: CodeMode | undefined;
+  /** Shows beside the text how it will look. */
+  readonly isMarkdown?: boolean | undefined;
   readonly isReadOnly?: boolean | undefined;
   /** Only JSON can be taken over. */
   readonly shouldBeJson?: boolean | undefined;

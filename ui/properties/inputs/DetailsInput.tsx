@@ -10,7 +10,7 @@ import { toText } from '../typedValues.ts';
 export const DetailsInput = ({ descriptor, value, inputId, isDisabled, tooltip, problem, onChange }: InputProps) => {
   const { target } = usePane().selection;
   const dispatch = useWindowDispatch();
-  const { fieldName = '', template, templateOptions, validationRules, fieldKeyword, removeLineBreak } = descriptor;
+  const { fieldName = '', fieldKeyword, template, templateOptions, markdown, validationRules, removeLineBreak } = descriptor;
   const isList = Array.isArray(value);
   const text = isList ? value.map(toText).join('\n') : toText(value);
   const isText = template === undefined || textTemplates.has(template);
@@ -25,6 +25,7 @@ export const DetailsInput = ({ descriptor, value, inputId, isDisabled, tooltip, 
         title: fieldName,
         text,
         mode: getMode(template, templateOptions?.editorDialect),
+        isMarkdown: template === 'textarea' && !isList && markdown !== false,
         isReadOnly,
         shouldBeJson: validationRules?.shouldBeJson,
         hasTimestamp: fieldKeyword === 'comments' || descriptor.addTimestampButton,

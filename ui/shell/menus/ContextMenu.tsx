@@ -23,7 +23,7 @@ const ShownContextMenu = ({ open }: { readonly open: OpenContextMenu }) => {
   const wording = useWording();
   const { giveFocusBack, run } = useMenuRunner();
   const anchor = useMemo(() => ({ x: open.x, y: open.y, width: 0, height: 0 }), [open]);
-  const menu: CommandMenu = [...contextMenus[open.category], ...(open.rowKey === undefined ? [] : treeMenu)];
+  const menu: CommandMenu = [...contextMenus[open.category], ...(open.editedRow === undefined ? [] : treeMenu)];
   const groups = getShownMenu(state, menu);
 
   const close = () => dispatch(contextMenuClosed());
@@ -39,7 +39,7 @@ const ShownContextMenu = ({ open }: { readonly open: OpenContextMenu }) => {
         anchor={anchor}
         onRun={(item) => {
           close();
-          run(item.id === 'rename' && open.rowKey !== undefined ? { ...item, run: editRowName(open.rowKey) } : item);
+          run(item.id === 'rename' && open.editedRow !== undefined ? { ...item, run: editRowName(open.editedRow) } : item);
         }}
         onClose={() => {
           close();
@@ -50,7 +50,7 @@ const ShownContextMenu = ({ open }: { readonly open: OpenContextMenu }) => {
   );
 };
 
-const editRowName = (key: string): Thunk =>
+const editRowName = (editedRow: string): Thunk =>
   function editRowNameAction(dispatch) {
-    dispatch(rowNameEdited(key));
+    dispatch(rowNameEdited(editedRow));
   };

@@ -5,8 +5,8 @@ import { createSlice } from '../../store/slice.ts';
 /** Where the pointer was, and on what. */
 export interface OpenContextMenu extends Point {
   readonly category: ItemCategory;
-  /** The row of the object browser that it was opened on: its name can be typed there. */
-  readonly rowKey?: string;
+  /** It was opened on a row of a tree, whose name can be typed there. */
+  readonly editedRow?: string;
 }
 
 /** One at a time: the menu of the object under the pointer. */

@@ -24,13 +24,14 @@ export const readIndex = (node: Create_index_bodyContext, settings: ScriptSettin
   return [{ type: 'updateEntityGroupItem', groupKeyword: 'Indxs', schemaName, entityName: name, data }];
 };
 
-const readColumns = (node: Table_index_columnsContext): readonly DdlProperties[] =>
-  node
-    .index_column_definition()
-    ?.index_single_column_definition()
-    .map((column) => ({ name: readColumnName(column.column_name()), type: column.DESC() ? 'descending' : 'ascending' })) ??
-  node
-    .functional_index_column_definition()
-    ?.expression()
-    .map((expression) => ({ name: getOriginalText(expression), isExpression: true })) ??
-  [];
+const readColumns = (node: Table_index_columnsContext): readonly DdlProperties[] => {
+  const columns = node.index_column_definition()?.index_single_column_definition() ?? [];
+  const expressions = node.functional_index_column_definition()?.expression() ?? [];
+  return [
+    ...columns.map((column) => ({
+      name: readColumnName(column.column_name()),
+      type: column.DESC() ? 'descending' : 'ascending',
+    })),
+    ...expressions.map((expression) => ({ name: getOriginalText(expression), isExpression: true })),
+  ];
+};

@@ -104,7 +104,8 @@ const readSubpartitioning = (node: Subpartition_byContext): DdlProperties => {
   };
 };
 
-const readTexts = (nodes: readonly ParserRuleContext[]): readonly string[] => nodes.map((node) => getOriginalText(node));
+const readTexts = (nodes: readonly ParserRuleContext[]): readonly string[] =>
+  nodes.map((node) => getOriginalText(node));
 
 const readStoreIn = (node: Store_in_clauseContext | null | undefined): readonly DdlProperties[] =>
   node?.tablespace().map((tablespace) => ({ store_in_tablespace: readName(tablespace) })) ?? [];

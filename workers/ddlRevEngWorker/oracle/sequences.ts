@@ -11,13 +11,16 @@ import { readSharing } from './views.ts';
 
 export const readSequence = (node: Create_sequenceContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const { schemaName, name } = readPathName(node.sequence_name(), settings);
-  const options = Object.entries(readSequenceOptions(node.sequence_spec()));
+  const options = Object.entries(readSequenceOptions(node.sequence_spec())).map(([key, value]) => [
+    key,
+    typeof value === 'string' ? value.toLowerCase() : value,
+  ]);
   const data = {
     sequenceName: name,
     ifNotExist: node.if_not_exists() !== null,
     start: readSequenceStart(node.sequence_start_clause()),
     sharing: readSharing(node.sharing_clause()),
-    ...Object.fromEntries(options.map(([key, value]) => [key, typeof value === 'string' ? value.toLowerCase() : value])),
+    ...Object.fromEntries(options),
   };
   return [{ type: 'updateBucketGroupItem', groupKeyword: 'sequences', schemaName, data }];
 };

@@ -12,7 +12,7 @@ import { getQuorvelanTypeData } from './typeTables.ts';
 import { convertRowTypesToQuorvelanSupported, readColumnType } from './types.ts';
 import { readSharing } from './views.ts';
 
-/** Objects and collections. Methods have no place in a model; a type that is only announced comes without a definition. */
+/** Objects and collections, without their methods. A type that is only announced is nothing yet. */
 export const readUserType = (node: Plsql_type_sourceContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const { schemaName, name } = readPathName(node.type_name(), settings);
   const definition = readDefinition(node);

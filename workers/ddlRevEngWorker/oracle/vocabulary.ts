@@ -103,7 +103,9 @@ const commandsWithLine: readonly (readonly [string, number, number])[] = [
 /** The commands of SQL*Plus that take a whole line, also as they are shortened. */
 export const sqlPlusCommands: ReadonlyMap<string, number> = new Map(
   commandsWithLine.flatMap(([name, enough, type]) =>
-    Array.from({ length: name.length - enough + 1 }, (_, more): [string, number] => [name.slice(0, enough + more), type]),
+    Array.from({ length: name.length - enough + 1 }, (_, more) => name.slice(0, enough + more)).map(
+      (form): [string, number] => [form, type],
+    ),
   ),
 );
 

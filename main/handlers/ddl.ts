@@ -1,0 +1,30 @@
+import type { DdlChannels } from '../../common/channels/ddl.ts';
+import type { Handlers, Peer } from '../../common/messages/peer.ts';
+import { startWorker, withWorker } from '../processes/startWorker.ts';
+
+const worker = { name: 'ddlRevEngWorker' };
+
+/** Scripts are parsed in a worker: one for each, or one for a whole run of a window. */
+export const ddlHandlers = (): Handlers<keyof DdlChannels> => {
+  const runs = new Map<Peer, Peer>();
+  const endRun = (window: Peer) => {
+    runs.get(window)?.close();
+    runs.delete(window);
+  };
+
+  return {
+    'ddl:startRun': (_, window) => {
+      endRun(window);
+      const parser = startWorker(worker);
+      runs.set(window, parser);
+      // One that died is forgotten: the next script gets another.
+      parser.onClose(() => runs.get(window) === parser && runs.delete(window));
+      window.onClose(() => endRun(window));
+    },
+    'ddl:parse': (request, window) => {
+      const parser = runs.get(window);
+      return parser ? parser.request('ddl:parse', request) : withWorker(worker, (own) => own.request('ddl:parse', request));
+    },
+    'ddl:endRun': (_, window) => endRun(window),
+  };
+};
