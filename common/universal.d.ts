@@ -1,4 +1,4 @@
-/** What browsers, their workers and Node.js all have, so that plain files may use it without the types of any of them. */
+/** What browsers, their workers and Node.js all have: plain files may use it without the types of any of them. */
 
 declare const console: Record<'debug' | 'info' | 'warn' | 'error', (...values: unknown[]) => void>;
 

@@ -1,7 +1,8 @@
 /** What the environment says about this run. Read when asked, so that a test can set it. */
 export const isInDevelopment = (environment: NodeJS.ProcessEnv = process.env): boolean => Boolean(environment['HOT']);
 
-export const isInTestEnvironment = (environment: NodeJS.ProcessEnv = process.env): boolean => Boolean(environment['TEST_ENV']);
+export const isInTestEnvironment = (environment: NodeJS.ProcessEnv = process.env): boolean =>
+  Boolean(environment['TEST_ENV']);
 
 /** What a package does that Node.js will forbid one day matters to its developers, not to a person who models. */
 export const setUpWarnings = (): void => {

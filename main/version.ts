@@ -1,23 +1,20 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** "1.4.0-beta+512" in package.json: the release type is missing in a final release, the number in a build by hand. */
 export interface ApplicationVersion {
+  /** "1.4.0" */
   readonly text: string;
-  readonly major: number;
-  readonly minor: number;
-  readonly revisionNumber: number;
+  /** Empty in a final release. */
   readonly releaseType: string;
+  /** Empty in a build by hand. */
   readonly buildNumber: string;
 }
 
+/** As package.json has it: "1.4.0-beta+512". */
 export const readApplicationVersion = (): ApplicationVersion => {
-  const { version } = JSON.parse(readFileSync(join(import.meta.dirname, '../package.json'), 'utf8')) as { version: string };
-  return parseVersion(version);
-};
+  const packageFile = readFileSync(join(import.meta.dirname, '../package.json'), 'utf8');
+  const { version } = JSON.parse(packageFile) as { readonly version: string };
+  const [, text, releaseType, buildNumber] = /^([^-+]*)(?:-([^+]*))?(?:\+(.*))?$/.exec(version) ?? [];
 
-export const parseVersion = (version: string): ApplicationVersion => {
-  const [, text = version, releaseType = '', buildNumber = ''] = /^([^-+]*)(?:-([^+]*))?(?:\+(.*))?$/.exec(version) ?? [];
-  const [major = 0, minor = 0, revisionNumber = 0] = text.split('.').map(Number);
-  return { text, major, minor, revisionNumber, releaseType, buildNumber };
+  return { text: text ?? version, releaseType: releaseType ?? '', buildNumber: buildNumber ?? '' };
 };

@@ -21,3 +21,15 @@ export const indexById = <Item extends Identified>(list: readonly Item[] | undef
 
   return index;
 };
+
+/** The item with this id in the first list that has it. */
+export const findInLists = <Item extends Identified>(
+  lists: readonly (readonly Item[] | undefined)[],
+  id: Id,
+): Item | undefined => {
+  for (const list of lists) {
+    const item = indexById(list).get(id);
+    if (item) return item;
+  }
+  return undefined;
+};

@@ -17,20 +17,6 @@ export type ItemCategory =
   | 'definitions'
   | 'diagramView';
 
-/** Everything that a walk over a whole model comes upon. */
-export type WalkedKind =
-  | 'model'
-  | 'collection'
-  | 'bucket'
-  | 'view'
-  | 'modelDefinitions'
-  | 'externalDefinitions'
-  | 'vodaravoDefinitions'
-  | 'graphConnection'
-  | 'relationship'
-  | 'decorativeSymbol'
-  | 'field';
-
 /** What a target gives defaults for when an item is made. */
 export type NewItemKind =
   | 'model'

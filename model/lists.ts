@@ -2,6 +2,9 @@ import type { Id } from './ids.ts';
 
 // The language has the rest: `with`, `toSpliced`, `toReversed`, spreading, and `for … await` to do things in turn.
 
+/** `Array.isArray` for data that never change: it tells `readonly` lists from records, too. */
+export const isList = <Value>(value: Value): value is Extract<Value, readonly unknown[]> => Array.isArray(value);
+
 /** `map` for lists that are kept: the same list comes back when no element changed. */
 export const mapList = <Item>(list: readonly Item[], change: (item: Item, index: number) => Item): readonly Item[] => {
   let changed: Item[] | undefined;

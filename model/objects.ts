@@ -49,6 +49,13 @@ export const mergeDeep = (...records: readonly (object | undefined)[]): Readonly
   return merged;
 };
 
+/** The record's own value. People choose the keys: "constructor" must not find what every record inherits. */
+export const ownValue = <Value>(record: Readonly<Record<string, Value>>, key: string): Value | undefined =>
+  Object.hasOwn(record, key) ? record[key] : undefined;
+
+/** The value if it is a text, and nothing otherwise. */
+export const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
+
 /** Whether it is a record, and neither a list nor a scalar. */
 export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -2,7 +2,10 @@ import type { TreeItem } from './field.ts';
 import type { Id, IdPath } from './ids.ts';
 import type { SystemData } from './systemData.ts';
 
-export type Cardinality = '1' | 'n' | '0..1' | '0..n' | '1..n';
+export const relationshipTypes = { foreignKey: 'Foreign Key', foreignMaster: 'Foreign Master' } as const;
+
+export const cardinalities = ['1', 'n', '0..1', '0..n', '1..n'] as const;
+export type Cardinality = (typeof cardinalities)[number];
 
 export interface RelationshipRecord {
   readonly id: Id;

@@ -1,6 +1,6 @@
 import type { IdMap } from './ids.ts';
 import { mapList } from './lists.ts';
-import { isRecord } from './objects.ts';
+import { isRecord, ownValue } from './objects.ts';
 
 /**
  * The value with each id replaced that the map knows, at any depth: in paths too, and where records are kept by id.
@@ -22,4 +22,4 @@ const replaceIn = (idMap: IdMap, value: unknown): unknown => {
   return isChanged ? Object.fromEntries(entries) : value;
 };
 
-const replaceId = (idMap: IdMap, text: string): string => (Object.hasOwn(idMap, text) ? (idMap[text] ?? text) : text);
+const replaceId = (idMap: IdMap, text: string): string => ownValue(idMap, text) ?? text;

@@ -1,6 +1,7 @@
+import { memoize } from '../common/memoize.ts';
 import type { Field, TreeItem } from '../model/field.ts';
 import type { Id, IdPath } from '../model/ids.ts';
-import { indexById } from '../model/indexById.ts';
+import { findInLists, indexById } from '../model/indexById.ts';
 import type { Model } from '../model/model.ts';
 
 export interface IndexedField {
@@ -9,19 +10,13 @@ export interface IndexedField {
   readonly path: IdPath;
 }
 
-const indexes = new WeakMap<TreeItem, ReadonlyMap<Id, IndexedField>>();
-
-/** All fields below an entity, a view or a block of definitions, by id. Made once for each state of the item. */
-export const indexFields = (item: TreeItem): ReadonlyMap<Id, IndexedField> => {
-  const known = indexes.get(item);
-  if (known) return known;
-
+/** All fields below an entity, a view or a block of definitions, by id. */
+export const indexFields = memoize((item: TreeItem): ReadonlyMap<Id, IndexedField> => {
   const index = new Map<Id, IndexedField>();
   addFields(index, item, [item.id]);
-  indexes.set(item, index);
 
   return index;
-};
+});
 
 /** The field with this id in an entity or a block of definitions. */
 export const findFieldById = (item: TreeItem, id: Id): Field | undefined => indexFields(item).get(id)?.field;
@@ -60,14 +55,6 @@ const listsOf = (model: Model): Lists => [
   model.externalDefinitions?.properties,
   model.vodaravoDefinitions?.properties,
 ];
-
-const findInLists = (lists: Lists, id: Id): TreeItem | undefined => {
-  for (const list of lists) {
-    const item = indexById(list).get(id);
-    if (item) return item;
-  }
-  return undefined;
-};
 
 /**
  * Which item each field was last found in. It stays true through nearly all edits, while an index of the whole model

@@ -1,7 +1,8 @@
+import { memoize } from '../common/memoize.ts';
 import type { Entity } from '../model/entity.ts';
 import type { Definition, Definitions, ReferenceDiff, TreeItem } from '../model/field.ts';
 import type { Id, IdPath } from '../model/ids.ts';
-import { indexById } from '../model/indexById.ts';
+import { findInLists, indexById } from '../model/indexById.ts';
 import type { Model } from '../model/model.ts';
 import { isAddedInReference, resolveDiff, resolveDiffOfTree } from '../model/referenceDiff.ts';
 
@@ -51,7 +52,7 @@ export const getDefinitionByReference = (reference: TreeItem, model: Model): Def
 
 /** A polyglot definition can be a model definition here, through a reference. Its differences then hold everywhere. */
 export const getModelDefinitionReferenceDiff = (model: Model, definition: TreeItem): ReferenceDiff | undefined =>
-  differencesByDefinition(model.definitions).get(definition.id);
+  model.definitions && differencesByDefinition(model.definitions).get(definition.id);
 
 /** Whether the item at the path was added in a polyglot reference: its definition doesn't have it. */
 export const isReferenceDiffField = (model: Model, path: IdPath): boolean =>
@@ -106,13 +107,13 @@ interface Root {
 const findRoot = (model: Model, path: IdPath, among?: readonly TreeItem[]): Root | undefined => {
   const [first = '', second = '', third = ''] = path;
 
-  const item = findIn([among, ...rootLists(model)], first);
+  const item = findInLists([among, ...rootLists(model)], first);
   if (item) return { item, below: path.slice(1) };
 
   const block = blocksOf(model).find(({ id }) => id === second);
   if (block) return { item: block, below: path.slice(2) };
 
-  const definition = findIn(
+  const definition = findInLists(
     blocksOf(model).map(({ properties }) => properties),
     third,
   );
@@ -129,14 +130,6 @@ const rootLists = (model: Model): readonly (readonly TreeItem[] | undefined)[] =
 
 const blocksOf = ({ definitions, externalDefinitions, vodaravoDefinitions }: Model): readonly Definitions[] =>
   [definitions, externalDefinitions, vodaravoDefinitions].filter((block) => block !== undefined);
-
-const findIn = (lists: readonly (readonly TreeItem[] | undefined)[], id: Id): TreeItem | undefined => {
-  for (const list of lists) {
-    const item = indexById(list).get(id);
-    if (item) return item;
-  }
-  return undefined;
-};
 
 interface Following {
   readonly among?: readonly TreeItem[];
@@ -172,20 +165,11 @@ const findDefinition = (model: Model, reference: TreeItem, through: ReadonlySet<
   return refType === 'vodaravo' ? indexById(model.vodaravoDefinitions?.properties).get(ref) : undefined;
 };
 
-const differences = new WeakMap<Definitions, ReadonlyMap<Id, ReferenceDiff>>();
-const noDifferences: ReadonlyMap<Id, ReferenceDiff> = new Map();
-
-const differencesByDefinition = (definitions: Definitions | undefined): ReadonlyMap<Id, ReferenceDiff> => {
-  if (!definitions) return noDifferences;
-
-  const known = differences.get(definitions);
-  if (known) return known;
-
+const differencesByDefinition = memoize((definitions: Definitions): ReadonlyMap<Id, ReferenceDiff> => {
   const byDefinition = new Map<Id, ReferenceDiff>();
   for (const { ref, referenceDiff } of definitions.properties ?? []) {
     if (ref && referenceDiff) byDefinition.set(ref, referenceDiff);
   }
-  differences.set(definitions, byDefinition);
 
   return byDefinition;
-};
+});

@@ -83,25 +83,24 @@ export const getBucketsWithCollections = ({
   collections = [],
   graphConnections = [],
 }: Pick<Model, 'buckets' | 'collections' | 'graphConnections'>): ModelByBuckets => {
-  const placed = new Set<Id>();
-  const withCollections = buckets.map((bucket) => {
-    const listed = new Set(bucket.collectionIds);
-    const inside = collections.filter(
-      ({ id, parentCollection = '' }) => listed.has(id) || listed.has(parentCollection),
-    );
-    for (const { id } of inside) placed.add(id);
-
-    return {
-      ...bucket,
-      collections: inside,
-      graphConnections: graphConnections.filter(({ bucketId }) => bucketId === bucket.id),
-    };
-  });
+  const places = new Map(collections.map((entity, place) => [entity, place]));
+  const nested = Map.groupBy(collections, ({ parentCollection }) => parentCollection);
+  const connections = Map.groupBy(graphConnections, ({ bucketId }) => bucketId || undefined);
+  const findInside = ({ collectionIds = [] }: Container): readonly Entity[] => {
+    const inside = collectionIds.flatMap((id) => [indexById(collections).get(id) ?? [], nested.get(id) ?? []].flat());
+    return [...new Set(inside)].sort((left, right) => (places.get(left) ?? 0) - (places.get(right) ?? 0));
+  };
+  const withCollections = buckets.map((bucket) => ({
+    ...bucket,
+    collections: findInside(bucket),
+    graphConnections: connections.get(bucket.id) ?? [],
+  }));
+  const placed = new Set(withCollections.flatMap((bucket) => bucket.collections));
 
   return {
     buckets: withCollections,
-    collectionsWithoutBucket: collections.filter(({ id }) => !placed.has(id)),
-    graphConnectionsWithoutBucket: graphConnections.filter(({ bucketId }) => !bucketId),
+    collectionsWithoutBucket: collections.filter((entity) => !placed.has(entity)),
+    graphConnectionsWithoutBucket: connections.get(undefined) ?? [],
   };
 };
 

@@ -30,8 +30,11 @@ test.each([
   ['MongoDB+srv://user:p:w@d@host/db', 'MongoDB+srv://user:*****@host/db'],
   ['mongodb://user@host:27017/db', 'mongodb://user@host:27017/db'],
   ['mongodb://host:27017/db', 'mongodb://host:27017/db'],
+  ['No answer from postgres://user:pw@host/db, again', 'No answer from postgres://user:*****@host/db, again'],
+  ['http://host:80/search?mail=ann@shop.example', 'http://host:80/search?mail=ann@shop.example'],
 ])('the password in %s is masked', (url, masked) => {
   expect(hidePassword({ url })).toEqual({ url: masked });
+  expect(hidePassword([url])).toEqual([masked]);
 });
 
 test('an error keeps its message and stack, and what contains itself can be logged', () => {

@@ -10,6 +10,7 @@ export const hidePassword = (value: unknown, hiddenKeys: readonly string[] = [])
   const seen = new Set<object>();
 
   const copy = (item: unknown): unknown => {
+    if (typeof item === 'string') return hideAddressPasswords(item);
     if (typeof item !== 'object' || item === null) return item;
     if (item instanceof Date) return item.toJSON();
     if (seen.has(item)) return '[Circular]';
@@ -21,9 +22,8 @@ export const hidePassword = (value: unknown, hiddenKeys: readonly string[] = [])
 
   const copyMember = ([key, member]: readonly [string, unknown]): [string, unknown] => {
     if (isHidden(key) && typeof member !== 'boolean' && !isEmpty(member)) return [key, mask];
-    if (typeof member !== 'string') return [key, copy(member)];
-    if (key === 'proxy') return [key, member.replace(/\/\/.*@/s, '//****@')];
-    return [key, hideAddressPassword(member)];
+    if (key === 'proxy' && typeof member === 'string') return [key, member.replace(/\/\/.*@/s, '//****@')];
+    return [key, copy(member)];
   };
   return copy(value);
 };
@@ -34,9 +34,14 @@ const membersOf = (item: object): readonly [string, unknown][] =>
     ? Object.getOwnPropertyNames(item).map((key) => [key, (item as unknown as Record<string, unknown>)[key]])
     : Object.entries(item);
 
-/** In a database's address, only the host may follow the last "@": a password may itself contain one, or a colon. */
-const hideAddressPassword = (text: string): string =>
-  text.replace(/^(mongodb(?:\+srv)?:\/\/[^:/?#]*:).*@/is, (_, start: string) => `${start}${mask}@`);
+/**
+ * Messages of errors quote the addresses that failed. In one of MongoDB, only the host may follow the last "@": the
+ * password may itself contain one, or a slash. Elsewhere those are written in another way.
+ */
+const hideAddressPasswords = (text: string): string =>
+  text
+    .replace(/(\bmongodb(?:\+srv)?:\/\/[^\s:/?#]*:)\S*@/gi, `$1${mask}@`)
+    .replace(/(\b[a-z][a-z\d+.-]{0,20}:\/\/[^\s:/?#@]*:)[^\s/?#]*@/gi, `$1${mask}@`);
 
 const isEmpty = (value: unknown): boolean =>
   value == null || value === '' || (typeof value === 'object' && Object.keys(value).length === 0);

@@ -6,24 +6,33 @@ type Portion =
   | { readonly whole: unknown }
   | { readonly open: 'list' | 'record' | 'text'; readonly at?: string | undefined }
   | { readonly add: unknown }
-  | { readonly close: true };
+  | { readonly close: true }
+  | { readonly abandon: true };
 
 const portionSize = 256 * 1024;
 
 /** Marks a piece of text that stands as it is: escaping it would take longer than sending it. */
 const plainMark = '=';
 
+/** Throws at a value that JSON can't hold. What was written of it until then is taken back first. */
 export function* writePortions(value: unknown): Generator<string> {
-  for (const portion of isLarge(value) ? take(value, undefined) : [{ whole: value }]) {
-    const isPlain = 'add' in portion && typeof portion.add === 'string' && portion.add.isWellFormed();
-    yield isPlain ? `${plainMark}${portion.add}` : JSON.stringify(portion);
+  try {
+    for (const portion of isLarge(value) ? take(value, undefined) : [{ whole: value }]) {
+      const isPlain = 'add' in portion && typeof portion.add === 'string' && portion.add.isWellFormed();
+      yield isPlain ? `${plainMark}${portion.add}` : JSON.stringify(portion);
+    }
+  } catch (error) {
+    yield JSON.stringify({ abandon: true } satisfies Portion);
+    throw error;
   }
 }
 
 function* take(value: unknown, at: string | undefined): Generator<Portion> {
   if (typeof value === 'string') {
     yield { open: 'text', at };
-    for (let start = 0; start < value.length; start += portionSize) yield { add: value.slice(start, start + portionSize) };
+    for (let start = 0; start < value.length; start += portionSize) {
+      yield { add: value.slice(start, start + portionSize) };
+    }
   } else if (Array.isArray(value)) {
     yield { open: 'list', at };
     yield* group(value.entries(), (members) => members.map(([, member]) => member));
@@ -66,15 +75,24 @@ const roughSize = (value: unknown, limit: number): number => {
   if (typeof value !== 'object' || value === null) return 6;
   let size = 2;
   for (const key in value) {
-    size += (Array.isArray(value) ? 1 : key.length + 4) + roughSize((value as Record<string, unknown>)[key], limit - size);
+    const member = (value as Record<string, unknown>)[key];
+    size += (Array.isArray(value) ? 1 : key.length + 4) + roughSize(member, limit - size);
     if (size > limit) break;
   }
   return size;
 };
 
+/** What portions have begun and not yet finished. The pieces of a text are put together at its end. */
+interface Opened {
+  /** Its key in the record around it. */
+  readonly at: string | undefined;
+  readonly content: Record<string, unknown> | unknown[];
+  readonly isText: boolean;
+}
+
 /** Takes portions one after the other and answers with the value that the last of them completes. */
 export const createPortionReader = (): ((text: string) => { readonly value: unknown } | undefined) => {
-  const open: { readonly at: string | undefined; readonly content: Record<string, unknown> | unknown[] | string[]; readonly isText: boolean }[] = [];
+  const open: Opened[] = [];
 
   const attach = (value: unknown, at: string | undefined) => {
     const parent = open.at(-1);
@@ -87,6 +105,10 @@ export const createPortionReader = (): ((text: string) => { readonly value: unkn
   return (text) => {
     const portion: Portion = text.startsWith(plainMark) ? { add: text.slice(1) } : (JSON.parse(text) as Portion);
     if ('whole' in portion) return { value: portion.whole };
+    if ('abandon' in portion) {
+      open.length = 0;
+      return undefined;
+    }
     if ('open' in portion) {
       open.push({ at: portion.at, content: portion.open === 'record' ? {} : [], isText: portion.open === 'text' });
       return undefined;

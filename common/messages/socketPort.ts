@@ -1,4 +1,5 @@
 import type { Message, Port } from './peer.ts';
+import { toPlainError } from './plainError.ts';
 import { createPortionReader, writePortions } from './portions.ts';
 
 /** What the browser's WebSocket and the one of Node.js have in common. */
@@ -15,16 +16,29 @@ const enoughOnTheWay = 4 * 1024 * 1024;
 /** An open WebSocket as a wire for messages of any size. They arrive in the order in which they were sent. */
 export const createSocketPort = (socket: Socket, otherSide: string): Port => {
   const queue: Message[] = [];
+  const listeners = new Set<(message: Message) => void>();
   let isSending = false;
   let isOpen = true;
+
+  /** Somebody waits for the answer: here, if it is the question that can't be written, or else on the other side. */
+  const fail = (message: Message, error: unknown) => {
+    if (message.kind === 'push') return console.error(`"${message.channel}" can't be sent`, error);
+    const failure: Message = { kind: 'failure', id: message.id, error: toPlainError(error) };
+    if (message.kind === 'request') for (const listener of listeners) listener(failure);
+    else queue.unshift(failure);
+  };
 
   const sendQueue = async () => {
     isSending = true;
     for (let message = queue.shift(); message && isOpen; message = queue.shift()) {
-      for (const portion of writePortions(message)) {
-        if (!isOpen) break;
-        socket.send(portion);
-        while (isOpen && socket.bufferedAmount > enoughOnTheWay) await pause();
+      try {
+        for (const portion of writePortions(message)) {
+          if (!isOpen) break;
+          socket.send(portion);
+          while (isOpen && socket.bufferedAmount > enoughOnTheWay) await pause();
+        }
+      } catch (error) {
+        fail(message, error);
       }
     }
     isSending = false;
@@ -36,6 +50,7 @@ export const createSocketPort = (socket: Socket, otherSide: string): Port => {
       if (!isSending) void sendQueue();
     },
     onMessage: (listener) => {
+      listeners.add(listener);
       const read = createPortionReader();
       socket.addEventListener('message', ({ data }) => {
         const complete = read(String(data));

@@ -1,5 +1,5 @@
 /** What every colour picker of boxes, fields, lines, containers and the canvas offers, in its order. */
-export const standardPalette: readonly string[] = [
+const standardPalette: readonly string[] = [
   '#81D4FA', '#A5D6A7', '#EF9A9A', '#FFB74D', '#FFEE58', '#CE93D8', '#BDBDBD', '#2196F3',
   '#4CAF50', '#EF5350', '#FB8C00', '#FFD600', '#9C27B0', '#616161', '#1565C0', '#2E7D32',
   '#D32F2F', '#E65100', '#E3BE00', '#4A148C', '#000000', '#0D47A1', '#1B5E20', '#B71C1C',

@@ -1,3 +1,5 @@
+import { compileExpression } from '../../common/compileExpression.ts';
+import { isList } from '../../model/lists.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { DependencyCondition, LogicalCondition, PropertyCondition } from './dependencyCondition.ts';
 import { type DraftSource, getJsonSchemaDraft } from './jsonSchemaDrafts.ts';
@@ -30,9 +32,6 @@ export interface DependencyContext extends DraftSource {
   readonly definition?: object;
   readonly environment?: 'browser';
 }
-
-const isList = (condition: DependencyCondition): condition is readonly DependencyCondition[] =>
-  Array.isArray(condition);
 
 const isLogical = (condition: object): condition is LogicalCondition => 'values' in condition && 'type' in condition;
 
@@ -122,20 +121,4 @@ const isWithinBounds = (value: unknown, test: PropertyCondition): boolean => {
 };
 
 const matchesPattern = (value: unknown, pattern: string): boolean =>
-  value !== undefined && value !== null && (compile(pattern)?.test(String(value)) ?? false);
-
-const compiledPatterns = new Map<string, RegExp | undefined>();
-
-const compile = (pattern: string): RegExp | undefined => {
-  if (!compiledPatterns.has(pattern)) compiledPatterns.set(pattern, toRegularExpression(pattern));
-  return compiledPatterns.get(pattern);
-};
-
-/** A plugin's faulty pattern must not take down the pane that shows the plugin's properties. It matches nothing. */
-const toRegularExpression = (pattern: string): RegExp | undefined => {
-  try {
-    return new RegExp(pattern);
-  } catch {
-    return undefined;
-  }
-};
+  value !== undefined && value !== null && (compileExpression(pattern)?.test(String(value)) ?? false);

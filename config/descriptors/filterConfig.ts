@@ -1,4 +1,4 @@
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, ownValue } from '../../model/objects.ts';
 import { checkDependency, type DependencyContext } from './checkDependency.ts';
 import type { DescriptorOption, PropertyDescriptor } from './propertyDescriptor.ts';
 
@@ -54,10 +54,7 @@ const chooseOptions = (descriptor: PropertyDescriptor, item: object | undefined)
 const optionsFor = (
   optionsByValue: Readonly<Record<string, readonly DescriptorOption[]>>,
   value: unknown,
-): readonly DescriptorOption[] => {
-  const key = String(value);
-  return (Object.hasOwn(optionsByValue, key) ? optionsByValue[key] : undefined) ?? [];
-};
+): readonly DescriptorOption[] => ownValue(optionsByValue, String(value)) ?? [];
 
 const disableByCondition = (
   descriptor: PropertyDescriptor,

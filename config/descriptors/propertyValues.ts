@@ -1,7 +1,5 @@
 import { isRecord } from '../../model/objects.ts';
 
-export { isRecord };
-
 export type PropertyRecord = Readonly<Record<string, unknown>>;
 
 /** What a dotted path leads to in an item: one value (perhaps undefined), or with a `*` one for each element there. */

@@ -1,3 +1,5 @@
+import { isList } from '../../model/lists.ts';
+import { ownValue } from '../../model/objects.ts';
 import { checkDependency, type DependencyContext } from '../descriptors/checkDependency.ts';
 import type { ConditionalFeature, FeaturesConfig, FeatureValue, TargetConfigs } from '../target.ts';
 import { defaultFeatures } from './defaultFeatures.ts';
@@ -73,11 +75,6 @@ const walk = (features: FeaturesConfig, names: readonly string[], isGroupOn: Gro
   }
   return isGroupOn(group);
 };
-
-const ownValue = (group: FeaturesConfig, name: string): FeatureValue | undefined =>
-  Object.hasOwn(group, name) ? group[name] : undefined;
-
-const isList = (value: FeatureValue): value is readonly string[] => Array.isArray(value);
 
 const isConditional = (value: FeatureValue | undefined): value is ConditionalFeature =>
   isGroup(value) && Array.isArray(value['dependencies']) && 'defaultValue' in value;

@@ -1,10 +1,11 @@
 import { erdConfig } from '../defaults/diagramConstants.ts';
 import { allOf, equals } from '../descriptors/conditions.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
-import { memoizeByTarget } from '../memoizeByTarget.ts';
+import { memoize } from '../../common/memoize.ts';
 import { findText, getText, type Wording } from '../texts/getText.ts';
 import { localizeDescriptors } from './localize.ts';
 import { colorPicker, commonProperties } from './shared/commonProperties.ts';
+import { entityProperties } from './shared/entityProperties.ts';
 import { withChangeAction } from './shared/withChangeAction.ts';
 
 const diagramViewProperties = withChangeAction('changeDiagramViewProperty', {
@@ -14,12 +15,12 @@ const diagramViewProperties = withChangeAction('changeDiagramViewProperty', {
 });
 
 /** The properties of a view of the model's diagram. */
-export const getDiagramViewProperties = memoizeByTarget((target: Wording) =>
+export const getDiagramViewProperties = memoize((target: Wording) =>
   localizeDescriptors(target, Object.values(diagramViewProperties)),
 );
 
 /** Drawn symbols: notes, which belong to a container, and rectangles, which lie in front of all or behind it. */
-export const getDecorativeSymbolProperties = memoizeByTarget((target: Wording) =>
+export const getDecorativeSymbolProperties = memoize((target: Wording) =>
   localizeDescriptors(target, [...Object.values(decorativeSymbolProperties), layerOf(target)]),
 );
 
@@ -62,29 +63,9 @@ const decorativeSymbolProperties = withChangeAction('changeDecorativeSymbolUiPro
     enableForReference: true,
     dependency: isNote,
   },
-  autoHeight: {
-    fieldName: 'MODAL_WINDOW___OPTIONS_GENERAL_AUTO_HEIGHT',
-    fieldKeyword: 'autoHeight',
-    fieldType: 'checkbox',
-    valueType: 'boolean',
-    changeAction: 'changeCollectionOption',
-    dependency: isNote,
-  },
-  autoWidth: {
-    fieldName: 'MODAL_WINDOW___OPTIONS_GENERAL_AUTO_WIDTH',
-    fieldKeyword: 'autoWidth',
-    fieldType: 'checkbox',
-    valueType: 'boolean',
-    changeAction: 'changeCollectionOption',
-    dependency: isNote,
-  },
-  fontStyle: {
-    fieldName: 'MODAL_WINDOW___OPTIONS_GENERAL_FONT_STYLE',
-    fieldKeyword: 'fontStyle',
-    fieldType: 'fontStyleSelect',
-    changeAction: 'changeCollectionOption',
-    dependency: isNote,
-  },
+  autoHeight: { ...entityProperties.autoHeight, dependency: isNote },
+  autoWidth: { ...entityProperties.autoWidth, dependency: isNote },
+  fontStyle: { ...entityProperties.fontStyle, dependency: isNote },
   color: {
     ...symbolColor,
     fieldName: 'PROPERTIES_PANE___COLOR_OPTION',

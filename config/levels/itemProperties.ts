@@ -1,8 +1,10 @@
 import type { ItemCategory } from '../../model/itemKinds.ts';
+import { isList } from '../../model/lists.ts';
+import { ownValue } from '../../model/objects.ts';
 import type { FieldConfigTab, FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
 import type { LevelConfig } from '../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
-import { memoizeByTarget } from '../memoizeByTarget.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../target.ts';
 import { getContainerLevel, getEntityLevel, getFieldLevel, getModelLevel, getViewLevel } from './levelConfigs.ts';
 import { getDecorativeSymbolProperties, getDiagramViewProperties } from './drawnItems.ts';
@@ -40,8 +42,8 @@ const listProperties = (includeSystemTabs: boolean) => (target: TargetConfigs) =
   };
 };
 
-const getAllProperties = memoizeByTarget(listProperties(true));
-const getPropertiesWithoutSystemTabs = memoizeByTarget(listProperties(false));
+const getAllProperties = memoize(listProperties(true));
+const getPropertiesWithoutSystemTabs = memoize(listProperties(false));
 
 const isFieldCategory = (category: ItemCategory): boolean =>
   category === 'field' || category === 'patternField' || category === 'reference' || category === 'referenceRoot';
@@ -94,23 +96,18 @@ const collectFieldProperties = (
   type: string,
   includeSystemTabs: boolean,
 ): readonly PropertyDescriptor[] => {
-  const ownProperties = propertiesOfType(level.structure, type);
+  const ownProperties = ownValue(level.structure, type);
   if (!ownProperties) return [];
 
   const tabs = (level.tabs ?? []).filter(({ system }) => includeSystemTabs || !system);
-  return [...ownProperties, ...tabs.flatMap(({ structure }) => propertiesOfType(structure, type) ?? [])];
+  return [...ownProperties, ...tabs.flatMap((tab) => getPropertiesOfTab(tab, type))];
 };
 
-const propertiesOfType = (
-  structure: FieldConfigTab['structure'],
+/** What a tab of the field level has for a type. */
+export const getPropertiesOfTab = (
+  { structure }: Pick<FieldConfigTab, 'structure'>,
   type: string,
-): readonly PropertyDescriptor[] | undefined => {
-  if (isList(structure)) return structure;
-  return Object.hasOwn(structure, type) ? structure[type] : undefined;
-};
-
-const isList = (structure: FieldConfigTab['structure']): structure is readonly PropertyDescriptor[] =>
-  Array.isArray(structure);
+): readonly PropertyDescriptor[] => (isList(structure) ? structure : (ownValue(structure, type) ?? []));
 
 /** How a target's fields may hold relationships. Elsewhere, relationships are rows of the model's second tab. */
 const relationshipKeywords = new Set<string | undefined>([

@@ -1,11 +1,12 @@
-import { disableField, fieldSourceProperties } from '../defaults/fieldSources.ts';
-import { modelLineageTab } from '../defaults/modelSources.ts';
+import { ownValue } from '../../model/objects.ts';
+import { disableField, fieldSourceProperties } from './shared/fieldSources.ts';
+import { modelLineageTab } from './shared/modelSources.ts';
 import type { FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
 import type { ConfigTab, LevelConfig } from '../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { checkFeature } from '../features/features.ts';
 import { disableNamingConvention } from '../features/namingConvention.ts';
-import { memoizeByTarget } from '../memoizeByTarget.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../target.ts';
 import { addReferenceProperties } from './addReferenceProperties.ts';
 import { expandContainerLevelKeys } from './containerLevelKeys.ts';
@@ -18,7 +19,7 @@ import { modelProperties } from './shared/modelProperties.ts';
  * The levels of a target as the application uses them: worded for the target, and completed with what every target has.
  * Each is made once for a target.
  */
-export const getModelLevel = memoizeByTarget((target: TargetConfigs): LevelConfig => {
+export const getModelLevel = memoize((target: TargetConfigs): LevelConfig => {
   const [details, relationships, ...otherTabs] = withNamingConvention(target.dbLevelConfigJSON, {
     isDisabled: checkFeature(target, 'disableNamingConvention.modelLevel'),
     dictionary: modelProperties,
@@ -28,7 +29,7 @@ export const getModelLevel = memoizeByTarget((target: TargetConfigs): LevelConfi
   return tabs.filter((tab) => tab !== undefined).map((tab) => localizeTab(target, tab));
 });
 
-export const getContainerLevel = memoizeByTarget((target: TargetConfigs): LevelConfig => {
+export const getContainerLevel = memoize((target: TargetConfigs): LevelConfig => {
   const level = withNamingConvention(expandContainerLevelKeys(target.bucketLevelConfigJSON), {
     isDisabled: checkFeature(target, 'disableNamingConvention.containerLevel'),
     dictionary: containerProperties,
@@ -38,7 +39,7 @@ export const getContainerLevel = memoizeByTarget((target: TargetConfigs): LevelC
   return [...addReferenceProperties(level, referenceProperties), options].map((tab) => localizeTab(target, tab));
 });
 
-export const getEntityLevel = memoizeByTarget((target: TargetConfigs): LevelConfig => {
+export const getEntityLevel = memoize((target: TargetConfigs): LevelConfig => {
   const level = withNamingConvention(target.collectionLevelConfigJSON, {
     isDisabled: checkFeature(target, 'disableNamingConvention.entityLevel'),
     dictionary: entityProperties,
@@ -53,11 +54,11 @@ export const getEntityLevel = memoizeByTarget((target: TargetConfigs): LevelConf
   return tabs.map((tab) => localizeTab(target, tab));
 });
 
-export const getViewLevel = memoizeByTarget(
+export const getViewLevel = memoize(
   (target: TargetConfigs): LevelConfig => target.viewLevelConfigJSON.map((tab) => localizeTab(target, tab)),
 );
 
-export const getFieldLevel = memoizeByTarget((target: TargetConfigs): FieldLevelConfig => {
+export const getFieldLevel = memoize((target: TargetConfigs): FieldLevelConfig => {
   const level = target.fieldConfiguration;
   return {
     ...level,
@@ -65,6 +66,10 @@ export const getFieldLevel = memoizeByTarget((target: TargetConfigs): FieldLevel
     tabs: level.tabs?.map((tab) => localizeFieldTab(target, tab)) ?? [],
   };
 });
+
+/** What fields of a type have on their first tab. A model may name types that its target doesn't know. */
+export const getPropertiesOfType = (target: TargetConfigs, type: string): readonly PropertyDescriptor[] =>
+  ownValue(getFieldLevel(target).structure, type) ?? [];
 
 /** How an item is drawn. It says nothing about the data, so documentation leaves it out. */
 const optionsTab = (structure: readonly PropertyDescriptor[]): ConfigTab => ({

@@ -1,3 +1,4 @@
+import { isList } from '../../model/lists.ts';
 import type { FieldConfigTab } from '../descriptors/fieldLevelConfig.ts';
 import type { ConfigTab } from '../descriptors/levelConfig.ts';
 import type { DescriptorTooltip, PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
@@ -63,7 +64,3 @@ const localizeOption = (
   option: NonNullable<PropertyDescriptor['options']>[number],
 ): NonNullable<PropertyDescriptor['options']>[number] =>
   typeof option === 'object' ? { ...option, name: localizeText(target, option.name) } : option;
-
-const isList = (
-  structure: FieldConfigTab['structure'],
-): structure is readonly PropertyDescriptor[] => Array.isArray(structure);

@@ -1,3 +1,5 @@
+import { isList } from '../../model/lists.ts';
+import { ownValue } from '../../model/objects.ts';
 import type { DescriptorsByType, FieldConfigTab, FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
 import type { LevelConfig } from '../descriptors/levelConfig.ts';
 import { fieldNameKeywords, leadWith } from '../descriptors/order.ts';
@@ -74,11 +76,9 @@ const structuralTypes: DescriptorsByType = {
 
 const propertiesOfType = ({ structure = [] }: PluginFieldLevel, type: string): readonly PluginDescriptor[] => {
   if (isList(structure)) return structure;
-  const properties = Object.hasOwn(structure, type) ? structure[type] : undefined;
+  const properties = ownValue(structure, type);
   return typeof properties === 'object' ? properties : [];
 };
-
-const isList = (structure: object): structure is readonly PluginDescriptor[] => Array.isArray(structure);
 
 /** What a field has whatever its type is, and whatever the plugin says. */
 const essentials = [

@@ -1,3 +1,4 @@
+import mapValues from 'lodash/mapValues.js';
 import type { FieldSubtype, JsonTypes, ParentChildMap } from '../descriptors/fieldLevelConfig.ts';
 import type { PluginFieldType, PluginSubtype } from './pluginTree.ts';
 
@@ -43,12 +44,6 @@ const collect = <Value>(
       return value === undefined ? [] : [[type.name, value]];
     }),
   );
-
-const mapValues = <Value, Result>(
-  record: Readonly<Record<string, Value>>,
-  change: (value: Value) => Result,
-): Readonly<Record<string, Result>> =>
-  Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value)]));
 
 /** A subtype may name one type or several. */
 export const getFieldSubtypesConfig = ({ parentType, ...names }: PluginSubtype): FieldSubtype => ({

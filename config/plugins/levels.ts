@@ -4,9 +4,14 @@ import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { checkFeature, checkStrictlyFeatureByPath, type FeatureOwner } from '../features/features.ts';
 import { getContainerKeysProperties } from '../levels/containerLevelKeys.ts';
 import { containerProperties } from '../levels/shared/containerProperties.ts';
-import { collectionDetails, dbDetails, detailsTab } from '../levels/shared/detailLists.ts';
+import {
+  collectionDetails,
+  containerDetails,
+  dbDetails,
+  detailsTab,
+  viewDetails,
+} from '../levels/shared/detailLists.ts';
 import { relationshipsTab } from '../levels/shared/relationshipProperties.ts';
-import { viewDetails } from '../levels/shared/viewDetails.ts';
 import { containerActions, entityActions, modelActions, relationshipActions, viewActions } from './levelActions.ts';
 import { adaptDescriptors, type LevelActions, mergeDescriptors, renameContainerKey } from './pluginDescriptors.ts';
 import type { PluginConfigTree, PluginTab } from './pluginTree.ts';
@@ -36,22 +41,12 @@ const unwrapGroup = (tab: PluginTab | undefined) => {
   return isGroup ? (group?.structure ?? []) : structure;
 };
 
-const containerDetails: readonly PropertyDescriptor[] = [
-  containerProperties.name,
-  containerProperties.code,
-  containerProperties.isActivated,
-  containerProperties.description,
-  containerProperties.comments,
-  containerProperties.assetUrl,
-  containerProperties.collibraMetadata,
-];
-
 export const buildContainerLevel = ({ properties_pane }: PluginConfigTree): LevelConfig => {
   const tabs = properties_pane?.container_level?.containerLevelConfig ?? [];
   const level = buildTabs({
     tabs: tabs.length > 0 ? tabs : [{}],
     actions: containerActions,
-    known: containerDetails,
+    known: [...containerDetails, containerProperties.collibraMetadata],
     leading: fieldNameKeywords,
   });
 

@@ -1,3 +1,4 @@
+import { isList } from '../../model/lists.ts';
 import { isRecord, mergeDeep, pick } from '../../model/objects.ts';
 import { renameKeys } from './pluginDescriptors.ts';
 import type { PluginConfigTree, PluginDescriptor, PluginFieldLevel, PluginTab } from './pluginTree.ts';
@@ -126,5 +127,3 @@ const spread = (
 
 const pickKeys = <Value>(record: Readonly<Record<string, Value>>, keys: readonly string[]) =>
   Object.fromEntries(keys.flatMap((key) => (Object.hasOwn(record, key) ? [[key, record[key] as Value]] : [])));
-
-const isList = (structure: object): structure is readonly PluginDescriptor[] => Array.isArray(structure);

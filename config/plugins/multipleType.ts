@@ -1,6 +1,7 @@
 import type { DependencyCondition } from '../descriptors/dependencyCondition.ts';
 import type { DescriptorsByType, FieldConfigTab } from '../descriptors/fieldLevelConfig.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
+import { getPropertiesOfTab } from '../levels/itemProperties.ts';
 
 type Properties = readonly PropertyDescriptor[];
 
@@ -17,7 +18,7 @@ export const addCommonPropertiesToMultipleType = ({
   const customTabs = tabs.filter(({ customTab }) => customTab);
   const lists = Object.entries(ownTypes).map(([type, properties]) => [
     ...properties,
-    ...customTabs.flatMap(({ structure }) => propertiesOfTab(structure, type)),
+    ...customTabs.flatMap((tab) => getPropertiesOfTab(tab, type)),
   ]);
   const [first = [], ...others] = lists;
   const known = new Set(multiple.map(identify));
@@ -34,11 +35,6 @@ export const addCommonPropertiesToMultipleType = ({
       : { ...descriptor, disabledOnCondition: distinct([...toList(descriptor.disabledOnCondition), ...conditions]) };
   });
 };
-
-const propertiesOfTab = (structure: FieldConfigTab['structure'], type: string): Properties =>
-  isList(structure) ? structure : (structure[type] ?? []);
-
-const isList = (structure: FieldConfigTab['structure']): structure is Properties => Array.isArray(structure);
 
 const identify = ({ fieldKeyword, fieldName, fieldType }: PropertyDescriptor): string =>
   JSON.stringify([fieldKeyword, fieldName, fieldType]);

@@ -1,4 +1,5 @@
 import { type ParseError, parse, printParseErrorCode } from 'jsonc-parser';
+import type { TextFile } from '../../common/channels/plugins.ts';
 import type { ContainerLevelKey } from '../descriptors/levelConfig.ts';
 import type { InputKind, PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import type { FeaturesConfig, Snippet } from '../target.ts';
@@ -101,12 +102,6 @@ export interface PluginSubtype {
   readonly childReferenceValueType?: string | readonly string[];
 }
 
-/** A file of a plugin's folder, with its path from there: "types/string.json". */
-export interface PluginFile {
-  readonly path: string;
-  readonly text: string;
-}
-
 /** Whether a file counts. Whoever reads a folder can leave out the others, and never needs to enter their folders. */
 export const isPluginFile = (path: string): boolean => {
   const names = path.split('/');
@@ -127,7 +122,7 @@ const levelFiles: Readonly<Record<string, string>> = {
 };
 
 /** Puts the files of a plugin's folder together. Throws for a file that isn't JSON, and names it. */
-export const readPluginTree = (files: readonly PluginFile[]): PluginConfigTree => {
+export const readPluginTree = (files: readonly TextFile[]): PluginConfigTree => {
   const root: Folder = new Map();
   for (const { path, text } of files.filter((file) => isPluginFile(file.path))) {
     const names = path.slice(0, -'.json'.length).split('/');

@@ -2,7 +2,7 @@ import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { InputKind, PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../levels/itemProperties.ts';
 import { getFieldLevel } from '../levels/levelConfigs.ts';
-import { memoizeByTarget } from '../memoizeByTarget.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../target.ts';
 
 type JsonSchema = Readonly<Record<string, unknown>>;
@@ -12,7 +12,7 @@ type Properties = readonly PropertyDescriptor[];
  * What a stored model of the target looks like, as a JSON Schema of the form that models have in memory. Properties
  * that nobody declares are fine: another tool's, or a plugin's that has changed since.
  */
-export const getPersistenceSchema = memoizeByTarget((target: TargetConfigs): JsonSchema => {
+export const getPersistenceSchema = memoize((target: TargetConfigs): JsonSchema => {
   const propertiesOf = (category: ItemCategory, type?: string): Properties =>
     getConfigStructureByItemAndCategory({ target, item: { ...(type && { type }) }, category });
   const fieldTypes = Object.keys(getFieldLevel(target).structure);

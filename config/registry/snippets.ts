@@ -1,3 +1,4 @@
+import { ownValue } from '../../model/objects.ts';
 import { checkDependency, type DependencyContext } from '../descriptors/checkDependency.ts';
 import type { Snippet, SnippetField, TargetConfigs } from '../target.ts';
 
@@ -6,7 +7,7 @@ const emptySnippet: Snippet = {};
 /** A target's snippet, or an empty one where it has none of that name. */
 export const getSnippet = (target: Pick<TargetConfigs, 'snippetConfigJSON'>, name: string): Snippet => {
   const snippets = target.snippetConfigJSON ?? {};
-  return (Object.hasOwn(snippets, name) ? snippets[name] : undefined) ?? emptySnippet;
+  return ownValue(snippets, name) ?? emptySnippet;
 };
 
 /** The snippet that comes with a field's subtype: the type's choice of subtypes names it. */

@@ -1,3 +1,4 @@
+import { ownValue } from '../../model/objects.ts';
 import { sharedTexts } from './shared.ts';
 import type { couchbaseTexts } from './targets/couchbase.ts';
 import type { dynamoDbTexts } from './targets/dynamoDb.ts';
@@ -73,7 +74,7 @@ const typeNames: Readonly<Record<string, string>> = {
 const findWritten = (target: Wording | undefined, key: string): string | undefined => {
   const tables: readonly (TargetTexts | undefined)[] = [target?.enDbJson, sharedTexts, vodaravoTexts];
   for (const texts of tables) {
-    const text = texts && Object.hasOwn(texts, key) ? texts[key] : undefined;
+    const text = texts && ownValue(texts, key);
     if (typeof text === 'string') return text;
   }
   return undefined;

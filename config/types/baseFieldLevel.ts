@@ -1,5 +1,5 @@
 import type { FieldLevelConfig, FieldTypeDescription, ParentChildMap } from '../descriptors/fieldLevelConfig.ts';
-import { fieldLineageTab } from '../defaults/fieldSources.ts';
+import { fieldLineageTab } from '../levels/shared/fieldSources.ts';
 import { valueEditors } from '../values/valueEditors.ts';
 
 const partOfMultiple = {

@@ -1,3 +1,4 @@
+import { ownValue } from '../../model/objects.ts';
 import type { TargetConfigs } from '../target.ts';
 import { findText } from '../texts/getText.ts';
 import type { Mark } from './checks/propertyCheck.ts';
@@ -5,7 +6,7 @@ import type { Mark } from './checks/propertyCheck.ts';
 /** What is said about a wrong value. A value that is right, or that the target has no words for, gives nothing. */
 export const getErrorMessage = ({ target, keyword, mark, itemName = '' }: MessageRequest): string | undefined => {
   const { defaults } = target.fieldConfiguration;
-  const editor = Object.hasOwn(defaults, keyword) ? defaults[keyword] : undefined;
+  const editor = ownValue(defaults, keyword);
   if (mark === false || !editor) return undefined;
 
   const reason = mark === true ? undefined : editor[mark];

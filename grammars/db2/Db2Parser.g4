@@ -8,7 +8,7 @@ parser grammar Db2Parser;
 
 import
   Db2Tokens, Db2Names, Db2Types, Db2Tables, Db2TableOptions, Db2Columns, Db2Constraints, Db2AlterTable, Db2Indexes,
-  Db2Views, Db2SchemaObjects, Db2Routines, Db2Data, Db2Administration,
+  Db2Views, Db2SchemaObjects, Db2Routines, Db2ObjectTypes, Db2Expressions, Db2Data, Db2Tablespaces, Db2Administration,
   OracleTokens, OracleNames, OracleTypes, OracleExpressions, OracleFunctions, OracleQueries, OracleModelClause,
   OracleData, OraclePlsql, OracleRoutines, OracleTriggers, OracleObjectTypes, OracleTables, OracleTableOptions,
   OraclePartitions, OracleColumns, OracleConstraints, OracleAlterTable, OracleIndexes, OracleViews, OracleDualityViews,
@@ -30,27 +30,27 @@ whenever_command
 set_command
   : set_current_schema
   | SET regular_id (CHAR_STRING | ON | OFF | numeric | regular_id)
-  | SET (CURRENT ~(SCHEMA | EQUALS_OP | SEMICOLON | LONE_SOLIDUS)+ | id_expression (PERIOD id_expression)?) EQUALS_OP
-      rest_of_statement
-  | SET INTEGRITY rest_of_statement
+  | SET id_expression (PERIOD id_expression)? EQUALS_OP rest_of_statement
+  | SET (CURRENT ~(LONE_SOLIDUS | SCHEMA | SEMICOLON) | ENCRYPTION | INTEGRITY | SESSION) rest_of_statement
   ;
 /** Dumps write an equals sign, and the name behind it always between quotes. */
-set_current_schema: SET CURRENT SCHEMA (schema_name | EQUALS_OP DELIMITED_ID);
+set_current_schema
+  : SET CURRENT SCHEMA (schema_name | EQUALS_OP? CHAR_STRING | EQUALS_OP DELIMITED_ID)
+  | SET SCHEMA EQUALS_OP? (schema_name | CHAR_STRING)
+  ;
 
 client_command
   : CONNECT (RESET | TO rest_of_statement)
-  | (ECHO | EXPORT | IMPORT | LOAD | REORG | RUNSTATS | UPDATE COMMAND OPTIONS) rest_of_statement
+  | (EXPORT TO | FLUSH | (IMPORT | LOAD) FROM | REFRESH TABLE | REORG | RUNSTATS ON | UPDATE COMMAND OPTIONS)
+      rest_of_statement
   ;
-
-/** A statement ends with a semicolon, or before the line on which the client is told to run it. */
-statement_end: SEMICOLON | LONE_SOLIDUS;
 
 unit_statement
   : create_table | alter_table | drop_table | truncate_table
-  | comment_on_column | comment_on_table_or_view | comment_on_index | comment_on_columns
+  | comment_on_column | comment_on_table_or_view | comment_on_columns | comment_on_object
   | create_schema | create_alias
   | create_view | create_duality_view | alter_view | drop_view
-  | create_materialized_view | create_materialized_view_log | alter_materialized_view | alter_materialized_view_log
+  | create_materialized_view | create_materialized_view_log | alter_materialized_view
   | create_index | alter_index | drop_index
   | create_sequence | alter_sequence | drop_sequence | create_synonym | create_public_synonym | rename_object
   | create_type | create_distinct_type | alter_type | drop_type
@@ -58,7 +58,7 @@ unit_statement
   | create_procedure_body | alter_procedure | drop_procedure
   | create_package | create_package_body | alter_package | drop_package
   | create_trigger | alter_trigger | drop_trigger | anonymous_block | compound_statement
-  | data_manipulation_language_statements | transaction_control_statements | procedure_call
+  | data_manipulation_language_statements | transaction_control_statements | call_statement | procedure_call
   | create_user | alter_user | grant_statement | revoke_statement | audit_statement | alter_session
   | create_tablespace | alter_tablespace | alter_database
   | create_directory | create_context | alter_library | associate_statistics | analyze_statement | create_cluster

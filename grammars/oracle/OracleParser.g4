@@ -2,7 +2,7 @@
  * Oracle's statements, as scripts and dumps hold them, and the commands of SQL*Plus that stand between them.
  *
  * Rules are named as in the database's own documentation of its syntax. What no reader looks into is written as one run
- * of tokens where that accepts the same statements.
+ * of tokens where that accepts the same statements. Db2's grammar takes over most of what stands in rules/.
  */
 parser grammar OracleParser;
 
@@ -30,9 +30,6 @@ whenever_command
 
 set_command: SET (regular_id (CHAR_STRING | DELIMITED_ID | ON | OFF | numeric | regular_id))+;
 
-/** A statement ends with a semicolon, or before the line on which SQL*Plus is told to run it. */
-statement_end: SEMICOLON | LONE_SOLIDUS;
-
 unit_statement
   : create_table | alter_table | drop_table | truncate_table | comment_on_column | comment_on_table_or_view
   | create_view | create_duality_view | alter_view | drop_view
@@ -42,7 +39,7 @@ unit_statement
   | create_type | alter_type | drop_type
   | create_function_body | unhandled_create_function | alter_function | drop_function
   | create_procedure_body | unhandled_create_procedure | alter_procedure | drop_procedure
-  | create_package | create_package_body | alter_package | drop_package
+  | create_package | create_package_body | wrapped_unit | alter_package | drop_package
   | create_trigger | alter_trigger | drop_trigger | anonymous_block
   | data_manipulation_language_statements | transaction_control_statements | call_statement
   | create_user | alter_user | grant_statement | audit_statement | alter_session | set_role_command

@@ -7,7 +7,8 @@ import { parseArguments } from './parseArguments.ts';
 export const findCommand = (typed: readonly string[]) => {
   const at = typed.findIndex((word) => commands.has(word.toLowerCase()));
   const command = commands.get(typed[at]?.toLowerCase() ?? '');
-  if (typed.some((word) => word === '--help' || word === '-h')) return { command: 'help', typed: command ? [command] : [] } as const;
+  const wantsHelp = typed.some((word) => word === '--help' || word === '-h');
+  if (wantsHelp) return { command: 'help', typed: command ? [command] : [] } as const;
   if (typed[0] === '--version' || typed[0] === '-v') return { command: 'version', typed: typed.slice(1) } as const;
   return command && { command, typed: typed.toSpliced(at, 1) };
 };

@@ -22,8 +22,9 @@ export const ddlHandlers = (): Handlers<keyof DdlChannels> => {
       window.onClose(() => endRun(window));
     },
     'ddl:parse': (request, window) => {
-      const parser = runs.get(window);
-      return parser ? parser.request('ddl:parse', request) : withWorker(worker, (own) => own.request('ddl:parse', request));
+      const parse = (parser: Peer) => parser.request('ddl:parse', request);
+      const running = runs.get(window);
+      return running ? parse(running) : withWorker(worker, parse);
     },
     'ddl:endRun': (_, window) => endRun(window),
   };

@@ -29,7 +29,7 @@ export const fileHandlers: Handlers<keyof FileChannels> = {
   },
 };
 
-const disks: readonly Place[] = [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => ({ name: `${letter}:`, path: `${letter}:\\` }));
+const disks = [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter): Place => ({ name: `${letter}:`, path: `${letter}:\\` }));
 
 /** A link counts as what it leads to. One that leads nowhere, or a file nobody may look at, doesn't count at all. */
 const describeFile = async (path: string): Promise<FileDescription | undefined> => {

@@ -56,8 +56,17 @@ const getFileName = ({ headers, url }: Response): string => {
   const disposition = headers.get('content-disposition') ?? '';
   const [, encoded] = /filename\*=UTF-8''([^;]+)/i.exec(disposition) ?? [];
   const [, quoted] = /filename="?([^";]+)/i.exec(disposition) ?? [];
-  const name = encoded ? decodeURIComponent(encoded) : (quoted ?? decodeURIComponent(new URL(url).pathname));
-  return basename(name.replaceAll('\\', '/')).replace(/^\.+/, '') || 'download';
+  const name = encoded ? decode(encoded) : (quoted ?? decode(new URL(url).pathname));
+  return basename(name.replaceAll('\\', '/')).replace(/^\.+/, '').replace(/[<>:"|?*\p{Cc}]/gu, '_') || 'download';
+};
+
+/** "100%.zip" is a name, too. */
+const decode = (name: string): string => {
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name;
+  }
 };
 
 const findFreePath = (folder: string, fileName: string): string => {

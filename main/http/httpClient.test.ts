@@ -118,6 +118,12 @@ test('a configuration file says which proxy serves an address', async () => {
   expect(await http.findProxy('https://elsewhere.example/')).toBe('http://cache.example:3128');
 });
 
+test('a configuration file that never comes to an end holds nobody up', async () => {
+  const pacFileUrl = await serve((_, response) => response.end('function FindProxyForURL() { for (;;) {} }'));
+  await settings.set('proxy', { type: 'file', pacFileUrl } satisfies ProxySetting);
+  await expect(http.findProxy('https://models.shop.example/')).rejects.toThrow('interrupted');
+});
+
 test('sends records as JSON, and tells what a server that refuses has to say', async () => {
   const address = await serve(async (request, response) => {
     const body = await new Response(request as never).text();
@@ -168,6 +174,17 @@ describe('a download', () => {
 
     await download({ http, address, folder });
     expect(getFiles()).toEqual(['plugin (2).zip', 'plugin.zip']);
+  });
+
+  test.each([
+    ['filename="100%.zip"', '100%.zip'],
+    ["filename*=UTF-8''100%.zip", '100%.zip'],
+    ['filename="a:b.zip"', 'a_b.zip'],
+  ])('that is called %s is saved as %s', async (disposition, name) => {
+    const address = await serve((_, response) => {
+      response.writeHead(200, { 'content-disposition': `attachment; ${disposition}` }).end('zipped');
+    });
+    expect(await download({ http, address, folder })).toBe(join(folder, name));
   });
 
   test('leaves nothing behind when it breaks off', async () => {

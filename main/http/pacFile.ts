@@ -1,14 +1,19 @@
 import { readFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
-import type { FindProxyForURL } from 'pac-resolver';
 import { fetch } from 'undici';
 
 /** How long an automatic configuration file is used before it is read again. */
 const keptFor = 10 * 60_000;
 
-let current: { readonly url: string; readonly readAt: number; readonly resolver: Promise<FindProxyForURL> } | undefined;
+/** Tells the proxies for an address, as the file's script names them. */
+type Resolver = (address: string) => Promise<string>;
 
-/** Asks the file's script. It is somebody else's code, so it runs in an interpreter that reaches nothing but names. */
+let current: { readonly url: string; readonly readAt: number; readonly resolver: Promise<Resolver> } | undefined;
+
+/**
+ * Asks the file's script. It is somebody else's code, so it runs in an interpreter that reaches nothing but names of
+ * hosts, and that ends a script which never would.
+ */
 export const findProxyByFile = async (url: string, address: string): Promise<string | undefined> => {
   if (current?.url !== url || Date.now() - current.readAt > keptFor) {
     current = { url, readAt: Date.now(), resolver: loadResolver(url) };
@@ -23,19 +28,31 @@ export const findProxyByFile = async (url: string, address: string): Promise<str
   }
 };
 
-const loadResolver = async (url: string): Promise<FindProxyForURL> => {
+const memoryLimit = 256 * 1024 * 1024;
+/** Of ten thousand instructions each: about a second, in which the application stands still. Few scripts need one. */
+const mostSteps = 20_000;
+
+const loadResolver = async (url: string): Promise<Resolver> => {
   const [{ createPacResolver }, { QuickJS }, wasm, script] = await Promise.all([
     import('pac-resolver'),
     import('quickjs-wasi'),
     readFile(fileURLToPath(import.meta.resolve('quickjs-wasi/quickjs.wasm'))),
     readScript(url),
   ]);
-  return createPacResolver(await QuickJS.create({ wasm }), script);
+  let steps = 0;
+  const interruptHandler = () => (steps += 1) > mostSteps;
+  const interpreter = await QuickJS.create({ wasm, memoryLimit, interruptHandler });
+  const resolve = createPacResolver(interpreter, script);
+
+  return (address) => {
+    steps = 0;
+    return resolve(address);
+  };
 };
 
 const readScript = async (url: string): Promise<string> => {
   if (url.startsWith('file:')) return readFile(fileURLToPath(url), 'utf8');
-  const response = await fetch(url);
+  const response = await fetch(url, { signal: AbortSignal.timeout(30_000) });
   if (!response.ok) throw new Error(`the server answered with status ${response.status}`);
   return response.text();
 };

@@ -33,7 +33,7 @@ System information:
 };
 
 /** 3725 seconds are 1:02. */
-export const formatUptime = (seconds: number): string =>
+const formatUptime = (seconds: number): string =>
   `${Math.floor(seconds / 3600)}:${String(Math.floor((seconds % 3600) / 60)).padStart(2, '0')}`;
 
 const inGigabytes = (bytes: number) => bytes / 2 ** 30;

@@ -59,7 +59,7 @@ const takePluginFolder = (unpacked: Unzipped): UnpackedFiles => {
 
 const isInside = (name: string): boolean => !/^[/\\]|^[a-z]:|\0/i.test(name) && !name.split(/[/\\]/).includes('..');
 
-/** The library compares no checksums. They stand in the table at the archive's end, in the order in which it reads it. */
+/** The library compares no checksums. They stand in the table at the archive's end, in the order of its reading. */
 const listChecksums = (archive: Uint8Array): readonly number[] => {
   const view = new DataView(archive.buffer, archive.byteOffset, archive.byteLength);
   let end = archive.length - 22;

@@ -5,7 +5,7 @@ import { parse } from 'smol-toml';
 import { isInDevelopment, isInTestEnvironment } from '../environment.ts';
 import { writeLog } from '../log/writeLog.ts';
 
-/** What an administrator who installs the application for others can switch off. All is allowed where nothing is said. */
+/** What an administrator who installs the application for others can switch off. Without a word, all is allowed. */
 export interface DeploymentPolicy {
   readonly canCheckForApplicationUpdates: boolean;
   readonly canCheckForPluginUpdates: boolean;
@@ -28,8 +28,11 @@ const loadOrAllowAll = (): DeploymentPolicy => {
   }
 };
 
-/** Reads the file in the application's folder; while the application is developed or tested, also the developer's own. */
-export const loadDeploymentPolicy = ({ folder = applicationFolder, environment = process.env } = {}): DeploymentPolicy => {
+/** Reads the file in the application's folder; while the application is developed or tested, also a developer's own. */
+export const loadDeploymentPolicy = ({
+  folder = applicationFolder,
+  environment = process.env,
+} = {}): DeploymentPolicy => {
   const usesOwn = isInDevelopment(environment) || isInTestEnvironment(environment);
   const content = readPolicy(folder) ?? (usesOwn ? readPolicy(join(homedir(), '.quorvelan')) : undefined);
   return toPolicy(content ?? {});
@@ -53,7 +56,9 @@ const readPolicy = (folder: string): Readonly<Record<string, unknown>> | undefin
       throw new Error(`Error while ${failure}: ${path}`, { cause });
     }
   };
-  const isFile = attempt('checking if the deployment policy exists', () => statSync(path, { throwIfNoEntry: false })?.isFile());
+  const isFile = attempt('checking if the deployment policy exists', () =>
+    statSync(path, { throwIfNoEntry: false })?.isFile(),
+  );
   if (!isFile) return undefined;
   const text = attempt('reading the deployment policy', () => readFileSync(path, 'utf8'));
   return attempt('parsing the deployment policy', () => parse(text));

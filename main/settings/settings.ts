@@ -2,6 +2,7 @@ import { statSync, unwatchFile, watchFile } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
+import { ownValue } from '../../model/objects.ts';
 import { changeSettingsFile, readSettingsFile, settingsFileIn, type SettingsContent } from './settingsFile.ts';
 
 /** What lasts beyond a run and belongs to no model. Every instance of the application reads and writes the same. */
@@ -19,7 +20,7 @@ export interface Settings {
   onChange(listener: (key: string, value: unknown) => void): () => void;
 }
 
-export const settingsFolder = (environment: NodeJS.ProcessEnv = process.env): string => {
+const settingsFolder = (environment: NodeJS.ProcessEnv = process.env): string => {
   switch (process.platform) {
     case 'win32':
       return join(environment['APPDATA'] ?? join(homedir(), 'AppData/Roaming'), 'QuorvelanStudio');
@@ -47,9 +48,9 @@ export const openSettings = (folder = settingsFolder()): Settings => {
   return {
     folder,
     getAll: () => read().settings,
-    get: (key) => ownMember(read().settings, key),
+    get: (key) => ownValue(read().settings, key),
     set: (key, value) => change('settings', key, value),
-    getSecret: (key) => ownMember(read().secrets, key),
+    getSecret: (key) => ownValue(read().secrets, key),
     setSecret: (key, value) => change('secrets', key, value),
     onChange: changes.listen,
   };
@@ -66,7 +67,8 @@ const createChangeNews = ({ file, getAll }: { readonly file: string; readonly ge
     const before = known;
     known = getAll();
     if (known === before) return;
-    const changedKeys = Object.keys({ ...before, ...known }).filter((key) => !isDeepStrictEqual(before[key], known[key]));
+    const keys = Object.keys({ ...before, ...known });
+    const changedKeys = keys.filter((key) => !isDeepStrictEqual(before[key], known[key]));
     for (const key of changedKeys) for (const listener of listeners) listener(key, known[key]);
   };
 
@@ -96,6 +98,3 @@ const createFreshReader = (folder: string) => {
     return content;
   };
 };
-
-const ownMember = (record: Readonly<Record<string, unknown>>, key: string): unknown =>
-  Object.hasOwn(record, key) ? record[key] : undefined;

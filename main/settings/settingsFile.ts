@@ -17,7 +17,8 @@ const keyFileIn = (folder: string) => join(folder, 'settings.key');
 
 /** What is on disk now. A damaged file gives way to the one before it: better a setting too old than none. */
 export const readSettingsFile = (folder: string): SettingsContent =>
-  decipherFile(folder, settingsFileIn(folder)) ?? decipherFile(folder, previousFileIn(folder)) ?? { settings: {}, secrets: {} };
+  decipherFile(folder, settingsFileIn(folder)) ??
+  decipherFile(folder, previousFileIn(folder)) ?? { settings: {}, secrets: {} };
 
 /** Changes what is on disk at that moment, so that instances that write at the same time lose nothing of each other. */
 export const changeSettingsFile = async (

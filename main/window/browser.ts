@@ -40,10 +40,14 @@ export interface PrintOptions {
   readonly footer?: string;
 }
 
-interface BrowserOptions {
-  readonly isVisible: boolean;
+interface Surroundings {
   readonly server: PageServer;
+  /** For addresses that aren't the application's own. */
   readonly openExternally: (address: string) => void;
+}
+
+interface BrowserOptions extends Surroundings {
+  readonly isVisible: boolean;
 }
 
 export class NoBrowserError extends Error {
@@ -102,7 +106,7 @@ export const startBrowser = async ({ isVisible, server, openExternally }: Browse
 };
 
 const showRoute = async (
-  { page, server, route, openExternally }: { page: Page; route: string } & Omit<BrowserOptions, 'isVisible'>,
+  { page, server, route, openExternally }: { page: Page; route: string } & Surroundings,
 ): Promise<BrowserPage> => {
   const session = await page.createCDPSession();
   await keepForeignAddressesOut({ session, server, openExternally });
@@ -130,7 +134,7 @@ const showRoute = async (
 
 /** A link that leads out would replace the application in its own window; it opens in the person's browser instead. */
 const keepForeignAddressesOut = async (
-  { session, server, openExternally }: { session: CDPSession } & Omit<BrowserOptions, 'isVisible'>,
+  { session, server, openExternally }: { session: CDPSession } & Surroundings,
 ) => {
   session.on('Fetch.requestPaused', ({ requestId, request }) => {
     if (request.url.startsWith(`${server.origin}/`)) {
@@ -143,7 +147,7 @@ const keepForeignAddressesOut = async (
   await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
 };
 
-const keepForeignPagesOut = ({ browser, server, openExternally }: { browser: Browser } & Omit<BrowserOptions, 'isVisible'>) =>
+const keepForeignPagesOut = ({ browser, server, openExternally }: { browser: Browser } & Surroundings) =>
   browser.on('targetcreated', async (target) => {
     if (target.type() !== 'page' || !target.opener()) return;
     const address = target.url();

@@ -9,8 +9,13 @@ export interface HiddenWindows {
   close(): Promise<void>;
 }
 
-/** All hidden windows share one browser of their own: pages of the visible one would be seen. It starts when first needed. */
-export const createHiddenWindows = ({ server, windows }: { readonly server: PageServer; readonly windows: Windows }): HiddenWindows => {
+interface Surroundings {
+  readonly server: PageServer;
+  readonly windows: Windows;
+}
+
+/** All hidden windows share a browser of their own: pages of the visible one would be seen. It starts when needed. */
+export const createHiddenWindows = ({ server, windows }: Surroundings): HiddenWindows => {
   let starting: Promise<BrowserProcess> | undefined;
 
   const start = (): Promise<BrowserProcess> => {
@@ -27,8 +32,12 @@ export const createHiddenWindows = ({ server, windows }: { readonly server: Page
     open: async (route) => {
       const browser = await (starting ??= start());
       const id = windows.newId();
-      windows.attachPage(id, await browser.openPage(`${route}?window=${id}`));
-      return windows.whenConnected(id);
+      const page = await browser.openPage(`${route}?window=${id}`);
+      windows.attachPage(id, page);
+      const closed = new Promise<never>((_, reject) =>
+        page.onClose(() => reject(new Error('The hidden window closed before it was ready'))),
+      );
+      return Promise.race([windows.whenConnected(id), closed]);
     },
     close: async () => {
       const browser = await starting?.catch(() => undefined);

@@ -10,7 +10,7 @@ interface NodeWindowOptions {
   readonly handlers: Partial<Handlers>;
 }
 
-/** The window's own code without a page, for commands that draw nothing: it does the same work, and needs no browser. */
+/** The window's own code without a page, for commands that draw nothing: the same work, and no browser. */
 export const openNodeWindow = async ({ id, windows, handlers }: NodeWindowOptions): Promise<WindowStore> => {
   const [ownPort, portOfWindow] = createLocalPorts();
   windows.connect({ id, port: ownPort, handlers });

@@ -37,6 +37,24 @@ test.each([
   expect(answer).toBe(status);
 });
 
+test.each(['//', '/messages', '/messages?window=main&', '/messages?window=main'])(
+  'a program without the secret can open no connection at %s, and ends nothing',
+  async (path) => {
+    const { hostname, port } = new URL(server.origin);
+    const headers = {
+      Connection: 'Upgrade',
+      Upgrade: 'websocket',
+      'Sec-WebSocket-Version': '13',
+      'Sec-WebSocket-Key': 'AAAAAAAAAAAAAAAAAAAAAA==',
+    };
+    const status = await new Promise((resolve, reject) => {
+      const asking = request({ hostname, port, path, headers }, ({ statusCode }) => resolve(statusCode));
+      asking.on('upgrade', () => resolve(101)).on('error', reject).end();
+    });
+    expect(status).toBe(403);
+  },
+);
+
 test('a one-time address lets one browser in, once', async () => {
   const address = server.createOneTimeAddress('/main');
   const first = await fetch(address, { redirect: 'manual' });

@@ -36,21 +36,24 @@ export const startPageServer = async ({ folder, onConnect }: PageServerOptions):
     } else if (!access.isAllowed(request)) {
       refuse(response, 403, 'This window belongs to someone else. Open the address that the application printed.');
     } else {
-      void serveFile({ folder, request, response });
+      void serveFile(folder, request, response);
     }
   });
 
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 * 1024 });
   server.on('upgrade', (request, socket, head) => {
-    const address = new URL(request.url ?? '/', 'http://localhost');
-    const windowId = address.searchParams.get('window');
-    if (!access.isAllowed(request) || address.pathname !== '/messages' || !windowId) {
+    // From here on, nobody else listens: a connection that breaks off would end the application.
+    socket.on('error', () => socket.destroy());
+    const [, windowId] = /^\/messages\?window=([\w-]+)$/.exec(request.url ?? '') ?? [];
+    if (!access.isAllowed(request) || windowId === undefined) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }
-    sockets.handleUpgrade(request, socket, head, (opened: WebSocket) =>
-      onConnect(windowId, createSocketPort(opened as Socket, 'the window')),
-    );
+    sockets.handleUpgrade(request, socket, head, (opened: WebSocket) => {
+      // It closes by itself then, and whoever waits hears that.
+      opened.on('error', () => {});
+      onConnect(windowId, createSocketPort(opened as Socket, 'the window'));
+    });
   });
 
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));
@@ -69,9 +72,9 @@ export const startPageServer = async ({ folder, onConnect }: PageServerOptions):
 };
 
 /** Files by name; every other path is a route of the page. Nothing outside the folder is ever read. */
-const serveFile = async ({ folder, request, response }: { folder: string; request: IncomingMessage; response: ServerResponse }) => {
-  const path = pathOf(request.url ?? '/');
-  if (path === undefined || (request.method !== 'GET' && request.method !== 'HEAD')) return refuse(response, 400, 'Bad request');
+const serveFile = async (folder: string, { url = '/', method = '' }: IncomingMessage, response: ServerResponse) => {
+  const path = pathOf(url);
+  if (path === undefined || !['GET', 'HEAD'].includes(method)) return refuse(response, 400, 'Bad request');
 
   const type = contentTypes[extname(path)];
   const file = join(folder, type ? path : 'index.html');
@@ -113,11 +116,19 @@ const contentTypes: Readonly<Record<string, string>> = {
   '.woff': 'font/woff',
 };
 
-/** Styles are set on elements, and schemas are compiled to functions: hence inline and evaluated code of our own. */
+/**
+ * What a model holds is shown as text, links and pictures. Should markup of a stranger's model get through, it runs no
+ * script. Schemas are compiled to functions, hence `unsafe-eval`; styles are set on elements.
+ */
 const contentPolicy = [
-  "default-src 'self' 'unsafe-inline' 'unsafe-eval'",
+  "default-src 'self'",
+  "script-src 'self' 'unsafe-eval'",
+  "style-src 'self' 'unsafe-inline'",
   "img-src 'self' data: blob: http: https:",
   "font-src 'self' data:",
   "worker-src 'self' blob:",
+  "object-src 'none'",
+  "base-uri 'none'",
+  "form-action 'none'",
   "frame-ancestors 'none'",
 ].join('; ');

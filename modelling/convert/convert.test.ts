@@ -5,7 +5,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { convertArrayItemToField, convertPatternToRegularField, convertToPatternField } from '../items/convertRole.ts';
-import { getForeignKeyRelationshipName } from '../relationships/names.ts';
+import { getForeignKeyRelationshipName } from '../relationships/relationshipName.ts';
 import { addContainerLevelKeysToCollection } from './containerKeys.ts';
 import { changeFieldType } from './fieldType.ts';
 import {

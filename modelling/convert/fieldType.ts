@@ -19,8 +19,7 @@ export interface TypeChange {
 export const changeFieldType = (change: TypeChange): Field => {
   const { target, field, type } = change;
   const created = createInRole(change);
-  const keywords = getIntersectionPropertiesOfTwoTypes({ target, oldType: typeOf(field), newType: type });
-  const keptKeywords = [...keptKeys, ...keywords.filter((keyword) => !typeKeys.has(keyword))];
+  const keptKeywords = [...keptKeys, ...getLastingKeywords(target, typeOf(field), type)];
   const errors = pick(field.error ?? {}, keptKeywords);
   const composite = getCompositeKeywords(field);
 
@@ -33,6 +32,12 @@ export const changeFieldType = (change: TypeChange): Field => {
     ...(field.properties && canKeepChildren(change) && { properties: field.properties }),
   };
 };
+
+/** What both types have, beside the properties that say which type it is: of those, the new type brings its own. */
+export const getLastingKeywords = (target: TargetConfigs, oldType: string, newType: string): readonly string[] =>
+  getIntersectionPropertiesOfTwoTypes({ target, oldType, newType }).filter((keyword) => !typeKeys.has(keyword));
+
+const typeKeys: ReadonlySet<string> = new Set(['type', 'childType', 'mode', 'subtype']);
 
 /** The keywords of the properties that a field may keep when its type changes, in the old type's order. */
 export const getIntersectionPropertiesOfTwoTypes = ({
@@ -91,9 +96,6 @@ const createsSameChildren = (target: TargetConfigs, first: string, second: strin
 
   return typeNames[0] === typeNames[1];
 };
-
-/** These say which type a field has, so the new type brings its own. */
-const typeKeys: ReadonlySet<string> = new Set(['type', 'childType', 'mode', 'subtype']);
 
 const keptKeys = [
   'primaryKey',

@@ -9,7 +9,7 @@ import { getMultipleDefaultValue } from '../fieldTypes/multipleTypes.ts';
 import { getEntityModelConfig } from '../items/defaults.ts';
 import { getArrayItem, getFieldByType } from '../items/newFields.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
-import { getIntersectionPropertiesOfTwoTypes } from './fieldType.ts';
+import { getLastingKeywords } from './fieldType.ts';
 
 /** Gives a field one more type. With its second type it becomes a field of several types. */
 export const addFieldToMultiple = (target: TargetConfigs, field: Field, type: string): Field => {
@@ -55,10 +55,7 @@ export const changeFieldTypeAndDefaultValueInMultiple = ({
   readonly type: string;
 }): Field => {
   const multipleTypes = changeById(field.multipleTypes ?? [], id, (alternative) => {
-    const oldType = typeOf(alternative);
-    const keywords = getIntersectionPropertiesOfTwoTypes({ target, oldType, newType: type }).filter(
-      (keyword) => !['type', 'childType', 'mode', 'subtype'].includes(keyword),
-    );
+    const keywords = getLastingKeywords(target, typeOf(alternative), type);
     const shared = getMultipleShredProperties(target, field);
 
     return { ...createAlternative({ target, field, type, shared }), ...omit(pick(alternative, keywords), shared), id };

@@ -8,11 +8,11 @@ import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { getChildType } from '../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
-import { getCheckedName } from '../items/names.ts';
+import { getCheckedName } from '../names/uniqueNames.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { getFieldByType } from '../items/newFields.ts';
 import { getDefinitionByReference } from '../navigation.ts';
-import { definitionOnlyKeys, referenceOnlyKeys } from '../references/keys.ts';
+import { definitionOnlyKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 
 /** A field with the content of its definition, in place of a reference. What the reference says itself wins. */
 export const convertReferenceToAttribute = (target: TargetConfigs, reference: Field, model: Model): Field => {

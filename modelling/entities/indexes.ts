@@ -4,7 +4,7 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
-import { changeById } from '../../model/lists.ts';
+import { changeById, isList } from '../../model/lists.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import type { Values } from '../items/defaults.ts';
 import { getBlockItem } from '../items/newRelationships.ts';
@@ -112,8 +112,6 @@ export const getPropertyKeyDefaultData = (keyId: Id, types: PropertyDescriptor['
   const presets = Object.entries(types ?? {}).map(([key, property]) => [key, getPreset(property)] as const);
   return { keyId, ...Object.fromEntries(presets.filter(([, value]) => value !== '')) };
 };
-
-const isList = (types: PropertyDescriptor['types']): types is readonly string[] => Array.isArray(types);
 
 const getPreset = (property: unknown): unknown => {
   const { propertyType, options, defaultValue }: Values = isRecord(property) ? property : {};

@@ -1,6 +1,7 @@
 import type { FieldSubtype } from '../../config/descriptors/fieldLevelConfig.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
+import { ownValue } from '../../model/objects.ts';
 
 /** All that questions about types need of a target, so that a worker can ask with the field level alone. */
 export type FieldTypes = Pick<TargetConfigs, 'fieldConfiguration'>;
@@ -16,12 +17,12 @@ export const typeOf = (item: TreeItem | undefined): string => {
 export const getChildType = ({ fieldConfiguration }: FieldTypes, type: string): string | undefined => {
   const { defaults, parentTo } = fieldConfiguration.parentChildMap;
 
-  return own(defaults, type) ?? own(parentTo, type)?.find((child) => !multipleParts.has(child));
+  return ownValue(defaults, type) ?? ownValue(parentTo, type)?.find((child) => !multipleParts.has(child));
 };
 
 /** The common type that a type of the target belongs to: "document" for "object". */
 export const getParentType = ({ fieldConfiguration }: FieldTypes, type: string): string =>
-  own(fieldConfiguration.parentChildMap.childOf, type) ?? type;
+  ownValue(fieldConfiguration.parentChildMap.childOf, type) ?? type;
 
 /** The type of a field that nothing else is known of. */
 export const getDefaultType = (target: FieldTypes): string => {
@@ -63,7 +64,7 @@ export const checkIsTypeScalar = (target: FieldTypes, type: string): boolean =>
 /** The types that a new child may take, its default first. Empty when the parent says nothing about them. */
 export const getChildValueTypes = (target: FieldTypes, type: string, subtype?: string): readonly string[] =>
   getSubtypeConfigByType(target, type, subtype)?.childValueType ??
-  own(target.fieldConfiguration.parentChildMap.contain, type) ??
+  ownValue(target.fieldConfiguration.parentChildMap.contain, type) ??
   [];
 
 /** What a new child starts with because of its parent's subtype. */
@@ -84,13 +85,15 @@ export const getSubtypeConfigByType = (
   type: string,
   subtype: string | undefined,
 ): FieldSubtype | undefined =>
-  subtype === undefined ? undefined : own(own(fieldConfiguration.parentChildMap.subtypes, type) ?? {}, subtype);
+  subtype === undefined
+    ? undefined
+    : ownValue(ownValue(fieldConfiguration.parentChildMap.subtypes, type) ?? {}, subtype);
 
 export const getFieldSubtype = ({ subtype }: Field): string => subtype ?? '';
 export const getFieldMode = ({ mode }: Field): string => mode ?? '';
 
 export const canHaveMode = ({ fieldConfiguration }: FieldTypes, type: string): boolean =>
-  own(fieldConfiguration.structure, type)?.some(({ fieldKeyword }) => fieldKeyword === 'mode') ?? false;
+  ownValue(fieldConfiguration.structure, type)?.some(({ fieldKeyword }) => fieldKeyword === 'mode') ?? false;
 
 /** The type of the part that holds the children which a field of several types has as this one. */
 export const getMultipleStructureType = (target: FieldTypes, type: string): string | undefined => {
@@ -111,7 +114,3 @@ const technicalTypes: ReadonlySet<string> = new Set([
   'subschema',
   ...multipleParts,
 ]);
-
-/** Types and subtypes are named by people: "constructor" must not find what every record inherits. */
-const own = <Value>(record: Readonly<Record<string, Value>>, key: string): Value | undefined =>
-  Object.hasOwn(record, key) ? record[key] : undefined;

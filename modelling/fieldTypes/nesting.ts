@@ -7,6 +7,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { textOf } from '../../model/objects.ts';
 import { getDependencyContext } from '../dependencyContext.ts';
 import { getItemByPath } from '../navigation.ts';
 import {
@@ -157,5 +158,3 @@ const parentOf = (item: TreeItem): Omit<Nesting, 'nestedType'> => ({
   subtype: textOf(item['subtype']),
   targetTypeOnJson: textOf(item['physicalType']),
 });
-
-const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);

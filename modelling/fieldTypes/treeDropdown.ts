@@ -1,5 +1,5 @@
 import type { DescriptorOption } from '../../config/descriptors/propertyDescriptor.ts';
-import { getFieldLevel } from '../../config/levels/levelConfigs.ts';
+import { getFieldLevel, getPropertiesOfType } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getNamePropertyConfig } from '../items/newEntities.ts';
 
@@ -31,7 +31,7 @@ export const getOptionsForDtdDropdown = ({
     case 'mode':
     case 'subtype':
     case 'format': {
-      const properties = getFieldLevel(target).structure[fieldType] ?? [];
+      const properties = getPropertiesOfType(target, fieldType);
       const property = properties.find((candidate) => candidate.fieldKeyword === fieldKeyword);
       return property?.options
         ? { options: property.options, changeAction: property.changeAction ?? '' }

@@ -1,5 +1,5 @@
 import { filterConfig } from '../../config/descriptors/filterConfig.ts';
-import { getFieldLevel } from '../../config/levels/levelConfigs.ts';
+import { getPropertiesOfType } from '../../config/levels/levelConfigs.ts';
 import type { Marks } from '../../config/values/checks/propertyCheck.ts';
 import { validate } from '../../config/values/checks/validate.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -24,7 +24,7 @@ export const validateFieldPropertyByKeyword = ({
   readonly parent?: TreeItem;
 }): Marks => {
   const { target } = place;
-  const structure = getFieldLevel(target).structure[typeOf(field)] ?? [];
+  const structure = getPropertiesOfType(target, typeOf(field));
   const [descriptor] = filterConfig({
     descriptors: structure.filter((candidate) => candidate.fieldKeyword === fieldKeyword),
     item: field,

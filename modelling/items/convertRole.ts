@@ -3,7 +3,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { omit } from '../../model/objects.ts';
 import { isArray, isChoice, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getEntityModelConfig } from './defaults.ts';
-import { getCheckedName } from './names.ts';
+import { getCheckedName } from '../names/uniqueNames.ts';
 
 /** The field in the role that its new parent gives to its children. */
 export const convertFieldToMatchParentDataType = (target: TargetConfigs, parent: TreeItem, field: Field): Field => {

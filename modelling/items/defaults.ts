@@ -2,7 +2,7 @@ import { checkDependency, type DependencyContext } from '../../config/descriptor
 import { generateIdForStructureInputs } from '../../config/descriptors/childDefaults.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
-import { memoizeByTarget } from '../../config/memoizeByTarget.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { ItemCategory, NewItemKind } from '../../model/itemKinds.ts';
 import { isBlank, isRecord } from '../../model/objects.ts';
@@ -50,7 +50,7 @@ export const applyPresets = ({
 };
 
 /** Of some forty descriptors of a type, few preset anything, and imports make fields by the thousand. */
-const presetsOf = memoizeByTarget((descriptors: readonly PropertyDescriptor[]) =>
+const presetsOf = memoize((descriptors: readonly PropertyDescriptor[]) =>
   descriptors.filter((descriptor) => Object.hasOwn(descriptor, 'defaultValue')),
 );
 

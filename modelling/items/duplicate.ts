@@ -6,7 +6,7 @@ import { getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
 import type { IdToNameHashTable } from '../../model/model.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { getName } from './idToNames.ts';
-import { getCheckedName } from './names.ts';
+import { getCheckedName } from '../names/uniqueNames.ts';
 import { getNamePropertyConfig } from './newEntities.ts';
 import { deleteRelationshipLinks, getRelationshipLinks, type RelationshipLinksByField } from './relationshipLinks.ts';
 

@@ -4,7 +4,7 @@ import type { FeaturesConfig } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import { withIdSource } from '../../model/ids.ts';
 import { getDuplicateEntity, getDuplicateField } from './duplicate.ts';
-import { createNameChecker, getCheckedName } from './names.ts';
+import { createNameChecker, getCheckedName } from '../names/uniqueNames.ts';
 import { getCollection, getEmptyModel } from './newEntities.ts';
 import { getArrayItem, getConditionalItem, getDbRef, getField, getPatternField, getSubschema } from './newFields.ts';
 import { getBlockItem, getRelationship } from './newRelationships.ts';

@@ -9,9 +9,10 @@ import type { Entity } from '../../model/entity.ts';
 import type { Definitions } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { getEntityModelConfig, type Values } from './defaults.ts';
-import { getCheckedName } from './names.ts';
+import { getCheckedName } from '../names/uniqueNames.ts';
 import { getFieldByProperties } from './templateFields.ts';
 
 /** A model without anything in it. */
@@ -88,14 +89,14 @@ export const getEmptyCollection = (): Entity => ({
 
 export const getBucket = ({ target, id = getNewGuid(), siblings, data }: NewItem<Container>): Container => {
   const values = getNewValues(target, 'bucket', data);
-  const name = getCheckedName({ name: textOf(values['name']), fieldKeyword: 'name', siblings });
+  const name = getCheckedName({ name: textOf(values['name']) ?? '', fieldKeyword: 'name', siblings });
 
   return { id, isActivated: true, ...values, name, collectionIds: [] };
 };
 
 export const getView = ({ target, id = getNewGuid(), siblings, data }: NewItem<View>): View => {
   const values = getNewValues(target, 'view', data);
-  const name = getCheckedName({ name: textOf(values['name']), fieldKeyword: 'name', siblings });
+  const name = getCheckedName({ name: textOf(values['name']) ?? '', fieldKeyword: 'name', siblings });
 
   return { id, isActivated: true, viewOn: '', pipeline: '', properties: [], ...values, name };
 };
@@ -119,7 +120,7 @@ const getObjectName = ({
   readonly values: Values;
   readonly siblings: readonly Entity[] | undefined;
 }): string => {
-  const name = textOf(values['collectionName']);
+  const name = textOf(values['collectionName']) ?? '';
   // Names that are chosen from a list may stand several times.
   const isChosen = getNamePropertyConfig(target, values)?.fieldType === 'select';
 
@@ -131,5 +132,3 @@ const getNewValues = (target: TargetConfigs, kind: 'model' | 'bucket' | 'collect
     item: { ...getEntityModelConfig(target, kind), ...data },
     structure: getConfigStructureByItemAndCategory({ target, item: {}, category: kind }),
   });
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');

@@ -8,7 +8,7 @@ import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { mergeDeep, omit } from '../../model/objects.ts';
 import { getChildType, isDocument } from '../fieldTypes/fieldTypes.ts';
 import { applyPresets, getEntityModelConfig, type Values } from './defaults.ts';
-import { getCheckedName } from './names.ts';
+import { getCheckedName } from '../names/uniqueNames.ts';
 
 export interface NewField {
   readonly target: TargetConfigs;

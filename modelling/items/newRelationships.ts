@@ -1,21 +1,21 @@
 import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
 import { getChildPropertiesDefaultValues } from '../../config/descriptors/childDefaults.ts';
 import { getPropertyConfig } from '../../config/descriptors/search.ts';
-import { checkFeature } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { isRecord } from '../../model/objects.ts';
-import type { RelationshipRecord } from '../../model/relationship.ts';
+import { type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
+import { hasRelationshipLevels } from '../relationships/rules.ts';
 import { getEntityModelConfig, type Values } from './defaults.ts';
-import { getCheckedName } from './names.ts';
+import { getCheckedName } from '../names/uniqueNames.ts';
 
 export const newRelationshipName = 'New Relationship';
 
 const template = {
   name: newRelationshipName,
-  relationshipType: 'Foreign Key',
+  relationshipType: relationshipTypes.foreignKey,
   parentField: [],
   childField: [],
   parentCardinality: '1',
@@ -33,7 +33,7 @@ export const getRelationship = ({
   readonly data?: Partial<RelationshipRecord>;
   readonly relationships?: readonly RelationshipRecord[];
 }): RelationshipRecord => {
-  const { id = getNewGuid(), name, level = getDefaultLevel(target) } = data;
+  const { id = getNewGuid(), name, level = hasRelationshipLevels(target) ? 'field' : undefined } = data;
   const values: Values & { readonly name: string } = { ...template, ...getEntityModelConfig(target, 'relationship') };
 
   return {
@@ -43,15 +43,6 @@ export const getRelationship = ({
     name: name ?? getCheckedName({ name: values.name, fieldKeyword: 'name', siblings: relationships }),
     ...(level && { level }),
   };
-};
-
-/** Where relationships can only be of one kind, they don't say which. */
-const getDefaultLevel = (target: TargetConfigs): RelationshipRecord['level'] => {
-  const connectsBoth =
-    checkFeature(target, 'relationships.connectOnEntityLevel') &&
-    checkFeature(target, 'relationships.connectOnFieldLevel');
-
-  return connectsBoth || checkFeature(target, 'graphDB') ? 'field' : undefined;
 };
 
 /**

@@ -1,13 +1,13 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { mapPropertyByStructurePaths, type StructurePath } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
-import { memoizeByTarget } from '../../config/memoizeByTarget.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, textOf } from '../../model/objects.ts';
 
 /** A place that names a field: a key, an index, or a property whose value is a field. */
 export interface KeyLink {
@@ -45,7 +45,7 @@ export const getKeyLinks = (target: TargetConfigs, model: Model, fieldId: Id): r
 export const getKeyLinksOfEntity = (target: TargetConfigs, entity: TreeItem): ReadonlyMap<Id, readonly KeyLink[]> =>
   linksByItem(target)(entity, 'collection');
 
-const linksByItem = memoizeByTarget((target: TargetConfigs) => {
+const linksByItem = memoize((target: TargetConfigs) => {
   const known = new WeakMap<TreeItem, ReadonlyMap<Id, readonly KeyLink[]>>();
 
   return (item: TreeItem, category: ItemCategory): ReadonlyMap<Id, readonly KeyLink[]> => {
@@ -116,7 +116,7 @@ export interface KeyRow {
 }
 
 /** Of the many properties of a type hardly one names fields, and a model has a hundred thousand of those. */
-const keyListsOf = memoizeByTarget((descriptors: readonly PropertyDescriptor[]): readonly KeyList[] =>
+const keyListsOf = memoize((descriptors: readonly PropertyDescriptor[]): readonly KeyList[] =>
   findKeyLists(descriptors, []),
 );
 
@@ -184,5 +184,3 @@ const getLogicType = (target: TargetConfigs, { keywords, isPropertySource }: Key
 
   return target.target.link === 'MONGODB' && keywords[0] === 'indexes' ? 'mongoDbIndex' : 'groupInput';
 };
-
-const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);

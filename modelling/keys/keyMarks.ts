@@ -1,16 +1,15 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
-import { memoizeByTarget } from '../../config/memoizeByTarget.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord } from '../../model/objects.ts';
-import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
-import { relationshipTypes } from '../relationships/rules.ts';
 import {
   getCompositeKeywords,
   getFieldPropertyAbbreviation,
@@ -88,7 +87,7 @@ const getCompositeMark = (descriptor: MarkedDescriptor | undefined, keyword: str
 };
 
 /** The properties of entities by keyword, also those inside of groups. Of several, the last tab's counts. */
-const getEntityDescriptors = memoizeByTarget((target: TargetConfigs): ReadonlyMap<string, MarkedDescriptor> => {
+const getEntityDescriptors = memoize((target: TargetConfigs): ReadonlyMap<string, MarkedDescriptor> => {
   const flatten = (descriptors: readonly PropertyDescriptor[]): readonly PropertyDescriptor[] =>
     descriptors.flatMap((descriptor) => (descriptor.structure ? flatten(descriptor.structure) : [descriptor]));
   const descriptors = flatten(getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' }));
@@ -103,7 +102,7 @@ export const findRelationshipKeys = (path: IdPath, relationships: readonly Relat
   relationships ? [...(marksByPath(relationships).get(path.join()) ?? [])].join(', ') : '';
 
 /** Read once for each list: a diagram asks for every row. */
-const marksByPath = memoizeByTarget((relationships: readonly RelationshipRecord[]) => {
+const marksByPath = memoize((relationships: readonly RelationshipRecord[]) => {
   const byPath = new Map<string, Set<string>>();
   for (const { relationshipType, parentField, childField } of relationships) {
     if (!relationshipType) continue;

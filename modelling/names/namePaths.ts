@@ -1,4 +1,5 @@
 import type { Field, TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
 
 /** A name as one step of a path whose steps are parted by slashes. */
 export const escapeUrlSlashes = (name: string): string => name.replaceAll('/', '%2F');
@@ -42,3 +43,17 @@ const findChild = ({ properties }: TreeItem, step: string): Field | undefined =>
   properties?.find((field, index) => isMeant(field, index, step));
 
 const keywords: ReadonlySet<string> = new Set(['properties', 'patternProperties', 'items', 'prefixItems']);
+
+/** The ids of the fields that names lead over. Empty when one of them isn't there. */
+export const getFieldPathByNamePath = (
+  [name, ...rest]: readonly string[],
+  fields: readonly Field[] | undefined,
+  isTechnical = false,
+): IdPath => {
+  const field = fields?.find((candidate) => (isTechnical && candidate.code ? candidate.code : candidate.name) === name);
+  if (!field || name === undefined) return [];
+  if (rest.length === 0) return [field.id];
+
+  const below = getFieldPathByNamePath(rest, field.properties, isTechnical);
+  return below.length > 0 ? [field.id, ...below] : [];
+};

@@ -1,11 +1,11 @@
-import { disableField } from '../../config/defaults/fieldSources.ts';
+import { disableField } from '../../config/levels/shared/fieldSources.ts';
 import type { LevelConfig } from '../../config/descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import {
   getContainerLevel,
   getEntityLevel,
-  getFieldLevel,
   getModelLevel,
+  getPropertiesOfType,
   getViewLevel,
 } from '../../config/levels/levelConfigs.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -44,7 +44,7 @@ const getLevelOfRole = (
       return [
         {
           tabName: getText(target, 'PROPERTIES_PANE___TAB_DETAILS'),
-          structure: getFieldLevel(target).structure[String(childType || type)] ?? [],
+          structure: getPropertiesOfType(target, String(childType || type)),
         },
       ];
   }

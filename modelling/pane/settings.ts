@@ -2,18 +2,19 @@ import type { DependencyContext } from '../../config/descriptors/checkDependency
 import { filterConfig } from '../../config/descriptors/filterConfig.ts';
 import type { ConfigTab, LevelConfig } from '../../config/descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import { getConfigStructureByItemAndCategory, getPropertiesOfTab } from '../../config/levels/itemProperties.ts';
 import {
   getContainerLevel,
   getEntityLevel,
   getFieldLevel,
   getModelLevel,
+  getPropertiesOfType,
   getViewLevel,
 } from '../../config/levels/levelConfigs.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getDependencyContext } from '../dependencyContext.ts';
-import { isDocument, isSubschema } from '../fieldTypes/fieldTypes.ts';
+import { isDocument, isSubschema, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, getItemByPath } from '../navigation.ts';
 import { filterFieldProperties, filterRelationshipProperties, inheritProperties } from './combineProperties.ts';
 import { type Selection, withItemOptions } from './itemOptions.ts';
@@ -100,32 +101,22 @@ const withoutForeignProperties = ({ target }: Selection, tab: ConfigTab): Config
 /** A field's first tab is that of its type; a reference has also what its definition lends it. */
 const getFieldTabs = (selection: Selection, item: ShownItem): LevelConfig => {
   const { target, model, path, category } = selection;
-  const { tabName, structure, tabs = [] } = getFieldLevel(target);
-  const type = item.childType || item.type || '';
-  const propertiesOf = (typeOfItem: unknown) =>
-    (typeof typeOfItem === 'string' && Object.hasOwn(structure, typeOfItem) ? structure[typeOfItem] : undefined) ?? [];
+  const { tabName, tabs = [] } = getFieldLevel(target);
+  const type = typeOf(item as TreeItem);
+  const ofType = getPropertiesOfType(target, type);
 
   const isReferenceField = type === 'reference' && category !== 'referenceRoot';
   const definition = isReferenceField ? getDefinitionByReference(item as TreeItem, model) : undefined;
-  const lent = propertiesOf(definition?.childType || definition?.type).filter(
-    ({ enableForReference }) => enableForReference,
-  );
+  const lent = getPropertiesOfType(target, typeOf(definition)).filter(({ enableForReference }) => enableForReference);
   const properties = filterFieldProperties({
     target,
-    properties: isReferenceField ? inheritProperties(propertiesOf(type), lent) : propertiesOf(type),
+    properties: isReferenceField ? inheritProperties(ofType, lent) : ofType,
     parentItem: getItemByPath(model, path.slice(0, -1)),
-    isDocumentSubschema: isSubschema(item as TreeItem) && isDocument(target, String(type)),
+    isDocumentSubschema: isSubschema(item as TreeItem) && isDocument(target, type),
   });
 
-  const otherTabs = tabs.map((tab): ConfigTab => {
-    const ofType: readonly PropertyDescriptor[] | undefined = isList(tab.structure)
-      ? tab.structure
-      : tab.structure[String(type)];
-    return { ...tab, structure: ofType ?? [] };
-  });
+  const otherTabs = tabs.map((tab): ConfigTab => ({ ...tab, structure: getPropertiesOfTab(tab, type) }));
   return [{ tabName, structure: properties }, ...otherTabs].filter(
     (tab, index) => index === 0 || tab.structure.length > 0,
   );
 };
-
-const isList = (structure: object): structure is readonly PropertyDescriptor[] => Array.isArray(structure);

@@ -23,7 +23,8 @@ export const replaceCollectionIdsOfRelationships = ({
   /** Whether the target lets relationships end in model definitions. */
   readonly supportDefinitionRelationships?: boolean;
 }): readonly RelationshipRecord[] => {
-  const isAllowed = (id: Id): boolean => supportDefinitionRelationships || !modelDefinitionIds.includes(id);
+  const definitionIds = new Set(modelDefinitionIds);
+  const isAllowed = (id: Id): boolean => supportDefinitionRelationships || !definitionIds.has(id);
   const allowed: IdMap = Object.fromEntries(Object.entries(idMap).filter(([, newId]) => isAllowed(newId)));
   const rewriteEnd = (end: RelationshipRecord['parentField'], entityId: Id = ''): readonly IdPath[] =>
     getFieldPaths(end).map((path) => rewriteIds(path, allowed).toSpliced(1, 0, entityId));

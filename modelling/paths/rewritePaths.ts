@@ -6,7 +6,7 @@ import type { Definitions, TreeItem } from '../../model/field.ts';
 import type { IdMap, IdPath } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, ownValue } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { type ChangeItem, mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { beginsWith } from '../itemPaths.ts';
@@ -20,7 +20,7 @@ export interface PathChange {
 }
 
 /** The path with each id replaced that has a new one. */
-export const rewriteIds = (path: IdPath, idMap: IdMap): IdPath => mapList(path, (id) => idMap[id] ?? id);
+export const rewriteIds = (path: IdPath, idMap: IdMap): IdPath => mapList(path, (id) => ownValue(idMap, id) ?? id);
 
 /**
  * Rewrites every id path that the model stores, after items moved from one path to another. It takes all changes in one

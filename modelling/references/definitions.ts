@@ -1,4 +1,4 @@
-import { memoizeByTarget } from '../../config/memoizeByTarget.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, Field, ReferenceType } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -29,7 +29,7 @@ export const createRefText = (refType: ReferenceType, names: readonly (string | 
   [prefixes[refType], 'definitions', ...names].join('/');
 
 /** All definitions of the model by id. Walks that meet many references look theirs up here. */
-export const createDefinitionsMap = memoizeByTarget((model: Model): ReadonlyMap<Id, Definition> => {
+export const createDefinitionsMap = memoize((model: Model): ReadonlyMap<Id, Definition> => {
   const blocks = [
     ...(model.collections ?? []).map(({ definitions }) => definitions),
     model.definitions,

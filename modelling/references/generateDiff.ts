@@ -11,7 +11,7 @@ import { isGroup } from '../../model/referenceDiff.ts';
 import { isBlank, isRecord, omit, pick } from '../../model/objects.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
-import { definitionOnlyKeys, referenceOnlyKeys } from './keys.ts';
+import { definitionOnlyKeys, referenceOnlyKeys } from './referenceKeys.ts';
 import { isActiveForVodaravo } from './overridable.ts';
 
 type Values = Readonly<Record<string, unknown>>;

@@ -2,7 +2,7 @@ import type { LevelConfig } from '../../config/descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { getContainerLevel, getEntityLevel, getFieldLevel, getViewLevel } from '../../config/levels/levelConfigs.ts';
-import { memoizeByTarget } from '../../config/memoizeByTarget.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
@@ -83,7 +83,7 @@ const levels: Readonly<Record<'bucket' | 'collection' | 'view', (target: TargetC
   view: getViewLevel,
 };
 
-const getFieldKeywords = memoizeByTarget(
+const getFieldKeywords = memoize(
   (target: TargetConfigs): ReadonlySet<string> =>
     new Set(
       Object.values(getFieldLevel(target).structure).flatMap((descriptors) =>

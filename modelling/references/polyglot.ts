@@ -11,7 +11,7 @@ import {
   isReference,
 } from '../navigation.ts';
 import { getParentEntityData } from '../owners.ts';
-import { definitionOnlyKeys, referenceOnlyKeys } from './keys.ts';
+import { definitionOnlyKeys, referenceOnlyKeys } from './referenceKeys.ts';
 import { isVodaravoReference } from './referenceKinds.ts';
 
 /** The definition as one reference to it shows it, with the differences that the reference has. */
@@ -28,12 +28,6 @@ export const resolveEntityReferenceDiff = ({
 
   return resolveDiffOfTree(definition, reference.referenceDiff ?? getModelDefinitionReferenceDiff(model, definition));
 };
-
-/** The same under the reference's own id, so that paths found in it begin like all others. */
-export const resolveEntityWithOwnId = (model: Model, entity: TreeItem): TreeItem => ({
-  ...(resolveEntityReferenceDiff({ model, reference: entity }) ?? entity),
-  id: entity.id,
-});
 
 /** An entity, view, container or relationship whose content comes from a polyglot model, as one item. */
 export const resolveVodaravoReferenceByDefinition = (reference: TreeItem, definition: Definition): TreeItem => {

@@ -9,6 +9,7 @@ import { getChildType, isArray, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { convertFieldToArrayItem } from '../items/convertRole.ts';
 import type { Values } from '../items/defaults.ts';
 import { dropPartSortKeys } from '../items/duplicate.ts';
+import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { createDefinitionsMap, createRefText } from './definitions.ts';
 
 /** The values that belong to a reference itself, and not to its definition. */
@@ -99,12 +100,6 @@ const takeCompositeKeysFrom = <Item extends Field>(reference: Field, merged: Ite
   return keywords.length === 0
     ? merged
     : { ...omit(merged, keywords), ...pick(reference, keywords), compositeKey: keywords };
-};
-
-const getCompositeKeywords = (item: TreeItem): readonly string[] => {
-  const keywords = item['compositeKey'];
-
-  return Array.isArray(keywords) ? keywords : [];
 };
 
 const getReferenceDescriptors = (target: TargetConfigs, type: string): readonly PropertyDescriptor[] =>

@@ -10,7 +10,8 @@ import {
   mergeDefinitionsFromSchemas,
 } from './definitionSources.ts';
 import { findDefinitionByRefNamePath, findDefinitionRecursivelyWithPath } from './definitions.ts';
-import { getFieldPathByNamePath, getNamePathByJsonSchemaRefPath } from './namePaths.ts';
+import { getFieldPathByNamePath } from '../names/namePaths.ts';
+import { getNamePathByJsonSchemaRefPath } from './schemaRefs.ts';
 import { convertFieldToReference, mergeReferenceWithDefinition } from './referenceValues.ts';
 import { resolveRefsInProperties } from './resolveReferences.ts';
 import { getCollectionsIdsThatModelDefinitionCanAffect } from './usage.ts';

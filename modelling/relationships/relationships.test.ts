@@ -151,7 +151,7 @@ test('finds the references that documents hold to one another', () => {
     properties: [{ ...text('ref'), name: '$ref', sample: 'Customer' }, id],
   };
   const entities: Entity[] = [
-    { id: 'order', collectionName: 'Order', dbRef: true, properties: [reference] },
+    { id: 'order', collectionName: 'Order', dbRef: true, properties: [reference, { ...reference, id: 'payer' }] },
     { id: 'customer', collectionName: 'Customer', properties: [{ ...text('_id'), name: '_id' }] },
   ];
 
@@ -164,6 +164,7 @@ test('finds the references that documents hold to one another', () => {
       childField: [['order', 'buyer', 'id']],
       childCardinality: '1..n',
     },
+    { name: 'New Relationship_1', childField: [['order', 'payer', 'id']] },
   ]);
 });
 

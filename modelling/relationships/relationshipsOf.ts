@@ -1,4 +1,4 @@
-import { memoizeByTarget } from '../../config/memoizeByTarget.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
@@ -10,7 +10,7 @@ export const relationshipsOf = (model: Model, entityId: Id): readonly Relationsh
 const noRelationships: readonly RelationshipRecord[] = [];
 
 /** Grouped once for each list: whatever is drawn or checked asks for every entity. */
-const groupByEntity = memoizeByTarget((relationships: readonly RelationshipRecord[]) => {
+const groupByEntity = memoize((relationships: readonly RelationshipRecord[]) => {
   const groups = new Map<Id, RelationshipRecord[]>();
   for (const relationship of relationships) {
     const { parentCollection, childCollection, parentField, childField } = relationship;

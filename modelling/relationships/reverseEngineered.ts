@@ -1,5 +1,4 @@
 import { generateIdForStructureInputs } from '../../config/descriptors/childDefaults.ts';
-import { checkFeature } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
@@ -7,10 +6,16 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { omit, pick } from '../../model/objects.ts';
-import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
-import { createNameChecker } from '../items/names.ts';
+import {
+  getFieldPaths,
+  type GraphConnection,
+  type RelationshipRecord,
+  relationshipTypes,
+} from '../../model/relationship.ts';
+import { createNameChecker } from '../names/uniqueNames.ts';
 import { getRelationship, newRelationshipName } from '../items/newRelationships.ts';
-import { checkHasTwoTypesOfRelationships, relationshipTypes } from './rules.ts';
+import { rewriteIds } from '../paths/rewritePaths.ts';
+import { hasRelationshipLevels } from './rules.ts';
 
 /**
  * Makes relationships of the references that documents of a database hold to one another: `{ $ref, $id, $db }`.
@@ -20,29 +25,28 @@ export const relationshipDbRef = (
   target: TargetConfigs,
   entities: readonly Entity[],
 ): readonly RelationshipRecord[] => {
-  const relationships: RelationshipRecord[] = [];
   const entitiesByName = new Map(entities.toReversed().map((entity) => [entity.collectionName, entity]));
+  const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: [] });
 
-  for (const entity of entities) {
-    if (!entity['dbRef']) continue;
-
-    for (const { path, collectionName } of findDbRefs(entity.properties, [entity.id])) {
-      const parent = entitiesByName.get(collectionName);
-      const parentField = (parent?.properties ?? [])
-        .filter(({ name }) => name === '_id')
-        .map((field) => [parent?.id ?? '', field.id]);
-      const data = {
-        relationshipType: relationshipTypes.foreignKey,
-        childCollection: entity.id,
-        childField: [path],
-        childCardinality: '1..n' as const,
-        ...(parent && { parentCollection: parent.id, parentField }),
-      };
-      relationships.push(getRelationship({ target, relationships, data }));
-    }
-  }
-
-  return relationships;
+  return entities
+    .filter((entity) => entity['dbRef'])
+    .flatMap((entity) =>
+      findDbRefs(entity.properties, [entity.id]).map(({ path, collectionName }) => {
+        const parent = entitiesByName.get(collectionName);
+        const parentField = (parent?.properties ?? [])
+          .filter(({ name }) => name === '_id')
+          .map((field) => [parent?.id ?? '', field.id]);
+        const data = {
+          name: makeUnique(newRelationshipName),
+          relationshipType: relationshipTypes.foreignKey,
+          childCollection: entity.id,
+          childField: [path],
+          childCardinality: '1..n' as const,
+          ...(parent && { parentCollection: parent.id, parentField }),
+        };
+        return getRelationship({ target, data });
+      }),
+    );
 };
 
 /** The id parts of the references, since those hold the value. */
@@ -84,7 +88,7 @@ export const getRelationshipsFromDB = ({
 }): FoundRelationships => {
   const structure = getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' });
   const configured = structure.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
-  const hasLevel = checkHasTwoTypesOfRelationships(target) || checkFeature(target, 'graphDB');
+  const hasLevel = hasRelationshipLevels(target);
   const graphConnectionData: GraphConnection[] = [];
   const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: existing });
 
@@ -129,4 +133,4 @@ export const rewriteRelationshipPathsOfCollectionIds = (
 };
 
 const rewritePaths = (end: RelationshipRecord['parentField'], idMap: IdMap): readonly IdPath[] =>
-  getFieldPaths(end).map((path) => path.map((id) => idMap[id] ?? id));
+  getFieldPaths(end).map((path) => rewriteIds(path, idMap));

@@ -5,7 +5,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { getParentType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { relationshipsOf } from './relationshipsOf.ts';
@@ -33,6 +33,10 @@ export const checkHasTwoTypesOfRelationships = (target: TargetConfigs): boolean 
   checkFeature(target, 'relationships.connectOnEntityLevel') &&
   checkFeature(target, 'relationships.connectOnFieldLevel');
 
+/** Whether relationships say if they join entities or fields. Where there is only one kind, they don't. */
+export const hasRelationshipLevels = (target: TargetConfigs): boolean =>
+  checkHasTwoTypesOfRelationships(target) || checkFeature(target, 'graphDB');
+
 /** Whether the types of two fields allow a relationship between them. */
 export const canHaveRelationship = (target: TargetConfigs, first: TreeItem, second: TreeItem): boolean => {
   const types = getRelatedTypes(target, first);
@@ -57,8 +61,6 @@ export const isRelationshipFieldsDiffTypes = ({
 
   return !first || !second || !canHaveRelationship(target, first, second);
 };
-
-export const relationshipTypes = { foreignKey: 'Foreign Key', foreignMaster: 'Foreign Master' } as const;
 
 /** The strongest type that both fields allow. Empty when they allow none. */
 export const getDefaultRelationshipType = (target: TargetConfigs, fields: readonly TreeItem[]): string =>

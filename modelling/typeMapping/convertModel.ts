@@ -1,6 +1,7 @@
 import type { Definitions, TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { textOf } from '../../model/objects.ts';
 import { convertDifferences, convertFieldTypes, type TargetChange } from './convertTypes.ts';
 
 /** A model of one target as one of another: all its fields have types that this target knows. */
@@ -34,5 +35,3 @@ export const convertTypesToTarget = (change: TargetChange, model: Model): Model 
     ...(vodaravoDefinitions && { vodaravoDefinitions: convertBlock(vodaravoDefinitions) }),
   };
 };
-
-const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);

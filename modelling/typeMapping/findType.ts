@@ -1,4 +1,4 @@
-import { memoizeByTarget } from '../../config/memoizeByTarget.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { omit } from '../../model/objects.ts';
@@ -48,7 +48,7 @@ export const findType = ({ from, to, field, isUsable }: TypeSearch): FoundType =
 export const getModes = ({ fieldConfiguration }: TargetConfigs, type: string): readonly string[] =>
   generateTypeToModeHashMap(fieldConfiguration).get(type) ?? [];
 
-export const generateTypeToModeHashMap = memoizeByTarget(
+export const generateTypeToModeHashMap = memoize(
   ({ parentChildMap, structure }: TargetConfigs['fieldConfiguration']): ReadonlyMap<string, readonly string[]> => {
     const types = new Set([...Object.keys(structure), ...Object.keys(parentChildMap.modeMap)]);
     const modesOf = (type: string): readonly string[] => {

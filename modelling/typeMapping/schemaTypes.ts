@@ -1,6 +1,6 @@
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { isRecord, pick } from '../../model/objects.ts';
+import { isRecord, ownValue, pick } from '../../model/objects.ts';
 import { getJsonTypeName, isJsonType } from '../fieldTypes/jsonTypes.ts';
 
 /** A node of a JSON Schema whose types are those of a target. */
@@ -83,7 +83,7 @@ export const findFieldType = (
   const branches = [...choiceKeywords, 'if', 'then', 'else'].flatMap((keyword) => schema[keyword] ?? []);
   for (const branch of branches) {
     const properties = isRecord(branch) ? branch['properties'] : undefined;
-    const property = isRecord(properties) && Object.hasOwn(properties, name) ? properties[name] : undefined;
+    const property = isRecord(properties) ? ownValue(properties, name) : undefined;
     const type = isRecord(property) ? typeOfProperty(property, definitions) : undefined;
     if (type !== undefined) return type;
   }

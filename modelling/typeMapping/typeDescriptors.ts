@@ -5,7 +5,7 @@ import { omit } from '../../model/objects.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
-export interface FoundType {
+export interface DescribedType {
   readonly schema: Values;
   readonly defaultValues: Values;
 }
@@ -14,7 +14,7 @@ export interface FoundType {
 export const findTypeByDescriptor = (
   input: NeutralType,
   descriptors: readonly TypeDescriptor[],
-): FoundType | undefined => {
+): DescribedType | undefined => {
   const scored = descriptors
     .map((descriptor) => ({ descriptor, score: getScore(input, descriptor) }))
     .toSorted((left, right) => right.score - left.score);

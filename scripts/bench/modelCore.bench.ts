@@ -5,7 +5,7 @@ import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
-import { createNameChecker } from '../../modelling/items/names.ts';
+import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { getCollection } from '../../modelling/items/newEntities.ts';
 import { getField, getReference } from '../../modelling/items/newFields.ts';
 import { getDefinitionByReference, getItemByPath } from '../../modelling/navigation.ts';

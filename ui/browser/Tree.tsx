@@ -67,6 +67,7 @@ export const Tree = ({ source, label, className = '', getCells }: TreeProps) => 
         row={row}
         index={index}
         name={name}
+        note={row.item['isPatternField'] ? getText(wording, 'CONTEXT_MENU___JSON_PATTERN_FIELD').toLowerCase() : ''}
         keys={keys}
         type={getCells ? '' : type}
         cells={getCells?.(reader, row)}
@@ -90,6 +91,7 @@ export const Tree = ({ source, label, className = '', getCells }: TreeProps) => 
       aria-multiselectable
       onScroll={rowWindow.onScroll}
       onFocus={current.followFocus}
+      onBlur={current.forgetFocus}
       onKeyDown={pressKey}
       {...pointer}
       {...drag}

@@ -23,6 +23,8 @@ export interface TreeRowProps {
   readonly row: TreeRow;
   readonly index: number;
   readonly name: string;
+  /** What its name doesn't tell: that it stands for many. */
+  readonly note: string;
   readonly keys: string;
   readonly type: string;
   readonly cells?: ReactNode;
@@ -45,6 +47,7 @@ export const TreeRowView = memo(function TreeRowView({
   row,
   index,
   name,
+  note,
   keys,
   type,
   cells,
@@ -77,6 +80,7 @@ export const TreeRowView = memo(function TreeRowView({
       <button type="button" className="tree-toggle" tabIndex={-1} aria-hidden aria-expanded={isExpanded} />
       {icon && <Icon name={icon} />}
       {editor || <span className="name">{highlight(name, expression)}</span>}
+      {note && <span className="count">{note}</span>}
       {row.count !== undefined && <span className="count">{row.count}</span>}
       {keys && <span className="key">{keys}</span>}
       {error && (

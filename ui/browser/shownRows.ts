@@ -24,7 +24,8 @@ interface BrowserOptions {
   readonly sortPrimaryKeysToTop?: boolean;
 }
 
-const getGeneralOptions = ({ options }: WindowState): OptionsState['general'] & BrowserOptions => options.general;
+export const getGeneralOptions = ({ options }: WindowState): OptionsState['general'] & BrowserOptions =>
+  options.general;
 
 /** Every row of the open model, hidden or not. While a diagram view is in front, only what it shows. */
 export const getAllRows = (state: WindowState): RowList => {

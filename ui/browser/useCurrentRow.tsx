@@ -1,4 +1,4 @@
-import { useEffectEvent, useLayoutEffect, useMemo, useRef, useState, type FocusEvent } from 'react';
+import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState, type FocusEvent } from 'react';
 import { useWindowState } from '../shell/hooks.tsx';
 import { getRowAt, locateRow, type RowList } from './rows/rowList.ts';
 import { findSelectedRow } from './rowSelection.ts';
@@ -9,6 +9,7 @@ export interface CurrentRow {
   /** Moves the keyboard to a row and brings it into sight. */
   readonly go: (index: number) => void;
   readonly followFocus: (event: FocusEvent) => void;
+  readonly forgetFocus: () => void;
 }
 
 /** The row that the keyboard is on. It goes along with what is selected, here or elsewhere in the window. */
@@ -18,7 +19,13 @@ export const useCurrentRow = (rows: RowList, { scroller, showRow }: RowWindow): 
   const [place, setPlace] = useState({ key: '', index: 0 });
   const index = useMemo(() => locateRow(rows, place), [rows, place]);
   const takesFocus = useRef(false);
+  const focusedRow = useRef<Element>(undefined);
 
+  const rescueFocus = useCallback((): void => {
+    focusedRow.current = undefined;
+    if (document.activeElement !== document.body) return;
+    scroller.current?.querySelector<HTMLElement>('[tabindex="0"]')?.focus({ preventScroll: true });
+  }, [scroller]);
   const stayAt = (next: number): void => {
     const key = getRowAt(rows, next)?.key ?? '';
     setPlace((before) => (before.key === key && before.index === next ? before : { key, index: next }));
@@ -32,10 +39,15 @@ export const useCurrentRow = (rows: RowList, { scroller, showRow }: RowWindow): 
   // Whoever collapses a row or edits the model keeps the place in the list; whoever selects something wants to see it.
   useLayoutEffect(() => showSelected(), [selection, isSearching]);
   useLayoutEffect(() => {
+    // What is selected in place of a deleted row is known a moment later.
+    if (focusedRow.current?.isConnected === false) requestAnimationFrame(rescueFocus);
     if (!takesFocus.current) return;
     takesFocus.current = false;
     scroller.current?.querySelector<HTMLElement>(`[data-index="${index}"]`)?.focus({ preventScroll: true });
   });
+
+  // Whoever has just opened a model, or was on something that is gone now, begins here.
+  useEffect(() => rescueFocus(), [rescueFocus]);
 
   return {
     index,
@@ -47,7 +59,16 @@ export const useCurrentRow = (rows: RowList, { scroller, showRow }: RowWindow): 
     },
     followFocus: ({ target }) => {
       const focused = Number((target as HTMLElement).dataset['index']);
-      if (!Number.isNaN(focused)) stayAt(focused);
+      if (Number.isNaN(focused)) return;
+      focusedRow.current = target;
+      stayAt(focused);
+    },
+    forgetFocus: () => {
+      const row = focusedRow.current;
+      // A row that was deleted also loses the focus: the next one gets it then.
+      queueMicrotask(() => {
+        if (row?.isConnected && focusedRow.current === row) focusedRow.current = undefined;
+      });
     },
   };
 };

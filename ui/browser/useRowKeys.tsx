@@ -25,7 +25,8 @@ export const useRowKeys = ({ id, getRows }: TreeSource, { index, go }: CurrentRo
   const goTo = (next: number, event: KeyboardEvent): void => {
     const { selection } = getRowAt(getRows(getState()), next) ?? {};
     // With Ctrl only the keyboard moves on, so that the space bar can add a row farther away.
-    if (selection && !event.ctrlKey && !event.metaKey) dispatch(selectRow(selection, event.shiftKey ? 'range' : 'one', getRows));
+    const mode = event.shiftKey ? 'range' : 'one';
+    if (selection && !event.ctrlKey && !event.metaKey) dispatch(selectRow(selection, mode, getRows));
     go(next);
   };
   const open = ({ selection }: TreeRow): void => {

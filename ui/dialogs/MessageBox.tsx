@@ -1,7 +1,8 @@
 import { getText } from '../../config/texts/getText.ts';
 import { Icon } from '../look/Icon.tsx';
 import { Markup } from '../look/Markup.tsx';
-import { useWording } from '../shell/hooks.tsx';
+import { useWindowDispatch, useWording } from '../shell/hooks.tsx';
+import { showToast } from '../shell/toast/toast.ts';
 import type { DialogProps } from './dialogViews.tsx';
 import type { MessageBoxRequest, MessageType } from './messageBox.ts';
 import { Modal } from './Modal.tsx';
@@ -25,11 +26,12 @@ export const MessageBox = ({ request, onAnswer }: DialogProps<MessageBoxRequest,
 
 /** The first button is the one that people look for: it stands last, where a dialog ends. */
 const Buttons = ({ request, onAnswer }: DialogProps<MessageBoxRequest, string>) => {
+  const dispatch = useWindowDispatch();
   const buttons = Object.entries(request.buttons);
   const [[first] = [], [last] = []] = [buttons[0], buttons.at(-1)];
   const focused = request.isDestructive ? last : first;
   return buttons.toReversed().map(([name, button], index) => {
-    const { text, isDisabled, tooltip } = typeof button === 'string' ? { text: button } : button;
+    const { text, isDisabled, tooltip, run } = typeof button === 'string' ? { text: button } : button;
     const classes = ['button', index === 0 && 'push', name === first && 'primary'].filter(Boolean).join(' ');
     return (
       <button
@@ -39,7 +41,7 @@ const Buttons = ({ request, onAnswer }: DialogProps<MessageBoxRequest, string>) 
         disabled={isDisabled}
         title={tooltip}
         data-autofocus={name === focused || undefined}
-        onClick={() => onAnswer(name)}
+        onClick={() => (run ? dispatch(run) : onAnswer(name))}
       >
         {text}
       </button>
@@ -49,11 +51,16 @@ const Buttons = ({ request, onAnswer }: DialogProps<MessageBoxRequest, string>) 
 
 const Details = ({ text }: { readonly text: string }) => {
   const wording = useWording();
+  const dispatch = useWindowDispatch();
+  const copy = async () => {
+    await navigator.clipboard.writeText(text);
+    dispatch(showToast(getText(wording, 'GIT_PROVIDER_GITHUB_OAUTH_COPY_CODE_TO_CLIPBOARD_SUCCESS_MESSAGE')));
+  };
   return (
     <details>
       <summary>{getText(wording, 'MODAL_WINDOW___ERROR_STACK_TRACE')}</summary>
       <pre className="code">{text}</pre>
-      <button type="button" className="button" onClick={() => void navigator.clipboard.writeText(text)}>
+      <button type="button" className="button" onClick={() => void copy()}>
         {getText(wording, 'MODAL_WINDOW___COPY_TO_CLIPBOARD')}
       </button>
     </details>

@@ -22,6 +22,8 @@ export interface MessageButton {
   readonly text: string;
   readonly isDisabled?: boolean;
   readonly tooltip?: string;
+  /** It helps with the message, and leaves the box open. */
+  readonly run?: Thunk<unknown>;
 }
 
 export const messageBox = defineDialog<MessageBoxRequest, string>('messageBox');

@@ -1,14 +1,24 @@
-import type { Id } from '../../model/ids.ts';
+import type { ReferenceType } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { changeLayout } from '../store/layout.ts';
 import type { Thunk } from '../store/store.ts';
 import { changeContainer } from './containers/changeContainer.ts';
 import { changeContainerKey } from './containers/containerKeys.ts';
 import { changeBoxSetting } from './diagramViews/boxSettings.ts';
 import { changeCollectionProperty, changeTypeOfCollection } from './entities/changeCollection.ts';
+import { replaceByDefinition } from './fields/addReferences.ts';
 import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } from './fields/fieldNames.ts';
+import { changeSubtypeWithSnippets, changeTypeOfField } from './fields/fieldType.ts';
+import {
+  changeForeignCollectionOfField,
+  changeForeignOfField,
+  removeForeignOfField,
+  setTypeOfRelationshipForField,
+} from './fields/foreignKeys.ts';
 import { changeItemProperty, type PropertyChange } from './items/changeItemProperty.ts';
 import { coupleItemNames, coupleModelNames, renameItem, renameModel, type ListedCategory } from './names/renameItem.ts';
 import { setchildCollectionOfRelationship, setparentCollectionOfRelationship } from './relationships/ends.ts';
+import { changeRelationshipStyleBlockProperty } from './relationships/lineStyle.ts';
 import { changeRelationshipTechnicalName, coupleRelationshipNames, renameRelationship } from './relationships/names.ts';
 import { setTypeOfRelationship } from './relationships/relationshipType.ts';
 import type { SelectedItem } from './selection/selection.ts';
@@ -18,6 +28,14 @@ export interface ChangeRequest extends PropertyChange {
   readonly selected: SelectedItem;
   /** The diagram view whose settings the pane shows. */
   readonly diagramId?: Id | undefined;
+  /** Which of a field's several types the change is about. */
+  readonly additionalId?: Id | undefined;
+}
+
+/** The value of a type that is a definition: which one, and of which kind. */
+interface ChosenDefinition {
+  readonly refIdPath: IdPath;
+  readonly refType: ReferenceType;
 }
 
 type ChangeAction = (request: ChangeRequest) => Thunk<unknown>;
@@ -49,7 +67,12 @@ const changeKey: ChangeAction = (request) =>
   changeContainerKey({ bucketId: idOf(request), fieldKeyword: request.fieldKeyword, value: textOf(request) });
 
 const changeLook: ChangeAction = (request) =>
-  changeBoxSetting({ id: idOf(request), fieldKeyword: request.fieldKeyword, value: request.value, diagramId: request.diagramId });
+  changeBoxSetting({
+    id: idOf(request),
+    fieldKeyword: request.fieldKeyword,
+    value: request.value,
+    diagramId: request.diagramId,
+  });
 
 const ofField =
   (action: (change: { readonly path: SelectedItem['path']; readonly value: string }) => Thunk): ChangeAction =>
@@ -72,8 +95,10 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   changeCollectionProperty,
   changeTypeOfCollection: (request) => changeTypeOfCollection({ id: idOf(request), type: textOf(request) }),
   changeCollectionOption: changeLook,
+  changeCollectionColorOption: changeLook,
 
-  changeBucketProperty: (request) => (request.fieldKeyword === 'keyName' ? changeKey(request) : changeItemProperty(request)),
+  changeBucketProperty: (request) =>
+    request.fieldKeyword === 'keyName' ? changeKey(request) : changeItemProperty(request),
   renameContainerKey: changeKey,
   changeContainerKeyType: changeKey,
   changeBucketBusinessName: rename('bucket'),
@@ -93,12 +118,28 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   renameField: ofField(changeFieldBusinessName),
   onCoupleBusinessName: ofField(coupleFieldNames),
   onCoupleTechnicalName: ofField(coupleFieldNames),
+  changeTypeOfField: (request) =>
+    changeTypeOfField({ path: request.selected.path, value: textOf(request), additionalId: request.additionalId }),
+  changeSubtypeWithSnippets: (request) =>
+    changeSubtypeWithSnippets({
+      path: request.selected.path,
+      value: textOf(request),
+      fieldKeyword: request.fieldKeyword,
+    }),
+  replaceByDefinition: ({ selected: { path }, value }) => replaceByDefinition({ path, ...(value as ChosenDefinition) }),
+  changeForeignCollectionOfField: ofField(changeForeignCollectionOfField),
+  changeForeignOfField: ({ selected: { path }, value }) =>
+    Array.isArray(value) ? changeForeignOfField({ path, value: value as IdPath }) : removeForeignOfField({ path }),
+  removeForeignOfField: ({ selected: { path } }) => removeForeignOfField({ path }),
+  setTypeOfRelationshipForField: ofField(setTypeOfRelationshipForField),
 
   renameRelationship: ofRelationship(renameRelationship),
   changeRelationshipTechnicalName: ofRelationship(changeRelationshipTechnicalName),
   onCoupleRelationshipBusinessName: ofRelationship(coupleRelationshipNames),
   onCoupleRelationshipTechnicalName: ofRelationship(coupleRelationshipNames),
   setTypeOfRelationship: ofRelationship(setTypeOfRelationship),
+  changeRelationshipStyleBlockProperty: ({ selected: { path }, fieldKeyword, value, diagramId }) =>
+    changeRelationshipStyleBlockProperty({ relationshipId: path[0] ?? '', fieldKeyword, value, diagramId }),
   setparentCollectionOfRelationship: ofRelationship(setparentCollectionOfRelationship),
   setchildCollectionOfRelationship: ofRelationship(setchildCollectionOfRelationship),
 

@@ -79,6 +79,10 @@ export const shopLayout: ErdLayout = {
   ],
   decorativeSymbols: [box('note', 100, 500)],
   diagramViews: [
-    { id: 'overview', entities: [box('customers', 100, 100)], buckets: [{ id: 'sales', x: 36, y: 36, width: 368, height: 228 }] },
+    {
+      id: 'overview',
+      entities: [box('customers', 100, 100)],
+      buckets: [{ id: 'sales', x: 36, y: 36, width: 368, height: 228 }],
+    },
   ],
 };

@@ -1,16 +1,47 @@
 import { describe, expect, test } from 'vitest';
 import { getDocument } from '../store/document.ts';
-import { redo, undo } from '../store/history.ts';
+import { historyDropped, redo, undo } from '../store/history.ts';
+import { fieldReplaced } from '../store/mainModel.ts';
+import type { WindowStore } from '../store/store.ts';
 import { createShopStore, shopLayout, shopModel } from './exampleShop.ts';
+import { addReference } from './fields/addReferences.ts';
 import { edits, findFaults } from './invariants.ts';
+import { changeItemProperty } from './items/changeItemProperty.ts';
 
 test('the example has no faults to begin with', () => {
   expect(findFaults(shopModel, shopLayout)).toEqual([]);
 });
 
+/** A shop whose fields are used in many ways, so that an edit has much to look after. */
+const createBusyStore = (): WindowStore => {
+  const store = createShopStore();
+  const { dispatch, getState } = store;
+  const money = { refIdPath: ['shop', 'definitions', 'money'], refType: 'model' } as const;
+  dispatch(addReference({ path: ['customers', 'address'], ...money }));
+  dispatch(addReference({ path: ['orders'], ...money }));
+  const keyed = { customers: ['customerId', 'city'], orders: ['buyer'] };
+  for (const [entityId, fields] of Object.entries(keyed)) {
+    const key = fields.map((keyId) => ({ keyId, type: 'ascending' }));
+    const selected = { category: 'collection', path: [entityId] } as const;
+    dispatch(
+      changeItemProperty({
+        selected,
+        fieldKeyword: 'indexes',
+        value: [{ id: `${entityId} index`, name: 'index', key }],
+      }),
+    );
+  }
+  const shown = { id: 'shownBuyer', name: 'buyer', type: 'reference', refType: 'collectionReference' } as const;
+  const properties = [{ ...shown, ref: 'buyer', refIdPath: ['orders', 'buyer'] }];
+  dispatch(fieldReplaced({ path: ['openOrders'], field: { ...getState().mainModel.views![0]!, properties } }));
+  expect(findFaults(getState().mainModel, getState().layout)).toEqual([]);
+  dispatch(historyDropped());
+  return store;
+};
+
 describe.each(Object.entries(edits))('%s', (_name, edit) => {
   test('leaves nothing that points nowhere, and can be undone and done again', () => {
-    const { dispatch, getState } = createShopStore();
+    const { dispatch, getState } = createBusyStore();
     const before = getDocument(getState());
     dispatch(edit);
     const after = getDocument(getState());

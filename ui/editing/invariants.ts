@@ -1,11 +1,15 @@
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { getItemCategory } from '../../modelling/itemCategory.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { getKeyLinksOfEntity } from '../../modelling/keys/keyLinks.ts';
 import { getItemByPathWithoutResolvedReferenceDiff } from '../../modelling/navigation.ts';
+import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import type { ErdLayout } from '../diagrams/layout/record.ts';
 import type { Thunk } from '../store/store.ts';
 import { addBucket } from './containers/addBucket.ts';
@@ -27,8 +31,8 @@ import { setSelectedObjects } from './selection/selectObjects.ts';
 import { openTab } from './tabs/tabActions.ts';
 
 /**
- * One edit of every kind, for the model of `exampleShop.ts`. Each is done, undone and done again, and must leave a model
- * in which everything that points to something finds it. Whoever adds an operation adds an edit here.
+ * One edit of every kind, for the model of `exampleShop.ts`. Each is done, undone and done again, and must leave a
+ * model in which everything that points to something finds it. Whoever adds an operation adds an edit here.
  */
 export const edits: Readonly<Record<string, Thunk<unknown>>> = {
   ...fieldEdits,
@@ -37,7 +41,10 @@ export const edits: Readonly<Record<string, Thunk<unknown>>> = {
   'add an entity to a container and a diagram view': addCollection({ bucketId: 'sales', diagramId: 'overview' }),
   'add a container': addBucket(),
   'add a container in a diagram view': addBucket({ insertSiblingId: 'archive', diagramId: 'overview' }),
-  'move entities and a view to another container': changeContainer({ ids: ['orders', 'openOrders'], bucketId: 'archive' }),
+  'move entities and a view to another container': changeContainer({
+    ids: ['orders', 'openOrders'],
+    bucketId: 'archive',
+  }),
   'take an entity out of its container': changeContainer({ ids: ['customers'], bucketId: undefined }),
   'add a view': addViewFromUi(),
   'add a note': addAnnotation({ type: 'annotation' }),
@@ -56,12 +63,23 @@ export const edits: Readonly<Record<string, Thunk<unknown>>> = {
   'insert what a database has': insertCollections({
     buckets: [{ id: 'stock', name: 'stock' }],
     collections: [
-      { id: 'products', type: 'object', collectionName: 'products', bucketId: 'stock', properties: [{ id: 'sku', type: 'string', name: 'sku' }] },
+      {
+        id: 'products',
+        type: 'object',
+        collectionName: 'products',
+        bucketId: 'stock',
+        properties: [{ id: 'sku', type: 'string', name: 'sku' }],
+      },
       { id: 'reviews', type: 'object', collectionName: 'reviews', bucketId: 'archive', properties: [] },
     ],
     modelDefinitions: [{ id: 'colour', type: 'string', name: 'colour' }],
   }),
-  'rename an entity': renameItem({ category: 'collection', id: 'orders', fieldKeyword: 'collectionName', value: 'customers' }),
+  'rename an entity': renameItem({
+    category: 'collection',
+    id: 'orders',
+    fieldKeyword: 'collectionName',
+    value: 'customers',
+  }),
   'rename a container': renameItem({ category: 'bucket', id: 'sales', fieldKeyword: 'name', value: 'shop' }),
   'remove an entity that others refer to': removeObjects(['customers']),
   'remove a container': removeObjects(['sales']),
@@ -75,9 +93,22 @@ export const edits: Readonly<Record<string, Thunk<unknown>>> = {
     boxes: [{ id: 'orders', x: 1000, y: 100 }],
     containers: [],
     targetContainerId: 'archive',
-    lines: [{ relationshipId: 'places', shape: [{ x: 340, y: 150 }, { x: 1000, y: 150 }], sides: ['right', 'left'], autoPositioning: false }],
+    lines: [
+      {
+        relationshipId: 'places',
+        shape: [
+          { x: 340, y: 150 },
+          { x: 1000, y: 150 },
+        ],
+        sides: ['right', 'left'],
+        autoPositioning: false,
+      },
+    ],
   }),
-  'resize a box of a diagram view': resizeBox({ id: 'customers', x: 100, y: 100, width: 300, height: 200, lines: [] }, 'overview'),
+  'resize a box of a diagram view': resizeBox(
+    { id: 'customers', x: 100, y: 100, width: 300, height: 200, lines: [] },
+    'overview',
+  ),
   'shift the diagram': shiftDiagram({ x: 20, y: -10 }),
   'take an entity out of a diagram view': removeFromDiagramView(['customers'], 'overview'),
 };
@@ -85,7 +116,11 @@ export const edits: Readonly<Record<string, Thunk<unknown>>> = {
 function withSelected(ids: readonly Id[], edit: Thunk<unknown>): Thunk {
   return function withSelectedAction(dispatch, getState, services) {
     const { mainModel } = getState();
-    dispatch(setSelectedObjects({ selectedObjects: ids.map((id) => ({ category: getItemCategory(mainModel, [id]), path: [id] })) }));
+    dispatch(
+      setSelectedObjects({
+        selectedObjects: ids.map((id) => ({ category: getItemCategory(mainModel, [id]), path: [id] })),
+      }),
+    );
     edit(dispatch, getState, services);
   };
 }
@@ -97,6 +132,9 @@ export const findFaults = (model: Model, layout: ErdLayout): readonly string[] =
   ...findNestingFaults(model),
   ...findRelationshipFaults(model),
   ...findFieldLinkFaults(model),
+  ...findReferenceFaults(model),
+  ...findKeyFaults(model),
+  ...findViewFaults(model),
   ...findDiagramFaults(model, layout),
 ];
 
@@ -111,7 +149,9 @@ const findRepeatedIds = (model: Model): readonly string[] => {
 
 /** A container lists its entities, and each of them names it. */
 const findContainerFaults = ({ buckets = [], collections = [] }: Model): readonly string[] => {
-  const containerOf = new Map(buckets.flatMap(({ id, collectionIds = [] }) => collectionIds.map((member) => [member, id])));
+  const containerOf = new Map(
+    buckets.flatMap(({ id, collectionIds = [] }) => collectionIds.map((member) => [member, id])),
+  );
   const listed = [...containerOf].filter(([member]) => !indexById(collections).has(member));
 
   return [
@@ -165,9 +205,52 @@ const findFieldLinkFaults = (model: Model): readonly string[] => {
   ]);
 };
 
+/** A reference leads to its definition, and the definition knows who refers to it. */
+const findReferenceFaults = (model: Model): readonly string[] => {
+  const { collections = [], views = [], definitions } = model;
+  const found = [
+    ...[...collections, ...views].flatMap((item) => findAllReferences(item)),
+    ...(definitions ? findAllReferences(definitions, [model.id]) : []),
+  ];
+  const references = new Map(found.map(({ reference, path }) => [path.join('/'), reference]));
+  const lost = found.flatMap(({ reference: { refIdPath = [], refType }, path }) => {
+    const definition: Partial<Definition> | undefined = getItemByPathWithoutResolvedReferenceDiff(model, refIdPath);
+    if (!definition) return [`${path.join('/')} refers to ${refIdPath.join('/')}, which isn't there`];
+    const isKnown = definition.definitionRefs?.some((user) => user.join('/') === path.join('/'));
+    return isKnown || refType === 'collectionReference'
+      ? []
+      : [`${refIdPath.join('/')} doesn't know of ${path.join('/')}`];
+  });
+  const wrong = allItems(model).flatMap(({ id, definitionRefs = [] }: TreeItem & Partial<Definition>) =>
+    definitionRefs
+      .filter((user) => references.get(user.join('/'))?.refIdPath?.at(-1) !== id)
+      .map((user) => `${id} counts on ${user.join('/')}, which doesn't refer to it`),
+  );
+  return [...lost, ...wrong];
+};
+
+/** A view shows an entity, and fields that are there. */
+const findViewFaults = (model: Model): readonly string[] =>
+  (model.views ?? []).flatMap(({ id, viewOn, properties = [] }) => [
+    ...(viewOn && !indexById(model.collections).has(viewOn) ? [`view ${id} is on ${viewOn}, which isn't there`] : []),
+    ...properties
+      .filter(({ refIdPath }) => refIdPath && !findField(model, refIdPath))
+      .map((field) => `view ${id} shows ${field.name}, which isn't there`),
+  ]);
+
+/** Keys and indexes are made of fields that are there. */
+const findKeyFaults = ({ collections = [] }: Model): readonly string[] =>
+  collections.flatMap((entity) => {
+    const fields = indexFields(entity);
+    const named = [...getKeyLinksOfEntity(mongoDbTarget, entity).keys()];
+    return named.filter((id) => !fields.has(id)).map((id) => `a key of ${entity.id} has ${id}, which isn't there`);
+  });
+
 /** Each object has one box, and each box an object. Annotations may stand on diagram views alone. */
 const findDiagramFaults = (model: Model, layout: ErdLayout): readonly string[] => {
-  const objects = [model.collections, model.views, model.decorativeSymbols].flatMap((list) => list?.map(({ id }) => id) ?? []);
+  const objects = [model.collections, model.views, model.decorativeSymbols].flatMap(
+    (list) => list?.map(({ id }) => id) ?? [],
+  );
   const shownInViews = new Set(model.diagramViews?.flatMap(({ entities = [] }) => entities));
   const isOnViewsOnly = (id: Id): boolean =>
     indexById(model.decorativeSymbols).has(id) && shownInViews.has(id) && !indexById(layout.decorativeSymbols).has(id);
@@ -177,14 +260,24 @@ const findDiagramFaults = (model: Model, layout: ErdLayout): readonly string[] =
 
   return [
     ...compare('the diagram', drawn, boxes),
-    ...compare('the containers of the diagram', containers, layout.buckets.map(({ id }) => id)),
-    ...compare('the diagram views', model.diagramViews?.map(({ id }) => id) ?? [], layout.diagramViews?.map(({ id }) => id) ?? []),
+    ...compare(
+      'the containers of the diagram',
+      containers,
+      layout.buckets.map(({ id }) => id),
+    ),
+    ...compare(
+      'the diagram views',
+      model.diagramViews?.map(({ id }) => id) ?? [],
+      layout.diagramViews?.map(({ id }) => id) ?? [],
+    ),
     ...(model.diagramViews ?? []).flatMap(({ id, entities = [], buckets = [] }) => {
       const view = layout.diagramViews?.find((each) => each.id === id);
       return [
         ...compare(`diagram view ${id}`, entities, view?.entities.map((box) => box.id) ?? []),
         ...compare(`the containers of diagram view ${id}`, buckets, view?.buckets?.map((box) => box.id) ?? []),
-        ...entities.filter((member) => !objects.includes(member)).map((member) => `diagram view ${id} shows ${member}, which isn't there`),
+        ...entities
+          .filter((member) => !objects.includes(member))
+          .map((member) => `diagram view ${id} shows ${member}, which isn't there`),
       ];
     }),
   ];
@@ -201,10 +294,18 @@ const findField = (model: Model, path: IdPath): Field | undefined =>
 
 const allItems = (model: Model): readonly TreeItem[] => {
   const { collections, views, buckets, relationships, diagramViews, decorativeSymbols } = model;
-  const blocks = [model.definitions, model.externalDefinitions, model.vodaravoDefinitions].filter((block) => block !== undefined);
-  const roots: readonly TreeItem[] = [collections, views, buckets, relationships, diagramViews, decorativeSymbols, blocks].flatMap(
-    (list): readonly TreeItem[] => list ?? [],
+  const blocks = [model.definitions, model.externalDefinitions, model.vodaravoDefinitions].filter(
+    (block) => block !== undefined,
   );
+  const roots: readonly TreeItem[] = [
+    collections,
+    views,
+    buckets,
+    relationships,
+    diagramViews,
+    decorativeSymbols,
+    blocks,
+  ].flatMap((list): readonly TreeItem[] => list ?? []);
 
   return roots.flatMap(withBelow);
 };

@@ -13,7 +13,8 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type {} from '../../common/channels/instances.ts';
 import { createLocalPorts } from '../../common/messages/localPorts.ts';
-import { createPeer, type Peer } from '../../common/messages/peer.ts';
+import { createPeer, type Handlers, type Peer } from '../../common/messages/peer.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { createHandlers } from '../../main/handlers/handlers.ts';
 import { openSettings, type Settings } from '../../main/settings/settings.ts';
 import { createWindows } from '../../main/window/windows.ts';
@@ -25,17 +26,19 @@ import { getActivity, showActivity } from '../shell/activity.ts';
 import { getDocument } from '../store/document.ts';
 import { undo } from '../store/history.ts';
 import { modelPropertiesChanged } from '../store/mainModel.ts';
+import { changeGeneralOptions, restoreOptions } from '../store/options.ts';
 import { createWindowStore, type WindowStore } from '../store/store.ts';
 import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
 import { closeProject } from './closeModel.ts';
+import { prepareModelContentForSave } from './modelFile/writeModelFile.ts';
 import { createNewProject } from './newModel.ts';
 import { isModelChanged } from './openFile.ts';
 import { openProject } from './opening/openModel.ts';
 import { showDocument } from './opening/showDocument.ts';
-import { autoSaveModel } from './saving/autoSave.ts';
+import { autoSaveModel, toggleAutoSave } from './saving/autoSave.ts';
 import { ensureModelSaved } from './saving/ensureModelSaved.ts';
+import { saveProjectFromModel } from './saving/saveGivenModel.ts';
 import { saveProject, saveProjectAs } from './saving/saveModel.ts';
-import { toggleAutoSave } from './saving/savingOptions.ts';
 import { startLifecycle } from './startLifecycle.ts';
 import { getWindowTitle } from './windowTitle.ts';
 
@@ -60,13 +63,14 @@ afterEach(async () => {
 });
 
 /** A window without a page. Another one stands for the next start of the application. */
-const startWindow = async (): Promise<WindowStore> => {
+const startWindow = async (handlers: Partial<Handlers> = {}): Promise<WindowStore> => {
   const [ownPort, portOfWindow] = createLocalPorts();
   main = createPeer(ownPort, {
     ...createHandlers({ windows: createWindows(), settings }),
     'instances:ownFolder': () => pathOf('own'),
     'instances:isAnotherRunning': () => isAnotherRunning,
     'window:close': () => main.close(),
+    ...handlers,
   });
   const peer = createPeer(portOfWindow);
   host = {
@@ -257,6 +261,21 @@ test('a copy is another model, with its own id, and the first file stays as it w
   expect(JSON.parse(readFileSync(pathOf('models/copy.json'), 'utf8')).GUID).toBe(copy.GUID);
 });
 
+test('a command writes the models that it makes, and names them after their files', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  store.dispatch(changeGeneralOptions({ enableQuorvelanExtensionSuffix: true }));
+  const document = { ...shop, model: { ...shop.model, id: 'delta' } };
+  const [delta, copy] = await Promise.all([
+    store.dispatch(saveProjectFromModel({ document, path: pathOf('models/delta v1.2') })),
+    store.dispatch(saveProjectFromModel({ document: shop, path: pathOf('models/copy.json'), name: 'Copy' })),
+  ]);
+  expect(delta).toBe(pathOf('models/delta v1.2.qzv.json'));
+  const [first, second] = [delta, copy].map((path) => JSON.parse(readFileSync(path, 'utf8')));
+  expect([first.modelName, first.GUID]).toEqual(['delta v1.2', 'delta']);
+  expect([second.modelName, second.GUID === id]).toEqual(['Copy', false]);
+  expect(getDocument(store.getState())).toEqual(shop);
+});
+
 test('what needs the folder of a model asks to save one that has none', async () => {
   store.dispatch(showDocument({ document: shop }));
   const ensured = store.dispatch(ensureModelSaved());
@@ -306,6 +325,17 @@ describe('after a crash', () => {
   });
 });
 
+test('an instance makes itself known at the start, so that no other one takes its backups for those of a crash', async () => {
+  let isKnown = false;
+  await startWindow({
+    'instances:isAnotherRunning': () => {
+      isKnown = true;
+      return false;
+    },
+  }).then(({ dispatch }) => dispatch(handleBackupModelOnStartup()));
+  expect(isKnown).toBe(true);
+});
+
 test('no backup is left of a model that was saved, or given up', async () => {
   store.dispatch(showDocument({ document: shop }));
   rename('First');
@@ -321,6 +351,25 @@ test('no backup is left of a model that was saved, or given up', async () => {
   await answer('discard');
   await closed;
   expect(countBackups()).toBe(0);
+});
+
+test('what a model has in a form that its target doesn’t know is named, and the model opens', async () => {
+  const file = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '1.0.0' });
+  const path = pathOf('models/shop.json');
+  writeFileSync(path, file.replace('"name": "street"', '"name": "street", "minLength": "short"'));
+  expect(await store.dispatch(openProject({ path }))).toBe(true);
+  expect(await answer()).toMatch('collections/customers/properties/address/properties/street/minLength must');
+});
+
+test('options last beyond a run, whatever another version made of them', async () => {
+  store.dispatch(toggleAutoSave);
+  const { options: defaults } = store.getState();
+  await expect.poll(() => settings.get('options')).toEqual(defaults);
+  await settings.set('options', { general: { autoSave: true, hideModelViews: 'no' }, git: { client: 'own' } });
+
+  store = await startWindow();
+  store.dispatch(restoreOptions(host.start.settings));
+  expect(store.getState().options).toEqual({ ...defaults, git: { client: 'own' } });
 });
 
 test('auto-save writes to the model’s own file', async () => {

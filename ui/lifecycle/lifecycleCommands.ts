@@ -6,8 +6,8 @@ import type { WindowState } from '../store/state.ts';
 import { closeProject, closeWindow } from './closeModel.ts';
 import { createNewProject } from './newModel.ts';
 import { openProject } from './opening/openModel.ts';
+import { toggleAutoSave } from './saving/autoSave.ts';
 import { saveProject, saveProjectAs } from './saving/saveModel.ts';
-import { toggleAutoSave } from './saving/savingOptions.ts';
 
 const recentInMenu = 15;
 
@@ -27,7 +27,7 @@ export const lifecycleCommands: Partial<Record<CommandId, Command>> = {
   toggleAutoSave: {
     text: 'TOOLBAR___AUTO_SAVE',
     isVisible: isModelOpen,
-    isTicked: ({ savingOptions }) => savingOptions.isAutoSaveOn,
+    isTicked: ({ options }) => options.general.autoSave,
     run: toggleAutoSave,
   },
   closeModel: { text: 'MAIN_MENU___CLOSE', isVisible: isModelOpen, run: closeProject() },

@@ -1,26 +1,30 @@
 import type {} from '../../common/channels/settings.ts';
 import type {} from '../../common/channels/windows.ts';
 import type { Host } from '../host/host.ts';
+import { restoreOptions } from '../store/options.ts';
 import type { WindowState } from '../store/state.ts';
 import type { WindowStore } from '../store/store.ts';
 import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
 import { closeWindow } from './closeModel.ts';
 import { onceAtATime } from './onceAtATime.ts';
 import { isModelChanged } from './openFile.ts';
-import { restoreRecent } from './recent/recentFiles.ts';
-import { restoreSavingOptions } from './saving/savingOptions.ts';
+import { restoreRecent, takeOverRecentFiles } from './recent/recentFiles.ts';
 import { startAutoSave } from './saving/startAutoSave.ts';
 import { getWindowTitle } from './windowTitle.ts';
 
 /**
- * Looks after the model of the window that a person works in: its title, its backups, and that nobody closes it unsaved.
- * Windows that only draw, or run a command, don't need it.
+ * Looks after the model of the window that a person works in: its title, its backups, and that nobody closes it
+ * unsaved. Windows that only draw, or run a command, don't need it.
  */
 export const startLifecycle = ({ host, store }: { readonly host: Host; readonly store: WindowStore }): void => {
   const { dispatch, getState, subscribe } = store;
-  dispatch(restoreSavingOptions);
-  dispatch(restoreRecent(host.start.settings));
-  host.main.listen('settings:changed', ({ key, value }) => dispatch(restoreRecent({ [key]: value })));
+  const restore = (settings: Readonly<Record<string, unknown>>) => {
+    dispatch(restoreOptions(settings));
+    dispatch(restoreRecent(settings));
+  };
+  restore(host.start.settings);
+  dispatch(takeOverRecentFiles(host.start.settings));
+  host.main.listen('settings:changed', ({ key, value }) => restore({ [key]: value }));
 
   const follow = <Value>(select: (state: WindowState) => Value, show: (value: Value) => void) => {
     let shown = select(getState());
@@ -32,7 +36,10 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
   };
   follow(getWindowTitle, host.setTitle);
   follow(isModelChanged, host.holdClosing);
-  host.main.listen('window:closeAttempted', onceAtATime(() => dispatch(closeWindow())));
+  host.main.listen(
+    'window:closeAttempted',
+    onceAtATime(() => dispatch(closeWindow())),
+  );
 
   startAutoSave(store);
   void dispatch(handleBackupModelOnStartup());

@@ -74,6 +74,23 @@ const icons: Readonly<Partial<Record<ItemCategory, IconName>>> = {
   diagramView: 'workflow',
 };
 
+/** Enter ends the name, and goes back to where the item was added: there the next one can be. */
+const typeName = (input: HTMLInputElement): void => {
+  const origin = document.activeElement;
+  const tree = origin?.closest('[role="tree"]');
+  input.focus();
+  input.select();
+
+  const stop = new AbortController();
+  input.addEventListener('blur', () => stop.abort(), { signal: stop.signal });
+  const goBack = (): void => {
+    const place = tree?.isConnected ? tree.querySelector('[tabindex="0"]') : origin;
+    if (document.activeElement === input && place instanceof HTMLElement) place.focus({ preventScroll: true });
+  };
+  const pressKey = ({ key }: KeyboardEvent) => key === 'Enter' && requestAnimationFrame(goBack);
+  input.addEventListener('keydown', pressKey, { signal: stop.signal });
+};
+
 /** The name of a new item can be typed at once. It stands on the first tab. */
 const useNameFocus = (isAsked: boolean, firstTab: string | undefined) => {
   const dispatch = useWindowDispatch();
@@ -81,8 +98,7 @@ const useNameFocus = (isAsked: boolean, firstTab: string | undefined) => {
   useEffect(() => {
     if (!isAsked || firstTab === undefined) return;
     const input = body.current?.querySelector<HTMLInputElement>('input.input:enabled');
-    input?.focus();
-    input?.select();
+    if (input) typeName(input);
     dispatch(propertiesTabShown(firstTab));
     dispatch(nameFieldFocused());
   }, [isAsked, firstTab, dispatch]);

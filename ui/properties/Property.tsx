@@ -2,6 +2,7 @@ import { useId, useState, type ComponentType } from 'react';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { indexById } from '../../model/indexById.ts';
 import { Icon } from '../look/Icon.tsx';
+import { HelpButton } from '../shell/help/HelpButton.tsx';
 import { useWindowDispatch } from '../shell/hooks.tsx';
 import { changeProperty } from './editProperty.ts';
 import { findInput, findSection, hasHeading, isHeading, isWide } from './inputTable.tsx';
@@ -83,7 +84,7 @@ const PropertyRow = ({ owner, descriptor, Input, tooltip }: PropertyProps & { re
   const place = getPlaceKey(owner, descriptor.fieldKeyword);
   const [typed, setTyped] = useState<{ readonly place: string; readonly value: unknown }>();
   const value = readValue(owner, descriptor);
-  const { fieldName, requiredProperty, disabled: isDisabled = false } = descriptor;
+  const { fieldName, requiredProperty, helpUrl, disabled: isDisabled = false } = descriptor;
   const { target, model } = selection;
   const judgedValue = (typed?.place === place ? typed.value : undefined) ?? value;
   const problem = isDisabled ? undefined : getProblem({ target, model, owner, descriptor, value: judgedValue });
@@ -113,6 +114,7 @@ const PropertyRow = ({ owner, descriptor, Input, tooltip }: PropertyProps & { re
         {fieldName}
         {requiredProperty && ' *'}
       </label>
+      <HelpButton url={helpUrl} />
       {input}
       {message}
     </div>

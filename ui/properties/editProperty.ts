@@ -8,6 +8,7 @@ import type { PropertyErrors } from '../../model/systemData.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getIndex } from '../../modelling/entities/indexes.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
+import { getChangeAction } from '../editing/changeActions.ts';
 import { pasteFields } from '../editing/fields/pasteFields.ts';
 import { addItemRow, moveItemRow, removeItemRow } from '../editing/items/changeItemProperty.ts';
 import { changeItem, getItem } from '../editing/items/itemAccess.ts';
@@ -18,7 +19,6 @@ import type { SelectedItem } from '../editing/selection/selection.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { findChangeAction } from './changeActions.ts';
 import { getPropertyPath, isRelationshipList, ownerOf, textOf, type Owner } from './owner.ts';
 import { checkValue, type PropertyQuestion } from './problems.ts';
 
@@ -40,7 +40,7 @@ export const changeProperty = ({ owner, descriptor, value, diagramId }: Property
     const propertyPath = getPropertyPath(owner, descriptor);
     const question = { target: getTarget(getState()), model: getState().mainModel, owner, descriptor, value };
     dispatch(
-      findChangeAction(changeAction)({
+      getChangeAction(changeAction)({
         selected,
         fieldKeyword,
         value,
@@ -74,7 +74,7 @@ export const coupleName = ({
     const { onCoupleAction, fieldKeyword = '' } = descriptor;
     if (!onCoupleAction) return;
     dispatch(
-      findChangeAction(onCoupleAction)({
+      getChangeAction(onCoupleAction)({
         selected: owner.selected,
         fieldKeyword,
         value: isCoupled ? fieldKeyword : '',

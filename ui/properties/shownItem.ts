@@ -50,7 +50,8 @@ export const describeShownItem = ({
     selection,
     context: getDependencyContext({ target, model, path }),
     owner: ownerOf(selected, { ...item, ...look }),
-    tabs: getSettings(selection, item),
+    // A block of definitions has nothing of its own to set; its members have.
+    tabs: category === 'definitions' ? [] : getSettings(selection, item),
     diagramId,
   };
 };

@@ -12,6 +12,7 @@ import { MenuBar } from './menus/MenuBar.tsx';
 import { ModelView } from './ModelView.tsx';
 import { getPaneColumns, restorePanes } from './panes/panes.ts';
 import './shell.css';
+import { Toast } from './toast/Toast.tsx';
 import { useWindowGuards } from './useWindowGuards.tsx';
 import { WelcomePage } from './welcome/WelcomePage.tsx';
 
@@ -36,6 +37,7 @@ export const App = () => {
       {activity === 'modelView' ? <ModelView /> : <WelcomePage />}
       <ContextMenu />
       <DialogHost />
+      <Toast />
     </div>
   );
 };

@@ -1,3 +1,4 @@
+import type { KeyboardEvent } from 'react';
 import { shallowEqual } from 'react-redux';
 import { getText } from '../../config/texts/getText.ts';
 import { getOpenTabs, type TabType } from '../editing/tabs/openTabs.ts';
@@ -20,7 +21,7 @@ export const TopTabs = () => {
 
   return (
     <div className="band">
-      <div className="tabs" role="tablist">
+      <div className="tabs" role="tablist" onKeyDown={walk}>
         <Tab icon="waypoints" name={modelName} isShown={!shown} onShow={() => dispatch(showModelPage(modelPage))} />
         {topTabs.map(({ id, type, name }) => (
           <Tab
@@ -35,6 +36,22 @@ export const TopTabs = () => {
       </div>
     </div>
   );
+};
+
+/** The arrows go from tab to tab; Enter shows the one that has the focus. */
+const walk = (event: KeyboardEvent<HTMLElement>) => {
+  const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('.tab')];
+  const index = tabs.indexOf(event.target as HTMLElement);
+  if (!step || index < 0) return;
+  tabs.at((index + step) % tabs.length)?.focus();
+  event.preventDefault();
+};
+
+/** The focus goes on to the tab that is in front then. */
+const closeByKey = ({ parentElement: tabs }: HTMLElement, onClose: () => void) => {
+  onClose();
+  requestAnimationFrame(() => tabs?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus());
 };
 
 interface TabProps {
@@ -52,12 +69,12 @@ const Tab = ({ icon, name, isShown, onShow, onClose }: TabProps) => (
     role="tab"
     title={name}
     aria-selected={isShown}
-    tabIndex={0}
+    tabIndex={isShown ? 0 : -1}
     onClick={onShow}
     onAuxClick={({ button }) => button === 1 && onClose?.()}
     onKeyDown={(event) => {
       if (event.key === 'Enter' || event.key === ' ') onShow();
-      else if (event.key === 'Delete') onClose?.();
+      else if (event.key === 'Delete' && onClose) closeByKey(event.currentTarget, onClose);
       else return;
       // Delete means the tab, not what is selected in it.
       event.preventDefault();

@@ -1,6 +1,8 @@
 import { browserCommands } from '../browser/browserCommands.ts';
 import { menuCommands } from '../browser/menus/menuCommands.ts';
 import { ObjectBrowser } from '../browser/ObjectBrowser.tsx';
+import { SchemaPage } from '../browser/schema/SchemaPage.tsx';
+import { hasDefinitions } from '../browser/schema/schemaRows.ts';
 import { diagramCommands } from '../diagrams/page/diagramCommands.ts';
 import { DiagramPage } from '../diagrams/page/DiagramPage.tsx';
 import { registerDialog } from '../dialogs/dialogViews.tsx';
@@ -28,6 +30,7 @@ import { PropertiesPane } from '../properties/PropertiesPane.tsx';
 import { registerCommands } from './commands/commands.ts';
 import { editingCommands } from './commands/editingCommands.ts';
 import { shellCommands } from './commands/shellCommands.ts';
+import { helpCommands } from './help/helpCommands.ts';
 import { registerPage, registerPlace } from './places.tsx';
 
 /**
@@ -41,6 +44,7 @@ registerCommands(browserCommands);
 registerCommands(menuCommands);
 registerCommands(pluginCommands);
 registerCommands(diagramCommands);
+registerCommands(helpCommands);
 
 registerDialog(messageBox, MessageBox);
 registerDialog(textPrompt, TextPrompt);
@@ -56,3 +60,23 @@ registerPlace('objectBrowser', ObjectBrowser);
 registerPlace('propertiesPane', PropertiesPane);
 
 registerPage({ name: 'diagram', text: 'CENTRAL_PANE___TAB_DIAGRAM', of: ['model', 'diagramView'], View: DiagramPage });
+registerPage({
+  name: 'schema',
+  text: 'CENTRAL_PANE___TAB_SCHEMA',
+  of: ['collection', 'view', 'graphConnection'],
+  View: SchemaPage,
+});
+registerPage({
+  name: 'internaldefinitions',
+  text: 'CENTRAL_PANE___TAB_INTERNAL_DEFINITIONS',
+  of: ['collection'],
+  isVisible: hasDefinitions,
+  View: SchemaPage,
+});
+registerPage({
+  name: 'modeldefinitions',
+  text: 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS',
+  of: ['model'],
+  isVisible: hasDefinitions,
+  View: SchemaPage,
+});

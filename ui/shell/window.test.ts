@@ -93,8 +93,35 @@ test('a pane keeps the width that it was dragged to', async () => {
   expect(await width()).toBe(Math.round(before + 57));
 });
 
+test('fields are added one after another by keyboard alone, in the tree and in the tab of their entity', async () => {
+  const countFields = () => page.evaluate(() => globalThis.measuring!.store.getState().mainModel.collections?.[0]?.properties?.length);
+  const before = Number(await countFields());
+  const rowOf = (name: string) => `.objectBrowser-place .tree-row[title="${name}"]`;
+  await page.click(rowOf('customers'));
+  for (const name of ['first_seen', 'last_seen']) {
+    await press('Insert');
+    await page.waitForSelector('.properties input:focus');
+    await page.keyboard.type(name);
+    await press('Enter');
+    await page.waitForSelector(`${rowOf(name)}:focus`);
+  }
+  expect(await countFields()).toBe(before + 2);
+
+  await press('Delete');
+  await page.waitForSelector('.objectBrowser-place .tree-row:focus');
+  expect(await countFields()).toBe(before + 1);
+
+  await page.focus(rowOf('customers'));
+  await press('Enter');
+  await page.waitForSelector('.schema .tree-row[title="first_seen"]');
+});
+
 test('an error that nobody caught is told, and the window goes on', async () => {
-  await page.addScriptTag({ content: `Promise.reject(new Error('The disk is full. Free some space, then save again.'))` });
+  await page.evaluate(() => {
+    // The browser keeps quiet about rejections in code that a test hands it.
+    const reason = new Error('The disk is full. Free some space, then save again.');
+    dispatchEvent(new PromiseRejectionEvent('unhandledrejection', { promise: Promise.resolve(), reason }));
+  });
   await page.waitForSelector('dialog.modal');
   expect(await texts('.message-box-text')).toEqual([expect.stringContaining('The disk is full.')]);
   await press('Escape');

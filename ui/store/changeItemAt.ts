@@ -61,7 +61,11 @@ const changeBelow = (item: TreeItem, below: IdPath, change: Change): TreeItem =>
     return withProperty(item, 'definitions', changeBelow(definitions, rest, change) as Definitions);
   }
   return properties
-    ? withProperty(item, 'properties', changeById<TreeItem>(properties, next, (field) => changeBelow(field, rest, change)))
+    ? withProperty(
+        item,
+        'properties',
+        changeById<TreeItem>(properties, next, (field) => changeBelow(field, rest, change)),
+      )
     : item;
 };
 

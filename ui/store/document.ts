@@ -33,7 +33,9 @@ export const isSameDocument = (left: Document, right: Document): boolean =>
   left.model === right.model && (left.layout === right.layout || isSameLayout(left.layout, right.layout));
 
 const isSameLayout = (left: ErdLayout, right: ErdLayout): boolean =>
-  [...new Set([...Object.keys(left), ...Object.keys(right)])].every((key) => momentary.has(key) || left[key] === right[key]);
+  [...new Set([...Object.keys(left), ...Object.keys(right)])].every(
+    (key) => momentary.has(key) || left[key] === right[key],
+  );
 
 export const getDocument = ({ mainModel, layout }: WindowState): Document => ({ model: mainModel, layout });
 

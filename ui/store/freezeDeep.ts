@@ -1,4 +1,6 @@
-/** Freezes a value and all that it holds. What is frozen already was frozen whole, so an edit costs only what it made. */
+/**
+ * Freezes a value and all that it holds. What is frozen already was frozen whole, so an edit costs only what it made.
+ */
 export const freezeDeep = (value: unknown): void => {
   if (typeof value !== 'object' || value === null || Object.isFrozen(value)) return;
   const prototype: unknown = Object.getPrototypeOf(value);

@@ -9,7 +9,10 @@ export const layout = createSlice(emptyLayout, {
 
 export const { layoutChanged } = layout.actions;
 
-/** Lets an operation from `ui/diagrams/layout/` work on the layout: `changeLayout((layout) => moveCollection(layout, box))`. */
+/**
+ * Lets an operation from `ui/diagrams/layout/` work on the layout: `changeLayout((layout) => moveCollection(layout,
+ * box))`.
+ */
 export const changeLayout = (change: (layout: ErdLayout) => ErdLayout): Thunk =>
   function changeLayoutAction(dispatch, getState) {
     dispatch(layoutChanged({ layout: change(getState().layout) }));

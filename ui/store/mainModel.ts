@@ -10,13 +10,7 @@ import { createSlice } from './slice.ts';
 export const noModel: Model = { id: '', appTarget: '', modelName: '' };
 
 type ListName =
-  | 'buckets'
-  | 'collections'
-  | 'views'
-  | 'relationships'
-  | 'graphConnections'
-  | 'diagramViews'
-  | 'decorativeSymbols';
+  'buckets' | 'collections' | 'views' | 'relationships' | 'graphConnections' | 'diagramViews' | 'decorativeSymbols';
 
 type ItemOf<Name extends ListName> = NonNullable<Model[Name]>[number];
 
@@ -37,7 +31,11 @@ const replace =
   <Name extends ListName>(name: Name) =>
   (model: Model, item: ItemOf<Name>): Model => {
     const list: readonly { readonly id: Id }[] = model[name] ?? [];
-    return withList(model, name, changeById(list, item.id, () => item));
+    return withList(
+      model,
+      name,
+      changeById(list, item.id, () => item),
+    );
   };
 
 const remove =
@@ -56,8 +54,8 @@ const withList = (model: Model, name: ListName, list: readonly object[]): Model 
  * The open model. Whatever an edit computes, it reaches the model through one of these: a record takes the place of the
  * one with its id, records come, or records go.
  *
- * The names by id that files hold (`idToNameHashTable`) are left out: kept beside the items they would have to be copied
- * whole at every edit. `getNameById` finds one, and saving writes them all.
+ * The names by id that files hold (`idToNameHashTable`) are left out: kept beside the items they would have to be
+ * copied whole at every edit. `getNameById` finds one, and saving writes them all.
  */
 export const mainModel = createSlice(noModel, {
   modelReplaced: (_, { model }: { readonly model: Model }): Model => omit(model, ['idToNameHashTable']),
@@ -93,8 +91,8 @@ export const mainModel = createSlice(noModel, {
   annotationsRemoved: remove('decorativeSymbols'),
 
   /**
-   * A field is another one now. The path may also lead to what holds fields (an entity, a view, a block of definitions):
-   * fields are added, moved and removed by replacing their parent.
+   * A field is another one now. The path may also lead to what holds fields (an entity, a view, a block of
+   * definitions): fields are added, moved and removed by replacing their parent.
    */
   fieldReplaced: (model, { path, field }: { readonly path: IdPath; readonly field: TreeItem }): Model =>
     changeItemAt(model, path, () => field),

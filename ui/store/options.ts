@@ -1,13 +1,23 @@
+import type {} from '../../common/channels/settings.ts';
+import { isRecord } from '../../model/objects.ts';
 import { createSlice } from './slice.ts';
+import type { Thunk } from './store.ts';
 
-/** What a person chose for all models. Only what editing reads so far: the options' own window brings the rest. */
+/** What a person chose for all models. It lasts beyond a run, and is the same in all windows. */
 export interface OptionsState {
   readonly general: {
+    /** Changes go into the model's file by themselves, not only into a backup. */
+    readonly autoSave: boolean;
     readonly defaultAttributeCountWhenCreateEntity: number;
     readonly defaultEntityCountWhenCreateContainer: number;
+    /** Types show their format, subtype and mode, too. */
+    readonly enableAbbreviationMode: boolean;
+    /** New files end in ".qzv.json", so that people tell models from other data. */
+    readonly enableQuorvelanExtensionSuffix: boolean;
     readonly graphDBNodeDefaultColor?: string;
     readonly graphDBNodeDefaultSize?: number;
     readonly hideModelViews: boolean;
+    readonly sortPrimaryKeysToTop: boolean;
   };
   readonly namingConvention: {
     /** Which of an item's two names the window shows. */
@@ -19,9 +29,13 @@ export interface OptionsState {
 
 const defaultOptions: OptionsState = {
   general: {
+    autoSave: false,
     defaultAttributeCountWhenCreateEntity: 0,
     defaultEntityCountWhenCreateContainer: 0,
+    enableAbbreviationMode: false,
+    enableQuorvelanExtensionSuffix: false,
     hideModelViews: false,
+    sortPrimaryKeysToTop: false,
   },
   namingConvention: { displayName: 'business', nameCoupling: 'no' },
 };
@@ -31,3 +45,37 @@ export const options = createSlice(defaultOptions, {
 });
 
 export const { optionsChanged } = options.actions;
+
+const settingsKey = 'options';
+
+/** Takes the options from among these settings: all at the start, and later what another window changed. */
+export const restoreOptions = (settings: Readonly<Record<string, unknown>>): Thunk =>
+  function restoreOptionsAction(dispatch) {
+    const stored = settings[settingsKey];
+    if (isRecord(stored)) dispatch(optionsChanged(readOptions(stored)));
+  };
+
+export const saveOptions = (changed: OptionsState): Thunk =>
+  function saveOptionsAction(dispatch, _getState, { host }) {
+    dispatch(optionsChanged(changed));
+    void host.main.request('settings:set', { key: settingsKey, value: changed });
+  };
+
+export const changeGeneralOptions = (changes: Partial<OptionsState['general']>): Thunk =>
+  function changeGeneralOptionsAction(dispatch, getState) {
+    const { options: present } = getState();
+    dispatch(saveOptions({ ...present, general: { ...present.general, ...changes } }));
+  };
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** Another version may have written them: what it didn't know is as usual, and so is what it kept in another form. */
+const readOptions = (stored: Values): OptionsState => {
+  const groups = Object.entries(defaultOptions).map(([name, defaults]: readonly [string, Values]) => {
+    const group = stored[name];
+    const fits = ([key, value]: readonly [string, unknown]) =>
+      !(key in defaults) || typeof value === typeof defaults[key];
+    return [name, { ...defaults, ...(isRecord(group) && Object.fromEntries(Object.entries(group).filter(fits))) }];
+  });
+  return { ...stored, ...Object.fromEntries(groups) } as OptionsState;
+};

@@ -7,12 +7,12 @@ import { selection } from '../editing/selection/selection.ts';
 import { centralPane } from '../editing/tabs/centralPane.ts';
 import { openFile } from '../lifecycle/openFile.ts';
 import { recent } from '../lifecycle/recent/recentFiles.ts';
-import { savingOptions } from '../lifecycle/saving/savingOptions.ts';
 import { propertiesPane } from '../properties/propertiesPane.ts';
 import { activity } from '../shell/activity.ts';
 import { appearance } from '../shell/appearance.ts';
 import { contextMenu } from '../shell/menus/contextMenu.ts';
 import { panes } from '../shell/panes/panes.ts';
+import { toast } from '../shell/toast/toast.ts';
 import { history } from './history.ts';
 import { layout } from './layout.ts';
 import { mainModel } from './mainModel.ts';
@@ -36,12 +36,12 @@ const slices = {
   lastFolders,
   openFile,
   recent,
-  savingOptions,
   propertiesPane,
   activity,
   appearance,
   contextMenu,
   panes,
+  toast,
 };
 
 type Slices = typeof slices;

@@ -11,7 +11,11 @@ export interface Dispatch {
 }
 
 /** An operation: it reads the state, asks the services it needs, and dispatches what follows. */
-export type Thunk<Result = void> = (dispatch: Dispatch, getState: () => WindowState, services: WindowServices) => Result;
+export type Thunk<Result = void> = (
+  dispatch: Dispatch,
+  getState: () => WindowState,
+  services: WindowServices,
+) => Result;
 
 export interface WindowStore {
   readonly dispatch: Dispatch;

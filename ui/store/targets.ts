@@ -11,7 +11,10 @@ export const targets = createSlice(builtInRegistry, {
 export const { targetsChanged } = targets.actions;
 
 /** What the target of the open model is like. A model whose target isn't known can't be opened. */
-export const getTarget = ({ targets: registry, mainModel }: Pick<WindowState, 'targets' | 'mainModel'>): TargetConfigs => {
+export const getTarget = ({
+  targets: registry,
+  mainModel,
+}: Pick<WindowState, 'targets' | 'mainModel'>): TargetConfigs => {
   const target = getConfigsByTarget(registry, mainModel.appTarget);
   if (!target) throw new Error(`No configuration of the target "${mainModel.appTarget}"`);
 

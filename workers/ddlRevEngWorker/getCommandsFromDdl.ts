@@ -17,9 +17,12 @@ const loadPostgres = (): GetCommands =>
   (require('./postgres/parsePostgresDdl.ts') as typeof import('./postgres/parsePostgresDdl.ts')).parsePostgresDdl;
 const loadOracle = (): GetCommands =>
   (require('./oracle/parseOracleDdl.ts') as typeof import('./oracle/parseOracleDdl.ts')).parseOracleDdl;
+const loadDb2 = (): GetCommands =>
+  (require('./db2/parseDb2Ddl.ts') as typeof import('./db2/parseDb2Ddl.ts')).parseDb2Ddl;
 
 const parsers: ReadonlyMap<string, () => GetCommands> = new Map([
   ['postgres', loadPostgres],
   ['yugabytedb-ysql', loadPostgres],
   ['oracle', loadOracle],
+  ['db2', loadDb2],
 ]);

@@ -62,6 +62,8 @@ export class StatementReader<Tree extends ParserRuleContext> {
     const tree = this.#parseQuickly(parse, start) ?? this.#parseCarefully(parse, start);
     parser.buildParseTrees = false;
     const length = tokens.index - start;
+    // What stands between statements must not move with this one when it stands for another.
+    tokens.beginStatement();
     // The shape ends with the first token that can end a statement. Blocks go on behind it.
     const isWhole = shape.length <= longestShape && (length === shape.length || length === shape.length - 1);
     if (isWhole && this.#met.has(shape)) this.#known.set(shape, { statement, tree, length });

@@ -1,9 +1,8 @@
 import type { LevelConfig } from '../../descriptors/levelConfig.ts';
-import { detailsTab } from '../shared/detailLists.ts';
+import { detailsTab, viewDetails } from '../shared/detailLists.ts';
 import { entityProperties } from '../shared/entityProperties.ts';
 import { dbVendor, dbVersion, modelProperties } from '../shared/modelProperties.ts';
 import { relationshipsTab } from '../shared/relationshipProperties.ts';
-import { viewDetails } from '../shared/viewDetails.ts';
 import { couchbaseContainerDetails } from './containerDetails.ts';
 import { couchbaseIndexesTab } from './indexes.ts';
 

@@ -1,25 +1,11 @@
 import { equals, exists, inDrafts, noneOf } from '../../descriptors/conditions.ts';
-import { fakeDataHelpUrl } from '../shared/fakeDataHelp.ts';
+import { commonProperties } from '../shared/commonProperties.ts';
 import { withChangeAction } from '../shared/withChangeAction.ts';
 
 /** What is said about a field, its default and its sample data. */
 export const documentationFields = withChangeAction('changeFieldProperty', {
-  description: {
-    fieldName: 'PROPERTIES_PANE___DESCRIPTION',
-    fieldTooltip: 'TOOLTIPS___DESCRIPTION',
-    fieldKeyword: 'description',
-    fieldType: 'details',
-    template: 'textarea',
-    valueType: 'string',
-  },
-  comments: {
-    fieldName: 'PROPERTIES_PANE___COMMENTS',
-    fieldTooltip: 'TOOLTIPS___COMMENTS',
-    fieldKeyword: 'comments',
-    fieldType: 'details',
-    template: 'textarea',
-    valueType: 'string',
-  },
+  description: { ...commonProperties.description, valueType: 'string' },
+  comments: { ...commonProperties.comments, valueType: 'string' },
   referenceDescription: {
     fieldName: 'PROPERTIES_PANE___REF_DESCRIPTION',
     fieldTooltip: 'TOOLTIPS___REFERENCE_DESCRIPTION',
@@ -30,25 +16,8 @@ export const documentationFields = withChangeAction('changeFieldProperty', {
     enableForReference: true,
     dependency: exists('$ref'),
   },
-  assetUrl: {
-    fieldName: 'PROPERTIES_PANE___ASSET_URL',
-    fieldTooltip: 'PROPERTIES_PANE___EDIT_ASSET_URL',
-    fieldKeyword: 'assetUrl',
-    fieldType: 'editableLink',
-    template: 'textarea',
-    markdown: false,
-    enableForReference: true,
-    dependency: exists('assetUrl'),
-  },
-  collibraMetadata: {
-    fieldName: 'PROPERTIES_PANE___COLLIBRA_METADATA',
-    fieldTooltip: 'PROPERTIES_PANE___COLLIBRA_METADATA_TOOLTIP',
-    fieldKeyword: 'collibraMetadata',
-    fieldType: 'block',
-    changeAction: '',
-    hidden: true,
-    structure: [{ fieldName: 'PROPERTIES_PANE___COLLIBRA_DOMAIN_ID', fieldKeyword: 'domainId', fieldType: 'text' }],
-  },
+  assetUrl: { ...commonProperties.assetUrl, enableForReference: true },
+  collibraMetadata: commonProperties.collibraMetadata,
   default: {
     fieldName: 'PROPERTIES_PANE___DEFAULT',
     fieldKeyword: 'default',
@@ -91,14 +60,8 @@ export const documentationFields = withChangeAction('changeFieldProperty', {
     dependency: inDrafts('draft-04'),
   },
   fakerFunction: {
+    ...commonProperties.fakerFunction,
     fieldName: 'Faker function',
     fieldTooltip: 'Faker function to generate sample data',
-    fieldKeyword: 'fakerFunction',
-    fieldType: 'details',
-    template: 'codeEditor',
-    templateOptions: { editorDialect: 'javascript' },
-    valueType: 'string',
-    markdown: false,
-    helpUrl: fakeDataHelpUrl,
   },
 });

@@ -1,6 +1,6 @@
+import { cardinalities, relationshipTypes } from '../../../model/relationship.ts';
 import { anyOf, equals, exists, isAbsent, noneOf, ofParent, ofRoot } from '../../descriptors/conditions.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
-import { cardinalities, relationshipTypes } from '../shared/relationshipOptions.ts';
 import { withChangeAction } from '../shared/withChangeAction.ts';
 
 const isEntityReference = equals('refType', 'collectionReference');
@@ -82,7 +82,7 @@ export const keyFields = withChangeAction('changeFieldProperty', {
     fieldKeyword: 'relationshipType',
     fieldType: 'select',
     changeAction: 'setTypeOfRelationshipForField',
-    options: ['', ...relationshipTypes],
+    options: ['', ...Object.values(relationshipTypes)],
   },
   relationshipName: {
     ...foreignEnd,

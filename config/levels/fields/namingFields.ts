@@ -1,5 +1,6 @@
 import { allOf, anyOf, equals, exists, isOff, noneOf, ofParent } from '../../descriptors/conditions.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
+import { commonProperties } from '../shared/commonProperties.ts';
 import { withChangeAction } from '../shared/withChangeAction.ts';
 
 const businessName = {
@@ -137,6 +138,17 @@ export const namingFields = withChangeAction('changeFieldProperty', {
   },
 });
 
+/** Both edit one property: which definition the field stands for, by where the definition is. */
+const definitionPath = {
+  fieldName: 'PROPERTIES_PANE___REFERENCE',
+  fieldKeyword: 'refPath',
+  fieldType: 'details',
+  template: 'showExternalDefinition',
+  shouldValidate: true,
+  enableForReference: true,
+  disabledOnCondition: commonProperties.refPath.disabledOnCondition,
+} satisfies PropertyDescriptor;
+
 /** What a field refers to. */
 export const referenceFields = withChangeAction('changeFieldProperty', {
   reference: {
@@ -156,27 +168,15 @@ export const referenceFields = withChangeAction('changeFieldProperty', {
     options: ['internal', 'model', 'external', 'collectionReference', 'vodaravo'],
   },
   refPath: {
-    fieldName: 'PROPERTIES_PANE___REFERENCE',
+    ...definitionPath,
     fieldTooltip: 'edit ref path',
-    fieldKeyword: 'refPath',
-    fieldType: 'details',
-    template: 'showExternalDefinition',
     changeAction: 'changeVodaravoReferencePath',
-    shouldValidate: true,
-    enableForReference: true,
     dependency: allOf(exists('refPath'), equals('refType', 'vodaravo')),
-    disabledOnCondition: allOf({ env: 'browser' }, { key: 'refType', value: ['external', 'vodaravo'] }),
   },
   externalRefPath: {
-    fieldName: 'PROPERTIES_PANE___REFERENCE',
+    ...definitionPath,
     fieldTooltip: 'Edit ref path',
-    fieldKeyword: 'refPath',
-    fieldType: 'details',
-    template: 'showExternalDefinition',
     changeAction: 'changeReferencePath',
-    shouldValidate: true,
-    enableForReference: true,
     dependency: allOf(exists('refPath'), equals('refType', 'external')),
-    disabledOnCondition: allOf({ env: 'browser' }, { key: 'refType', value: ['external', 'vodaravo'] }),
   },
 });

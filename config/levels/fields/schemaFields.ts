@@ -10,6 +10,7 @@ import {
 } from '../../descriptors/conditions.ts';
 import { draftsSince } from '../../descriptors/jsonSchemaDrafts.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
+import { commonProperties } from '../shared/commonProperties.ts';
 import { withChangeAction } from '../shared/withChangeAction.ts';
 
 const requiredSiblings = {
@@ -61,15 +62,7 @@ export const schemaFields = withChangeAction('changeFieldProperty', {
     fieldName: 'Dependent required',
     dependency: inDrafts(...draftsSince('2019-09')),
   },
-  dependentSchemas: {
-    fieldName: 'PROPERTIES_PANE___DEPENDENT_SCHEMAS',
-    fieldTooltip: 'TOOLTIPS___DEPENDENT_SCHEMAS',
-    fieldKeyword: 'dependentSchemas',
-    fieldType: 'details',
-    template: 'textAreaJson',
-    markdown: false,
-    dependency: inDrafts(...draftsSince('2019-09')),
-  },
+  dependentSchemas: commonProperties.dependentSchemas,
   enum: {
     ...valueList,
     fieldName: 'PROPERTIES_PANE___ENUMERATION',
@@ -94,15 +87,7 @@ export const schemaFields = withChangeAction('changeFieldProperty', {
     fieldKeyword: 'examples',
     dependency: inDrafts(...draftsSince('draft-06')),
   },
-  examplesComplex: {
-    fieldName: 'PROPERTIES_PANE___EXAMPLES',
-    fieldTooltip: 'TOOLTIPS___EXAMPLES',
-    fieldKeyword: 'examples',
-    fieldType: 'details',
-    template: 'textAreaJson',
-    markdown: false,
-    dependency: inDrafts(...draftsSince('draft-06')),
-  },
+  examplesComplex: commonProperties.examplesComplex,
   readOnly: {
     fieldName: 'PROPERTIES_PANE___READ_ONLY',
     fieldKeyword: 'readOnly',

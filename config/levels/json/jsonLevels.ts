@@ -1,12 +1,10 @@
 import { equals } from '../../descriptors/conditions.ts';
 import { jsonSchemaDrafts } from '../../descriptors/jsonSchemaDrafts.ts';
 import type { LevelConfig } from '../../descriptors/levelConfig.ts';
-import { containerProperties } from '../shared/containerProperties.ts';
-import { collectionDetails, detailsTab } from '../shared/detailLists.ts';
+import { collectionDetails, containerDetails, detailsTab, viewDetails } from '../shared/detailLists.ts';
 import { entityProperties } from '../shared/entityProperties.ts';
 import { dbVendor, dbVersion, modelProperties } from '../shared/modelProperties.ts';
 import { relationshipsTab } from '../shared/relationshipProperties.ts';
-import { viewDetails } from '../shared/viewDetails.ts';
 
 export const jsonModelLevel: LevelConfig = [
   detailsTab([
@@ -33,16 +31,7 @@ export const jsonModelLevel: LevelConfig = [
   relationshipsTab,
 ];
 
-export const jsonContainerLevel: LevelConfig = [
-  detailsTab([
-    containerProperties.name,
-    containerProperties.code,
-    containerProperties.isActivated,
-    containerProperties.description,
-    containerProperties.comments,
-    containerProperties.assetUrl,
-  ]),
-];
+export const jsonContainerLevel: LevelConfig = [detailsTab(containerDetails)];
 
 export const jsonEntityLevel: LevelConfig = [
   detailsTab(

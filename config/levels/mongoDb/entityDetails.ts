@@ -1,4 +1,4 @@
-import { collationConfig } from '../../defaults/collation.ts';
+import { collationConfig } from './collation.ts';
 import { equals, noneOf, ofModel } from '../../descriptors/conditions.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { entityProperties } from '../shared/entityProperties.ts';

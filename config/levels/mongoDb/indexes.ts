@@ -1,4 +1,4 @@
-import { getCollationConfig } from '../../defaults/collation.ts';
+import { getCollationConfig } from './collation.ts';
 import { allOf, equals, noneOf, ofModel } from '../../descriptors/conditions.ts';
 import type { ConfigTab } from '../../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';

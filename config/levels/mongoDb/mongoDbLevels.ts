@@ -1,4 +1,4 @@
-import { getCollationConfig } from '../../defaults/collation.ts';
+import { getCollationConfig } from './collation.ts';
 import { exists } from '../../descriptors/conditions.ts';
 import type { LevelConfig } from '../../descriptors/levelConfig.ts';
 import { containerProperties } from '../shared/containerProperties.ts';

@@ -1,4 +1,5 @@
-import { allOf, equals, exists, isOneOf } from '../../descriptors/conditions.ts';
+import { allOf, equals, exists, inDrafts, isOneOf } from '../../descriptors/conditions.ts';
+import { draftsSince } from '../../descriptors/jsonSchemaDrafts.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 
 /** Properties that items of every level have. Each level adds the action that changes them. */
@@ -55,6 +56,36 @@ export const commonProperties = {
     enableForReference: true,
     dependency: exists('refPath'),
     disabledOnCondition: allOf({ env: 'browser' }, isOneOf('refType', ['external', 'vodaravo'])),
+  },
+  dependentSchemas: {
+    fieldName: 'PROPERTIES_PANE___DEPENDENT_SCHEMAS',
+    fieldTooltip: 'TOOLTIPS___DEPENDENT_SCHEMAS',
+    fieldKeyword: 'dependentSchemas',
+    fieldType: 'details',
+    template: 'textAreaJson',
+    markdown: false,
+    dependency: inDrafts(...draftsSince('2019-09')),
+  },
+  examplesComplex: {
+    fieldName: 'PROPERTIES_PANE___EXAMPLES',
+    fieldTooltip: 'TOOLTIPS___EXAMPLES',
+    fieldKeyword: 'examples',
+    fieldType: 'details',
+    template: 'textAreaJson',
+    markdown: false,
+    dependency: inDrafts(...draftsSince('draft-06')),
+  },
+  /** An expression that makes up sample data. */
+  fakerFunction: {
+    fieldName: 'PROPERTIES_PANE___FAKER_FUNCTION',
+    fieldTooltip: 'TOOLTIPS___FAKER_FUNCTION',
+    fieldKeyword: 'fakerFunction',
+    fieldType: 'details',
+    template: 'codeEditor',
+    templateOptions: { editorDialect: 'javascript' },
+    valueType: 'string',
+    markdown: false,
+    helpUrl: 'https://fakerjs.dev/api/',
   },
   /** What the exchange with a data catalogue needs to find the item again. */
   collibraMetadata: {

@@ -1,7 +1,9 @@
 import type { ConfigTab } from '../../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
+import { containerProperties } from './containerProperties.ts';
 import { entityProperties } from './entityProperties.ts';
 import { dbVendor, modelProperties } from './modelProperties.ts';
+import { viewProperties } from './viewProperties.ts';
 
 /** The first tab of a level. */
 export const detailsTab = (structure: readonly PropertyDescriptor[]): ConfigTab => ({
@@ -58,4 +60,27 @@ export const dbDetails = (vendor: string): readonly PropertyDescriptor[] => [
   modelProperties.lineage,
   modelProperties.vodaravoModelPaths,
   modelProperties.comments,
+];
+
+/** What containers of every target have. */
+export const containerDetails: readonly PropertyDescriptor[] = [
+  containerProperties.name,
+  containerProperties.code,
+  containerProperties.isActivated,
+  containerProperties.description,
+  containerProperties.comments,
+  containerProperties.assetUrl,
+];
+
+/** What views have where the target gives them nothing of its own. */
+export const viewDetails: readonly PropertyDescriptor[] = [
+  viewProperties.name,
+  viewProperties.code,
+  viewProperties.isActivated,
+  viewProperties.schemaId,
+  viewProperties.description,
+  viewProperties.bucketId,
+  viewProperties.additionalProperties,
+  viewProperties.comments,
+  viewProperties.assetUrl,
 ];

@@ -2,7 +2,6 @@ import { erdConfig } from '../../defaults/diagramConstants.ts';
 import { allOf, anyOf, equals, exists, inDrafts, isAbsent } from '../../descriptors/conditions.ts';
 import { draftsSince } from '../../descriptors/jsonSchemaDrafts.ts';
 import { colorPicker, commonProperties, coupledName } from './commonProperties.ts';
-import { fakeDataHelpUrl } from './fakeDataHelp.ts';
 import { withChangeAction } from './withChangeAction.ts';
 
 export const entityProperties = withChangeAction('changeCollectionProperty', {
@@ -121,24 +120,8 @@ export const entityProperties = withChangeAction('changeCollectionProperty', {
     valueType: 'boolean',
     dependency: inDrafts(...draftsSince('2019-09')),
   },
-  dependentSchemas: {
-    fieldName: 'PROPERTIES_PANE___DEPENDENT_SCHEMAS',
-    fieldTooltip: 'TOOLTIPS___DEPENDENT_SCHEMAS',
-    fieldKeyword: 'dependentSchemas',
-    fieldType: 'details',
-    template: 'textAreaJson',
-    markdown: false,
-    dependency: inDrafts(...draftsSince('2019-09')),
-  },
-  examplesComplex: {
-    fieldName: 'PROPERTIES_PANE___EXAMPLES',
-    fieldTooltip: 'TOOLTIPS___EXAMPLES',
-    fieldKeyword: 'examples',
-    fieldType: 'details',
-    template: 'textAreaJson',
-    markdown: false,
-    dependency: inDrafts(...draftsSince('draft-06')),
-  },
+  dependentSchemas: commonProperties.dependentSchemas,
+  examplesComplex: commonProperties.examplesComplex,
 
   // Three views of one property: which definition the entity stands for, by where the definition is.
   refPath: {
@@ -198,18 +181,7 @@ export const entityProperties = withChangeAction('changeCollectionProperty', {
     changeAction: 'changeCollectionOption',
   },
 
-  fakerFunction: {
-    fieldName: 'PROPERTIES_PANE___FAKER_FUNCTION',
-    fieldTooltip: 'TOOLTIPS___FAKER_FUNCTION',
-    fieldKeyword: 'fakerFunction',
-    fieldType: 'details',
-    template: 'codeEditor',
-    templateOptions: { editorDialect: 'javascript' },
-    valueType: 'string',
-    markdown: false,
-    helpUrl: fakeDataHelpUrl,
-    enableForReference: true,
-  },
+  fakerFunction: { ...commonProperties.fakerFunction, enableForReference: true },
   assetUrl: commonProperties.assetUrl,
   collibraMetadata: commonProperties.collibraMetadata,
 });

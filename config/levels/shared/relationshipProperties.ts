@@ -1,9 +1,9 @@
+import { cardinalities, relationshipTypes } from '../../../model/relationship.ts';
 import { erdConfig } from '../../defaults/diagramConstants.ts';
 import { anyOf, equals, isAbsent, noneOf } from '../../descriptors/conditions.ts';
 import type { ConfigTab } from '../../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { colorPicker, commonProperties } from './commonProperties.ts';
-import { cardinalities, relationshipTypes } from './relationshipOptions.ts';
 
 const style = {
   changeAction: 'changeRelationshipStyleBlockProperty',
@@ -101,8 +101,8 @@ export const relationshipProperties: readonly PropertyDescriptor[] = [
     fieldKeyword: 'relationshipType',
     fieldType: 'select',
     changeAction: 'setTypeOfRelationship',
-    options: relationshipTypes,
-    defaultValue: 'Foreign Key',
+    options: Object.values(relationshipTypes),
+    defaultValue: relationshipTypes.foreignKey,
   },
   {
     fieldName: 'PROPERTIES_PANE___PARENT_COLLECTION',

@@ -1,14 +1,14 @@
+import { omit } from '../../../model/objects.ts';
 import { anyOf, equals, isAbsent, isOff, noneOf, ofParent } from '../../descriptors/conditions.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { sharedField } from '../../levels/fields/sharedField.ts';
-import { without } from '../without.ts';
 import { primaryKeyStructure } from './primaryKeyStructure.ts';
 
 /** The fields that hold a document's key and its kind follow the bucket's settings. */
 const followsBucket = anyOf(equals('key', true), equals('documentKind', true));
 
 const foreignEnd = (descriptor: PropertyDescriptor): PropertyDescriptor => ({
-  ...without(descriptor, 'valueType', 'disabledOnTab'),
+  ...omit(descriptor, ['valueType', 'disabledOnTab']),
   disabledOnCondition: followsBucket,
 });
 
@@ -20,18 +20,18 @@ const ofRelationship = (descriptor: PropertyDescriptor): PropertyDescriptor => (
 /** What only fields of Couchbase documents have, or have in another way. */
 export const couchbaseField = {
   name: { ...sharedField.name, dependency: isOff('arrayItem'), disabledOnCondition: followsBucket },
-  type: { ...without(sharedField.type, 'typeable', 'valueType'), disabledOnCondition: followsBucket },
+  type: { ...omit(sharedField.type, ['typeable', 'valueType']), disabledOnCondition: followsBucket },
   childType: {
-    ...without(sharedField.childType, 'typeable', 'data', 'valueType'),
+    ...omit(sharedField.childType, ['typeable', 'data', 'valueType']),
     disabledOnCondition: followsBucket,
   },
   dependencies: {
-    ...without(sharedField.dependencies, 'dependency', 'valueType', 'enableForReference'),
+    ...omit(sharedField.dependencies, ['dependency', 'valueType', 'enableForReference']),
     disabledOnCondition: followsBucket,
   },
-  required: { ...without(sharedField.required, 'dependency', 'valueType'), disabledOnCondition: followsBucket },
+  required: { ...omit(sharedField.required, ['dependency', 'valueType']), disabledOnCondition: followsBucket },
   primaryKey: {
-    ...without(sharedField.primaryKey, 'enableForReference', 'disabledOnTab', 'valueType'),
+    ...omit(sharedField.primaryKey, ['enableForReference', 'disabledOnTab', 'valueType']),
     changeAction: 'changeFieldProperty',
     disabledOnCondition: anyOf(
       followsBucket,

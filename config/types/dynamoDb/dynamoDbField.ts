@@ -1,11 +1,11 @@
+import { omit } from '../../../model/objects.ts';
 import { allOf, isOff } from '../../descriptors/conditions.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { sharedField } from '../../levels/fields/sharedField.ts';
-import { without } from '../without.ts';
 
 const attributeName = { regex: '^.{1,255}$' };
 
-const attributeType = without(sharedField.childType, 'typeable', 'valueType');
+const attributeType = omit(sharedField.childType, ['typeable', 'valueType']);
 
 /** What only attributes of DynamoDB have, or have in another way. */
 export const dynamoDbField = {

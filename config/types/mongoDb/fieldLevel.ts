@@ -1,3 +1,4 @@
+import { relationshipTypes } from '../../../model/relationship.ts';
 import type { FieldLevelConfig, FieldTypeDescription } from '../../descriptors/fieldLevelConfig.ts';
 import { baseFieldLevel, baseFieldTypesDescriptions, baseParentChildMap, pickTypes } from '../baseFieldLevel.ts';
 import { mongoDbEntityKeywords } from '../jsonSchema/entityKeywords.ts';
@@ -118,7 +119,7 @@ const jsonSchemaProps = createConfig({
   },
 });
 
-const noForeignKey: FieldTypeDescription = { restrictedRelationshipTypes: ['Foreign Key'] };
+const noForeignKey: FieldTypeDescription = { restrictedRelationshipTypes: [relationshipTypes.foreignKey] };
 
 /** The fields of MongoDB documents, by the types of BSON. */
 export const mongoDbFieldLevel: FieldLevelConfig = {

@@ -1,3 +1,4 @@
+import { relationshipTypes } from '../../../model/relationship.ts';
 import { equals } from '../../descriptors/conditions.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { sharedField } from '../../levels/fields/sharedField.ts';
@@ -87,7 +88,7 @@ export const mongoDbField = {
   /** For types that can't be foreign keys. */
   relationshipType: {
     ...sharedField.relationshipType,
-    options: ['', 'Foreign Master'],
+    options: ['', relationshipTypes.foreignMaster],
     disabledOnCondition: equals('refType', 'collectionReference'),
   },
   fieldEncryption: {

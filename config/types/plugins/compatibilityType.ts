@@ -1,3 +1,4 @@
+import { isList } from '../../../model/lists.ts';
 import type { DescriptorsByType, ParentChildMap } from '../../descriptors/fieldLevelConfig.ts';
 
 /** Which types of other targets a type stands for (`from`), and which of them it becomes there (`to`). */
@@ -33,8 +34,6 @@ export interface CompatibilitySource {
   readonly appTypes: DescriptorsByType;
   readonly parentChildMap: Pick<ParentChildMap, 'childOf'>;
 }
-
-const isList = (names: TypeNames | readonly TypeNames[]): names is readonly TypeNames[] => Array.isArray(names);
 
 const ownNames = ({ type, parentChildMap }: CompatibilitySource): TypeNames => {
   const parent = parentChildMap.childOf[type];

@@ -1,3 +1,4 @@
+import { compileExpression } from '../../../common/compileExpression.ts';
 import { isFilledText } from './propertyCheck.ts';
 
 /** Whether a value, read as text, breaks an expression. What there is no expression for is right. */
@@ -12,14 +13,8 @@ export const breaksExpression = (expression: RegExp | string | undefined, value:
 export const isExpression = (value: unknown): boolean => compile(toText(value)) !== undefined;
 
 /** An expression that can't be read is marked where it was entered. It says nothing about other values. */
-const compile = (expression: string): RegExp | undefined => {
-  if (!isFilledText(expression)) return undefined;
-  try {
-    return new RegExp(expression);
-  } catch {
-    return undefined;
-  }
-};
+const compile = (expression: string): RegExp | undefined =>
+  isFilledText(expression) ? compileExpression(expression) : undefined;
 
 const toText = (value: unknown): string => {
   if (value === undefined || value === null) return '';

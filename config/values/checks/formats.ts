@@ -1,3 +1,4 @@
+import { ownValue } from '../../../model/objects.ts';
 import { breaksExpression, isExpression } from './expressions.ts';
 
 const date = String.raw`\d{4}-(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])`;
@@ -30,5 +31,5 @@ export const breaksFormat = (format: unknown, value: unknown): boolean => {
   if (typeof format !== 'string') return false;
   if (format === 'regex') return !isExpression(value);
   if (format === 'ipv6') return !URL.canParse(`http://[${String(value)}]`);
-  return breaksExpression(Object.hasOwn(formats, format) ? formats[format] : undefined, value);
+  return breaksExpression(ownValue(formats, format), value);
 };

@@ -1,3 +1,6 @@
+import { memoize } from '../../../common/memoize.ts';
+import { isList } from '../../../model/lists.ts';
+import { ownValue } from '../../../model/objects.ts';
 import type { LevelConfig } from '../../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import type { PropertyRecord } from '../../descriptors/propertyValues.ts';
@@ -80,7 +83,7 @@ const ownExpression = ({ target, data }: PropertyCheck, level: NameLevel): strin
   if (level === 'container') return codeExpression(firstTabOf(target.bucketLevelConfigJSON));
   if (level === 'entity') return codeExpression(firstTabOf(target.collectionLevelConfigJSON));
   if (level !== 'field') return undefined;
-  return codeExpression(target.fieldConfiguration.structure[String(data['childType'] ?? data['type'])]);
+  return codeExpression(ownValue(target.fieldConfiguration.structure, String(data['childType'] ?? data['type'])));
 };
 
 const firstTabOf = ([tab]: LevelConfig): readonly PropertyDescriptor[] | undefined => tab?.structure;
@@ -101,15 +104,9 @@ const isReservedKeyword = (target: CheckingTarget, level: NameLevel, name: unkno
   return level === 'field' && !hasOneList && includesWord(reservedWords.attribute, name);
 };
 
-const isList = (words: object): words is readonly string[] => Array.isArray(words);
-
 const includesWord = (words: readonly string[] | undefined, name: unknown): boolean =>
   words !== undefined && isFilledText(name) && wordSetOf(words).has(name.toLowerCase());
 
-const wordSets = new WeakMap<readonly string[], ReadonlySet<string>>();
-
-const wordSetOf = (words: readonly string[]): ReadonlySet<string> => {
-  const known = wordSets.get(words) ?? new Set(words.map((word) => word.toLowerCase()));
-  wordSets.set(words, known);
-  return known;
-};
+const wordSetOf = memoize(
+  (words: readonly string[]): ReadonlySet<string> => new Set(words.map((word) => word.toLowerCase())),
+);

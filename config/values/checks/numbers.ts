@@ -1,3 +1,4 @@
+import { ownValue } from '../../../model/objects.ts';
 import { isPresent, type Mark } from './propertyCheck.ts';
 
 const wholeNumber = /^[+-]?\d+$/;
@@ -16,7 +17,7 @@ export const breaksNumberMode = (value: unknown, mode?: unknown): boolean => {
   if (typeof mode !== 'string') return false;
   if (mode === 'double') return !Number.isFinite(Number(text));
 
-  const range = Object.hasOwn(wholeNumberRanges, mode) ? wholeNumberRanges[mode] : undefined;
+  const range = ownValue(wholeNumberRanges, mode);
   if (!range) return false;
   const number = toWholeNumber(text);
   return number === undefined || number < range[0] || number > range[1];

@@ -53,11 +53,18 @@ constraint_clauses
     ) CASCADE? ((KEEP | DROP) INDEX)?
   ;
 
+drop_column_clause
+  : (SET UNUSED | DROP) (COLUMN? column_name | paren_column_list)
+      (CASCADE CONSTRAINTS? | RESTRICT | INVALIDATE)* (CHECKPOINT UNSIGNED_INTEGER)?
+  | DROP (UNUSED COLUMNS | COLUMNS CONTINUE) (CHECKPOINT UNSIGNED_INTEGER)?
+  ;
+
 modify_col_properties: column_name datatype? column_option* lob_storage_clause?;
 
 /** Changes that mean nothing to a model. */
 db2_table_change
-  : (ACTIVATE | APPEND | ATTACH | COMPRESS | DATA CAPTURE | DEACTIVATE | DETACH | LOCKSIZE | LOG INDEX | NOT? VOLATILE)
+  : COALESCE
+  | (ACTIVATE | APPEND | ATTACH | COMPRESS | DATA CAPTURE | DEACTIVATE | DETACH | LOCKSIZE | LOG INDEX | NOT? VOLATILE)
       rest_of_statement
   | PCTFREE UNSIGNED_INTEGER (APPEND | COMPRESS | LOCKSIZE) rest_of_statement
   | (ADD | DROP) (MATERIALIZED QUERY | PERIOD_KEYWORD | RESTRICT | SECURITY | VERSIONING) rest_of_statement?

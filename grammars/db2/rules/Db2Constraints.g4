@@ -1,11 +1,5 @@
 parser grammar Db2Constraints;
 
-out_of_line_constraint
-  : (CONSTRAINT constraint_name)?
-      (UNIQUE paren_column_list | PRIMARY KEY paren_column_list | foreign_key_clause | check_constraint)
-      constraint_state?
-  ;
-
 foreign_key_clause: FOREIGN KEY constraint_name? paren_column_list references_clause;
 references_clause: REFERENCES tableview_name paren_column_list? (on_delete_clause | on_update_clause)*;
 on_delete_clause: ON DELETE referential_action;

@@ -1,17 +1,13 @@
 parser grammar Db2Indexes;
 
 create_index: create_index_body SEMICOLON;
-create_index_body
-  : CREATE (UNIQUE | BITMAP)? INDEX if_not_exists? index_name ON
-      (cluster_index_clause | table_index_clause | bitmap_join_index_clause) UNUSABLE?
-  ;
-
-index_single_column_definition: column_name (ASC | DESC | RANDOM)?;
+index_single_column_definition: column_name (ASC | DESC | RANDOM | WITHOUT OVERLAPS)?;
 
 bitmap_join_index_clause
-  : tableview_name LEFT_PAREN index_column_definition RIGHT_PAREN FROM tableview_name table_alias
+  : tableview_name LEFT_PAREN bitmap_join_column (COMMA bitmap_join_column)* RIGHT_PAREN FROM tableview_name table_alias
       (COMMA tableview_name table_alias)* where_clause index_properties*
   ;
+bitmap_join_column: tableview_name? column_name (ASC | DESC)?;
 
 table_index_clause
   : tableview_name table_alias? LEFT_PAREN table_index_columns RIGHT_PAREN
@@ -44,6 +40,9 @@ index_attributes
   | SPECIFICATION ONLY?
   | EXTEND USING index_name (LEFT_PAREN expressions RIGHT_PAREN)?
   | PAGE SPLIT (HIGH | LOW | SYMMETRIC)
+  | USING STOGROUP id_expression
+  | (BUFFERPOOL | CLOSE | COPY | DEFER | DEFINE | ERASE | FREEPAGE | PIECESIZE | PRIQTY | SECQTY)
+      (id_expression | size_clause)
   | GENERATE KEY USING XMLPATTERN CHAR_STRING xml_specification_datatype_clause
   ;
 compress_clause: COMPRESS (NO | YES)?;
@@ -66,6 +65,12 @@ index_subpartition_subclause
   : SUBPARTITION subpartition_name? (TABLESPACE tablespace)? key_compression? UNUSABLE?
   ;
 
+rebuild_clause
+  : REBUILD (PARTITION partition_name | SUBPARTITION subpartition_name | REVERSE | NOREVERSE)? rebuild_option*
+  ;
+rebuild_option
+  : physical_attributes_clause | logging_clause | parallel_clause | TABLESPACE tablespace | index_compression | ONLINE
+  ;
 modify_index_default_attrs
   : MODIFY DEFAULT ATTRIBUTES (FOR PARTITION partition_name)?
       (TABLESPACE (tablespace | DEFAULT) | physical_attributes_clause | logging_clause)

@@ -40,13 +40,19 @@ alter_sequence: ALTER SEQUENCE sequence_name (sequence_spec | RESTART (WITH sequ
 
 rename_object: RENAME (INDEX | TABLE)? object_name TO object_name statement_end;
 
-/** A type of its own, made of a built-in one, of fields or of items. */
+/**
+ * A type of its own, made of a built-in one, of items or of fields. What stands behind it tells it from the types of
+ * PL/SQL.
+ */
 create_distinct_type
-  : CREATE (OR REPLACE)? DISTINCT? TYPE type_name AS (
-      datatype ARRAY LEFT_BRACKET (UNSIGNED_INTEGER | datatype)? RIGHT_BRACKET
-      | datatype (WITH COMPARISONS | WITH (STRONG | WEAK) TYPE RULES)?
-      | ROW? LEFT_PAREN type_field (COMMA type_field)* RIGHT_PAREN type_field_option*
+  : CREATE (OR REPLACE)? DISTINCT TYPE type_name AS source_type rest_of_statement? statement_end
+  | CREATE (OR REPLACE)? TYPE type_name AS (
+      source_type (ARRAY LEFT_BRACKET (UNSIGNED_INTEGER | datatype)? RIGHT_BRACKET | WITH rest_of_statement)
+      | ROW LEFT_PAREN type_field (COMMA type_field)* RIGHT_PAREN
+      | LEFT_PAREN type_field (COMMA type_field)* RIGHT_PAREN rest_of_statement
     ) statement_end
   ;
+/** Dumps write the schema of the built-in types, too. */
+source_type: (id_expression PERIOD)? (datatype | quoted_type precision_part?);
+quoted_type: DELIMITED_ID;
 type_field: column_name (datatype | type_name);
-type_field_option: ~(SEMICOLON | LONE_SOLIDUS);

@@ -2,14 +2,18 @@ parser grammar Db2TableOptions;
 
 /** One option: a table may have any number of them, in any order. */
 relational_table_options
-  : blockchain_table_clause
+  : db2_table_option
+  | blockchain_table_clause
   | physical_properties
   | table_partitioning_clauses
+  | under_clause
+  | auxiliary_table_option
+  | memoptimize_clause
+  | parent_clause
   | tablespace_clause
   | data_capture_clause
   | organize_clause
   | distribute_clause
-  | db2_table_option
   | ROW ARCHIVAL
   | on_commit_clause
   | column_properties
@@ -28,16 +32,21 @@ relational_table_options
   | logical_replication_clause
   ;
 
-/** The name may stand behind that of its database. */
-tablespace_clause: IN tablespace (PERIOD id_expression)?;
+tablespace_clause: IN tablespace;
 data_capture_clause: DATA CAPTURE (NONE | CHANGES);
 
-organize_clause: ORGANIZE BY (COLUMN | ROW USING?) (INSERT TIME | dimensions_clause | sequence_key_clause)?;
+organize_clause
+  : ORGANIZE BY (COLUMN | ROW USING?) (INSERT TIME | dimensions_clause | sequence_key_clause)?
+  | ORGANIZE BY (LEFT_PAREN dimension (COMMA dimension)* RIGHT_PAREN | sequence_key_clause)
+  ;
 dimensions_clause: DIMENSIONS? LEFT_PAREN dimension (COMMA dimension)* RIGHT_PAREN;
 dimension: column_name | paren_column_list;
 sequence_key_clause: KEY SEQUENCE LEFT_PAREN sequence_key (COMMA sequence_key)* RIGHT_PAREN (ALLOW | DISALLOW) OVERFLOW;
 sequence_key: column_name (STARTING FROM? constant)? ENDING AT? constant;
-distribute_clause: DISTRIBUTE BY (HASH paren_column_list | REPLICATION | RANDOM);
+distribute_clause
+  : DISTRIBUTE BY (HASH paren_column_list | REPLICATION | RANDOM)
+  | PARTITIONING KEY paren_column_list (USING HASHING)?
+  ;
 
 db2_table_option
   : (INDEX | LONG) IN tablespace
@@ -54,11 +63,20 @@ db2_table_option
   | SECURITY POLICY id_expression
   | (EDITPROC | VALIDPROC) id_expression
   | (OBID | DSSIZE) numeric REGULAR_ID?
-  | APPEND (NO | YES)
-  | LOCKSIZE id_expression
+  | (BUFFERPOOL | LOCKSIZE | PAGENUM | RCDFMT | TRACKMOD) id_expression
   | OPTIONS LEFT_PAREN opaque_option+ RIGHT_PAREN
   ;
 opaque_option: ~(LEFT_PAREN | RIGHT_PAREN) | LEFT_PAREN opaque_option* RIGHT_PAREN;
+
+inmemory_table_clause
+  : (NO? INMEMORY inmemory_memcompress? paren_column_list)+
+  | NO INMEMORY
+  | INMEMORY inmemory_attributes* (NO? INMEMORY inmemory_memcompress? paren_column_list)*
+  ;
+ilm_clause
+  : ILM (ADD | DELETE | ENABLE | DISABLE | DELETE_ALL | ENABLE_ALL | DISABLE_ALL) POLICY? ilm_policy_clause?
+      (quoted_string | id_expression)?
+  ;
 
 // Partitions by ranges that say where they begin and end
 

@@ -1,18 +1,22 @@
 parser grammar Db2Tables;
 
 create_table
-  : CREATE table_type? TABLE if_not_exists? tableview_name sharing_clause?
-      (like_table | object_table | xmltype_table | relational_table)
-      under_clause? auxiliary_table_option* (memoptimize_clause | parent_clause)* relational_table_options*
-      (AS select_only_statement_end)?
+  : CREATE (OR REPLACE)? (table_type | SUMMARY)? TABLE if_not_exists? tableview_name (FOR SYSTEM NAME id_expression)?
+      sharing_clause? (object_table | xmltype_table | relational_table) (AS select_only_statement_end)?
   ;
 
-table_type: (GLOBAL | PRIVATE) TEMPORARY | SHARDED | DUPLICATED | IMMUTABLE BLOCKCHAIN? | BLOCKCHAIN | AUXILIARY | AUX;
+table_type
+  : (GLOBAL | PRIVATE) TEMPORARY | SHARDED | DUPLICATED | IMMUTABLE BLOCKCHAIN? | BLOCKCHAIN | AUXILIARY | AUX
+  ;
+relational_table
+  : (LEFT_PAREN relational_property (COMMA relational_property)* RIGHT_PAREN | like_table)? relational_table_options*
+  ;
 under_clause: UNDER tableview_name (INHERIT SELECT PRIVILEGES)?;
 
 like_table: LIKE tableview_name like_table_options*;
 like_table_options
-  : (INCLUDING | EXCLUDING) (COLUMN? DEFAULTS | IDENTITY (COLUMN ATTRIBUTES)? | GENERATED ALWAYS | CONSTRAINTS | INDEXES)
+  : (INCLUDING | EXCLUDING)
+      (COLUMN? DEFAULTS | IDENTITY (COLUMN ATTRIBUTES)? | GENERATED ALWAYS | CONSTRAINTS | INDEXES)
   | INHERIT PRIVILEGES
   | WITHOUT DATA
   ;
@@ -34,16 +38,18 @@ relational_property
   ;
 period_definition: PERIOD_KEYWORD FOR? id_expression LEFT_PAREN column_name COMMA column_name RIGHT_PAREN;
 
-drop_table: DROP TABLE if_exists? tableview_name PURGE? statement_end;
 truncate_table
   : TRUNCATE TABLE tableview_name
       (PURGE | (DROP | REUSE) STORAGE | (IGNORE | RESTRICT WHEN) DELETE TRIGGERS | CONTINUE IDENTITY | IMMEDIATE)*
       statement_end
   ;
 
-comment_on_index: COMMENT ON INDEX index_name IS quoted_string;
 /** Several columns of one table. */
-comment_on_columns
-  : COMMENT ON tableview_name LEFT_PAREN column_comment (COMMA column_comment)* RIGHT_PAREN
-  ;
+comment_on_columns: COMMENT ON tableview_name LEFT_PAREN column_comment (COMMA column_comment)* RIGHT_PAREN;
 column_comment: column_name IS quoted_string;
+comment_on_object
+  : COMMENT ON (
+      ALIAS | CONSTRAINT | FUNCTION | INDEX | MASK | MODULE | PACKAGE | PERMISSION | PROCEDURE | ROLE | SCHEMA
+      | SEQUENCE | SPECIFIC | TABLESPACE | TRIGGER | TYPE | VARIABLE
+    ) ~(IS | LONE_SOLIDUS | SEMICOLON)+ IS quoted_string
+  ;

@@ -7,7 +7,7 @@ id_expression: regular_id | DELIMITED_ID;
 /** Any word but those that the language keeps for itself. */
 regular_id
   : ~(
-    ALL | ALTER | AND | ANY | AS | ASC | AUDIT | AUTHORIZATION | BEGIN | BETWEEN | BY | CASE | CHECK | COMMENT | COMMIT
+    ALL | ALTER | AND | ANY | AS | ASC | AUDIT | BEGIN | BETWEEN | BY | CASE | CHECK | COMMENT | COMMIT
     | CONNECT | CONSTRAINT | CREATE | CURRENT | DECLARE | DEFAULT | DELETE | DESC | DISTINCT | DROP | ELSE | ELSIF | END
     | EXCLUSIVE | EXISTS | EXPLAIN | FETCH | FOR | FROM | FUNCTION | GOTO | GRANT | GROUP | HAVING | IDENTIFIED | IF
     | IN | INDEX | INSERT | INTERSECT | INTO | IS | LIKE | LOCK | LOOP | MERGE | MINUS | MODIFY | NOAUDIT | NOCOMPRESS
@@ -66,6 +66,9 @@ synonym_name: id_expression;
 synonym_schema_name: id_expression;
 label_name: id_expression;
 tablespace: id_expression;
+
+/** A statement ends with a semicolon, or before the line on which the client is told to run it. */
+statement_end: SEMICOLON | LONE_SOLIDUS;
 
 /** What nobody looks into. */
 rest_of_statement: ~(SEMICOLON | LONE_SOLIDUS)+;

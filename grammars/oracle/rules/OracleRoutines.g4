@@ -55,5 +55,11 @@ alter_package
   ;
 drop_package: DROP PACKAGE BODY? if_exists? (schema_object_name PERIOD)? package_name statement_end;
 
+/** What its author keeps secret. Functions and procedures are taken as unhandled ones. */
+wrapped_unit
+  : CREATE (OR REPLACE)? (EDITIONABLE | NONEDITIONABLE)? (PACKAGE | TYPE) BODY? unit_name WRAPPED rest_of_statement
+      statement_end
+  ;
+
 reuse_settings: REUSE SETTINGS (TIMESTAMP quoted_string)?;
 compiler_parameters_clause: id_expression EQUALS_OP (quoted_string | numeric | id_expression);

@@ -71,28 +71,27 @@ default_cost_clause: DEFAULT COST LEFT_PAREN UNSIGNED_INTEGER COMMA UNSIGNED_INT
 default_selectivity_clause: DEFAULT SELECTIVITY UNSIGNED_INTEGER;
 storage_table_clause: WITH (SYSTEM | USER) MANAGED STORAGE TABLES;
 
-analyze_statement: ANALYZE (TABLE | INDEX | CLUSTER) ~(SEMICOLON | LONE_SOLIDUS)+;
+analyze_statement: ANALYZE (TABLE | INDEX | CLUSTER) rest_of_statement;
 
 /** Statements that mean nothing to a model and have no clause worth a rule. */
 unread_statement
-  : (CREATE (OR REPLACE)? | ALTER)
-      (SHARED? PUBLIC? DATABASE LINK | ROLE | PROFILE | CLUSTER | DIMENSION | OPERATOR | INDEXTYPE | EDITION)
+  : CREATE (OR REPLACE)? (unread_kind | LIBRARY) rest_of_statement
+  | ALTER unread_kind rest_of_statement
+  | DROP (unread_kind | LIBRARY | PUBLIC? SYNONYM | MATERIALIZED VIEW | USER | TABLESPACE | DIRECTORY | CONTEXT)
       rest_of_statement
-  | DROP (
-      PUBLIC? (SYNONYM | DATABASE LINK)
-      | MATERIALIZED VIEW
-      | USER
-      | ROLE
-      | PROFILE
-      | TABLESPACE
-      | DIRECTORY
-      | CONTEXT
-      | LIBRARY
-      | CLUSTER
-      | DIMENSION
-      | OPERATOR
-      | INDEXTYPE
-      | EDITION
-    ) rest_of_statement
-  | (PURGE | FLASHBACK) rest_of_statement
+  | (FLASHBACK | PURGE) rest_of_statement
+  ;
+unread_kind
+  : SHARED? PUBLIC? DATABASE LINK
+  | PLUGGABLE DATABASE
+  | FLASHBACK ARCHIVE
+  | RESTORE POINT
+  | CLUSTER
+  | DIMENSION
+  | EDITION
+  | INDEXTYPE
+  | OPERATOR
+  | OUTLINE
+  | PROFILE
+  | ROLE
   ;

@@ -46,9 +46,9 @@ container_names: LEFT_PAREN id_expression (COMMA id_expression)* RIGHT_PAREN;
 
 // Rights
 
-grant_statement: (GRANT | REVOKE) ~(SEMICOLON | LONE_SOLIDUS)+;
+grant_statement: (GRANT | REVOKE) rest_of_statement;
 set_role_command: SET ROLE (NONE | role_clause);
-alter_session: ALTER SESSION ~(SEMICOLON | LONE_SOLIDUS)+;
+alter_session: ALTER (SESSION | SYSTEM) rest_of_statement;
 
 audit_statement
   : (AUDIT | NOAUDIT) (audit_schema_object_clause | audit_operation (COMMA audit_operation)*) auditing_by_clause?

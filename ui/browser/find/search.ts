@@ -1,6 +1,6 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
-import { memoizeByTarget } from '../../../config/memoizeByTarget.ts';
+import { memoize } from '../../../common/memoize.ts';
 import { rememberLast } from '../../diagrams/layout/rememberLast.ts';
 import { getRowName, getRowType, type RowReader } from '../rows/rowTexts.ts';
 import { createSearchExpression, matches, type SearchOptions } from './searchExpression.ts';
@@ -123,7 +123,7 @@ const findMatchedProperties = (
 };
 
 /** The properties that hold what a person wrote. Others hold ids, or a choice that only the pane puts into words. */
-const getTextProperties = memoizeByTarget(
+const getTextProperties = memoize(
   (descriptors: readonly PropertyDescriptor[]): ReadonlyMap<string, PropertyDescriptor> =>
     new Map(
       descriptors.flatMap((descriptor) =>

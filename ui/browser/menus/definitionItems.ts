@@ -31,23 +31,28 @@ interface DefinitionsInMenu {
 }
 
 /** The definitions that fit into an item: those of its entity, and those of the model. */
-export const getDefinitionsMenu = (state: WindowState, { path, holder, run }: DefinitionsInMenu): readonly ShownItem[] => {
+export const getDefinitionsMenu = (
+  state: WindowState,
+  { path, holder, run }: DefinitionsInMenu,
+): readonly ShownItem[] => {
   const { mainModel: model, options } = state;
   const target = getTarget(state);
   const { displayName } = options.namingConvention;
   const entity = indexById(model.collections).get(path[0] ?? '');
   const sources = [
-    { text: 'CONTEXT_MENU___ADD_INTERNAL_REFERENCE', refType: 'internal', ownerId: entity?.id, block: entity?.definitions },
-    { text: 'CONTEXT_MENU___ADD_MODEL_REFERENCE', refType: 'model', ownerId: model.id, block: model.definitions },
+    { text: 'CONTEXT_MENU___ADD_INTERNAL_REFERENCE', refType: 'internal', owner: entity },
+    { text: 'CONTEXT_MENU___ADD_MODEL_REFERENCE', refType: 'model', owner: model },
   ] as const;
 
-  return sources.flatMap(({ text, refType, ownerId, block }) => {
-    if (!ownerId || !block) return [];
-    const basePath = [ownerId, block.id] as const;
-    const items = getReferenceItemChildren({ target, model, displayName, holder, basePath, refType, definitions: block.properties });
+  return sources.flatMap(({ text, refType, owner }) => {
+    if (!owner?.definitions) return [];
+    const { id, properties: definitions } = owner.definitions;
+    const basePath = [owner.id, id] as const;
+    const items = getReferenceItemChildren({ target, model, displayName, holder, basePath, refType, definitions });
     // A definition can't be made of itself.
     const offered = items.filter(({ refIdPath }) => !refIdPath.every((id, index) => id === path[index]));
-    return offered.length > 0 ? [{ id: refType, text: getText(target, text), isEnabled: true, groups: groupByType(offered, run) }] : [];
+    const item = { id: refType, text: getText(target, text), isEnabled: true, groups: groupByType(offered, run) };
+    return offered.length > 0 ? [item] : [];
   });
 };
 

@@ -2,15 +2,18 @@ import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../../config/featu
 import { findText, getText, type TextKey } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { isStructureType } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getName } from '../../../modelling/items/idToNames.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { addToDiagramView } from '../../editing/diagramViews/members.ts';
 import { changeCollectionsOrder } from '../../editing/entities/changeCollection.ts';
 import { addField, appendField, insertField } from '../../editing/fields/addFields.ts';
 import { replaceByAttributes, replaceByDefinition } from '../../editing/fields/addReferences.ts';
 import { getParent, type Placing } from '../../editing/fields/fieldTree.ts';
 import { moveDownField, moveUpField } from '../../editing/fields/moveFields.ts';
 import { convertPatternToRegularField, convertToPatternField } from '../../editing/fields/patternFields.ts';
-import { setSelectedObject } from '../../editing/selection/selectObjects.ts';
+import { getSelectedBoxIds, setSelectedObject } from '../../editing/selection/selectObjects.ts';
+import type { ShownMenu } from '../../shell/commands/commands.ts';
 import { isEnableAddAttribute, isEnabledAppend, isEnabledInsert } from '../../shell/commands/menuItemRules.ts';
 import { getSelectedContext } from '../../shell/commands/selectedContext.ts';
 import { toCommands, type EditingCommand, type Rule } from '../../shell/commands/toCommands.ts';
@@ -57,10 +60,12 @@ const getUsualPlacing = (state: WindowState): Placing => {
 
 const isField: Rule = ({ category }) => ['field', 'patternField', 'referenceRoot'].includes(category);
 const isAlone: Rule = ({ selectedPaths }) => selectedPaths.length < 2;
-const canMove: Rule = (context, state) => isAlone(context, state) && (isField(context, state) || isListed(context.category));
+const canMove: Rule = (context, state) =>
+  isAlone(context, state) && (isField(context, state) || isListed(context.category));
 const isNamedField: Rule = (context, state) => {
   const { target, model, path, item } = context;
-  const hasName = !item?.['arrayItem'] && !item?.['subschema'] && !isStructureType(getItemByPath(model, path.slice(0, -1)));
+  const isInStructure = isStructureType(getItemByPath(model, path.slice(0, -1)));
+  const hasName = !item?.['arrayItem'] && !item?.['subschema'] && !isInStructure;
   return isField(context, state) && hasName && !checkFeature(target, 'disablePatternField');
 };
 const hasRowsBelow: Rule = (context, state) => !isField(context, state) || Boolean(context.item?.properties?.length);
@@ -83,7 +88,8 @@ const isOnReference: Rule = (_, state) => findReference(state) !== undefined;
 
 const goToDefinition: Thunk = function goToDefinitionAction(dispatch, getState) {
   const { refIdPath } = findReference(getState()) ?? {};
-  if (refIdPath) dispatch(setSelectedObject({ category: refIdPath.length === 1 ? 'collection' : 'field', path: refIdPath }));
+  if (!refIdPath) return;
+  dispatch(setSelectedObject({ category: refIdPath.length === 1 ? 'collection' : 'field', path: refIdPath }));
 };
 
 const getReplacements = (state: WindowState) => {
@@ -92,6 +98,20 @@ const getReplacements = (state: WindowState) => {
   const run = (definition: Pick<Parameters<typeof replaceByDefinition>[0], 'refIdPath' | 'refType'>) =>
     replaceByDefinition({ path, ...definition });
   return holder ? getDefinitionsMenu(state, { path, holder, run }).flatMap(({ groups = [] }) => groups) : [];
+};
+
+/** The diagram views that don't show all that is selected. */
+const getDiagramViewMenu = ({ mainModel, selection }: WindowState): ShownMenu => {
+  const entities = getSelectedBoxIds(selection);
+  const views = (mainModel.diagramViews ?? []).filter((view) => !entities.every((id) => view.entities?.includes(id)));
+  return [
+    views.map((view) => ({
+      id: view.id,
+      text: getName(view),
+      isEnabled: true,
+      run: addToDiagramView(view.id, { entities, buckets: [] }),
+    })),
+  ];
 };
 
 const nothing: Thunk = () => undefined;
@@ -122,6 +142,14 @@ export const menuCommands = toCommands({
     },
   },
 
+  addToDiagramView: {
+    text: 'CONTEXT_MENU___ADD_TO_DIAGRAM_VIEW',
+    offeredWhen: ({ model }) => Boolean(model.diagramViews?.length),
+    when: (_, { selection }) => getSelectedBoxIds(selection).length > 0,
+    getGroups: getDiagramViewMenu,
+    run: nothing,
+  },
+
   moveUp: { text: 'TOOLBAR___MOVE_UP', shortcut: 'Alt+ArrowUp', when: canMove, run: moveSelected('up') },
   moveDown: { text: 'TOOLBAR___MOVE_DOWN', shortcut: 'Alt+ArrowDown', when: canMove, run: moveSelected('down') },
   sortEntities: {
@@ -149,7 +177,12 @@ export const menuCommands = toCommands({
     when: isAlone,
     run: atSelection(replaceByAttributes),
   },
-  goToDefinition: { text: 'CONTEXT_MENU___GO_TO_DEFINITION', offeredWhen: isOnReference, when: isAlone, run: goToDefinition },
+  goToDefinition: {
+    text: 'CONTEXT_MENU___GO_TO_DEFINITION',
+    offeredWhen: isOnReference,
+    when: isAlone,
+    run: goToDefinition,
+  },
   convertToPatternField: {
     text: 'CONTEXT_MENU___CONVERT_TO_PATTERN_FIELD',
     offeredWhen: (context, state) => isNamedField(context, state) && !isPattern(context, state),

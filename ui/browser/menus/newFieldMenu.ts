@@ -46,7 +46,7 @@ const operations = {
   },
 } as const;
 
-/** All that can stand below the selected item, or beside it: fields by type, alternatives, what definitions describe. */
+/** All that can stand below the selected item, or beside it: fields by type, alternatives, uses of definitions. */
 export const getNewFieldMenu = (state: WindowState, placing: Placing): ShownMenu => {
   const { mainModel: model, selection } = state;
   const { path } = selection.selectedObject;
@@ -100,7 +100,9 @@ const getOtherKinds = (place: NewPlace): readonly ShownItem[] => {
       ? [offer('patternField', getText(target, 'CONTEXT_MENU___PATTERN_FIELD'), add.patternField({ path }))]
       : []),
     ...getChoices(place),
-    ...(isNamed ? [offer('conditional', getText(target, 'CONTEXT_MENU___CONDITIONAL'), add.conditional({ path }))] : []),
+    ...(isNamed
+      ? [offer('conditional', getText(target, 'CONTEXT_MENU___CONDITIONAL'), add.conditional({ path }))]
+      : []),
     ...(dbRef?.fieldName ? [offer('dbRef', dbRef.fieldName, add.dbRef({ path }))] : []),
     ...(checkFeature(target, 'disablePickFromFieldList')
       ? []
@@ -137,9 +139,7 @@ const pickFields = ({ target, model, path, placing }: NewPlace): Thunk<Promise<v
     const { mainModel } = getState();
     const { parentPath, index } = findPlace(mainModel, path, placing);
     const copied = (picked ?? []).flatMap((each) => findChild(mainModel, each) ?? []);
-    if (copied.length === 0) return;
     // Their relationships stay behind: who picks a field wants one like it.
-    dispatch(
-      pasteFields({ fields: copied.map((value) => ({ value, originalPath: [value.id] })), path: parentPath, position: index }),
-    );
+    const withoutPlace = copied.map((value) => ({ value, originalPath: [value.id] }));
+    if (copied.length > 0) dispatch(pasteFields({ fields: withoutPlace, path: parentPath, position: index }));
   };

@@ -1,4 +1,4 @@
-import { memoizeByTarget } from '../../../config/memoizeByTarget.ts';
+import { memoize } from '../../../common/memoize.ts';
 import { createRowList, listRows, toPiece, type RowList, type RowPiece } from './rowList.ts';
 import type { TreeRow } from './treeRow.ts';
 
@@ -50,7 +50,7 @@ const findOwners = ({ pieces }: RowList, collapsedNodes: readonly string[]): Rea
   return new Set(collapsedNodes.flatMap((key) => [...lengths].map((length) => key.slice(0, length))));
 };
 
-export const getCollapsedKeys = memoizeByTarget((keys: readonly string[]): ReadonlySet<string> => new Set(keys));
+export const getCollapsedKeys = memoize((keys: readonly string[]): ReadonlySet<string> => new Set(keys));
 
 /**
  * The collapsed rows that are still there, in their order in the tree. What was removed would otherwise stay in the

@@ -1,4 +1,4 @@
-import { memoizeByTarget } from '../../../config/memoizeByTarget.ts';
+import { memoize } from '../../../common/memoize.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
@@ -79,7 +79,7 @@ export interface ItemSize {
   readonly length: number | undefined;
 }
 
-export const measureItem = memoizeByTarget((item: TreeItem): ItemSize => {
+export const measureItem = memoize((item: TreeItem): ItemSize => {
   let shows: ShownParts = 'itself';
   let length = 0;
   const visit = ({ type, refIdPath, refType, properties, definitions }: TreeItem): void => {

@@ -2,7 +2,7 @@ import { checkDependency } from '../../../config/descriptors/checkDependency.ts'
 import type { DependencyCondition } from '../../../config/descriptors/dependencyCondition.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { checkStrictlyFeatureByPath } from '../../../config/features/features.ts';
-import { memoizeByTarget } from '../../../config/memoizeByTarget.ts';
+import { memoize } from '../../../common/memoize.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -112,7 +112,7 @@ const joinValues = (field: Field, decorating: readonly Decorating[]): string =>
     .join(',');
 
 /** By type: the properties that decorate it. Most targets have none. */
-const getDecorating = memoizeByTarget(
+const getDecorating = memoize(
   ({ fieldConfiguration }: TargetConfigs): ReadonlyMap<string, readonly Decorating[]> =>
     new Map(
       Object.entries(fieldConfiguration.structure).map(([type, descriptors]) => [

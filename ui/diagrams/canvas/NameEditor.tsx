@@ -3,7 +3,7 @@ import type { NameEdit } from './stage.tsx';
 
 interface NameEditorProps {
   readonly edit: NameEdit;
-  /** Called once, without a name when the person took it back. */
+  /** Called once, without a name when the person took it back or left nothing: names don't vanish by accident. */
   readonly onFinish: (name: string | undefined) => void;
 }
 
@@ -40,7 +40,7 @@ export const NameEditor = ({ edit, onFinish }: NameEditorProps) => {
       spellCheck={false}
       defaultValue={name}
       onKeyDown={pressKey}
-      onBlur={(event) => onFinish(event.currentTarget.value === name ? undefined : event.currentTarget.value)}
+      onBlur={({ currentTarget: { value } }) => onFinish(value.trim() === '' || value === name ? undefined : value)}
       style={{
         position: 'absolute',
         left: area.x,

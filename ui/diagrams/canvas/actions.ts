@@ -72,6 +72,8 @@ export interface DiagramActions {
   readonly onToggleRow: (key: string, isExpanded: boolean) => void;
   readonly onRename: (target: DiagramTarget, name: string) => void;
   readonly onPressButton: (button: BoxButton, target: DiagramTarget, place: Point) => void;
+  /** An entity is damaged: its box shows less than it should. Told once. */
+  readonly onFailure: (title: string, error: unknown) => void;
   /** The view has come to rest. */
   readonly onView: (view: View) => void;
   /**

@@ -139,6 +139,13 @@ test('a second, slow click edits the name; a double click opens the entity', asy
   await page.mouse.click(place.x, place.y, { count: 2 });
   expect((await getTold()).at(-1)).toEqual(['onOpen', { category: 'collection', path: ['orders'] }]);
   expect(await page.$('input')).toBeNull();
+
+  // Whoever goes on by keyboard didn't mean the name.
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  await click(place);
+  await page.keyboard.press('Delete');
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(await page.$('input')).toBeNull();
 });
 
 test('everything works by keyboard', async () => {

@@ -14,6 +14,7 @@ export interface Pointer {
   readonly point: Point;
   /** Ctrl, or the command key. */
   readonly isAdditive: boolean;
+  readonly isShiftHeld: boolean;
 }
 
 /** What goes on between pressing and letting go. It begins with the first move: a press that never moves is a click. */

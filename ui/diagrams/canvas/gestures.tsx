@@ -1,5 +1,5 @@
 import { changeRelationshipPosition } from '../geometry/dragLine.ts';
-import type { UIRelationship } from '../geometry/line.ts';
+import { minSectionLength, type Path, type UIRelationship } from '../geometry/line.ts';
 import { intersects } from '../geometry/rectangles.ts';
 import { groupByContainer } from '../layout/containers.ts';
 import type { Point, Rectangle, Side } from '../layout/record.ts';
@@ -221,38 +221,55 @@ export const startLineDrag = (
 };
 
 /** Draws a relationship from a row to another entity: to one of its fields, or between them. */
-export const startConnection = (stage: Stage, { item, row }: { item: SceneBox; row: number }): Gesture => {
+export const startConnection = (
+  stage: Stage,
+  { item, row, side }: { item: SceneBox; row: number; side: 'left' | 'right' },
+): Gesture => {
   const from = getRowTarget(item, row);
-  const getStart = ({ point }: Pointer): Point => ({
-    x: point.x > item.x + item.width / 2 ? item.x + item.width : item.x,
-    y: item.y + rowsTop + getRowTop(item.list, row) - item.scroll + rowHeight / 2,
-  });
+  const getLine = ({ point }: Pointer): Path => {
+    const y = item.y + rowsTop + getRowTop(item.list, row) - item.scroll + rowHeight / 2;
+    const [left, right] = [item.x, item.x + item.width];
+    const isRight = point.x > right || (point.x >= left && side === 'right');
+    const start = { x: isRight ? right : left, y };
+    // Out of the box first: the line would hide its rows.
+    const middle = isRight
+      ? Math.max(right + minSectionLength, (right + point.x) / 2)
+      : Math.min(left - minSectionLength, (left + point.x) / 2);
+    return [start, { x: middle, y }, { x: middle, y: point.y }, point];
+  };
+  /** In its own entity a field can only be joined with another field: a copy of it would make no sense there. */
+  const findGoal = (hit: BoxHit, point: Point): ConnectionGoal | undefined => {
+    const goal = getConnectionGoal(hit, point);
+    const isField = goal.toPath.length > 1 && goal.insertIndex === undefined;
+    const isPossible = hit.item.id === item.id ? isField && goal.toPath.join() !== from.path.join() : true;
+    return isPossible ? goal : undefined;
+  };
   const stop = (): void => stage.setOverlay(undefined);
 
   return {
     cursor: 'crosshair',
     move: (pointer) => {
       const hit = stage.getHit(pointer.point);
-      const start = getStart(pointer);
-      const middle = (start.x + pointer.point.x) / 2;
-      const newLine = [start, { x: middle, y: start.y }, { x: middle, y: pointer.point.y }, pointer.point];
-      stage.setOverlay({ newLine, ...(hit.kind === 'box' ? { dropArea: getDropArea(hit) } : {}) });
+      stage.setOverlay({
+        newLine: getLine(pointer),
+        ...(hit.kind === 'box' && findGoal(hit, pointer.point) ? { dropArea: getDropArea(hit) } : {}),
+      });
     },
     end: (pointer) => {
       const hit = stage.getHit(pointer.point);
       stop();
       if (hit.kind !== 'box') return;
-      const goal = getConnectionGoal(hit, pointer.point);
-      const isSameField = goal.toPath.join() === from.path.join();
-      if (!isSameField)
-        stage.getActions().onConnect({ ...goal, fromPath: from.path, isAlternative: pointer.isAdditive });
+      const goal = findGoal(hit, pointer.point);
+      if (goal) stage.getActions().onConnect({ ...goal, fromPath: from.path, isAlternative: pointer.isAdditive });
     },
     cancel: stop,
   };
 };
 
 /** Dropped on a field, it ends there. Between two, or on the header, the field is still to be found or made. */
-const getConnectionGoal = (hit: BoxHit, point: Point): Pick<NewConnection, 'toPath' | 'insertIndex'> => {
+type ConnectionGoal = Pick<NewConnection, 'toPath' | 'insertIndex'>;
+
+const getConnectionGoal = (hit: BoxHit, point: Point): ConnectionGoal => {
   const index = getDropRow(hit);
   const { item } = hit;
   const path = index === undefined ? undefined : item.list.rows[index]?.path;
@@ -285,15 +302,15 @@ const getDropArea = (hit: BoxHit): Rectangle => {
 /** Drags a field to another place, in its own entity or in another one. */
 export const startFieldDrag = (stage: Stage, { item, row }: { item: SceneBox; row: number }): Gesture => {
   const { path } = getRowTarget(item, row);
+  const { name, type } = item.list.getTexts(row);
+  const text = `${name}   ${type}`;
   const stop = (): void => stage.setOverlay(undefined);
-  const findDrop = (pointer: Pointer): FieldDropPlace | undefined => {
-    const drop = findFieldPlace(stage, pointer.point);
-    return drop && stage.getActions().canDropField({ path, ...drop.place }) ? drop : undefined;
-  };
+  const findDrop = (pointer: Pointer): FieldDropPlace | undefined =>
+    findFieldPlaces(stage, pointer.point).find(({ place }) => stage.getActions().canDropField({ path, ...place }));
 
   return {
     cursor: 'grabbing',
-    move: (pointer) => stage.setOverlay(findDrop(pointer)?.mark ?? {}),
+    move: (pointer) => stage.setOverlay({ ...findDrop(pointer)?.mark, dragged: { ...pointer.point, text } }),
     end: (pointer) => {
       const drop = findDrop(pointer);
       stop();
@@ -309,29 +326,29 @@ interface FieldDropPlace {
   readonly mark: OverlayContent;
 }
 
-/** Where a field would go that is let go at a point, and how the diagram shows it. */
-export const findFieldPlace = (stage: Pick<Stage, 'getHit'>, point: Point): FieldDropPlace | undefined => {
+/** Where a field may be meant to go that is let go at a point: likelier places first, each as the diagram shows it. */
+export const findFieldPlaces = (stage: Pick<Stage, 'getHit'>, point: Point): readonly FieldDropPlace[] => {
   const hit = stage.getHit(point);
-  if (hit.kind !== 'box') return undefined;
+  if (hit.kind !== 'box') return [];
   const index = getDropRow(hit);
-  const target = index === undefined ? undefined : hit.item.list.rows[index];
-  const place: FieldPlace =
-    index === undefined || !target
-      ? { position: 'inside', targetPath: [hit.item.id] }
-      : { position: getDropPosition(hit, index, point), targetPath: target.path };
+  const row = index === undefined ? undefined : hit.item.list.rows[index];
+  if (index === undefined || !row)
+    return [{ place: { position: 'inside', targetPath: [hit.item.id] }, mark: getDropMark(hit, 'inside') }];
 
-  return { place, mark: getDropMark(hit, place.position) };
+  return getDropPositions(hit, index, point).map((position) => ({
+    place: { position, targetPath: row.path },
+    mark: getDropMark(hit, position),
+  }));
 };
 
-const getDropPosition = ({ item }: BoxHit, index: number, point: Point): DropPosition => {
+const getDropPositions = ({ item }: BoxHit, index: number, point: Point): readonly DropPosition[] => {
   const row = item.list.rows[index];
   const distance = point.y - (item.y + rowsTop + getRowTop(item.list, index) - item.scroll);
-  const canHoldFields = row?.field.properties !== undefined && row.field.properties.length === 0;
-  if (canHoldFields && distance > rowHeight / 4 && distance < (3 * rowHeight) / 4) return 'inside';
   // Below an unfolded row its children begin: what is dropped there would not stand there.
-  if (row?.isExpanded) return 'top';
+  const side = row?.isExpanded || distance < rowHeight / 2 ? 'top' : 'bottom';
+  const isInMiddle = distance > rowHeight / 4 && distance < (3 * rowHeight) / 4;
 
-  return distance < rowHeight / 2 ? 'top' : 'bottom';
+  return isInMiddle && row?.isExpanded === undefined ? ['inside', side] : [side];
 };
 
 const getDropMark = (hit: BoxHit, position: DropPosition): OverlayContent => {

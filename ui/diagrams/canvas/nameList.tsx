@@ -148,8 +148,8 @@ const fillGroup = (group: HTMLElement, box: SceneBox): void => {
     element.setAttribute('role', 'treeitem');
     element.setAttribute('tabindex', '-1');
     element.setAttribute('data-row', String(index));
-    const { name, type, keys } = box.list.getTexts(index);
-    element.setAttribute('aria-label', [name, type, keys].filter(Boolean).join(', '));
+    const { name, type, keys, marks } = box.list.getTexts(index);
+    element.setAttribute('aria-label', [name, type, keys, marks].filter(Boolean).join(', '));
     element.setAttribute('aria-level', String(row.depth + 2));
     if (row.isExpanded === undefined) element.removeAttribute('aria-expanded');
     else element.setAttribute('aria-expanded', String(row.isExpanded));

@@ -1,6 +1,7 @@
 import {
   boxBorder,
   getKeyColumn,
+  getMarkColumn,
   getRowAt,
   getRowsHeight,
   getRowTop,
@@ -18,6 +19,7 @@ import type { SceneBox } from '../scene/sceneItems.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
 import { wrapText } from '../scene/wrapText.ts';
 import { paintIcon } from './icons.tsx';
+import { paintStyled, paintText } from './paintText.tsx';
 import type { Pen, Picture } from './pen.tsx';
 import type { Shades } from './theme.tsx';
 
@@ -81,8 +83,8 @@ const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive }: BoxL
   const buttonsStart = x + width - 4 - buttons.length * buttonSize;
   paintIcon(pen, category, { x: x + 9, y: middle - 7, size: 14, color: theme.text });
   pen.fillStyle = theme.text;
-  pen.font = theme.fonts.title;
-  pen.fillText(ruler.cut(title, 'title', buttonsStart - x - 29 - 4), x + 29, middle + 4.5);
+  const text = ruler.cut(title, 'title', buttonsStart - x - 29 - 4);
+  paintStyled(picture, { text, x: x + 29, y: middle + 4.5, style: 'title', fontStyle: box.fontStyle });
   for (const [index, button] of buttons.entries()) {
     const left = buttonsStart + index * buttonSize;
     paintIcon(pen, button, { x: left + 6, y: middle - 8, size: 16, color: theme.icon });
@@ -176,9 +178,14 @@ const paintRowTexts = ({ pen, theme, ruler }: Picture, box: SceneBox, { first, l
   }
   pen.font = theme.fonts.key;
   pen.fillStyle = theme.key;
+  const marksStart = getMarksStart(box, ruler);
   for (let index = first; index <= last; index += 1) {
-    const { keys } = list.getTexts(index);
+    const { keys, marks } = list.getTexts(index);
     if (keys) pen.fillText(keys, x + boxBorder + rowPadding, top(index) + baseline - 0.5);
+    if (!marks) continue;
+    pen.fillStyle = theme.secondary;
+    pen.fillText(marks, x + marksStart, top(index) + baseline - 0.5);
+    pen.fillStyle = theme.key;
   }
 };
 
@@ -200,15 +207,20 @@ const getRowTexts = (box: SceneBox, ruler: TextRuler): ((index: number) => RowTe
   return (index) => (texts[index] ??= fitRowText(box, index, ruler));
 };
 
+const getRightEdge = (box: SceneBox): number =>
+  box.width - boxBorder - rowPadding - (getScrollRange(box) > 0 ? scrollBarWidth : 0);
+
+const getMarksStart = (box: SceneBox, ruler: TextRuler): number =>
+  getRightEdge(box) - getMarkColumn(box.list, ruler) + rowPadding;
+
 const noText: RowText = { name: '', nameStart: 0, type: '', typeStart: 0 };
 
 const fitRowText = (box: SceneBox, index: number, ruler: TextRuler): RowText => {
   const row = box.list.rows[index];
   if (!row) return noText;
   const { name, type } = box.list.getTexts(index);
-  const right = box.width - boxBorder - rowPadding - (getScrollRange(box) > 0 ? scrollBarWidth : 0);
   const nameStart = boxBorder + getKeyColumn(box.list, ruler) + row.depth * rowIndent;
-  const typeStart = right - ruler.measure(type, 'type');
+  const typeStart = getRightEdge(box) - getMarkColumn(box.list, ruler) - ruler.measure(type, 'type');
   const room = typeStart - nameStart - (type ? rowPadding : 0);
 
   return { name: ruler.cut(name, 'name', room), nameStart, type, typeStart };
@@ -223,13 +235,8 @@ const paintScrollBar = ({ pen, theme }: Picture, box: SceneBox, room: number): v
   fillRounded(pen, [x + width - scrollBarWidth + 1, y + rowsTop + start + 1, 4, length - 2], 2);
 };
 
-const paintDescription = ({ pen, theme, ruler }: Picture, box: SceneBox, description: string): void => {
-  const { x, y, width, height } = box;
-  const lines = wrapText({ text: description, style: 'name', room: width - 2 * rowPadding, ruler });
-  const shown = Math.floor((height - rowsTop - boxBorder) / 16);
-  pen.font = theme.fonts.name;
-  pen.fillStyle = theme.secondary;
-  for (const [index, line] of lines.slice(0, shown).entries()) {
-    pen.fillText(line, x + rowPadding, y + rowsTop + 14 + index * 16);
-  }
+const paintDescription = (picture: Picture, { x, y, width, height }: SceneBox, description: string): void => {
+  const lines = wrapText({ text: description, room: width - 2 * rowPadding, ruler: picture.ruler });
+  picture.pen.fillStyle = picture.theme.secondary;
+  paintText(picture, { lines, x: x + rowPadding, y: y + rowsTop + 14, bottom: y + height - 3 });
 };

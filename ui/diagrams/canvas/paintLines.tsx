@@ -61,7 +61,7 @@ const paintGroup = ({ pen, theme, view }: Picture, { lines, showsMarks }: LinesR
     pen.moveTo(circle.x + circle.radius, circle.y);
     pen.arc(circle.x, circle.y, circle.radius, 0, 2 * Math.PI);
   }
-  pen.fillStyle = theme.canvas;
+  pen.fillStyle = theme.box;
   if (marks.length > 0) {
     pen.fill();
     pen.stroke();

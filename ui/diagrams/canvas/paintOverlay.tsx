@@ -1,5 +1,5 @@
 import type { Path } from '../geometry/line.ts';
-import type { Rectangle } from '../layout/record.ts';
+import type { Point, Rectangle } from '../layout/record.ts';
 import { getRowTop, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
 import { anchorDistance, readableZoom } from '../scene/hitTest.ts';
 import type { SceneBox } from '../scene/sceneItems.ts';
@@ -10,13 +10,15 @@ import { switchToCanvasUnits, type Picture } from './pen.tsx';
 /** What a gesture shows above the picture. */
 export interface OverlayContent {
   /** The box under the pointer, with its row, shows what can be done there. */
-  readonly hover?: { readonly box: SceneBox; readonly row: number | undefined } | undefined;
+  readonly hover?: { readonly box: SceneBox; readonly row: number | undefined; readonly hasDots?: boolean } | undefined;
   readonly focus?: Rectangle;
   /** Where something would be dropped: an area, or a line between two rows. */
   readonly dropArea?: Rectangle;
   readonly dropLine?: Path;
   readonly newLine?: Path;
   readonly frame?: Rectangle;
+  /** What is being dragged, beside the pointer. */
+  readonly dragged?: Point & { readonly text: string };
 }
 
 export const isEmptyOverlay = (content: OverlayContent): boolean =>
@@ -25,7 +27,7 @@ export const isEmptyOverlay = (content: OverlayContent): boolean =>
 export const paintOverlay = (picture: Picture, content: OverlayContent): void => {
   const { pen, view, theme } = picture;
   const pixel = 1 / view.zoom;
-  const { hover, focus, dropArea, dropLine, newLine, frame } = content;
+  const { hover, focus, dropArea, dropLine, newLine, frame, dragged } = content;
   const isButtonless = hover && !picture.highlights.items.has(hover.box.id);
   if (isButtonless && view.zoom >= readableZoom) paintItems(picture, [hover.box], { activeBoxId: hover.box.id });
   switchToCanvasUnits(picture);
@@ -52,6 +54,29 @@ export const paintOverlay = (picture: Picture, content: OverlayContent): void =>
     pen.fillRect(frame.x, frame.y, frame.width, frame.height);
     pen.strokeRect(frame.x, frame.y, frame.width, frame.height);
   }
+  if (dragged) paintDragged(picture, dragged);
+};
+
+/** As large as at 100 %, whatever the zoom. */
+const paintDragged = (
+  { pen, view, theme, ruler }: Picture,
+  { x, y, text }: Point & { readonly text: string },
+): void => {
+  pen.save();
+  pen.translate(x, y);
+  pen.scale(1 / view.zoom, 1 / view.zoom);
+  pen.translate(15, 15);
+  pen.beginPath();
+  pen.roundRect(0, 0, ruler.measure(text, 'name') + 16, 24, 5);
+  pen.fillStyle = theme.box;
+  pen.strokeStyle = theme.accent;
+  pen.lineWidth = 1;
+  pen.fill();
+  pen.stroke();
+  pen.fillStyle = theme.text;
+  pen.font = theme.fonts.name;
+  pen.fillText(text, 8, 16);
+  pen.restore();
 };
 
 const strokePath = ({ pen }: Picture, path: Path): void => {
@@ -61,7 +86,7 @@ const strokePath = ({ pen }: Picture, path: Path): void => {
 };
 
 /** A veil over the row, and beside it the dots from which relationships are drawn. */
-const paintHover = ({ pen, theme }: Picture, { box, row }: NonNullable<OverlayContent['hover']>): void => {
+const paintHover = ({ pen, theme }: Picture, { box, row, hasDots }: NonNullable<OverlayContent['hover']>): void => {
   if (row === undefined) return;
   const { x, y, width, height, list, scroll } = box;
   const top = Math.max(y + rowsTop, y + rowsTop + getRowTop(list, row) - scroll);
@@ -70,6 +95,7 @@ const paintHover = ({ pen, theme }: Picture, { box, row }: NonNullable<OverlayCo
 
   pen.fillStyle = theme.hover;
   pen.fillRect(x + 1, top, width - 2, bottom - top);
+  if (!hasDots) return;
   pen.lineWidth = 1.5;
   pen.strokeStyle = theme.accent;
   pen.fillStyle = theme.box;

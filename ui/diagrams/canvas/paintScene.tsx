@@ -8,6 +8,7 @@ import { paintIcon } from './icons.tsx';
 import { paintBox } from './paintBox.tsx';
 import { paintFarBoxes } from './paintFar.tsx';
 import { paintLines } from './paintLines.tsx';
+import { paintStyled, paintText } from './paintText.tsx';
 import { switchToCanvasUnits, switchToScreenPixels, type Picture } from './pen.tsx';
 import type { Shades, Theme } from './theme.tsx';
 
@@ -123,9 +124,9 @@ const paintContainer = (picture: Picture, container: SceneContainer): void => {
   else pen.translate(x + 10 * share, y + 15 * share);
   pen.scale(share, share);
   paintIcon(pen, 'container', { x: 0, y: -8, size: 16, color: theme.icon });
-  pen.font = `600 ${theme.fonts.name}`;
   pen.fillStyle = theme.secondary;
-  pen.fillText(ruler.cut(title, 'title', width / share - 50), 22, 4);
+  const text = ruler.cut(title, 'bold', width / share - 50);
+  paintStyled(picture, { text, x: 22, y: 4, style: 'bold', fontStyle: container.fontStyle });
   pen.restore();
 };
 
@@ -140,7 +141,7 @@ const paintRectangle = ({ pen, theme, view, highlights }: Picture, annotation: S
   pen.fillStyle = getColorText(look.color) ?? rectangle.colors.background;
   pen.fillRect(x, y, width, height);
   const isSelected = highlights.items.has(id);
-  if (look.border !== false || isSelected) {
+  if (look.border || isSelected) {
     pen.strokeStyle = isSelected ? theme.accent : (getColorText(look.borderColor) ?? rectangle.colors.border);
     pen.lineWidth = (isSelected ? 2 : 1) / Math.min(1, view.zoom);
     pen.strokeRect(x, y, width, height);
@@ -153,9 +154,8 @@ const paintRectangle = ({ pen, theme, view, highlights }: Picture, annotation: S
   pen.fillText(symbol.name, x, y - Math.max(2, 0.1 * fontSize) - 0.3 * fontSize);
 };
 
-const noteLine = 16;
-
-const paintNote = ({ pen, theme, view, ruler, highlights }: Picture, annotation: SceneAnnotation): void => {
+const paintNote = (picture: Picture, annotation: SceneAnnotation): void => {
+  const { pen, theme, view, ruler, highlights } = picture;
   const { id, x, y, width, height, look, text } = annotation;
   const isSelected = highlights.items.has(id);
   const border = getColorText(look.color);
@@ -168,10 +168,7 @@ const paintNote = ({ pen, theme, view, ruler, highlights }: Picture, annotation:
   pen.stroke();
   if (view.zoom < steps.rows) return;
 
-  const lines = wrapText({ text, style: 'note', room: width - 2 * annotationPadding, ruler });
-  pen.font = theme.fonts.note;
+  const lines = wrapText({ text, room: width - 2 * annotationPadding, ruler });
   pen.fillStyle = theme.secondary;
-  for (const [index, line] of lines.slice(0, Math.floor((height - 10) / noteLine)).entries()) {
-    pen.fillText(line, x + annotationPadding, y + 18 + index * noteLine);
-  }
+  paintText(picture, { lines, x: x + annotationPadding, y: y + 18, bottom: y + height - 5 });
 };

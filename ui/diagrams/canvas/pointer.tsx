@@ -3,7 +3,7 @@ import { getRowKey } from '../scene/fieldRows.ts';
 import { readableZoom, type Hit } from '../scene/hitTest.ts';
 import type { Gesture, Pointer } from './gesture.ts';
 import {
-  findFieldPlace,
+  findFieldPlaces,
   getResizeCursor,
   startConnection,
   startFieldDrag,
@@ -57,7 +57,12 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
     const { left, top } = host.getBoundingClientRect();
     const place = { x: event.clientX - left, y: event.clientY - top };
 
-    return { place, point: toCanvas(stage.getView(), place), isAdditive: event.ctrlKey || event.metaKey };
+    return {
+      place,
+      point: toCanvas(stage.getView(), place),
+      isAdditive: event.ctrlKey || event.metaKey,
+      isShiftHeld: event.shiftKey,
+    };
   };
 
   const startPress = (event: PointerEvent): void => {
@@ -179,13 +184,17 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
   const dragFromOutside = (event: DragEvent): void => {
     const { point, isAdditive: isCopy } = getPointer(event);
     const kind = event.type === 'drop' ? 'drop' : 'over';
-    const field = findFieldPlace(stage, point);
-    const drag = { kind, point, isCopy, ...(field && { fieldPlace: field.place }) } as const;
-    const result = stage.getActions().onDragFromOutside(drag);
-    stage.setOverlay(kind === 'over' && result === 'field' ? field?.mark : undefined);
-    if (!result) return;
-    event.preventDefault();
-    if (event.dataTransfer) event.dataTransfer.dropEffect = isCopy && result === 'field' ? 'copy' : 'move';
+    stage.setOverlay(undefined);
+    for (const field of [...findFieldPlaces(stage, point), undefined]) {
+      const drag = { kind, point, isCopy, ...(field && { fieldPlace: field.place }) } as const;
+      const result = stage.getActions().onDragFromOutside(drag);
+      if (!result) continue;
+
+      event.preventDefault();
+      if (kind === 'over' && result === 'field') stage.setOverlay(field?.mark);
+      if (event.dataTransfer) event.dataTransfer.dropEffect = isCopy && result === 'field' ? 'copy' : 'move';
+      return;
+    }
   };
 
   const listen = { signal };
@@ -210,7 +219,8 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
     { ...listen, capture: true },
   );
   const holdSpace = (event: KeyboardEvent): void => {
-    const isTyping = event.target instanceof Element && event.target.matches('input, textarea, select, button, [contenteditable]');
+    const isTyping =
+      event.target instanceof Element && event.target.matches('input, textarea, select, button, [contenteditable]');
     const isHeld = event.type === 'keydown' && event.key === ' ' && !isTyping && host.matches(':hover');
     if (event.key !== ' ' || isHeld === isSpaceHeld) return;
     isSpaceHeld = isHeld;
@@ -218,6 +228,8 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
     if (isHeld) stage.setHover(undefined);
   };
   window.addEventListener('keydown', holdSpace, { ...listen, capture: true });
+  // Whoever presses a key by now means something else than the name.
+  window.addEventListener('keydown', () => clearTimeout(renameTimer), { ...listen, capture: true });
   window.addEventListener('keyup', holdSpace, { ...listen, capture: true });
   window.addEventListener('blur', () => (isSpaceHeld = false), listen);
   signal.addEventListener('abort', () => clearTimeout(renameTimer));
@@ -227,6 +239,9 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
 const quietParts: ReadonlySet<string> = new Set(['button', 'anchor', 'scrollBar']);
 
 const startGesture = (stage: PointerStage, { hit, start }: Press): Gesture | undefined => {
+  // Where a container covers the canvas, there is no other way to begin a frame.
+  if (start.isShiftHeld && hit.kind === 'container') return startFrame(stage, start);
+
   switch (hit.kind) {
     case 'canvas':
       return stage.getProps()?.isPointerMode ? startFrame(stage, start) : startPan(stage, start);
@@ -254,7 +269,7 @@ const startBoxGesture = (
     case 'row':
       return startFieldDrag(stage, { item, row: part.row });
     case 'anchor':
-      return startConnection(stage, { item, row: part.row });
+      return startConnection(stage, { item, row: part.row, side: part.side });
     case 'scrollBar':
       return startRowScroll(stage, start, item);
     case 'button':

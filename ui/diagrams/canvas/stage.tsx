@@ -1,19 +1,13 @@
-import type { Id } from '../../../model/ids.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { isSwitchedOn } from '../layout/displayOptions.ts';
 import type { Point, Rectangle, Size } from '../layout/record.ts';
-import {
-  calculateAnnotationSize,
-  calculateSize,
-  getKeyColumn,
-  getRowTop,
-  getScrollRange,
-  rowHeight,
-  rowIndent,
-  rowsTop,
-} from '../scene/boxGeometry.ts';
+import { getKeyColumn, getRowTop, getScrollRange, rowHeight, rowIndent, rowsTop } from '../scene/boxGeometry.ts';
+import { hasOwnName } from '../scene/fieldRows.ts';
+import { findSizes } from '../scene/findSizes.ts';
 import { createGrid } from '../scene/grid.ts';
 import { getHighlights, noSelection, type DiagramSelection } from '../scene/highlights.ts';
 import { hitTest, type Hit } from '../scene/hitTest.ts';
-import { createScene, emptyScene, type DiagramContent, type Scene } from '../scene/scene.ts';
+import { createScene, emptyScene, getItemBoundaries, type DiagramContent, type Scene } from '../scene/scene.ts';
 import { createTextRuler, type TextRuler } from '../scene/textRuler.ts';
 import type { DiagramActions, DiagramTarget } from './actions.ts';
 import { createKeyboard } from './keyboard.tsx';
@@ -32,6 +26,8 @@ export interface StageProps {
   /** On: dragging on the empty canvas selects with a frame. Off: it moves the view. */
   readonly isPointerMode: boolean;
   readonly showsLineNames: boolean;
+  /** Of the canvas, in place of the usual one. */
+  readonly groundColor?: string | undefined;
   /** Up to this zoom boxes are drawn as a sketch, even if their texts could be read. */
   readonly sketchyZoom?: number;
   /** Boxes whose size should follow their content. */
@@ -57,15 +53,18 @@ export interface Stage {
   readonly setView: (view: View) => void;
   /** Shows the whole diagram. */
   readonly fit: () => void;
-  /** Brings a box, container or annotation into sight. */
+  /** Brings a box, container, annotation or line into sight. */
   readonly reveal: (itemId: Id) => void;
   readonly getSize: () => Size;
   /** Where the diagram is in the window. */
   readonly getPlace: () => DOMRect;
   readonly getHit: (place: Point) => Hit;
   readonly getScene: () => Scene;
-  readonly editName: (itemId: Id, row?: number) => void;
+  /** Lets the person type the name of an item or field; not when the diagram doesn't show it. */
+  readonly editNameAt: (path: IdPath) => boolean;
   readonly focus: (boxId: Id, row?: number) => void;
+  /** A person works in the diagram, not beside it. */
+  readonly hasFocus: () => boolean;
   readonly isSharp: () => boolean;
   readonly dispose: () => void;
 }
@@ -88,9 +87,12 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
   let props: StageProps | undefined;
   let scene: Scene = emptyScene;
   let theme: Theme = readTheme(host);
+  let ground: { readonly color: string; readonly theme: Theme; readonly result: Theme } | undefined;
   let ruler: TextRuler = createTextRuler(createLetterMeasure(theme));
   let scrolls: ReadonlyMap<Id, number> = new Map();
   let viewTimer = 0;
+  let failureCheck = 0;
+  const reported = new WeakSet<object>();
 
   /** What the overlay shows when no gesture does. */
   let hover: OverlayContent['hover'];
@@ -110,10 +112,11 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
 
   const show = (next: StageProps): void => {
     const isSceneKept = props && isSameContent(props.content, next.content);
+    const before = scene;
     props = next;
     if (!isSceneKept) updateScene();
     updateStock();
-    fitBoxes();
+    fitBoxes(before);
   };
 
   const updateScene = (): void => {
@@ -132,24 +135,37 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
       scene,
       grid,
       highlights: getHighlights(scene, selection),
-      theme,
+      theme: getColoredTheme(),
       ruler,
       showsLineNames,
       settings,
     });
     names.show(scene, selection);
     updateOverlay();
+    cancelIdleCallback(failureCheck);
+    failureCheck = requestIdleCallback(reportFailures);
   };
 
-  const fitBoxes = (): void => {
-    const ids = new Set(props?.boxesToFit);
-    const boxes = scene.boxes
-      .filter(({ id }) => ids.has(id))
-      .map((box) => ({ id: box.id, ...calculateSize(box, ruler) }));
-    const notes = scene.annotations
-      .filter(({ id, symbol }) => ids.has(id) && symbol.type !== 'rectangle')
-      .map(({ id, text }) => ({ id, ...calculateAnnotationSize(text, ruler) }));
-    const sizes = [...boxes, ...notes];
+  const getColoredTheme = (): Theme => {
+    const color = props?.groundColor;
+    if (!color) return theme;
+    if (ground?.color !== color || ground.theme !== theme)
+      ground = { color, theme, result: { ...theme, canvas: theme.getGround(color) } };
+    return ground.result;
+  };
+
+  /** After the picture: most texts are read only when they are painted. */
+  const reportFailures = (): void => {
+    for (const { item, title, list } of scene.boxes) {
+      const failure = list.getFailure();
+      if (failure === undefined || reported.has(item)) continue;
+      reported.add(item);
+      props?.actions.onFailure(title, failure);
+    }
+  };
+
+  const fitBoxes = (before: Scene): void => {
+    const sizes = findSizes({ scene, before, boxesToFit: props?.boxesToFit, ruler });
     // Not before whoever shows the diagram is done with that.
     if (sizes.length > 0) queueMicrotask(() => props?.actions.onFitBoxes(sizes));
   };
@@ -157,7 +173,10 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
   const updateOverlay = (): void => {
     const focused = isKeyboardUsed ? names.getFocused() : undefined;
     const focus = focused && getArea(focused.boxId, focused.row);
-    const content = { ...(focus ? { focus } : {}), ...(gestureOverlay ?? (hover ? { hover } : {})) };
+    const content = {
+      ...(focus ? { focus } : {}),
+      ...(gestureOverlay ?? (hover ? { hover: { ...hover, hasDots: hasDots() } } : {})),
+    };
     layers.setOverlay(isEmptyOverlay(content) ? undefined : (picture) => paintOverlay(picture, content));
   };
 
@@ -174,9 +193,12 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
     };
   };
 
+  const hasDots = (): boolean => !isSwitchedOn(props?.content.displayOptions, 'hideDragHandles');
+
   const getHit = (point: Point): Hit => {
     const selected = new Set(props?.selection.itemIds);
-    return hitTest({ grid, point, ruler, zoom: layers.getView().zoom, selected, hoveredId: hover?.box.id });
+    const { zoom } = layers.getView();
+    return hitTest({ grid, point, ruler, zoom, selected, hoveredId: hover?.box.id, hasDots: hasDots() });
   };
 
   const scrollRows = (boxId: Id, scroll: number): void => {
@@ -205,7 +227,8 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
   const editName = (itemId: Id, row?: number): void => {
     const item = [...scene.boxes, ...scene.containers, ...scene.annotations].find(({ id }) => id === itemId);
     const area = getArea(itemId, row);
-    if (!item || !area) return;
+    const field = item?.kind === 'box' && row !== undefined ? item.list.rows[row] : undefined;
+    if (!item || !area || (field && !hasOwnName(field))) return;
     if (item.kind === 'box' && row !== undefined) {
       const start = 1 + getKeyColumn(item.list, ruler) + (item.list.rows[row]?.depth ?? 0) * rowIndent - 3;
       const place = { ...area, x: area.x + start, width: area.width - start - 2 };
@@ -282,20 +305,30 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
     setView: layers.setView,
     fit: () => layers.setView(fitView(scene.boundaries, layers.getSize())),
     reveal: (itemId) => {
-      const area = getArea(itemId);
+      const line = scene.lines.find(({ id }) => id === itemId);
+      const area = line ? getItemBoundaries(line) : getArea(itemId);
       if (area) layers.setView(reveal(layers.getView(), area, layers.getSize()));
     },
     getSize: layers.getSize,
     getPlace: () => host.getBoundingClientRect(),
     getHit: (place) => getHit(toCanvas(layers.getView(), place)),
     getScene: () => scene,
-    editName,
+    editNameAt: (path) => {
+      const [id = ''] = path;
+      const box = scene.boxes.find((each) => each.id === id);
+      const row = path.length > 1 ? box?.list.rows.findIndex((each) => each.path.join() === path.join()) : undefined;
+      if (row === -1 || !getArea(id)) return false;
+      editName(id, row);
+      return true;
+    },
     focus,
+    hasFocus: () => host.contains(document.activeElement),
     isSharp: layers.isSharp,
     dispose: () => {
       stop.abort();
       appearance.disconnect();
       clearTimeout(viewTimer);
+      cancelIdleCallback(failureCheck);
       names.dispose();
       near.remove();
       layers.dispose();

@@ -45,5 +45,6 @@ export const isSelected = ({ category, path }: DiagramTarget, selection: Diagram
   if (path.length > 1) return selection.fieldPath?.join() === path.join();
   if (category === 'relationship') return selection.relationshipIds.includes(id);
 
-  return selection.itemIds.includes(id);
+  // With one of its fields selected, an entity is lit up, but not what commands would work on.
+  return selection.itemIds.includes(id) && selection.fieldPath?.[0] !== id;
 };

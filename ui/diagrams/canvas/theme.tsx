@@ -21,6 +21,8 @@ export interface Theme {
   readonly note: string;
   readonly error: string;
   readonly fonts: Readonly<Record<TextStyle, string>>;
+  /** The canvas in a colour that the person chose. In the dark it only takes its tint: names stay readable. */
+  readonly getGround: (color: string) => string;
   /** The shades of a box or container in a colour that the person chose. */
   readonly getShades: (color: string) => Shades;
 }
@@ -67,8 +69,12 @@ export const readTheme = (host: HTMLElement): Theme => {
       type: `11px ${family}`,
       key: `600 10px ${family}`,
       note: `12px ${family}`,
+      bold: `600 12px ${family}`,
+      italic: `italic 12px ${family}`,
       label: `11px ${family}`,
     },
+    getGround: (color) =>
+      resolve(`light-dark(${color}, color-mix(in oklab, ${color} 15%, var(--canvas-background-color)))`),
     getShades: (color) => {
       const known = shades.get(color);
       if (known) return known;

@@ -23,25 +23,21 @@ const route = (line: UIRelationship, others: readonly UIRelationship[] = []): st
 
 const box = end('box', 0, 0);
 const routes: readonly [string, UIRelationship, string][] = [
-  ['meets half-way', connect('a', box, end('b', 300, 100)), '100,25 200,25 200,125 300,125'],
-  [
-    'crosses beside its first box when others may stand between',
-    connect('a', box, end('b', 900, 100)),
-    '100,25 124,25 124,125 900,125',
-  ],
-  ['mirrored', connect('a', end('b', 300, 100), box), '300,125 200,125 200,25 100,25'],
+  ['crosses before the right-hand box', connect('a', box, end('b', 300, 100)), '100,25 276,25 276,125 300,125'],
+  ['meets half-way where there is little room', connect('a', box, end('b', 140, 100)), '100,25 120,25 120,125 140,125'],
+  ['the same the other way round', connect('a', end('b', 300, 90), box), '300,115 260,115 260,25 100,25'],
   ['runs straight where it can', connect('a', box, end('b', 300, 0)), '100,25 300,25'],
   ['goes down to a box below', connect('a', box, end('b', 10, 300)), '50,50 50,175 60,175 60,300'],
   [
     'lines of rows keep to the left and right',
     connect('a', end('box', 0, 0, 10), end('b', 10, 300, 20)),
-    '100,10 138,10 138,320 110,320',
+    '100,10 146,10 146,320 110,320',
   ],
   ['to its own box, around the corner', connect('a', box, box), '50,0 50,-25 125,-25 125,25 100,25'],
   [
     'from row to row of one box',
     connect('a', end('box', 0, 0, 10), end('box', 0, 0, 40)),
-    '100,10 117,10 117,40 100,40',
+    '100,10 125,10 125,40 100,40',
   ],
 ];
 test.each(routes)('%s', (_, line, expected) => {

@@ -58,8 +58,8 @@ const calcRoute = (line: Ends, usage: SideUsageMap, padding: number): Path => {
 };
 
 /**
- * Out of one box, across half-way, into the facing side of the other. Where other boxes may stand between the two, it
- * crosses in the gap beside the first one instead: half-way it would hide behind them.
+ * Out of one box, across, and into the facing side of the other. It crosses just before the right-hand box: people put
+ * boxes in line by their left edges, so there is a free lane, while half-way other boxes may stand.
  */
 const calcFarConnection = (line: Ends, usage: SideUsageMap): Path => {
   const from = getAnchorPoint(line.start, usage, line.id);
@@ -69,18 +69,13 @@ const calcFarConnection = (line: Ends, usage: SideUsageMap): Path => {
     return from.x === to.x ? [from, to] : [from, { x: from.x, y }, { x: to.x, y }, to];
   }
 
-  const x = Math.abs(to.x - from.x) > widestGap ? getGutter(line.start) : (from.x + to.x) / 2;
+  const x = Math.max((from.x + to.x) / 2, Math.max(from.x, to.x) - getLane(line.start));
   return from.y === to.y ? [from, to] : [from, { x, y: from.y }, { x, y: to.y }, to];
 };
 
-/** A box fits between two that are further apart. */
-const widestGap = 300;
-
-/** Lines of different boxes in a column take turns, so that they don't run on top of each other. */
-const getGutter = ({ x, y, width, side }: RelationshipEnd): number => {
-  const distance = minSectionLength + 4 + (Math.abs(Math.round(y / 50)) % 5) * 5;
-  return side === 'left' ? x - distance : x + width + distance;
-};
+/** Lines from different fields take turns, so that they don't run on top of each other, also while boxes move. */
+const getLane = ({ id, anchor = 0 }: RelationshipEnd): number =>
+  minSectionLength + 4 + (((id.codePointAt(id.length - 1) ?? 0) + Math.round(anchor / 18)) % 4) * 8;
 
 /**
  * Out of a side and back into the same side of the other box. The further apart the ends are, the wider the detour:
@@ -116,7 +111,7 @@ const calcClosedConnection = (line: Ends, usage: SideUsageMap, padding: number):
   return [from, { x: from.x, y }, { x, y }, { x, y: to.y }, to];
 };
 
-const narrowestDetour = 16;
+const narrowestDetour = 24;
 const widestDetour = 60;
 
 const getAnchorPoint = (end: RelationshipEnd, usage: SideUsageMap, relationshipId: string): Point =>

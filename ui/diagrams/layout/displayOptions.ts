@@ -27,7 +27,9 @@ export const isSwitchedOn = (options: DisplayOptions | undefined, option: Displa
   (options?.[option] ?? onAtFirst.has(option)) === true;
 
 /** Tells which notes and rectangles a diagram leaves out. */
-export const getHiddenSymbols = (options: DisplayOptions | undefined): ((symbol: DecorativeSymbolRecord) => boolean) => {
+export const getHiddenSymbols = (
+  options: DisplayOptions | undefined,
+): ((symbol: DecorativeSymbolRecord) => boolean) => {
   const [annotations, rectangles] = [isSwitchedOn(options, 'hideAnnotations'), isSwitchedOn(options, 'hideRectangles')];
   return ({ type }) => (type === 'rectangle' ? rectangles : annotations);
 };

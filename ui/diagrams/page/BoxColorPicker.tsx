@@ -51,7 +51,11 @@ export const BoxColorPicker = ({ id, diagramId, place, onClose }: BoxColorPicker
       className="menu color-popup"
       onToggle={({ newState }) => newState === 'closed' && onClose()}
     >
-      <ColorPalette colors={erdConfig.collectionBoxColors.colorPickerOptions} color={readColor(color)} onChoose={choose} />
+      <ColorPalette
+        colors={erdConfig.collectionBoxColors.colorPickerOptions}
+        color={readColor(color)}
+        onChoose={choose}
+      />
     </div>
   );
 };

@@ -1,5 +1,5 @@
 import { useStore } from 'react-redux';
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import type { Id } from '../../../model/ids.ts';
 import { getDiagramSelection } from '../../editing/selection/selectObjects.ts';
 import { getShownDiagram } from '../../editing/tabs/openTabs.ts';
@@ -11,11 +11,13 @@ import { layeredEngine } from '../arrange/layeredEngine.tsx';
 import { Diagram, type DiagramHandle } from '../canvas/Diagram.tsx';
 import { isSwitchedOn } from '../layout/displayOptions.ts';
 import type { Point } from '../layout/record.ts';
+import { getColorText } from '../scene/sceneBoxes.ts';
 import { BoxColorPicker } from './BoxColorPicker.tsx';
 import { bringToFront } from './canvasInFront.ts';
 import { createDiagramActions } from './diagramActions.ts';
 import { createContentSelector, getOptionsOfDiagram } from './diagramContent.ts';
 import './diagramPage.css';
+import { useRevealSelected } from './useRevealSelected.tsx';
 import { ZoomBar } from './ZoomBar.tsx';
 
 /** The diagram in front: the model's own, or a diagram view's. */
@@ -35,6 +37,7 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
   const showsLineNames = useWindowState(
     ({ layout }) => !isSwitchedOn(getOptionsOfDiagram(layout, diagramId), 'hideErdRelationshipsNames'),
   );
+  const groundColor = useWindowState(({ layout }) => getColorText(layout.erdBackgroundColor));
   const view = useWindowState(({ sight }) => getView(sight, diagramId));
   const [handle, setHandle] = useState<DiagramHandle>();
   const [pickedBox, setPickedBox] = useState<{ readonly id: Id; readonly place: Point }>();
@@ -50,11 +53,17 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
     [dispatch, getState, diagramId],
   );
 
-  const lastView = useRef(view);
-  const getReady = useCallback((ready: DiagramHandle) => {
-    ready.setView(lastView.current);
-    setHandle(ready);
-  }, []);
+  const getReady = useCallback(
+    (ready: DiagramHandle) => {
+      const lastView = getState().sight[diagramId ?? ''];
+      // Seen for the first time, a diagram shows all that it has.
+      if (lastView) ready.setView(lastView);
+      else ready.fit();
+      setHandle(ready);
+    },
+    [getState, diagramId],
+  );
+  useRevealSelected(handle);
   useEffect(() => {
     // What was changed is on the diagram only when the next picture is due.
     return handle && bringToFront({ ...handle, fit: () => requestAnimationFrame(handle.fit), arrangeInLayers });
@@ -75,6 +84,7 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
         actions={actions}
         isPointerMode
         showsLineNames={showsLineNames}
+        groundColor={groundColor}
         {...(boxesToFit && { boxesToFit })}
         onReady={getReady}
       />
@@ -85,4 +95,6 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
 };
 
 const describeBox = ({ fields, relationships }: { readonly fields: number; readonly relationships: number }): string =>
-  `${fields} ${fields === 1 ? 'field' : 'fields'}, ${relationships} ${relationships === 1 ? 'relationship' : 'relationships'}`;
+  `${count(fields, 'field')}, ${count(relationships, 'relationship')}`;
+
+const count = (number: number, word: string): string => `${number} ${word}${number === 1 ? '' : 's'}`;

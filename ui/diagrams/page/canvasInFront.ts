@@ -1,4 +1,4 @@
-import type { Id } from '../../../model/ids.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
 import type { ArrangeInLayers } from '../arrange/arrange.ts';
 import type { View } from '../canvas/view.ts';
 import type { Size } from '../layout/record.ts';
@@ -10,6 +10,8 @@ export interface Canvas {
   readonly getSize: () => Size;
   readonly fit: () => void;
   readonly reveal: (itemId: Id) => void;
+  /** Whoever renames something on the diagram types its name there. Answers whether the diagram shows it. */
+  readonly editNameAt: (path: IdPath) => boolean;
   readonly arrangeInLayers: ArrangeInLayers;
 }
 

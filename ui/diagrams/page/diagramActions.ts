@@ -20,6 +20,7 @@ import type { WindowState } from '../../store/state.ts';
 import type { DiagramActions, DiagramTarget } from '../canvas/actions.ts';
 import { dropFields, findDroppedFields, getDraggedFields } from './dropFields.ts';
 import { findOutsideDrop } from './dropObjects.ts';
+import { reportUnreadableEntity } from './unreadableEntity.ts';
 
 interface Page {
   readonly dispatch: Dispatch;
@@ -50,6 +51,7 @@ export const createDiagramActions = ({ dispatch, getState, diagramId, onPickColo
     if (button === 'open') dispatch(openTab({ id: target.path[0] ?? '' }));
     if (button === 'color') onPickColor(target, place);
   },
+  onFailure: (title, error) => void dispatch(reportUnreadableEntity(title, error)),
   onView: (view) => dispatch(viewRested({ diagramId, view })),
   onDragFromOutside: (drag) => {
     const drop = findOutsideDrop(getState(), drag, diagramId);

@@ -3,24 +3,30 @@ import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Id } from '../../../model/ids.ts';
-import { findDiagramView } from '../layout/lists.ts';
-import type { AnnotationBox, DiagramViewLayout, DisplayOptions, ErdBox, ErdLayout } from '../layout/record.ts';
-import { createModelReader } from '../scene/modelReader.ts';
-import type { DiagramContent } from '../scene/scene.ts';
+import { getBlockItem } from '../../../modelling/items/newRelationships.ts';
 import type { WindowState } from '../../store/state.ts';
 import { getTarget } from '../../store/targets.ts';
+import { findDiagramView } from '../layout/lists.ts';
+import type { AnnotationBox, DiagramViewLayout, DisplayOptions, ErdBox, ErdLayout } from '../layout/record.ts';
+import { getDbLevelOptions } from '../layout/subclassStyles.ts';
+import { getSubclassLineIds } from '../scene/drawnRelationships.ts';
+import { createModelReader } from '../scene/modelReader.ts';
+import type { DiagramContent } from '../scene/scene.ts';
 
 const noOptions: DisplayOptions = {};
 const noBoxes: readonly never[] = [];
 
-/** What one diagram of the open model shows. Each diagram on the page has a selector of its own, which keeps its last result. */
+/** What one diagram of the open model shows. Each on the page has its own selector, which keeps its last result. */
 export const createContentSelector = (diagramId: Id | undefined): ((state: WindowState) => DiagramContent) => {
   const getPlaces = createSelector(
     [({ layout }: WindowState) => layout.erd, ({ layout }: WindowState) => layout.decorativeSymbols, getViewLayout],
     (erd, annotations, view) => (diagramId ? sortBoxes(view) : { boxes: erd, annotations }),
   );
   const getDisplayOptions = createSelector(
-    [({ layout }: WindowState) => getOptionsOfDiagram(layout, diagramId), ({ options }: WindowState) => options.general.hideModelViews],
+    [
+      ({ layout }: WindowState) => getOptionsOfDiagram(layout, diagramId),
+      ({ options }: WindowState) => options.general.hideModelViews,
+    ],
     (options, hideModelViews): DisplayOptions => ({ ...options, hideModelViews }),
   );
   const getReader = createSelector(
@@ -32,6 +38,20 @@ export const createContentSelector = (diagramId: Id | undefined): ((state: Windo
     ],
     (target, model, displayName, options) => createModelReader({ target, model, display: { displayName, options } }),
   );
+  const getOptions = createSelector(
+    [
+      getTarget,
+      ({ mainModel }: WindowState) => mainModel.collections,
+      ({ layout }: WindowState) => layout.options,
+      getViewLayout,
+    ],
+    (target, collections, options, view) => {
+      if (getNesting(target) !== 'subclass') return options;
+      const style = { fieldKeyword: 'quorvelanStyles', path: ['subclassRelationships'] };
+      const defaultStyle = getBlockItem({ target, category: 'model', ...style });
+      return getDbLevelOptions({ options, view, subclassIds: getSubclassLineIds(collections), defaultStyle });
+    },
+  );
   return createSelector(
     [
       ({ mainModel }: WindowState) => mainModel,
@@ -42,9 +62,19 @@ export const createContentSelector = (diagramId: Id | undefined): ((state: Windo
       getDisplayOptions,
       getReader,
       (state: WindowState) => getNesting(getTarget(state)),
-      ({ layout }: WindowState) => layout.options,
+      getOptions,
     ],
-    (model, { boxes, annotations }, buckets, collapsedNodes, view, displayOptions, reader, nesting, options): DiagramContent => ({
+    (
+      model,
+      { boxes, annotations },
+      buckets,
+      collapsedNodes,
+      view,
+      displayOptions,
+      reader,
+      nesting,
+      options,
+    ): DiagramContent => ({
       model,
       boxes,
       annotations,
@@ -80,4 +110,3 @@ const sortBoxes = (
   boxes: view?.entities ?? noBoxes,
   annotations: view?.entities ?? noBoxes,
 });
-

@@ -1,5 +1,5 @@
 import type { IdPath } from '../../../model/ids.ts';
-import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { isComplexType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { canHaveType } from '../../../modelling/fieldTypes/nesting.ts';
 import { beginsWith } from '../../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
@@ -25,16 +25,21 @@ export const findDroppedFields = (
   { targetPath, position }: FieldPlace,
 ): DroppedFields | undefined => {
   const { mainModel: model } = state;
+  const target = getTarget(state);
   const isInside = position === 'inside';
   const parentPath = getReferenceRootPath(model, isInside ? targetPath : targetPath.slice(0, -1));
-  const siblings = getItemByPath(model, parentPath)?.properties ?? [];
+  const parent = getItemByPath(model, parentPath);
+  const { properties: siblings = [] } = parent ?? {};
+  if (parentPath.length > 1 && siblings.length === 0 && !isComplexType(target, typeOf(parent))) return undefined;
+
   const place = siblings.findIndex(({ id }) => id === targetPath.at(-1));
   const canStand = paths.every((each) => {
     const path = getReferenceRootPath(model, each);
     // A field can't go into itself, nor beside itself: there it is.
     if (beginsWith(targetPath, path) || beginsWith(parentPath, path)) return false;
-    const type = typeOf(getItemByPath(model, path));
-    return isSamePath(path.slice(0, -1), parentPath) || canHaveType({ target: getTarget(state), model, path: parentPath, type });
+    // Among its siblings a field may always move.
+    if (isSamePath(path.slice(0, -1), parentPath)) return true;
+    return canHaveType({ target, model, path: parentPath, type: typeOf(getItemByPath(model, path)) });
   });
 
   return canStand

@@ -1,7 +1,7 @@
 import type { Size } from '../layout/record.ts';
 import { hasError, isDimmed, type FieldRows } from './fieldRows.ts';
 import type { TextRuler } from './textRuler.ts';
-import { wrapText } from './wrapText.ts';
+import { measureText, wrapText } from './wrapText.ts';
 
 /** Lengths inside an entity's box, in canvas units. */
 export const boxBorder = 1;
@@ -57,16 +57,33 @@ export const getKeyColumn = (list: FieldRows, ruler: TextRuler): number => {
 
 const keyColumns = new WeakMap<FieldRows, { readonly ruler: TextRuler; readonly width: number }>();
 
+/** Behind the types: the room of the widest mark, none when no field has one. */
+export const getMarkColumn = (list: FieldRows, ruler: TextRuler): number => {
+  const known = markColumns.get(list);
+  if (known?.ruler === ruler) return known.width;
+
+  const widest = Math.max(0, ...list.rows.map((_row, index) => ruler.measure(list.getTexts(index).marks, 'key')));
+  const width = widest === 0 ? 0 : Math.ceil(widest + rowPadding);
+  markColumns.set(list, { ruler, width });
+
+  return width;
+};
+
+const markColumns: typeof keyColumns = new WeakMap();
+
 export interface BoxContent {
   readonly list: FieldRows;
   readonly title: string;
+  readonly description?: string;
 }
 
 /** The size in which a box shows all its rows and cuts no text. */
-export const calculateSize = ({ list, title }: BoxContent, ruler: TextRuler): Size => {
+export const calculateSize = ({ list, title, description }: BoxContent, ruler: TextRuler): Size => {
+  if (list.rows.length === 0 && description) return calculateDescriptionSize(title, description, ruler);
+
   const keyColumn = getKeyColumn(list, ruler);
   const signs = list.rows.some((row) => isDimmed(row) || hasError(row)) ? signWidth : 0;
-  const rowWidth = Math.max(0, ...measureRows(list, ruler)) + keyColumn + 20 + signs;
+  const rowWidth = Math.max(0, ...measureRows(list, ruler)) + keyColumn + 20 + signs + getMarkColumn(list, ruler);
   const titleWidth = ruler.measure(title, 'title') + titleRoom;
 
   return {
@@ -75,15 +92,25 @@ export const calculateSize = ({ list, title }: BoxContent, ruler: TextRuler): Si
   };
 };
 
+const descriptionWidth = 240;
+
+/** An entity without fields shows what it is described as. */
+const calculateDescriptionSize = (title: string, text: string, ruler: TextRuler): Size => {
+  const width = Math.ceil(Math.max(descriptionWidth, ruler.measure(title, 'title') + titleRoom));
+  const lines = wrapText({ text, room: width - 2 * rowPadding, ruler });
+  const height = rowsTop + lines.length * noteLineHeight + rowPadding;
+
+  return { width, height: Math.min(annotationHeight.most, height) };
+};
+
 const annotationWidth = { least: 150, most: 400, room: 25 };
 const annotationHeight = { least: 50, most: 600, room: 50 };
-const noteLineHeight = 16;
+export const noteLineHeight = 16;
 
 /** The size in which an annotation shows its text without becoming wider than is good to read. */
 export const calculateAnnotationSize = (text: string, ruler: TextRuler): Size => {
-  const lines = text.split('\n');
-  const width = fit(Math.ceil(Math.max(...lines.map((line) => ruler.measure(line, 'note')))), annotationWidth);
-  const wrapped = wrapText({ text, style: 'note', room: width - 2 * annotationPadding, ruler });
+  const width = fit(Math.ceil(measureText(text, ruler)), annotationWidth);
+  const wrapped = wrapText({ text, room: width - 2 * annotationPadding, ruler });
 
   return { width, height: fit(wrapped.length * noteLineHeight, annotationHeight) };
 };

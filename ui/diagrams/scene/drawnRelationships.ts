@@ -7,8 +7,8 @@ import { isSwitchedOn } from '../layout/displayOptions.ts';
 import type { BoxOptionEntry, DisplayOptions } from '../layout/record.ts';
 
 /**
- * What a line stands for. Only relationships have marks at their ends and keep a shape that a person gives them: an edge
- * with a box of its own runs through that box, and the others show how entities lie in each other.
+ * What a line stands for. Only relationships have marks at their ends and keep a shape that a person gives them. An
+ * edge with a box of its own runs through that box, and the others show how entities lie in each other.
  */
 export type LineRole = 'relationship' | 'graphConnection' | 'nested' | 'subclass';
 
@@ -28,10 +28,9 @@ export const getDrawnRelationships = (request: DrawnRequest): readonly Relations
   const { model, isShown, displayOptions, nesting, options } = request;
   const { relationships = [], collections = [] } = model;
   const edges = indexById(model.graphConnections);
-  const shown =
-    isSwitchedOn(displayOptions, 'hideForeignMaster')
-      ? relationships.filter(({ relationshipType }) => relationshipType !== 'Foreign Master')
-      : relationships;
+  const shown = isSwitchedOn(displayOptions, 'hideForeignMaster')
+    ? relationships.filter(({ relationshipType }) => relationshipType !== 'Foreign Master')
+    : relationships;
   const drawn =
     edges.size > 0
       ? shown.flatMap((relationship) =>
@@ -49,7 +48,7 @@ export const getLineRole = (relationship: RelationshipRecord): LineRole => roles
 const roles = new WeakMap<RelationshipRecord, LineRole>();
 const edgeLines = new WeakMap<RelationshipRecord, readonly RelationshipRecord[]>();
 
-/** From the first entity to the edge's box, and on to the second. Both are the same relationship to whoever presses them. */
+/** From the first entity to the edge's box, and on to the second. Pressed, both are the same relationship. */
 const getEdgeLines = (relationship: RelationshipRecord): readonly RelationshipRecord[] => {
   const known = edgeLines.get(relationship);
   if (known) return known;
@@ -96,5 +95,13 @@ const getNestingLines = (
 
   return lines;
 };
+
+/** Of the lines to subclasses; all lines of one entity together have its id twice. */
+export const getSubclassLineIds = (entities: readonly Entity[] | undefined): ReadonlySet<Id> =>
+  new Set(
+    entities?.flatMap(({ id, childCollection = [] }) =>
+      childCollection.length > 0 ? [...childCollection.map((child) => `${child}${id}`), `${id}${id}`] : [],
+    ),
+  );
 
 const noLines: readonly RelationshipRecord[] = [];

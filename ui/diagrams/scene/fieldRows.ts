@@ -25,6 +25,8 @@ export interface RowTexts {
   readonly type: string;
   /** The marks of the keys that the field is part of. */
   readonly keys: string;
+  /** Its places in indexes, and a sign for what is defined elsewhere. */
+  readonly marks: string;
 }
 
 export interface FieldRows {
@@ -35,6 +37,8 @@ export interface FieldRows {
   readonly indexes: ReadonlyMap<Id, number>;
   /** Read when a row is first painted or measured: of a large diagram most rows never are. */
   readonly getTexts: (index: number) => RowTexts;
+  /** The error that kept fields of a damaged entity from being read; the diagram shows the rest. */
+  readonly getFailure: () => unknown;
 }
 
 /** How a model's fields read under its target. */
@@ -43,6 +47,7 @@ export interface FieldReader {
   readonly getType: (row: RowQuestion) => string;
   /** The marks of the keys that a field is part of: "PK", "FK". */
   readonly getKeys: (row: RowQuestion) => string;
+  readonly getMarks: (row: RowQuestion) => string;
   /** The fields that a box shows of those that something holds, in the order in which it shows them. */
   readonly getFields: (holder: Pick<Field, 'properties'>) => readonly Field[];
   readonly getDefinition: (reference: Field) => Pick<Field, 'id' | 'properties'> | undefined;
@@ -105,7 +110,15 @@ export const getExpandedList = (entity: Holder, { reader, relationships, collaps
       if (place.depth === 0 && reader.isPrimaryKey(field)) lastKeyRow = rows.length - 1;
     }
   };
-  addRows(reader.getFields(entity), { path: [entity.id], depth: 0, definitions: [] });
+  let failure: unknown;
+  try {
+    addRows(reader.getFields(entity), { path: [entity.id], depth: 0, definitions: [] });
+  } catch (error) {
+    failure = error;
+    rows.length = 0;
+    indexes.clear();
+    lastKeyRow = -1;
+  }
 
   const texts: RowTexts[] = [];
   const getTexts = (index: number): RowTexts => {
@@ -114,14 +127,21 @@ export const getExpandedList = (entity: Holder, { reader, relationships, collaps
 
     const { field, path, serialNumber } = row;
     const question = { field, path, serialNumber, entity, relationships };
-    return (texts[index] ??= {
+    const read = (): RowTexts => ({
       name: reader.getName(question),
       type: reader.getType(question),
       keys: reader.getKeys(question),
+      marks: reader.getMarks(question),
     });
+    try {
+      return (texts[index] ??= read());
+    } catch (error) {
+      failure ??= error;
+      return (texts[index] = noTexts);
+    }
   };
 
-  return { rows, lastKeyRow, indexes, getTexts };
+  return { rows, lastKeyRow, indexes, getTexts, getFailure: () => failure };
 };
 
 /** Where rows are being added. */
@@ -132,9 +152,13 @@ interface Place {
   readonly definitions: readonly Id[];
 }
 
-const noTexts: RowTexts = { name: '', type: '', keys: '' };
+const noTexts: RowTexts = { name: '', type: '', keys: '', marks: '' };
 
 export const isDimmed = ({ field }: FieldRow): boolean => field.isActivated === false;
+
+/** Items of arrays and alternatives are called by their role, and what a reference shows is named in its definition. */
+export const hasOwnName = ({ field, isInReference }: FieldRow): boolean =>
+  !isInReference && !field.arrayItem && !field.subschema && !field.conditional && !field.choice;
 
 export const hasError = ({ field }: FieldRow): boolean => Object.values(field.error ?? {}).some(Boolean);
 

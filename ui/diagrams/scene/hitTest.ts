@@ -33,6 +33,8 @@ interface HitRequest {
   readonly selected?: ReadonlySet<string>;
   /** The box that the pointer was on: it shows its buttons too, and the dots beside its rows. */
   readonly hoveredId?: string | undefined;
+  /** Relationships can be drawn from the dots beside rows. */
+  readonly hasDots?: boolean;
 }
 
 const none: ReadonlySet<string> = new Set();
@@ -45,7 +47,7 @@ const lineTolerance = 5;
 export const anchorDistance = 9;
 const anchorReach = 8;
 
-export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId }: HitRequest): Hit => {
+export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId, hasDots = true }: HitRequest): Hit => {
   const reach = Math.max(lineTolerance / zoom, anchorDistance + anchorReach);
   const area = { x: point.x - reach, y: point.y - reach, width: 2 * reach, height: 2 * reach };
   const found = grid.find(area).toReversed();
@@ -55,7 +57,7 @@ export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId }
     : found;
 
   const hovered = items.find((item) => item.kind === 'box' && item.id === hoveredId);
-  if (hovered?.kind === 'box' && zoom >= readableZoom) {
+  if (hasDots && hovered?.kind === 'box' && zoom >= readableZoom) {
     const anchor = findAnchor(hovered, point);
     if (anchor) return { kind: 'box', item: hovered, part: anchor };
   }

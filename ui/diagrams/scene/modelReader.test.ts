@@ -10,6 +10,7 @@ const orders: Entity = {
   id: 'orders',
   collectionName: 'Orders',
   code: 'ORD',
+  indexes: [{ id: 'byKey', name: 'byKey', key: [{ keyId: 'note' }, { keyId: 'key' }] }],
   properties: [
     { id: 'note', name: 'note', type: 'string' },
     { id: 'key', name: '_id', type: 'objectId', primaryKey: true, required: true },
@@ -61,7 +62,7 @@ test.each(displays)('shows %s', (_, display, expected) => {
 test('reads names, types and keys as the target writes them', () => {
   const [box] = show(model, { displayName: 'technical' }).boxes;
 
-  expect([box?.title, box?.list.getTexts(1)]).toEqual(['ORD', { name: '_id', type: 'oid', keys: 'PK' }]);
+  expect([box?.title, box?.list.getTexts(1)]).toEqual(['ORD', { name: '_id', type: 'oid', keys: 'PK', marks: 'I1.2' }]);
 });
 
 test('an edit elsewhere leaves a box as it is', () => {

@@ -4,7 +4,9 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { hasCompositeKey } from '../../../modelling/keys/fieldKeys.ts';
 import { getFieldKey, isPrimaryKeySortable } from '../../../modelling/keys/keyMarks.ts';
-import { getDefinitionByReference, getItemByPath } from '../../../modelling/navigation.ts';
+import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
+import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { isCrossTargetReference, isExternalReference } from '../../../modelling/references/referenceKinds.ts';
 import { measureItem } from '../../browser/rows/fieldBranches.ts';
 import { getObjectName, type NameKind } from '../../browser/rows/objectName.ts';
 import { getFieldName } from '../../browser/rows/rowTexts.ts';
@@ -12,7 +14,9 @@ import { getTypeAbbreviation } from '../../browser/rows/typeText.ts';
 import { isSwitchedOn, type DisplaySwitch } from '../layout/displayOptions.ts';
 import type { DisplayOptions } from '../layout/record.ts';
 import { rememberLast } from '../layout/rememberLast.ts';
-import type { FieldReader, Holder } from './fieldRows.ts';
+import { getRowCells, getValueByItem } from './configuredCells.ts';
+import type { FieldReader, Holder, RowQuestion } from './fieldRows.ts';
+import { getIndexMarks } from './indexMarks.ts';
 import type { DiagramReader } from './scene.ts';
 
 const fieldSwitches = [
@@ -71,21 +75,38 @@ const createFieldReader = ({ target, model, display }: ReaderRequest): FieldRead
   const on = Object.fromEntries(
     fieldSwitches.map((option) => [option, isSwitchedOn(display.options, option)]),
   ) as Record<(typeof fieldSwitches)[number], boolean>;
+  const cells = getRowCells(target);
+  const getConfigured = ({ field, path, entity }: RowQuestion): readonly string[] => {
+    if (cells.configured.length === 0) return [];
+    const context = getDependencyContext({ target, model: getSurroundings(model, entity), path });
+    const question = { field, entity, definition: getDefinitionByReference(field, model), context };
+    return cells.configured.map((cell) => getValueByItem(cell, question));
+  };
   const isKey = (field: Field): boolean => isPrimaryKeySortable(field, model).isPrimary || hasCompositeKey(field);
 
   return {
     getName: ({ field, serialNumber }) =>
       getFieldName({ field, place: serialNumber, displayName }) || getNameOfShownField(model, field, displayName),
     getType: ({ field, path, entity }) =>
-      on.hideDataTypes
+      on.hideDataTypes || !cells.standard.has('type')
         ? ''
         : getTypeAbbreviation({ target, field, enableAbbreviationMode, model: getSurroundings(model, entity), path }),
     getKeys: ({ field, path, entity, relationships }) =>
-      getFieldKey({ target, field, entity: entity as Entity, relationships, path })
-        .split(/,\s*/)
-        .filter((mark) => !shownByLines.has(mark))
-        .join(', ')
-        .toUpperCase(),
+      !cells.standard.has('keys')
+        ? ''
+        : getFieldKey({ target, field, entity: entity as Entity, relationships, path })
+            .split(/,\s*/)
+            .filter((mark) => !shownByLines.has(mark))
+            .join(', ')
+            .toUpperCase(),
+    getMarks: (question) =>
+      [
+        ...getConfigured(question),
+        cells.standard.has('indexes') && getIndexMarks(target, question.entity).get(question.field.id),
+        cells.standard.has('refType') && getReferenceSign(question.field, model),
+      ]
+        .filter(Boolean)
+        .join(' '),
     getFields: ({ properties = [] }) => {
       // Boxes show their names alone.
       if (on.hideFields || on.hideDetails) return [];
@@ -100,6 +121,12 @@ const createFieldReader = ({ target, model, display }: ReaderRequest): FieldRead
     getDefinition: (reference) => getDefinitionByReference(reference, model),
     isPrimaryKey: (field) => isPrimaryKeySortable(field, model).isPrimary,
   };
+};
+
+/** Out of the model, or to one of its definitions. */
+const getReferenceSign = (field: Field, model: Model): string => {
+  if (!isReference(field)) return '';
+  return isExternalReference(field) || isCrossTargetReference(field, model) ? '↗' : '→';
 };
 
 /** That a field is referred to shows the line that begins there. */

@@ -14,6 +14,7 @@ const fields: FieldReader = {
   getName: ({ field: { name = '' } }) => name,
   getType: ({ field: { type } }) => type,
   getKeys: ({ field: { primaryKey } }) => (primaryKey ? 'PK' : ''),
+  getMarks: () => '',
   getFields: ({ properties = [] }) => properties,
   getDefinition: () => undefined,
   isPrimaryKey: ({ primaryKey = false }) => primaryKey,
@@ -74,8 +75,8 @@ test('a line runs from row to row, and to the folded row that hides its field', 
   // 100 + the header's 31 + four rows above + the line below the keys + half a row.
   expect(path(createScene(content))).toEqual([
     { x: 500, y: 140 },
-    { x: 400, y: 140 },
-    { x: 400, y: 213 },
+    { x: 468, y: 140 },
+    { x: 468, y: 213 },
     { x: 300, y: 213 },
   ]);
   expect(path(createScene(folded))).toMatchObject({ 3: { x: 300, y: 159 } });
@@ -132,7 +133,7 @@ const places: readonly [string, number, number, object][] = [
   ['a toggle', 120, 160, { kind: 'box', part: { name: 'toggle', row: 1 } }],
   ['a corner', 301, 224, { kind: 'box', part: { name: 'edge', edges: ['right', 'bottom'] } }],
   ['the dot beside a row', 309, 140, { kind: 'box', part: { name: 'anchor', row: 0, side: 'right' } }],
-  ['a line', 402, 200, { kind: 'line', section: 1 }],
+  ['a line', 468, 200, { kind: 'line', section: 1 }],
   ['nothing', 400, 500, { kind: 'canvas' }],
 ];
 test.each(places)('finds %s', (_, x, y, expected) => {
@@ -151,4 +152,32 @@ test('the grid forgets where an item was before it moved', () => {
 
   expect(grid.find({ x: 0, y: 0, width: 900, height: 900 })).toEqual([]);
   expect(grid.find({ x: 4900, y: 0, width: 900, height: 900 })).toHaveLength(1);
+});
+
+test('a damaged entity is told, and the others are there', () => {
+  const damaged = { ...orders, properties: [null] } as unknown as Entity;
+  const { boxes } = createScene({ ...content, model: { ...content.model, collections: [damaged, customers] } });
+
+  expect(boxes.map(({ list }) => [list.rows.length, list.getFailure() instanceof TypeError])).toEqual([
+    [0, true],
+    [1, false],
+  ]);
+});
+
+test('a line goes through the box of an edge, and from an entity to those that lie in it', () => {
+  const [places] = content.model.relationships!;
+  const lines = ({ boxes = content.boxes, ...more }: Partial<DiagramContent>) =>
+    createScene({ ...content, ...more, boxes }).lines.map(({ id, role, start, end }) => [id, role, start.id, end.id]);
+  const graphConnections = [{ id: 'places' }] as DiagramContent['model']['graphConnections'];
+
+  expect(
+    lines({ boxes: [...content.boxes, box('places', 350)], model: { ...content.model, graphConnections } }),
+  ).toEqual([
+    [places!.id, 'graphConnection', 'customers', 'places'],
+    [places!.id, 'graphConnection', 'places', 'orders'],
+  ]);
+  const collections = [{ ...orders, childCollection: ['customers'] }, customers];
+  expect(lines({ nesting: 'subclass', model: { collections } })).toEqual([
+    ['customersorders', 'subclass', 'orders', 'customers'],
+  ]);
 });

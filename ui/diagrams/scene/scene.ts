@@ -97,7 +97,9 @@ const noRelationships: readonly never[] = [];
 
 const createBoxes = (content: DiagramContent, scrolls: RowScrolls): readonly SceneBox[] => {
   const { model, reader, displayOptions } = content;
-  const isWithDescriptions = !isSwitchedOn(displayOptions, 'hideDescriptions') || isSwitchedOn(displayOptions, 'hideDetails');
+  const isWithDescriptions =
+    !isSwitchedOn(displayOptions, 'hideDescriptions') || isSwitchedOn(displayOptions, 'hideDetails');
+  const options = indexById(content.options);
   const collapsed = groupCollapsed(content.collapsedNodes);
   const relationships = groupByEntity(model.relationships);
   const sources = [
@@ -121,6 +123,7 @@ const createBoxes = (content: DiagramContent, scrolls: RowScrolls): readonly Sce
         collapsed: collapsed.get(box.id) ?? noKeys,
         scroll: scrolls.get(box.id) ?? 0,
         isWithDescription: isWithDescriptions,
+        fontStyle: options.get(box.id)?.['fontStyle'] as readonly string[] | undefined,
       });
     }
 
@@ -154,7 +157,7 @@ const getContainer = (container: Container, title: string, { x, y, width, height
   if (isSame) return known;
 
   const color = getContainerColor(container);
-  const { id } = container;
+  const { id, fontStyle } = container;
   const result: SceneContainer = {
     kind: 'container',
     id,
@@ -165,6 +168,7 @@ const getContainer = (container: Container, title: string, { x, y, width, height
     width,
     height,
     ...(color ? { color } : {}),
+    ...(Array.isArray(fontStyle) ? { fontStyle } : {}),
   };
   knownContainers.set(container, result);
 

@@ -16,6 +16,7 @@ interface BoxRequest {
   readonly collapsed: readonly string[];
   readonly scroll: number;
   readonly isWithDescription?: boolean;
+  readonly fontStyle?: readonly string[] | undefined;
 }
 
 const boxes = new WeakMap<Holder, { readonly request: BoxRequest; readonly result: SceneBox }>();
@@ -26,7 +27,7 @@ export const getSceneBox = (request: BoxRequest): SceneBox => {
   const known = boxes.get(request.item);
   if (known && isSameBox(known.request, request)) return known.result;
 
-  const { item, category, title, box, scroll, isWithDescription = true } = request;
+  const { item, category, title, box, scroll, isWithDescription = true, fontStyle } = request;
   const { id, x, y, width, height } = box;
   const list = getList(request);
   const color = getColorText(box.color);
@@ -44,6 +45,7 @@ export const getSceneBox = (request: BoxRequest): SceneBox => {
     list,
     scroll: Math.min(scroll, getScrollRange({ height, list })),
     ...(color ? { color } : {}),
+    ...(fontStyle ? { fontStyle } : {}),
     ...(typeof description === 'string' && description ? { description } : {}),
   };
   boxes.set(item, { request, result });
@@ -62,7 +64,12 @@ const getList = (request: BoxRequest): FieldRows => {
 };
 
 const isSameBox = (one: BoxRequest, other: BoxRequest): boolean =>
-  one.box === other.box && one.title === other.title && one.scroll === other.scroll && one.isWithDescription === other.isWithDescription && isSameList(one, other);
+  one.box === other.box &&
+  one.title === other.title &&
+  one.scroll === other.scroll &&
+  one.isWithDescription === other.isWithDescription &&
+  one.fontStyle === other.fontStyle &&
+  isSameList(one, other);
 
 const isSameList = (one: BoxRequest, other: BoxRequest): boolean =>
   one.reader === other.reader &&

@@ -20,6 +20,8 @@ export interface SceneBox extends Rectangle {
   /** As the person chose it; without one the box has the colour of its kind. */
   readonly color?: string;
   readonly list: FieldRows;
+  /** How the name is written: bold, italic, underline. */
+  readonly fontStyle?: readonly string[];
   /** How far the rows are scrolled, when the box is too low for all of them. */
   readonly scroll: number;
   /** Stands in place of the rows of an entity that has none. */
@@ -32,6 +34,7 @@ export interface SceneContainer extends Rectangle {
   readonly container: Container;
   readonly title: string;
   readonly color?: string;
+  readonly fontStyle?: readonly string[];
 }
 
 export interface SceneLine extends UIRelationship {

@@ -1,6 +1,6 @@
 /** How wide texts are. Adding up single letters is eighty times faster than measuring each text. */
 
-export type TextStyle = 'title' | 'name' | 'type' | 'key' | 'note' | 'label';
+export type TextStyle = 'title' | 'name' | 'type' | 'key' | 'note' | 'bold' | 'italic' | 'label';
 
 export interface TextRuler {
   readonly measure: (text: string, style: TextStyle) => number;

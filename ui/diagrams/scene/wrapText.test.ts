@@ -4,14 +4,20 @@ import { wrapText } from './wrapText.ts';
 
 const ruler = createTextRuler(() => 10);
 
-test('Markdown reads as plain text, in lines as wide as there is room', () => {
-  const text = '## Orders\n- **paid** and [sent](https://example.org)\nsnake_case_name stays';
+/** Bold runs stand between stars, italic ones between slashes. */
+const wrap = (text: string, room: number): readonly string[] =>
+  wrapText({ text, room, ruler }).map((line) =>
+    line.map((run) => ({ bold: `*${run.text}*`, italic: `/${run.text}/`, note: run.text })[run.style]).join(''),
+  );
 
-  expect(wrapText({ text, style: 'note', room: 150, ruler })).toEqual([
-    'Orders',
-    '• paid and sent',
-    'snake_case_name',
-    'stays',
-  ]);
-  expect(wrapText({ text: 'incomprehensible', style: 'note', room: 100, ruler })).toEqual(['incompreh…']);
+const texts: readonly [string, string, number, readonly string[]][] = [
+  ['a heading', '## Paid `orders`', 300, ['*Paid orders*']],
+  ['a list', '- **paid** and [sent](https://example.org)', 300, ['• *paid* and sent']],
+  ['names with underscores', 'snake_case_name is _one_ name', 300, ['snake_case_name is /one/ name']],
+  ['a style across two lines', 'see **all of the rules**', 120, ['see *all of*', '*the rules*']],
+  ['a style within a word', '**re**paid', 60, ['*re*paid']],
+  ['a word without room', 'incomprehensible', 100, ['incompreh…']],
+];
+test.each(texts)('wraps %s', (_, text, room, expected) => {
+  expect(wrap(text, room)).toEqual(expected);
 });

@@ -1,52 +1,134 @@
 import type { TextRuler, TextStyle } from './textRuler.ts';
 
-interface WrapRequest {
-  /** Markdown; on a diagram it reads as plain text. */
+/** A piece of a line in one style. */
+export interface TextRun {
   readonly text: string;
-  readonly style: TextStyle;
+  readonly style: Extract<TextStyle, 'note' | 'bold' | 'italic'>;
+}
+
+export type TextLine = readonly TextRun[];
+
+interface WrapRequest {
+  /** Markdown, as people write notes and descriptions. */
+  readonly text: string;
   readonly room: number;
   readonly ruler: TextRuler;
 }
 
-const known = new WeakMap<TextRuler, Map<string, readonly string[]>>();
+const known = new WeakMap<TextRuler, Map<string, readonly TextLine[]>>();
 const mostKept = 2000;
 
 /** The lines of a text in a column. Kept, since a diagram is painted many times a second. */
-export const wrapText = ({ text, style, room, ruler }: WrapRequest): readonly string[] => {
-  const key = `${style} ${room} ${text}`;
-  const kept = known.get(ruler) ?? new Map<string, readonly string[]>();
-  const lines = kept.get(key) ?? readMarkdown(text).flatMap((line) => wrapLine(line, style, { room, ruler }));
+export const wrapText = ({ text, room, ruler }: WrapRequest): readonly TextLine[] => {
+  const key = `${room} ${text}`;
+  const kept = known.get(ruler) ?? new Map<string, readonly TextLine[]>();
+  const lines = kept.get(key) ?? readMarkdown(text).flatMap((line) => wrapLine(line, room, ruler));
   if (kept.size > mostKept) kept.clear();
   known.set(ruler, kept.set(key, lines));
 
   return lines;
 };
 
-/** Takes the marks of headings, emphasis, code and links away; list items get a bullet. */
-const readMarkdown = (text: string): readonly string[] =>
-  text.split(/\r?\n/).map((line) =>
-    line
-      .replace(/^\s*#{1,6}\s+/, '')
-      .replace(/^(\s*)[-*+]\s+/, '$1• ')
-      .replace(/!?\[([^\]]*)\]\([^)]*\)/g, '$1')
-      .replace(/(\*\*|__|`|~~)/g, '')
-      .replace(/(^|\W)[*_]([^*_]+)[*_](?=\W|$)/g, '$1$2'),
-  );
+/** How wide the text is when nothing wraps. */
+export const measureText = (text: string, ruler: TextRuler): number =>
+  Math.max(...readMarkdown(text).map((line) => measureLine(line, ruler)));
 
-const wrapLine = (
-  text: string,
-  style: TextStyle,
-  { room, ruler }: { readonly room: number; readonly ruler: TextRuler },
-): readonly string[] => {
-  const lines: string[] = [];
-  let line = '';
-  for (const word of text.split(' ')) {
-    const longer = line ? `${line} ${word}` : word;
-    if (line && ruler.measure(longer, style) > room) {
-      lines.push(line);
-      line = word;
-    } else line = longer;
+const measureLine = (line: TextLine, ruler: TextRuler): number =>
+  line.reduce((width, { text, style }) => width + ruler.measure(text, style), 0);
+
+/** Headings and strong words are bold, list items get a bullet; of links and code the text alone is left. */
+const readMarkdown = (text: string): readonly TextLine[] =>
+  text.split(/\r?\n/).map((line) => {
+    const heading = /^\s*#{1,6}\s+/.exec(line)?.[0];
+    if (heading)
+      return [
+        {
+          text: readInline(line.slice(heading.length))
+            .map((run) => run.text)
+            .join(''),
+          style: 'bold',
+        },
+      ];
+    return readInline(line.replace(/^(\s*)[-*+]\s+/, '$1• '));
+  });
+
+const inline = new RegExp(
+  [
+    /(?<strong>\*\*|__)(?<bold>\S.*?)\k<strong>/,
+    // Names with underscores are no emphasis.
+    /(?<!\w)(?<mark>[*_])(?<italic>[^\s*_][^*_]*)\k<mark>(?!\w)/,
+    /`(?<code>[^`]+)`/,
+    /~~(?<gone>.+?)~~/,
+    /!?\[(?<link>[^\]]*)\]\([^)]*\)/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'g',
+);
+
+const readInline = (line: string): TextLine => {
+  const runs: TextRun[] = [];
+  const add = (text: string, style: TextRun['style'] = 'note'): void => {
+    if (text) runs.push({ text, style });
+  };
+  let end = 0;
+  for (const match of line.matchAll(inline)) {
+    const { bold, italic, code, gone, link } = match.groups ?? {};
+    add(line.slice(end, match.index));
+    if (bold) add(bold, 'bold');
+    else if (italic) add(italic, 'italic');
+    else add(code ?? gone ?? link ?? '');
+    end = match.index + match[0].length;
+  }
+  add(line.slice(end));
+
+  return runs;
+};
+
+const wrapLine = (line: TextLine, room: number, ruler: TextRuler): readonly TextLine[] => {
+  const lines: TextLine[] = [];
+  let current: TextLine = [];
+  for (const word of getWords(line)) {
+    const longer = joinRuns(current, word);
+    if (current.length > 0 && measureLine(longer, ruler) > room) {
+      lines.push(current);
+      current = trimStart(word);
+    } else current = longer;
   }
 
-  return [...lines, line].map((each) => ruler.cut(each, style, room));
+  return [...lines, current].map((each) => cutLine(each, room, ruler));
+};
+
+/** Each with the spaces before it. A word may change its style in the middle. */
+const getWords = (line: TextLine): readonly TextLine[] => {
+  const words: TextRun[][] = [];
+  for (const { text, style } of line) {
+    for (const piece of text.match(/\s*\S+|\s+$/g) ?? []) {
+      const last = words.at(-1);
+      if (last && !/^\s/.test(piece)) last.push({ text: piece, style });
+      else words.push([{ text: piece, style }]);
+    }
+  }
+
+  return words;
+};
+
+const trimStart = ([first, ...others]: TextLine): TextLine =>
+  first ? [{ ...first, text: first.text.trimStart() }, ...others] : [];
+
+const joinRuns = (line: TextLine, added: TextLine): TextLine =>
+  added.reduce<TextLine>((runs, run) => {
+    const last = runs.at(-1);
+    return last?.style === run.style ? [...runs.slice(0, -1), { ...last, text: last.text + run.text }] : [...runs, run];
+  }, line);
+
+/** Only a word that is wider than the column has to be cut. */
+const cutLine = (line: TextLine, room: number, ruler: TextRuler): TextLine => {
+  let left = room;
+  return line.flatMap(({ text, style }) => {
+    if (left <= 0) return [];
+    const shown = ruler.cut(text, style, left);
+    left = shown === text ? left - ruler.measure(text, style) : 0;
+    return [{ text: shown, style }];
+  });
 };

@@ -109,11 +109,13 @@ const Trial = () => {
         }));
       },
       onConnect: tell('onConnect'),
-      canDropField: ({ path, targetPath }) => !path.every((id, place) => targetPath[place] === id),
+      canDropField: ({ path, targetPath, position }) =>
+        !path.every((id, place) => targetPath[place] === id) && (position !== 'inside' || targetPath.length === 1),
       onDropField: tell('onDropField'),
       onOpen: tell('onOpen'),
       onContextMenu: tell('onContextMenu'),
       onPressButton: tell('onPressButton'),
+      onFailure: tell('onFailure'),
       onView: () => {},
       onDragFromOutside: () => undefined,
     };

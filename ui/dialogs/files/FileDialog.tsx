@@ -11,6 +11,7 @@ import { FileList, type EntryPress } from './FileList.tsx';
 import { chooseEntry, getShownEntries } from './folderEntries.ts';
 import { followTyped, readFolder, type Folder, type Outcome } from './folderRequests.ts';
 import { FolderTools } from './FolderTools.tsx';
+import { dropRepeatedExtension } from './paths.ts';
 import { Places } from './Places.tsx';
 import './files.css';
 
@@ -132,7 +133,7 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
                 onKeyDown={pressKey}
                 onFocus={({ target }) => target.setSelectionRange(0, lengthWithoutExtension(target.value))}
                 onChange={({ target }) => {
-                  setText(target.value);
+                  setText(dropRepeatedExtension(target.value, target.selectionStart));
                   setProblem(undefined);
                   setChosen([]);
                   setActive(mode !== 'save' && target.value !== '' ? 0 : -1);

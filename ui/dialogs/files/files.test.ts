@@ -6,7 +6,7 @@ import { createWindowWithFiles } from '../../../testing/windowWithFiles.ts';
 import { chooseFileToOpen, type FileDialogRequest } from './chooseFiles.ts';
 import { chooseEntry, getShownEntries } from './folderEntries.ts';
 import { followTyped, type Outcome } from './folderRequests.ts';
-import { addExtension, getFolderTrail, getParentFolder, resolveTyped } from './paths.ts';
+import { addExtension, dropRepeatedExtension, getFolderTrail, getParentFolder, resolveTyped } from './paths.ts';
 
 let home: string;
 let window: ReturnType<typeof createWindowWithFiles>;
@@ -108,4 +108,13 @@ test('paths of both kinds of systems', () => {
   expect(resolveTyped({ ...windows, text: '~\\shop.json' })).toBe('C:\\Users\\Anna\\shop.json');
   expect(getFolderTrail('C:\\Users').map(({ name }) => name)).toEqual(['C:', 'Users']);
   expect(['shop', 'shop.qzv.json', '.shop'].map((name) => addExtension(name, 'json'))).toEqual(['shop.json', 'shop.qzv.json', '.shop.json']);
+});
+
+test.each([
+  ['shop.json.json', 9, 'shop.json'],
+  ['shop.json.json', 14, 'shop.json.json'],
+  ['shop.j.json', 6, 'shop.j.json'],
+  ['shop.json', null, 'shop.json'],
+])('typing an extension that is there already: "%s" at %s is "%s"', (text, caret, kept) => {
+  expect(dropRepeatedExtension(text, caret)).toBe(kept);
 });

@@ -51,4 +51,10 @@ export const shortenHome = (path: string, homeFolder: string): string =>
 export const addExtension = (path: string, extension: string | undefined): string =>
   !extension || getFileName(path).lastIndexOf('.') > 0 ? path : `${path}.${extension}`;
 
+/** Who types "shop.json" in front of the ".json" that is there already doesn't want it twice. */
+export const dropRepeatedExtension = (text: string, caret: number | null): string => {
+  const [typed, rest] = [text.slice(0, caret ?? text.length), text.slice(caret ?? text.length)];
+  return rest.length > 1 && rest.startsWith('.') && typed.endsWith(rest) ? typed : text;
+};
+
 const withoutEnd = (path: string, separator: Separator): string => (path.endsWith(separator) ? path.slice(0, -1) : path);

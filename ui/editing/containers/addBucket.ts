@@ -60,7 +60,11 @@ export const addBucketFromUi = (container: Pick<NewContainer, 'data' | 'position
   };
 
 /** An empty container needs a place of its own. Once it has members, it stands around them. */
-const addContainerBox = ({ id, position, diagramId }: Pick<NewContainer, 'position' | 'diagramId'> & { readonly id: Id }): Thunk =>
+const addContainerBox = ({
+  id,
+  position,
+  diagramId,
+}: Pick<NewContainer, 'position' | 'diagramId'> & { readonly id: Id }): Thunk =>
   function addContainerBoxAction(dispatch, getState) {
     const { mainModel, layout, sight } = getState();
     const findPlace = (shownId?: Id): Point => {

@@ -29,8 +29,9 @@ export const changeContainer = ({ ids, bucketId }: ContainerMove): Thunk =>
       dispatch(unsetCollectionFromRelationships({ entityIds: [...moved] }));
     }
     const placed = followEnds(placeInContainer(getState().mainModel, ids, bucketId), moved, bucketId);
-    const placeMoved = <Item extends { readonly id: Id; readonly bucketId?: Id }>(list: readonly Item[]): readonly Item[] =>
-      mapList(list, (item) => (moved.has(item.id) ? place(item, bucketId) : item));
+    const placeMoved = <Item extends { readonly id: Id; readonly bucketId?: Id }>(
+      list: readonly Item[],
+    ): readonly Item[] => mapList(list, (item) => (moved.has(item.id) ? place(item, bucketId) : item));
     const { views, decorativeSymbols } = placed;
     dispatch(
       modelReplaced({
@@ -66,7 +67,8 @@ export const removeBucketAndCollections = (bucketId: Id): Thunk =>
   function removeBucketAndCollectionsAction(dispatch, getState) {
     const { collections, views, decorativeSymbols } = getState().mainModel;
     const members = [collections, views, decorativeSymbols].flatMap(
-      (list: readonly { readonly id: Id; readonly bucketId?: Id }[] = []) => list.filter((item) => item.bucketId === bucketId),
+      (list: readonly { readonly id: Id; readonly bucketId?: Id }[] = []) =>
+        list.filter((item) => item.bucketId === bucketId),
     );
     dispatch(removeObjects([bucketId, ...members.map(({ id }) => id)]));
   };

@@ -26,7 +26,9 @@ test('a key of a container is a field of each of its entities', () => {
   const change = (changeAction: string, fieldKeyword: string, value: string) =>
     dispatch(getChangeAction(changeAction)({ selected: { category: 'bucket', path: ['sales'] }, fieldKeyword, value }));
   const keyFields = () =>
-    getState().mainModel.collections?.map(({ properties }) => properties?.filter(({ containerLevelKey }) => containerLevelKey));
+    getState().mainModel.collections?.map(({ properties }) =>
+      properties?.filter(({ containerLevelKey }) => containerLevelKey),
+    );
 
   change('changeContainerKeyType', 'partitionType', 'string');
   expect(keyFields()).toEqual([[], []]);
@@ -48,7 +50,13 @@ test('a container marks the field of a name in each of its entities', () => {
   const { dispatch, getState } = createShopStore();
   const mark = { bucketId: 'sales', fieldKeyword: 'ttl', value: true, emptyValue: false };
   dispatch(setPropertyForAllBucketCollectionsFieldsByNamePath({ ...mark, namePath: ['address', 'city'] }));
-  dispatch(setPropertyForAllBucketCollectionsFieldsByNamePath({ ...mark, namePath: ['buyer'], previousNamePath: ['address', 'city'] }));
+  dispatch(
+    setPropertyForAllBucketCollectionsFieldsByNamePath({
+      ...mark,
+      namePath: ['buyer'],
+      previousNamePath: ['address', 'city'],
+    }),
+  );
 
   const { mainModel } = getState();
   expect(getItemByPath(mainModel, ['customers', 'address', 'city'])?.['ttl']).toBe(false);

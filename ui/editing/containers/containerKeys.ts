@@ -26,7 +26,9 @@ interface KeyChange {
   readonly value: string;
 }
 
-/** Changes the name or the type of a key that all entities of a container share, in the container and in each of them. */
+/**
+ * Changes the name or the type of a key that all entities of a container share, in the container and in each of them.
+ */
 export const changeContainerKey = ({ bucketId, fieldKeyword, value }: KeyChange): Thunk =>
   function changeContainerKeyAction(dispatch, getState) {
     const { buckets, collections = [] } = getState().mainModel;
@@ -39,7 +41,11 @@ export const changeContainerKey = ({ bucketId, fieldKeyword, value }: KeyChange)
     dispatch(
       editFields(
         ids.map((id) => [id]),
-        (editing) => ids.reduce((model, id) => applyKey({ ...editing, model }, id, { container, before, fieldKeyword }), editing.model),
+        (editing) =>
+          ids.reduce(
+            (model, id) => applyKey({ ...editing, model }, id, { container, before, fieldKeyword }),
+            editing.model,
+          ),
       ),
     );
   };
@@ -50,12 +56,20 @@ interface KeyOfContainer {
   readonly fieldKeyword: string;
 }
 
-const applyKey = ({ target, model }: FieldEditing, entityId: Id, { container, before, fieldKeyword }: KeyOfContainer): Model => {
-  const key = getContainerLevelKeyConfig(target).find((each) => fieldKeyword.slice(0, -'Name'.length) === each.fieldKeyword);
+const applyKey = (
+  { target, model }: FieldEditing,
+  entityId: Id,
+  { container, before, fieldKeyword }: KeyOfContainer,
+): Model => {
+  const key = getContainerLevelKeyConfig(target).find(
+    (each) => fieldKeyword.slice(0, -'Name'.length) === each.fieldKeyword,
+  );
   if (!key) return model;
 
   const value = container[fieldKeyword];
-  const field = indexById(model.collections).get(entityId)?.properties?.find((each) => isKeyField(each, key));
+  const field = indexById(model.collections)
+    .get(entityId)
+    ?.properties?.find((each) => isKeyField(each, key));
   if (!value) return field ? withoutKeyField({ target, model }, entityId, field, key) : model;
 
   const isType = fieldKeyword.endsWith('Type');

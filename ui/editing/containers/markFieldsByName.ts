@@ -1,6 +1,6 @@
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
-import { getFieldPathByNamePath } from '../../../modelling/references/namePaths.ts';
+import { getFieldPathByNamePath } from '../../../modelling/names/namePaths.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields } from '../fields/editFields.ts';
 import { changeField } from '../fields/fieldTree.ts';
@@ -38,7 +38,8 @@ export const setPropertyForAllBucketCollectionsFieldsByNamePath = (mark: NamedMa
         changes.map(({ path }) => path.slice(0, -1)),
         ({ model }) =>
           changes.reduce(
-            (changed, { path, newValue }) => changeField(changed, path, (field): Field => ({ ...field, [fieldKeyword]: newValue })),
+            (changed, { path, newValue }) =>
+              changeField(changed, path, (field): Field => ({ ...field, [fieldKeyword]: newValue })),
             model,
           ),
       ),

@@ -4,7 +4,11 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
 import { createNewCollectionERDSettings, type NewBox } from '../../diagrams/layout/boxes.ts';
-import { calcCollectionPutPosition, getDbLevelEntities, getEntityRelativePosition } from '../../diagrams/layout/putPosition.ts';
+import {
+  calcCollectionPutPosition,
+  getDbLevelEntities,
+  getEntityRelativePosition,
+} from '../../diagrams/layout/putPosition.ts';
 import type { ErdLayout, Point } from '../../diagrams/layout/record.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { diagramViewReplaced } from '../../store/mainModel.ts';

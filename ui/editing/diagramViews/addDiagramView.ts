@@ -1,6 +1,6 @@
 import { getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
-import { getCheckedName } from '../../../modelling/items/names.ts';
+import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { diagramViewsAdded } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -18,7 +18,12 @@ export const createDiagramViewOfSelection: Thunk<Id> = function createDiagramVie
 
   const id = getNewGuid();
   dispatch(diagramViewsAdded({ items: [{ id, name, description: '', comments: '', entities: [], buckets: [] }] }));
-  dispatch(changeLayout((layout) => ({ ...layout, diagramViews: [...(layout.diagramViews ?? []), { id, entities: [], buckets: [] }] })));
+  dispatch(
+    changeLayout((layout) => ({
+      ...layout,
+      diagramViews: [...(layout.diagramViews ?? []), { id, entities: [], buckets: [] }],
+    })),
+  );
   dispatch(setDiagramViewMembers(id, getMembersOfSelection(mainModel, getSelectedItems(selection))));
   dispatch(openTab({ id }));
   return id;

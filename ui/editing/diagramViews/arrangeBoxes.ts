@@ -1,7 +1,10 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { changeDecorativeSymbolRenderingOrder, getDecorativeSymbolsSettings } from '../../diagrams/layout/annotations.ts';
+import {
+  changeDecorativeSymbolRenderingOrder,
+  getDecorativeSymbolsSettings,
+} from '../../diagrams/layout/annotations.ts';
 import { getAllBoxesFromDbLevel } from '../../diagrams/layout/containers.ts';
 import type { ErdLayout } from '../../diagrams/layout/record.ts';
 import { alignCollections, distributeCollections, type AlignSide } from '../../diagrams/layout/selectedBoxes.ts';
@@ -17,7 +20,11 @@ import { fitContainers } from './fitContainers.ts';
 export const alignSelectedBoxes = (side: AlignSide): Thunk =>
   function alignSelectedBoxesAction(dispatch, getState) {
     const [referenceId = ''] = getState().selection.selectedObject.path;
-    dispatch(arrangeSelected((layout, diagram) => alignCollections(layout, { side, referenceId, measures: erdConfig, ...diagram })));
+    dispatch(
+      arrangeSelected((layout, diagram) =>
+        alignCollections(layout, { side, referenceId, measures: erdConfig, ...diagram }),
+      ),
+    );
   };
 
 /** Makes the gaps between the selected boxes equal. */
@@ -39,12 +46,15 @@ export const fitBoxesToContent = (which: 'all' | 'selected'): Thunk =>
   function fitBoxesToContentAction(dispatch, getState) {
     const { layout, selection } = getState();
     const { diagramId } = getShownDiagram(getState());
-    const ids = which === 'all' ? getAllBoxesFromDbLevel(layout, diagramId).map(({ id }) => id) : getSelectedBoxIds(selection);
+    const ids =
+      which === 'all' ? getAllBoxesFromDbLevel(layout, diagramId).map(({ id }) => id) : getSelectedBoxIds(selection);
     const sized = new Set(layout.options?.map(({ id }) => id));
 
     dispatch(
       changeLayout((now) =>
-        ids.filter((id) => sized.has(id)).reduce((changed, id) => setBoxOptions(changed, { id, autoWidth: true, autoHeight: true }), now),
+        ids
+          .filter((id) => sized.has(id))
+          .reduce((changed, id) => setBoxOptions(changed, { id, autoWidth: true, autoHeight: true }), now),
       ),
     );
     dispatch(autoExpandEntities(ids));
@@ -55,14 +65,19 @@ export const moveRectangle = (direction: 'forward' | 'backward'): Thunk =>
   function moveRectangleAction(dispatch, getState) {
     const { mainModel, layout, selection } = getState();
     const { diagramId } = getShownDiagram(getState());
-    const diagram = diagramId ? ({ diagramType: 'diagramView', diagramId } as const) : ({ diagramType: 'erd' } as const);
+    const diagram = diagramId
+      ? ({ diagramType: 'diagramView', diagramId } as const)
+      : ({ diagramType: 'erd' } as const);
     const order = getDecorativeSymbolsSettings(layout, diagram);
-    const isRectangle = ({ id }: { readonly id: Id }): boolean => indexById(mainModel.decorativeSymbols).get(id)?.type === 'rectangle';
+    const isRectangle = ({ id }: { readonly id: Id }): boolean =>
+      indexById(mainModel.decorativeSymbols).get(id)?.type === 'rectangle';
     const currentIndex = order.findIndex(({ id }) => id === selection.selectedObject.path[0]);
     const newIndex =
       direction === 'forward'
         ? order.findIndex((box, index) => index > currentIndex && isRectangle(box))
         : order.slice(0, Math.max(0, currentIndex)).findLastIndex(isRectangle);
 
-    dispatch(changeLayout((dbLevel) => changeDecorativeSymbolRenderingOrder({ dbLevel, currentIndex, newIndex, ...diagram })));
+    dispatch(
+      changeLayout((dbLevel) => changeDecorativeSymbolRenderingOrder({ dbLevel, currentIndex, newIndex, ...diagram })),
+    );
   };

@@ -41,7 +41,10 @@ export const changeBoxSetting = ({ id, fieldKeyword, value, diagramId }: BoxSett
     dispatch(
       changeLayout((layout) =>
         diagramId
-          ? changeDiagramView(layout, diagramId, (view) => ({ ...view, entities: mergeById<ErdBox>(view.entities, changes) }))
+          ? changeDiagramView(layout, diagramId, (view) => ({
+              ...view,
+              entities: mergeById<ErdBox>(view.entities, changes),
+            }))
           : {
               ...layout,
               erd: mergeById<ErdBox>(layout.erd, changes),

@@ -23,7 +23,9 @@ export const toggleRow = (key: string, isExpanded: boolean): Thunk =>
 export const collapseAllCollectionNode = ({ entityPath }: { readonly entityPath?: IdPath } = {}): Thunk =>
   function collapseAllCollectionNodeAction(dispatch, getState) {
     const { mainModel, selection } = getState();
-    const paths = entityPath ? [entityPath] : getSelectedItems(selection).map(({ path }) => getReferenceRootPath(mainModel, path));
+    const paths = entityPath
+      ? [entityPath]
+      : getSelectedItems(selection).map(({ path }) => getReferenceRootPath(mainModel, path));
     const keys = paths.flatMap((path) => {
       const { properties = [], type } = getItemByPath(mainModel, path) ?? {};
       if (path.length > 1) return properties.length > 0 || type === 'reference' ? [getRowKey(path)] : [];
@@ -32,7 +34,12 @@ export const collapseAllCollectionNode = ({ entityPath }: { readonly entityPath?
         .map(({ id }) => getRowKey([...path, id]));
     });
 
-    dispatch(changeLayout((layout) => ({ ...layout, collapsedNodes: [...new Set([...(layout.collapsedNodes ?? []), ...keys])] })));
+    dispatch(
+      changeLayout((layout) => ({
+        ...layout,
+        collapsedNodes: [...new Set([...(layout.collapsedNodes ?? []), ...keys])],
+      })),
+    );
     dispatch(autoExpandEntities(paths.flatMap(([id]) => id ?? [])));
   };
 
@@ -43,7 +50,10 @@ export const expandAllCollectionNode: Thunk = function expandAllCollectionNodeAc
   const isInside = (key: string): boolean => paths.some((path) => `${key}.`.startsWith(`${getRowKey(path)}.`));
 
   dispatch(
-    changeLayout((layout) => ({ ...layout, collapsedNodes: (layout.collapsedNodes ?? []).filter((key) => !isInside(key)) })),
+    changeLayout((layout) => ({
+      ...layout,
+      collapsedNodes: (layout.collapsedNodes ?? []).filter((key) => !isInside(key)),
+    })),
   );
   dispatch(autoExpandEntities(paths.flatMap(([id]) => id ?? [])));
 };

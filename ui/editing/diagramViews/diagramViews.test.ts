@@ -53,7 +53,8 @@ test('rectangles change places; notes between them stay out of it', () => {
   const back = dispatch(addAnnotation({ type: 'rectangle' }));
   dispatch(addAnnotation({ type: 'annotation' }));
   const front = dispatch(addAnnotation({ type: 'rectangle' }));
-  const rectangles = () => getState().layout.decorativeSymbols.flatMap(({ id }) => (id === back || id === front ? [id] : []));
+  const rectangles = () =>
+    getState().layout.decorativeSymbols.flatMap(({ id }) => (id === back || id === front ? [id] : []));
 
   dispatch(moveRectangle('backward'));
   expect(rectangles()).toEqual([front, back]);

@@ -14,7 +14,9 @@ export const autoExpandEntities = (ids: readonly Id[]): Thunk =>
     dispatch(
       changeLayout((layout) => {
         const pending = new Set([...(layout.expandCollections ?? []), ...ids.filter((id) => isFitted(layout, id))]);
-        return pending.size === (layout.expandCollections?.length ?? 0) ? layout : { ...layout, expandCollections: [...pending] };
+        return pending.size === (layout.expandCollections?.length ?? 0)
+          ? layout
+          : { ...layout, expandCollections: [...pending] };
       }),
     );
   };
@@ -29,10 +31,17 @@ export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], 
   inLastStep(function resizeToContentAction(dispatch) {
     dispatch(
       changeLayout((layout) => {
-        const changes = new Map(sizes.map(({ id, width, height }) => [id, getFreeSides(layout, { id, width, height })]));
+        const changes = new Map(
+          sizes.map(({ id, width, height }) => [id, getFreeSides(layout, { id, width, height })]),
+        );
         const resized = diagramId
-          ? changeDiagramView(layout, diagramId, (view) => withChanges(view, { entities: mergeById<ErdBox>(view.entities, changes) }))
-          : withChanges(layout, { erd: mergeById<ErdBox>(layout.erd, changes) });
+          ? changeDiagramView(layout, diagramId, (view) =>
+              withChanges(view, { entities: mergeById<ErdBox>(view.entities, changes) }),
+            )
+          : withChanges(layout, {
+              erd: mergeById<ErdBox>(layout.erd, changes),
+              decorativeSymbols: mergeById<ErdBox>(layout.decorativeSymbols, changes),
+            });
 
         return { ...resized, expandCollections: (layout.expandCollections ?? []).filter((id) => !changes.has(id)) };
       }),

@@ -14,7 +14,13 @@ export const fitContainers = (diagramId?: Id): Thunk =>
   function fitContainersAction(dispatch, getState) {
     const { mainModel, layout: dbLevel, options } = getState();
     const { hideModelViews } = options.general;
-    const fitted = getCalculatedUiData({ mainModel, dbLevel, hideModelViews, measures: erdConfig, ...(diagramId && { diagramId }) });
+    const fitted = getCalculatedUiData({
+      mainModel,
+      dbLevel,
+      hideModelViews,
+      measures: erdConfig,
+      ...(diagramId && { diagramId }),
+    });
     if (fitted.length === 0) return;
 
     dispatch(

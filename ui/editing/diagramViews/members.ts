@@ -23,7 +23,10 @@ export const addToDiagramView = (diagramId: Id, { entities, buckets }: Members):
     const view = indexById(getState().mainModel.diagramViews).get(diagramId);
     if (!view) return;
 
-    const members = { entities: [...(view.entities ?? []), ...entities], buckets: [...(view.buckets ?? []), ...buckets] };
+    const members = {
+      entities: [...(view.entities ?? []), ...entities],
+      buckets: [...(view.buckets ?? []), ...buckets],
+    };
     dispatch(setDiagramViewMembers(diagramId, members));
   };
 
@@ -78,7 +81,11 @@ const placeBeside = (kept: readonly ErdBox[], added: readonly ErdBox[]): readonl
 export const getMembersOfSelection = (model: Model, items: readonly SelectedItem[]): Members => {
   const selected = new Set(items.flatMap(({ path: [id] }) => id ?? []));
   const { collections = [], views = [], decorativeSymbols = [], buckets = [] } = model;
-  const objects: readonly { readonly id: Id; readonly bucketId?: Id }[] = [...collections, ...views, ...decorativeSymbols];
+  const objects: readonly { readonly id: Id; readonly bucketId?: Id }[] = [
+    ...collections,
+    ...views,
+    ...decorativeSymbols,
+  ];
 
   return {
     entities: objects.filter(({ id, bucketId = '' }) => selected.has(id) || selected.has(bucketId)).map(({ id }) => id),

@@ -56,7 +56,10 @@ export const resizeBox = ({ id, lines, ...area }: ResizedBox, diagramId?: Id): T
     dispatch(
       changeLayout((layout) => {
         const resized = diagramId
-          ? changeDiagramView(layout, diagramId, (view) => ({ ...view, entities: mergeById<ErdBox>(view.entities, changes) }))
+          ? changeDiagramView(layout, diagramId, (view) => ({
+              ...view,
+              entities: mergeById<ErdBox>(view.entities, changes),
+            }))
           : {
               ...layout,
               erd: mergeById<ErdBox>(layout.erd, changes),
@@ -82,7 +85,11 @@ export const reshapeLines = (lines: readonly LineShape[], diagramId?: Id): Thunk
             ...view,
             relationships: [
               ...relationships.filter(({ id }) => !shapes.has(id)),
-              ...[...shapes].map(([id, shape]) => ({ ...relationships.find((style) => style.id === id), ...shape, id })),
+              ...[...shapes].map(([id, shape]) => ({
+                ...relationships.find((style) => style.id === id),
+                ...shape,
+                id,
+              })),
             ],
           })),
         ),

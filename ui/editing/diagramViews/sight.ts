@@ -6,7 +6,10 @@ import { createSlice } from '../../store/slice.ts';
 export type SightState = Readonly<Record<Id, View>>;
 
 export const sight = createSlice({} as SightState, {
-  viewRested: (state, { diagramId = '', view }: { readonly diagramId?: Id | undefined; readonly view: View }): SightState => ({
+  viewRested: (
+    state,
+    { diagramId = '', view }: { readonly diagramId?: Id | undefined; readonly view: View },
+  ): SightState => ({
     ...state,
     [diagramId]: view,
   }),

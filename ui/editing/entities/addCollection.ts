@@ -76,7 +76,9 @@ const withNewFields = <Item extends TreeItem>(target: TargetConfigs, item: Item,
   const type = getDefaultType(target);
   for (let added = 0; added < count; added += 1) {
     fields.push(
-      isArray(target, item.type ?? '') ? getArrayItem({ target, type }) : getField({ target, type, siblings: [...fields] }),
+      isArray(target, item.type ?? '')
+        ? getArrayItem({ target, type })
+        : getField({ target, type, siblings: [...fields] }),
     );
   }
   return { ...item, properties: fields };

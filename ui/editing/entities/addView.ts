@@ -21,9 +21,18 @@ export const addViewFromUi = ({ position }: { readonly position?: Point | undefi
 
     const id = getNewGuid();
     const data = { ...(entity && { viewOn: entity.id }), ...(bucketId && { bucketId }) };
-    dispatch(viewsAdded({ items: [getView({ target: getTarget(getState()), id, siblings: mainModel.views ?? [], data })] }));
+    dispatch(
+      viewsAdded({ items: [getView({ target: getTarget(getState()), id, siblings: mainModel.views ?? [], data })] }),
+    );
     dispatch(checkNamesOf('view', [id]));
-    dispatch(addBox({ box: { id, ...position }, category: 'view', bucketId, diagramId: getShownDiagram(getState()).diagramId }));
+    dispatch(
+      addBox({
+        box: { id, ...position },
+        category: 'view',
+        bucketId,
+        diagramId: getShownDiagram(getState()).diagramId,
+      }),
+    );
     dispatch(fitContainers());
     dispatch(setSelectedObject({ category: 'view', path: [id], focusNameField: true }));
     return id;

@@ -29,7 +29,8 @@ const fitToSnippet = ({ target, model }: FieldEditing, id: Id, changedKeyword: s
   const context = { target, model };
   const descriptor = getEntityLevel(target)[0]?.structure.find(
     ({ fieldKeyword, dependency }) =>
-      fieldKeyword === changedKeyword && (!dependency || checkDependency({ condition: dependency, item: entity, context })),
+      fieldKeyword === changedKeyword &&
+      (!dependency || checkDependency({ condition: dependency, item: entity, context })),
   );
   if (!entity || !descriptor?.snippetDependency) return model;
 
@@ -45,13 +46,19 @@ const fitToSnippet = ({ target, model }: FieldEditing, id: Id, changedKeyword: s
   const missing = templates.flatMap((template, index) =>
     present.has(template.name)
       ? []
-      : getFieldByProperties({ target, templates: [template], parent: entity, context }).map((field) => ({ field, index })),
+      : getFieldByProperties({ target, templates: [template], parent: entity, context }).map((field) => ({
+          field,
+          index,
+        })),
   );
   return {
     ...fitting,
     collections: changeById(fitting.collections ?? [], id, (changed) => ({
       ...changed,
-      properties: missing.reduce((fields, { field, index }) => fields.toSpliced(index, 0, field), changed.properties ?? []),
+      properties: missing.reduce(
+        (fields, { field, index }) => fields.toSpliced(index, 0, field),
+        changed.properties ?? [],
+      ),
     })),
   };
 };
@@ -65,10 +72,15 @@ export const changeTypeOfCollection = ({ id, type }: { readonly id: Id; readonly
     dispatch(
       editFields([[id]], ({ target, model }) => {
         const { properties = [] } = entity;
-        const emptied = properties.reduce((changed, field) => withoutField({ target, model: changed }, [id, field.id]), model);
+        const emptied = properties.reduce(
+          (changed, field) => withoutField({ target, model: changed }, [id, field.id]),
+          model,
+        );
         const begin = (changed: Entity): Entity => {
           const typed = { ...changed, type };
-          return isArray(target, type) ? { ...typed, properties: [getNewField({ target, parentField: typed })] } : typed;
+          return isArray(target, type)
+            ? { ...typed, properties: [getNewField({ target, parentField: typed })] }
+            : typed;
         };
         return { ...emptied, collections: changeById(emptied.collections ?? [], id, begin) };
       }),
@@ -90,4 +102,3 @@ export const changeCollectionsOrder = ({ bucketId }: { readonly bucketId: Id }):
   };
 
 const isOutermost = ({ parentCollection }: Entity): boolean => !parentCollection;
-

@@ -33,7 +33,9 @@ export const insertCollections = (objects: ReadyObjects): Thunk =>
   function insertCollectionsAction(dispatch, getState) {
     const { mainModel, layout } = getState();
     const target = getTarget(getState());
-    const containers = new Map([...(mainModel.buckets ?? []), ...(objects.buckets ?? [])].map((each) => [each.id, each]));
+    const containers = new Map(
+      [...(mainModel.buckets ?? []), ...(objects.buckets ?? [])].map((each) => [each.id, each]),
+    );
     const collections = objects.collections.map((entity) => {
       const container = containers.get(entity.bucketId ?? '');
       return container ? addContainerLevelKeysToCollection({ target, entity, container }) : entity;
@@ -41,20 +43,48 @@ export const insertCollections = (objects: ReadyObjects): Thunk =>
 
     const added = addObjects(mainModel, { ...objects, collections });
     const placed = [...Map.groupBy(collections, ({ bucketId }) => bucketId)].reduce(
-      (model, [bucketId, members]) => placeInContainer(model, members.map(({ id }) => id), bucketId || undefined),
+      (model, [bucketId, members]) =>
+        placeInContainer(
+          model,
+          members.map(({ id }) => id),
+          bucketId || undefined,
+        ),
       added,
     );
     const { relationships = [] } = objects;
-    const model = relationships.length > 0 ? withRelationships(placed, [...(placed.relationships ?? []), ...relationships]) : placed;
+    const model =
+      relationships.length > 0
+        ? withRelationships(placed, [...(placed.relationships ?? []), ...relationships])
+        : placed;
     dispatch(modelReplaced({ model }));
-    dispatch(checkNamesOf('bucket', objects.buckets?.map(({ id }) => id)));
-    dispatch(checkNamesOf('collection', collections.map(({ id }) => id)));
+    dispatch(
+      checkNamesOf(
+        'bucket',
+        objects.buckets?.map(({ id }) => id),
+      ),
+    );
+    dispatch(
+      checkNamesOf(
+        'collection',
+        collections.map(({ id }) => id),
+      ),
+    );
 
     const { graphDBNodeDefaultColor: hex } = getState().options.general;
-    const boxes = calcCollectionPutPositions(layout, { entities: collections, measures: erdConfig, countFields: getNestedElementsCount });
+    const boxes = calcCollectionPutPositions(layout, {
+      entities: collections,
+      measures: erdConfig,
+      countFields: getNestedElementsCount,
+    });
     const color = checkFeature(target, 'graphDB') && hex ? { color: { hex } } : {};
     const { width, height } = erdConfig.container;
-    const containerBoxes = (objects.buckets ?? []).map(({ id }) => ({ id, x: erdConfig.padding, y: erdConfig.padding, width, height }));
+    const containerBoxes = (objects.buckets ?? []).map(({ id }) => ({
+      id,
+      x: erdConfig.padding,
+      y: erdConfig.padding,
+      width,
+      height,
+    }));
     dispatch(
       changeLayout((now) => ({
         ...now,
@@ -65,14 +95,19 @@ export const insertCollections = (objects: ReadyObjects): Thunk =>
     dispatch(fitContainers());
   };
 
-const addObjects = (model: Model, { collections, buckets = [], modelDefinitions = [], graphConnections = [] }: ReadyObjects): Model => {
+const addObjects = (
+  model: Model,
+  { collections, buckets = [], modelDefinitions = [], graphConnections = [] }: ReadyObjects,
+): Model => {
   const { definitions = getEmptyDefinitions() } = model;
 
   return {
     ...model,
     // `placeInContainer` enters them in their containers, and into them.
     collections: [...(model.collections ?? []), ...collections],
-    ...(buckets.length > 0 && { buckets: [...(model.buckets ?? []), ...buckets.map((bucket) => ({ ...bucket, collectionIds: [] }))] }),
+    ...(buckets.length > 0 && {
+      buckets: [...(model.buckets ?? []), ...buckets.map((bucket) => ({ ...bucket, collectionIds: [] }))],
+    }),
     ...(graphConnections.length > 0 && { graphConnections: [...(model.graphConnections ?? []), ...graphConnections] }),
     ...(modelDefinitions.length > 0 && {
       definitions: { ...definitions, properties: [...(definitions.properties ?? []), ...modelDefinitions] },

@@ -196,6 +196,25 @@ describe('a definition', () => {
     expect(removed.at(buyer)).toMatchObject({ name: 'buyer', parentRelationship: 'places' });
   });
 
+  test('is known to its references by its present name, also where they pass through it', () => {
+    const { at, model } = run([
+      addField({ path: money.refIdPath, fieldType: 'string' }),
+      addReference({ path: ['orders'], ...money }),
+    ]);
+    const [inner] = at(money.refIdPath).properties ?? [];
+    const refIdPath = [...money.refIdPath, inner?.id ?? ''];
+    const renamed = run(
+      [
+        addReference({ path: ['customers'], refIdPath, refType: 'model' }),
+        changeFieldBusinessName({ path: money.refIdPath, value: 'cash' }),
+      ],
+      model,
+    );
+    const textsIn = (id: string) => renamed.at([id]).properties?.flatMap(({ $ref }) => $ref ?? []);
+    expect(textsIn('orders')).toEqual(['#model/definitions/cash']);
+    expect(textsIn('customers')).toEqual([`#model/definitions/cash/${inner?.name}`]);
+  });
+
   test('forgets a reference that becomes a field of its own', () => {
     const { at } = run([
       replaceByDefinition({ path: buyer, ...money }),

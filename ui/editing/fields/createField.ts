@@ -26,7 +26,7 @@ import {
   getSubschema,
 } from '../../../modelling/items/newFields.ts';
 import { getFieldByProperties } from '../../../modelling/items/templateFields.ts';
-import { canEntityBeCoupled } from '../../../modelling/nameCoupling.ts';
+import { canEntityBeCoupled } from '../../../modelling/names/nameCoupling.ts';
 import type { OptionsState } from '../../store/options.ts';
 import { applyNamingOptions } from '../names/coupledNames.ts';
 import { getParent } from './fieldTree.ts';

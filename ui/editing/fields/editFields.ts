@@ -1,14 +1,13 @@
 import type { TargetConfigs } from '../../../config/target.ts';
-import type { Id, IdPath } from '../../../model/ids.ts';
+import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
-import { getCollectionsIdsThatModelDefinitionCanAffect } from '../../../modelling/references/usage.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { OptionsState } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
-import { checkNames } from '../names/checkNames.ts';
-import { changeChildren } from './fieldTree.ts';
+import { checkNames, hasGivenNames } from '../names/checkNames.ts';
+import { changeChildren, getParent } from './fieldTree.ts';
+import { fitShowingEntities } from './fitShowingEntities.ts';
 
 /** All that an edit of fields depends on. */
 export interface FieldEditing {
@@ -30,14 +29,10 @@ export const editFields = (parentPaths: readonly IdPath[], edit: (editing: Field
 
     const checked = parentPaths.reduce((changed, path) => checkNamesOfChildren(target, changed, path), edited);
     dispatch(modelReplaced({ model: checked }));
-    dispatch(
-      autoExpandEntities([...new Set(parentPaths.flatMap((path) => getShowingEntities(target, checked, path)))]),
-    );
+    dispatch(fitShowingEntities(parentPaths));
   };
 
 const checkNamesOfChildren = (target: TargetConfigs, model: Model, path: IdPath): Model =>
-  changeChildren(model, path, (siblings) => checkNames({ target, model, category: 'field', siblings }));
-
-/** A definition is shown in every entity that refers to it. */
-const getShowingEntities = (target: TargetConfigs, model: Model, path: IdPath): readonly Id[] =>
-  path[0] === model.id ? getCollectionsIdsThatModelDefinitionCanAffect(target, model, path) : path.slice(0, 1);
+  hasGivenNames(getParent(model, path))
+    ? model
+    : changeChildren(model, path, (siblings) => checkNames({ target, model, category: 'field', siblings }));

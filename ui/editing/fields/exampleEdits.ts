@@ -52,6 +52,8 @@ export const fieldEdits: Readonly<Record<string, Thunk<unknown>>> = {
     type: 'string',
     sourceField: { id: 'far', type: 'string' },
   }),
+  'remove a definition that is used': removeField({ path: money.refIdPath }),
+  'rename a definition that is used': changeFieldBusinessName({ path: money.refIdPath, value: 'cash' }),
   'remove a parent field': removeField({ path: customerId }),
   'remove a child field and others': removeFields({ paths: [buyer, address, [...address, 'city']] }),
 };

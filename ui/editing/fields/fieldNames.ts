@@ -1,12 +1,13 @@
-import type { Definition, Field } from '../../../model/field.ts';
+import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import type { Model } from '../../../model/model.ts';
-import { getCheckedName } from '../../../modelling/items/names.ts';
+import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { getStoredPath } from '../../store/changeItemAt.ts';
 import type { Thunk } from '../../store/store.ts';
 import { changeName, coupleNames } from '../names/coupledNames.ts';
+import { renameInReferences } from '../names/renameInReferences.ts';
 import { editFields } from './editFields.ts';
-import { changeField, findChild } from './fieldTree.ts';
+import { changeField } from './fieldTree.ts';
 
 interface NameChange {
   readonly path: IdPath;
@@ -28,26 +29,12 @@ const changeNames = (path: IdPath, change: (field: Field) => Field): Thunk =>
   function changeFieldNamesAction(dispatch, getState) {
     const ownPath = getReferenceRootPath(getState().mainModel, path);
     dispatch(
-      editFields([ownPath.slice(0, -1)], ({ model }) =>
-        renameInReferences(changeField(model, ownPath, change), findChild(model, ownPath), ownPath),
-      ),
+      editFields([ownPath.slice(0, -1)], ({ model }) => {
+        const renamed = changeField(model, ownPath, change);
+        return renamed === model ? model : renameInReferences(renamed, getStoredPath(model, ownPath));
+      }),
     );
   };
-
-/** References name their definition. */
-const renameInReferences = (model: Model, before: Definition | undefined, path: IdPath): Model => {
-  const [oldName, newName] = [before, findChild(model, path)].map((field) => field?.code || field?.name || '');
-  if (oldName === newName) return model;
-
-  return (before?.definitionRefs ?? []).reduce(
-    (changed, reference) =>
-      changeField(changed, reference, (field) => {
-        const names = field.$ref?.split('/') ?? [];
-        return names.at(-1) === oldName ? { ...field, $ref: [...names.slice(0, -1), newName].join('/') } : field;
-      }),
-    model,
-  );
-};
 
 /** A field that comes to stand among others, with names that none of them has. */
 export const withUniqueNames = (field: Field, siblings: readonly Field[]): Field => {

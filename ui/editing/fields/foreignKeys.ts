@@ -1,8 +1,9 @@
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
+import { relationshipTypes } from '../../../model/relationship.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { findFieldWithoutKey, relationshipTypes } from '../../../modelling/relationships/rules.ts';
-import { setOrFilterProperty } from '../../../modelling/setOrFilterProperty.ts';
+import { findFieldWithoutKey } from '../../../modelling/relationships/rules.ts';
+import { setOrFilterProperty } from '../../../modelling/items/setOrFilterProperty.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { createRelationship } from '../relationships/addRelationship.ts';

@@ -6,7 +6,7 @@ import { omit } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { dropPartSortKeys, renewIds } from '../../../modelling/items/duplicate.ts';
 import { beginsWith } from '../../../modelling/itemPaths.ts';
-import { createNameChecker } from '../../../modelling/items/names.ts';
+import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
 import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
 import { getItemByPathWithoutResolvedReferenceDiff } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';

@@ -3,7 +3,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { DecorativeSymbolRecord } from '../../../model/decorativeSymbol.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { getCheckedName } from '../../../modelling/items/names.ts';
+import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { changeDiagramView } from '../../diagrams/layout/lists.ts';
 import { getDbLevelEntities, getEntityRelativePosition } from '../../diagrams/layout/putPosition.ts';
 import type { ErdBox, ErdLayout, Point } from '../../diagrams/layout/record.ts';
@@ -36,7 +36,13 @@ export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
     const { diagramId } = getShownDiagram(getState());
     const view = getView(sight, diagramId);
     const holder = getDbLevelEntities({ layout, ...(diagramId && { diagramId }) });
-    const request = { holder, measures: erdConfig, category: 'decorativeSymbol', viewPosition: view, zoom: view.zoom } as const;
+    const request = {
+      holder,
+      measures: erdConfig,
+      category: 'decorativeSymbol',
+      viewPosition: view,
+      zoom: view.zoom,
+    } as const;
     const place = position ?? getEntityRelativePosition(request) ?? { x: erdConfig.padding, y: erdConfig.padding };
     const box = { id, ...place, ...erdConfig.decorativeSymbol.size };
     dispatch(changeLayout((now) => addTo(now, box, diagramId)));

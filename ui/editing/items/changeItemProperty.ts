@@ -10,10 +10,18 @@ import type { Dispatch, Thunk } from '../../store/store.ts';
 import type { WindowState } from '../../store/state.ts';
 import { getTarget } from '../../store/targets.ts';
 import type { SelectedItem } from '../selection/selection.ts';
+import { fitShowingEntities } from '../fields/fitShowingEntities.ts';
 import { cleanItemDependencies } from './cleanDependencies.ts';
 import { changeItem, type AnyItem } from './itemAccess.ts';
 import { mergeErrors } from './itemErrors.ts';
-import { addGroupItem, moveGroupItem, removeGroupItem, setProperty, type PropertyPlace, type PropertyValue } from './propertyChange.ts';
+import {
+  addGroupItem,
+  moveGroupItem,
+  removeGroupItem,
+  setProperty,
+  type PropertyPlace,
+  type PropertyValue,
+} from './propertyChange.ts';
 
 /** What an input of the properties pane reports. */
 export interface PropertyChange extends PropertyValue {
@@ -50,7 +58,15 @@ export const addItemRow = ({
       const { id, ...data } = additionalData ?? {};
       const target = getTarget(getState());
       const path = place.propertyPath?.map(({ key }) => key) ?? (place.parentObject ? [place.parentObject] : []);
-      const row = getBlockItem({ target, category, fieldKeyword: parentFieldKeyword, path, entity: item, data, ...(id && { id }) });
+      const row = getBlockItem({
+        target,
+        category,
+        fieldKeyword: parentFieldKeyword,
+        path,
+        entity: item,
+        data,
+        ...(id && { id }),
+      });
       const descriptors = getConfigStructureByItemAndCategory({ target, item, category });
       const isBlock = getPropertyConfig(descriptors, [...path, parentFieldKeyword])?.fieldType === 'block';
 
@@ -61,7 +77,12 @@ export const addItemRow = ({
   };
 
 /** Removes a row of a group of an item, or a block. */
-export const removeItemRow = ({ selected, parentFieldKeyword, id, ...place }: GroupChange & { readonly id: Id }): Thunk =>
+export const removeItemRow = ({
+  selected,
+  parentFieldKeyword,
+  id,
+  ...place
+}: GroupChange & { readonly id: Id }): Thunk =>
   function removeItemRowAction(dispatch, getState) {
     editItem({ dispatch, getState, selected }, (item, { clean }) =>
       clean(removeGroupItem(item, parentFieldKeyword, id, place)),
@@ -104,5 +125,12 @@ const editItem = (
     };
     return change(oldItem, { selected, clean });
   });
-  if (changed !== model) dispatch(modelReplaced({ model: changed }));
+  if (changed === model) return;
+
+  dispatch(modelReplaced({ model: changed }));
+  // A type, a length or a mark may stand in the row of a field.
+  if (isField(selected)) dispatch(fitShowingEntities([selected.path]));
 };
+
+const isField = ({ category }: SelectedItem): boolean =>
+  category === 'field' || category === 'patternField' || category === 'reference' || category === 'referenceRoot';

@@ -32,13 +32,19 @@ const cleanOnce = <Item extends object>({ item, oldItem, descriptors, context }:
   const stillMet = new Set(descriptors.filter((each) => isMet(each, item)).map(({ fieldKeyword }) => fieldKeyword));
   const lost = descriptors.filter(
     (each) =>
-      !each.preserveOnCleanDependencies && !stillMet.has(each.fieldKeyword) && oldItem !== undefined && isMet(each, oldItem),
+      !each.preserveOnCleanDependencies &&
+      !stillMet.has(each.fieldKeyword) &&
+      oldItem !== undefined &&
+      isMet(each, oldItem),
   );
 
   return descriptors.reduce(
     (cleaned, { fieldKeyword = '', structure }) =>
       structure ? cleanInside({ item: cleaned, oldItem, descriptors: structure, context }, fieldKeyword) : cleaned,
-    omit(item, lost.flatMap(({ fieldKeyword }) => fieldKeyword ?? [])),
+    omit(
+      item,
+      lost.flatMap(({ fieldKeyword }) => fieldKeyword ?? []),
+    ),
   );
 };
 
@@ -51,7 +57,9 @@ const cleanInside = <Item extends object>({ item, oldItem, ...cleaning }: Cleani
   const oldRows = indexById(Array.isArray(oldValue) ? (oldValue as readonly (Row & { readonly id: string })[]) : []);
   const cleaned = Array.isArray(value)
     ? mapList<unknown>(value, (row) =>
-        isRecord(row) ? cleanItemDependencies({ ...cleaning, item: row, oldItem: oldRows.get(String(row['id'])) }) : row,
+        isRecord(row)
+          ? cleanItemDependencies({ ...cleaning, item: row, oldItem: oldRows.get(String(row['id'])) })
+          : row,
       )
     : cleanItemDependencies({ ...cleaning, item: value, oldItem: isRecord(oldValue) ? oldValue : undefined });
 

@@ -7,7 +7,7 @@ import { omit } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
 import { renewIds } from '../../../modelling/items/duplicate.ts';
-import { createNameChecker } from '../../../modelling/items/names.ts';
+import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
 import { getItemByPathWithoutResolvedReferenceDiff, isReference } from '../../../modelling/navigation.ts';
 import { rewriteIds } from '../../../modelling/paths/rewritePaths.ts';
 import { findAllReferences } from '../../../modelling/references/allReferences.ts';
@@ -35,7 +35,8 @@ export interface CopiedObjects {
 /** Puts copies of whole objects into a model, under other ids and names, with the relationships between them. */
 export const copyObjects = ({ target, source, model, ids, bucketId }: CopyRequest): CopiedObjects => {
   const chosen = new Set(ids);
-  const isCopied = (item: { readonly id: Id; readonly bucketId?: Id }): boolean => chosen.has(item.id) || chosen.has(item.bucketId ?? '');
+  const isCopied = (item: { readonly id: Id; readonly bucketId?: Id }): boolean =>
+    chosen.has(item.id) || chosen.has(item.bucketId ?? '');
   const objects = {
     buckets: (source.buckets ?? []).filter(({ id }) => chosen.has(id)),
     collections: (source.collections ?? []).filter(isCopied),
@@ -48,7 +49,11 @@ export const copyObjects = ({ target, source, model, ids, bucketId }: CopyReques
     Object.assign(idMap, renewed.idMap);
     return renewed.item;
   };
-  const renewAll = <Item extends TreeItem>(items: readonly Item[], siblings: readonly Item[] = [], key = 'name'): readonly Item[] => {
+  const renewAll = <Item extends TreeItem>(
+    items: readonly Item[],
+    siblings: readonly Item[] = [],
+    key = 'name',
+  ): readonly Item[] => {
     const getName = createNameChecker({ fieldKeyword: key, siblings });
     return items.map((item) => ({ ...renew(item), [key]: getName(String(item[key] ?? '')) }));
   };
@@ -69,7 +74,10 @@ export const copyObjects = ({ target, source, model, ids, bucketId }: CopyReques
       ...(model.buckets ?? []).map((bucket) => (bucket.id === bucketId ? listMembers(bucket, collections) : bucket)),
       ...buckets.map((bucket) => listMembers({ ...bucket, collectionIds: [] }, collections)),
     ],
-    collections: [...(model.collections ?? []), ...collections.map((entity) => fitNesting(fitReferences(entity, fit), idMap))],
+    collections: [
+      ...(model.collections ?? []),
+      ...collections.map((entity) => fitNesting(fitReferences(entity, fit), idMap)),
+    ],
     views: [...(model.views ?? []), ...views.map((view) => fitView(fitReferences(view, fit), fit))],
     decorativeSymbols: [...(model.decorativeSymbols ?? []), ...decorativeSymbols],
   };
@@ -114,7 +122,8 @@ const fitReferences = <Object extends TreeItem>(object: Object, { target, source
     if (!isReference(item) || !item.refIdPath) return own;
 
     const refIdPath: IdPath = rewriteIds(item.refIdPath, idMap);
-    const isThere = refIdPath !== item.refIdPath || getItemByPathWithoutResolvedReferenceDiff(model, refIdPath) !== undefined;
+    const isThere =
+      refIdPath !== item.refIdPath || getItemByPathWithoutResolvedReferenceDiff(model, refIdPath) !== undefined;
     if (isThere) return { ...own, refIdPath, ref: refIdPath.at(-1) };
 
     const content = bringContent({ target, source, model }, own as TreeItem as Field);
@@ -142,10 +151,16 @@ const copyRelationships = (model: Model, originals: readonly RelationshipRecord[
     const parentCollection = idMap[original.parentCollection ?? ''] ?? original.parentCollection ?? '';
     if (!childCollection || !entities.has(parentCollection)) return [];
 
-    const follow = (end: RelationshipRecord['childField']): readonly IdPath[] => getFieldPaths(end).map((path) => rewriteIds(path, idMap));
+    const follow = (end: RelationshipRecord['childField']): readonly IdPath[] =>
+      getFieldPaths(end).map((path) => rewriteIds(path, idMap));
     // Its line finds a way of its own.
     const content = omit(original, ['quorvelanStyles', 'bucketId']);
-    const ends = { parentCollection, childCollection, parentField: follow(original.parentField), childField: follow(original.childField) };
+    const ends = {
+      parentCollection,
+      childCollection,
+      parentField: follow(original.parentField),
+      childField: follow(original.childField),
+    };
     return [{ ...content, ...ends, id: getNewGuid(), name: getName(original.name) }];
   });
   return copies.length > 0 ? withRelationships(model, [...relationships, ...copies]) : model;

@@ -7,6 +7,7 @@ import { isStructureType } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { showMessageBox } from '../../dialogs/messageBox.ts';
+import { getNameById } from '../../store/getNameById.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { removeFields } from '../fields/removeFields.ts';
@@ -17,13 +18,16 @@ import { getShownDiagram } from '../tabs/openTabs.ts';
 import { copyToClipboard } from './pasteItems.ts';
 import { removeFromDiagramView, removeObjects } from './removeObjects.ts';
 
-/** Deletes what is selected. It asks only where more is lost than meets the eye, since everything else can be undone. */
+/**
+ * Deletes what is selected. It asks only where more is lost than meets the eye, since everything else can be undone.
+ */
 export const deleteItem: Thunk = function deleteItemAction(dispatch, getState) {
   const { mainModel, selection } = getState();
   const items = getSelectedItems(selection);
   const { diagramId } = getShownDiagram(getState());
 
-  if (diagramId && items.every(({ category }) => isBox(category))) void dispatch(askForDiagramViewOnly(items, diagramId));
+  if (diagramId && items.every(({ category }) => isBox(category)))
+    void dispatch(askForDiagramViewOnly(items, diagramId));
   else if (items.some((item) => isUsedDefinition(mainModel, item))) void dispatch(askAboutDefinitions(items));
   else dispatch(deleteItems(items));
 };
@@ -42,7 +46,13 @@ const askForDiagramViewOnly = (items: readonly SelectedItem[], diagramId: Id): T
         },
       }),
     );
-    if (choice === 'fromView') dispatch(removeFromDiagramView(items.flatMap(({ path }) => path), diagramId));
+    if (choice === 'fromView')
+      dispatch(
+        removeFromDiagramView(
+          items.flatMap(({ path }) => path),
+          diagramId,
+        ),
+      );
     if (choice === 'fromModel') dispatch(deleteItems(items));
   };
 
@@ -50,11 +60,15 @@ const askAboutDefinitions = (items: readonly SelectedItem[]): Thunk<Promise<void
   async function askAboutDefinitionsAction(dispatch, getState) {
     const target = getTarget(getState());
     const title = getText(target, 'MODAL_WINDOW___DELETE');
+    const { mainModel } = getState();
+    const names = items
+      .filter((item) => isUsedDefinition(mainModel, item))
+      .map(({ path }) => getNameById(mainModel, getReferenceRootPath(mainModel, path).at(-1) ?? ''));
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
         title,
-        message: getText(target, 'MODAL_WINDOW___REMOVE_DEFINITION_MESSAGE'),
+        message: `${getText(target, 'MODAL_WINDOW___REMOVE_DEFINITION_MESSAGE')}\n${names.join(', ')}`,
         buttons: { remove: title, cancel: getText(target, 'MODAL_WINDOW___CANCEL') },
       }),
     );
@@ -74,7 +88,10 @@ export const cutItem: Thunk = function cutItemAction(dispatch, getState) {
 };
 
 const isBox = (category: ItemCategory): boolean =>
-  category === 'collection' || category === 'nestedCollection' || category === 'view' || category === 'decorativeSymbol';
+  category === 'collection' ||
+  category === 'nestedCollection' ||
+  category === 'view' ||
+  category === 'decorativeSymbol';
 
 /** Removes things of any kind, without any question. */
 export const deleteItems = (items: readonly SelectedItem[]): Thunk =>
@@ -82,11 +99,17 @@ export const deleteItems = (items: readonly SelectedItem[]): Thunk =>
     const { mainModel } = getState();
     const fields = items.filter(({ path }) => path.length > 1);
     const objects = items.filter(({ path }) => path.length === 1);
-    const relationships = objects.filter(({ category }) => category === 'relationship' || category === 'graphConnection');
+    const relationships = objects.filter(
+      ({ category }) => category === 'relationship' || category === 'graphConnection',
+    );
     const others = objects.filter((item) => !relationships.includes(item)).flatMap(({ path }) => path);
 
-    if (fields.length > 0) dispatch(removeFields({ paths: fields.flatMap(({ path }) => getRemovedPaths(mainModel, path)) }));
-    for (const { path: [relationshipId = ''] } of relationships) dispatch(removeRelationship({ relationshipId }));
+    if (fields.length > 0)
+      dispatch(removeFields({ paths: fields.flatMap(({ path }) => getRemovedPaths(mainModel, path)) }));
+    for (const {
+      path: [relationshipId = ''],
+    } of relationships)
+      dispatch(removeRelationship({ relationshipId }));
     if (others.length > 0) dispatch(removeObjects(others));
   };
 
@@ -95,11 +118,14 @@ const getRemovedPaths = (model: Model, path: IdPath): readonly IdPath[] => {
   const ownPath = getReferenceRootPath(model, path);
   const field = getItemByPath(model, ownPath);
 
-  return field?.quorvelanMeta?.resetInsteadOfDelete ? (field.properties ?? []).map(({ id }) => [...ownPath, id]) : [ownPath];
+  return field?.quorvelanMeta?.resetInsteadOfDelete
+    ? (field.properties ?? []).map(({ id }) => [...ownPath, id])
+    : [ownPath];
 };
 
 const isUsedDefinition = (model: Model, { path }: SelectedItem): boolean => {
-  const { definitionRefs = [] } = (getItemByPath(model, getReferenceRootPath(model, path)) ?? {}) as Partial<Definition>;
+  const { definitionRefs = [] } = (getItemByPath(model, getReferenceRootPath(model, path)) ??
+    {}) as Partial<Definition>;
 
   return path.length > 1 && definitionRefs.length > 0;
 };

@@ -29,7 +29,11 @@ export const getItem = (model: Model, { category, path }: SelectedItem): AnyItem
 };
 
 /** The model with an item changed, wherever that belongs. Nothing changes when the item isn't there. */
-export const changeItem = (model: Model, { category, path }: SelectedItem, change: (item: AnyItem) => AnyItem): Model => {
+export const changeItem = (
+  model: Model,
+  { category, path }: SelectedItem,
+  change: (item: AnyItem) => AnyItem,
+): Model => {
   const [id = ''] = path;
   const changeShown = (item: AnyItem): AnyItem => changeShownItem(model, item, change);
   const changeIn = (name: ListName): Model => {

@@ -6,7 +6,9 @@ type Errors = Readonly<Record<string, unknown>>;
 
 const fieldCategories: ReadonlySet<ItemCategory> = new Set(['field', 'patternField', 'reference', 'referenceRoot']);
 
-/** Notes on an item what is wrong with it. New findings replace old ones of the same keyword; `false` takes one away. */
+/**
+ * Notes on an item what is wrong with it. New findings replace old ones of the same keyword; `false` takes one away.
+ */
 export const mergeErrors = <Item extends AnyItem>(item: Item, category: ItemCategory, found: Errors): Item => {
   if (fieldCategories.has(category)) return withErrors(item, 'error', found);
 

@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import { equals, exists } from '../../../config/descriptors/conditions.ts';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import { changeLayout } from '../../store/layout.ts';
 import { getChangeAction } from '../changeActions.ts';
 import { createShopStore } from '../exampleShop.ts';
+import { addReference } from '../fields/addReferences.ts';
 import type { SelectedItem } from '../selection/selection.ts';
 import { addItemRow, changeItemProperty, moveItemRow, removeItemRow } from './changeItemProperty.ts';
 import { cleanItemDependencies } from './cleanDependencies.ts';
@@ -33,11 +35,30 @@ test.each<[SelectedItem, string]>([
   expect(read()).not.toHaveProperty(fieldKeyword);
 });
 
+test('a box takes the size of its content after a property of a field, also of a shared one', () => {
+  const { dispatch, getState } = createShopStore();
+  const money: SelectedItem = { category: 'field', path: ['shop', 'definitions', 'money'] };
+  dispatch(addReference({ path: ['orders'], refIdPath: money.path, refType: 'model' }));
+  dispatch(changeLayout((layout) => ({ ...layout, expandCollections: [] })));
+
+  dispatch(changeItemProperty({ selected: money, fieldKeyword: 'required', value: true }));
+  expect(getState().layout.expandCollections).toEqual(['orders']);
+});
+
 test('rows of a group come, change, move and go', () => {
   const { dispatch, read } = createEditor(orders);
   const parentFieldKeyword = 'indexes';
-  for (const id of ['first', 'second']) dispatch(addItemRow({ selected: orders, parentFieldKeyword, additionalData: { id } }));
-  dispatch(changeItemProperty({ selected: orders, parentObject: 'indexes', objectId: 'second', fieldKeyword: 'name', value: 'by buyer' }));
+  for (const id of ['first', 'second'])
+    dispatch(addItemRow({ selected: orders, parentFieldKeyword, additionalData: { id } }));
+  dispatch(
+    changeItemProperty({
+      selected: orders,
+      parentObject: 'indexes',
+      objectId: 'second',
+      fieldKeyword: 'name',
+      value: 'by buyer',
+    }),
+  );
   dispatch(moveItemRow({ selected: orders, fieldKeyword: 'indexes', itemIndex: 1, direction: 'up' }));
   expect(read()?.['indexes']).toMatchObject([{ id: 'second', name: 'by buyer' }, { id: 'first' }]);
 
@@ -83,7 +104,15 @@ test('actions of descriptors do more than set a property where that is due', () 
   change('changeCollectionOption', orders, 'color', { hex: '#ff0000' });
   change('changeCommentsOfCollection', orders, 'comments', 'Old');
 
+  change('changeTypeOfField', { category: 'field', path: ['customers', 'address'] }, 'type', 'string');
+  const buyer: SelectedItem = { category: 'field', path: ['orders', 'buyer'] };
+  change('changeForeignOfField', buyer, 'foreignField', undefined);
+  change('replaceByDefinition', buyer, 'type', { refIdPath: ['shop', 'definitions', 'money'], refType: 'model' });
+
   const { mainModel, layout } = getState();
+  expect(mainModel.relationships).toEqual([]);
+  expect(getItem(mainModel, buyer)).toMatchObject({ type: 'reference', ref: 'money' });
+  expect(mainModel.collections?.[0]?.properties?.[1]).not.toHaveProperty('properties');
   expect(mainModel.buckets?.map(({ collectionIds }) => collectionIds)).toEqual([['customers'], ['orders']]);
   expect(mainModel.collections?.[1]).toMatchObject({ bucketId: 'archive', comments: 'Old' });
   expect(layout.erd[1]).toMatchObject({ id: 'orders', color: { hex: '#ff0000' } });

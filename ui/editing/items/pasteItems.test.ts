@@ -21,7 +21,10 @@ test('entities come with the relationships between them, beside the originals', 
     parentField: [[customers?.id, customers?.properties?.[0]?.id]],
     childField: [[orders?.id, orders?.properties?.[1]?.id]],
   });
-  expect(layout.erd.slice(-2).map(({ x, y }) => [x, y])).toEqual([[164, 164], [564, 164]]);
+  expect(layout.erd.slice(-2).map(({ x, y }) => [x, y])).toEqual([
+    [164, 164],
+    [564, 164],
+  ]);
   expect(selection.selectedObjects.map(({ path }) => path)).toEqual([[customers?.id], [orders?.id]]);
 });
 
@@ -34,7 +37,14 @@ test('an entity that is copied alone still refers to its parent', () => {
 
 test('in another model, references to what it lacks take the content of the definition', () => {
   const { dispatch, getState } = createShopStore();
-  const price: Field = { id: 'price', type: 'reference', name: 'price', refType: 'model', ref: 'money', refIdPath: ['shop', 'definitions', 'money'] };
+  const price: Field = {
+    id: 'price',
+    type: 'reference',
+    name: 'price',
+    refType: 'model',
+    ref: 'money',
+    refIdPath: ['shop', 'definitions', 'money'],
+  };
   const entity = { id: 'products', type: 'object', collectionName: 'products', properties: [price] };
   dispatch(modelReplaced({ model: { ...shopModel, collections: [...(shopModel.collections ?? []), entity] } }));
   dispatch(selectBoxes(['products']));
@@ -55,7 +65,14 @@ test('in another model, references to what it lacks take the content of the defi
 
 test('a definition that contains itself comes into another model once', () => {
   const { dispatch, getState } = createShopStore();
-  const refer = (id: string): Field => ({ id, type: 'reference', name: id, refType: 'model', ref: 'part', refIdPath: ['shop', 'definitions', 'part'] });
+  const refer = (id: string): Field => ({
+    id,
+    type: 'reference',
+    name: id,
+    refType: 'model',
+    ref: 'part',
+    refIdPath: ['shop', 'definitions', 'part'],
+  });
   const part: Field = { id: 'part', type: 'object', name: 'part', properties: [refer('parts')] };
   const definitions = { id: 'definitions', properties: [part] };
   const collections = [{ id: 'machines', type: 'object', collectionName: 'machines', properties: [refer('engine')] }];
@@ -65,7 +82,9 @@ test('a definition that contains itself comes into another model once', () => {
   dispatch(modelReplaced({ model: { id: 'other', appTarget: 'MONGODB', modelName: '' } }));
   dispatch(layoutChanged({ layout: emptyLayout }));
   dispatch(pasteFromClipboard());
-  expect(getState().mainModel.collections).toMatchObject([{ properties: [{ name: 'engine', properties: [{ name: 'parts' }] }] }]);
+  expect(getState().mainModel.collections).toMatchObject([
+    { properties: [{ name: 'engine', properties: [{ name: 'parts' }] }] },
+  ]);
 });
 
 test('fields go into what can hold them, and else behind what is selected', () => {

@@ -27,11 +27,19 @@ import { copyObjects } from './copyObjects.ts';
 /** Remembers what is selected, to be pasted here or into another model of the same target. */
 export const copyToClipboard: Thunk = function copyToClipboardAction(dispatch, getState) {
   const { mainModel: model, layout, selection } = getState();
-  const items = getSelectedItems(selection).filter(({ category }) => objectCategories.has(category) || fieldCategories.has(category));
+  const items = getSelectedItems(selection).filter(
+    ({ category }) => objectCategories.has(category) || fieldCategories.has(category),
+  );
   if (items.length > 0) dispatch(itemsCopied({ items, model, layout }));
 };
 
-const objectCategories: ReadonlySet<ItemCategory> = new Set(['bucket', 'collection', 'nestedCollection', 'view', 'decorativeSymbol']);
+const objectCategories: ReadonlySet<ItemCategory> = new Set([
+  'bucket',
+  'collection',
+  'nestedCollection',
+  'view',
+  'decorativeSymbol',
+]);
 const fieldCategories: ReadonlySet<ItemCategory> = new Set(['field', 'patternField', 'referenceRoot']);
 
 interface PastePlace {
@@ -87,7 +95,13 @@ const pasteCopiedFields = (items: readonly SelectedItem[], source: Model): Thunk
     dispatch(pasteFields({ ...place, fields, ...(source.id !== model.id && { source }) }));
   };
 
-const holdingCategories: ReadonlySet<ItemCategory> = new Set(['collection', 'nestedCollection', 'view', 'definitions', 'graphConnection']);
+const holdingCategories: ReadonlySet<ItemCategory> = new Set([
+  'collection',
+  'nestedCollection',
+  'view',
+  'definitions',
+  'graphConnection',
+]);
 
 interface PastedObjects extends PastePlace {
   readonly ids: readonly Id[];
@@ -99,13 +113,18 @@ const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): T
   function pasteObjectsAction(dispatch, getState) {
     const { mainModel, selection } = getState();
     const { category, path } = selection.selectedObject;
-    const bucketId = category === 'bucket' && !ids.includes(path[0] ?? '') ? path[0] : findOwnContainer(source, mainModel, ids);
+    const bucketId =
+      category === 'bucket' && !ids.includes(path[0] ?? '') ? path[0] : findOwnContainer(source, mainModel, ids);
     const { model, idMap } = copyObjects({ target: getTarget(getState()), source, model: mainModel, ids, bucketId });
     const { diagramId } = getShownDiagram(getState());
 
     dispatch(modelReplaced({ model }));
     for (const each of ['bucket', 'collection', 'view'] as const) dispatch(checkNamesOf(each, Object.values(idMap)));
-    dispatch(changeLayout((layout) => copyBoxes({ layout, source: sourceLayout, idMap, position: diagramId ? undefined : position })));
+    dispatch(
+      changeLayout((layout) =>
+        copyBoxes({ layout, source: sourceLayout, idMap, position: diagramId ? undefined : position }),
+      ),
+    );
     if (diagramId) dispatch(addToDiagramView(diagramId, getMembers(model, idMap)));
     dispatch(fitContainers());
     dispatch(
@@ -133,9 +152,13 @@ const getCategory = (model: Model, id: Id): ItemCategory => {
   return indexById(model.collections).has(id) ? 'collection' : 'decorativeSymbol';
 };
 
-const getMembers = (model: Model, idMap: IdMap): { readonly entities: readonly Id[]; readonly buckets: readonly Id[] } => {
+const getMembers = (
+  model: Model,
+  idMap: IdMap,
+): { readonly entities: readonly Id[]; readonly buckets: readonly Id[] } => {
   const copies = new Set(Object.values(idMap));
-  const idsOf = (list: readonly { readonly id: Id }[] = []): readonly Id[] => list.flatMap(({ id }) => (copies.has(id) ? [id] : []));
+  const idsOf = (list: readonly { readonly id: Id }[] = []): readonly Id[] =>
+    list.flatMap(({ id }) => (copies.has(id) ? [id] : []));
 
   return {
     entities: [...idsOf(model.collections), ...idsOf(model.views), ...idsOf(model.decorativeSymbols)],
@@ -171,7 +194,9 @@ const copyBoxes = ({ layout, source, idMap, position }: BoxCopies): ErdLayout =>
     erd: [...layout.erd, ...erd.map(move)],
     buckets: [...layout.buckets, ...buckets.map(move)],
     decorativeSymbols: [...layout.decorativeSymbols, ...decorativeSymbols.map(move)],
-    ...(source.options && { options: [...(layout.options ?? []), ...source.options.flatMap((entry) => copyEntry(entry, idMap))] }),
+    ...(source.options && {
+      options: [...(layout.options ?? []), ...source.options.flatMap((entry) => copyEntry(entry, idMap))],
+    }),
   };
 };
 

@@ -32,7 +32,9 @@ test('an entity of a polyglot model keeps only where it differs', () => {
   const { dispatch, getState } = createShopStore();
   dispatch(modelReplaced({ model }));
   const row = { selected, parentFieldKeyword: 'indexes' };
-  dispatch(changeItemProperty({ selected, parentObject: 'indexes', objectId: 'bySku', fieldKeyword: 'name', value: 'SKU' }));
+  dispatch(
+    changeItemProperty({ selected, parentObject: 'indexes', objectId: 'bySku', fieldKeyword: 'name', value: 'SKU' }),
+  );
   dispatch(removeItemRow({ ...row, id: 'byName' }));
   dispatch(addItemRow({ ...row, additionalData: { id: 'own' } }));
   dispatch(changeItemProperty({ selected, fieldKeyword: 'description', value: 'For sale' }));
@@ -52,5 +54,10 @@ test('an entity of a polyglot model keeps only where it differs', () => {
 
 test('it can take over the content', () => {
   const products = replaceCollectionByAttributes(mongoDbTarget, model, 'products').collections?.at(-1);
-  expect(products).toMatchObject({ id: 'products', collectionName: 'products', type: 'object', properties: [{ name: 'sku' }] });
+  expect(products).toMatchObject({
+    id: 'products',
+    collectionName: 'products',
+    type: 'object',
+    properties: [{ name: 'sku' }],
+  });
 });

@@ -6,7 +6,10 @@ import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { isGroup } from '../../../model/referenceDiff.ts';
 import { convertReferenceToCollection } from '../../../modelling/convert/references.ts';
-import { getDefinitionByReference, getDefinitionByReferenceWithoutReferenceDiffResolving } from '../../../modelling/navigation.ts';
+import {
+  getDefinitionByReference,
+  getDefinitionByReferenceWithoutReferenceDiffResolving,
+} from '../../../modelling/navigation.ts';
 import { replaceFieldPaths } from '../../../modelling/paths/rewritePaths.ts';
 import { getNotDuplicatedValues } from '../../../modelling/references/generateDiff.ts';
 import { resolveVodaravoReferenceByDefinition } from '../../../modelling/references/polyglot.ts';
@@ -14,16 +17,21 @@ import { isVodaravoReference } from '../../../modelling/references/referenceKind
 import type { AnyItem } from './itemAccess.ts';
 
 /**
- * Lets an edit work on an entity, view or container as it is shown. One whose content comes from a polyglot model keeps of
- * its groups (indexes, keys, users) only the rows in which it differs, so that the others go on following that model.
+ * Lets an edit work on an entity, view or container as it is shown. One whose content comes from a polyglot model keeps
+ * of its groups (indexes, keys, users) only the rows in which it differs, so that the others go on following that
+ * model.
  */
 export const changeShownItem = (model: Model, item: AnyItem, change: (item: AnyItem) => AnyItem): AnyItem => {
-  const definition = isVodaravoReference(item) ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model) : undefined;
+  const definition = isVodaravoReference(item)
+    ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model)
+    : undefined;
   if (!definition) return change(item);
 
   const shown: AnyItem = { ...resolveVodaravoReferenceByDefinition(item, definition), type: 'reference' };
   const changed = change(shown);
-  const keys = [...new Set([...Object.keys(shown), ...Object.keys(changed)])].filter((key) => changed[key] !== shown[key]);
+  const keys = [...new Set([...Object.keys(shown), ...Object.keys(changed)])].filter(
+    (key) => changed[key] !== shown[key],
+  );
 
   return keys.reduce((reference, key): AnyItem => {
     if (!isGroup(changed[key] ?? shown[key])) {

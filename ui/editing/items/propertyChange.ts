@@ -2,10 +2,12 @@ import { getNewGuid, type Id } from '../../../model/ids.ts';
 import type { GroupStep } from '../../../model/groupItems.ts';
 import { changeById, move } from '../../../model/lists.ts';
 import { isRecord } from '../../../model/objects.ts';
-import { setOrFilterProperty } from '../../../modelling/setOrFilterProperty.ts';
+import { setOrFilterProperty } from '../../../modelling/items/setOrFilterProperty.ts';
 import type { AnyItem } from './itemAccess.ts';
 
-/** Where a property stands in its item: at the top, in a row of a group, in a block, or in one of those inside another. */
+/**
+ * Where a property stands in its item: at the top, in a row of a group, in a block, or in one of those inside another.
+ */
 export interface PropertyPlace {
   /** The groups and blocks on the way, from the item down. */
   readonly propertyPath?: readonly GroupStep[] | undefined;
@@ -73,7 +75,11 @@ const getSteps = ({ propertyPath, parentObject, objectId }: PropertyPlace): read
   return parentObject ? [{ key: parentObject, ...(objectId && { id: objectId }) }] : [];
 };
 
-const changeRow = <Owner extends Row>(owner: Owner, [step, ...rest]: readonly GroupStep[], change: (row: Row) => Row): Owner => {
+const changeRow = <Owner extends Row>(
+  owner: Owner,
+  [step, ...rest]: readonly GroupStep[],
+  change: (row: Row) => Row,
+): Owner => {
   if (!step) return change(owner) as Owner;
 
   const value = owner[step.key];

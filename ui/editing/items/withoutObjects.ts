@@ -21,7 +21,10 @@ export const withoutObjects = (target: TargetConfigs, model: Model, ids: Ids): M
   const orphans = [...ids].flatMap((id) => relationshipsOf(model, id));
   const gone: Ids = new Set([...ids, ...orphans.map(({ id }) => id)]);
   const { relationships = [], buckets, collections, views, graphConnections, diagramViews, decorativeSymbols } = model;
-  const unlinked = withRelationships(model, without(relationships, ({ id }) => gone.has(id)));
+  const unlinked = withRelationships(
+    model,
+    without(relationships, ({ id }) => gone.has(id)),
+  );
 
   return {
     ...unlinked,
@@ -48,7 +51,9 @@ export const withoutObjects = (target: TargetConfigs, model: Model, ids: Ids): M
       views: mapList(without(views, isIn(gone)), (view) => leaveEntity(leaveContainer(view, gone), gone)),
     }),
     ...(diagramViews && {
-      diagramViews: mapList(without(diagramViews, isIn(gone)), (view) => filterIds(view, ['entities', 'buckets'], gone)),
+      diagramViews: mapList(without(diagramViews, isIn(gone)), (view) =>
+        filterIds(view, ['entities', 'buckets'], gone),
+      ),
     }),
     ...(model.definitions && { definitions: forgetReferences(model.definitions, gone) }),
     ...(model.externalDefinitions && { externalDefinitions: forgetReferences(model.externalDefinitions, gone) }),
@@ -70,7 +75,9 @@ export const withoutBoxes = (layout: ErdLayout, ids: Ids): ErdLayout => {
       collapsedNodes: without(layout.collapsedNodes, (key) => ids.has(key.slice(0, key.indexOf('.')))),
     }),
     ...(layout.diagramViews && { diagramViews: without(diagramViews, isGone) }),
-    ...(graphView && { graphView: { ...graphView, erd: without(graphView.erd, isGone), buckets: without(graphView.buckets, isGone) } }),
+    ...(graphView && {
+      graphView: { ...graphView, erd: without(graphView.erd, isGone), buckets: without(graphView.buckets, isGone) },
+    }),
   };
 
   return diagramViews.reduce((changed, { id }) => withoutMembers(changed, id, ids), dropped);

@@ -1,9 +1,9 @@
 import type { TargetConfigs } from '../../../config/target.ts';
-import { validate } from '../../../config/values/checks/validate.ts';
+import type { TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { getNameValidationError, type NamedCategory, type ValidateProperty } from '../../../modelling/nameErrors.ts';
+import { getNameValidationError, type NamedCategory } from '../../../modelling/names/nameErrors.ts';
 import type { AnyItem } from '../items/itemAccess.ts';
 import { getMark, mergeErrors } from '../items/itemErrors.ts';
 
@@ -22,8 +22,8 @@ interface NameChecks<Item> {
 }
 
 /**
- * Marks the names that break the target's rules, and those that stand twice. Items whose marks stay as they are come back
- * as they are, so that nothing is drawn again for them.
+ * Marks the names that break the target's rules, and those that stand twice. Items whose marks stay as they are come
+ * back as they are, so that nothing is drawn again for them.
  */
 export const checkNames = <Item extends AnyItem>({
   siblings,
@@ -47,7 +47,9 @@ export const checkNames = <Item extends AnyItem>({
   });
 };
 
-/** How often each name stands in each group. An edit asks this of thousands of siblings, so no texts are made for it. */
+/**
+ * How often each name stands in each group. An edit asks this of thousands of siblings, so no texts are made for it.
+ */
 const countNames = <Item extends AnyItem>(
   siblings: readonly Item[],
   keyword: string,
@@ -73,12 +75,13 @@ interface NameCheck extends Omit<NameChecks<AnyItem>, 'siblings' | 'groupOf' | '
 
 /** Rules are about the name that the database gets: the technical one, or the business name where there is no other. */
 const checkName = ({ target, model, category, item, keyword }: NameCheck): boolean | string => {
-  if ((keyword === 'code') !== Boolean(item['code'])) return false;
+  if ((keyword === 'code') !== Boolean(item['code']) || isNameless(item)) return false;
 
-  const validateProperty: ValidateProperty = ({ descriptor, value, item: data }) =>
-    toMark(validate({ target, descriptor, data, value, category })[descriptor.fieldKeyword ?? '']);
-
-  return getNameValidationError({ target, model, category, item, fieldKeyword: keyword, validateProperty })[keyword] ?? false;
+  return getNameValidationError({ target, model, category, item, fieldKeyword: keyword })[keyword] ?? false;
 };
 
-const toMark = (mark: unknown): boolean | string => (typeof mark === 'string' ? mark : mark === true);
+/** Alternatives are told apart by their content. A name is possible, but none has to be there. */
+const isNameless = ({ name, subschema, choice }: AnyItem): boolean => !name && Boolean(subschema || choice);
+
+/** The parts of a reference to a document have the names that the database gives them, whatever it allows to others. */
+export const hasGivenNames = (parent: TreeItem | undefined): boolean => parent?.['dbRef'] === true;

@@ -45,7 +45,13 @@ test('an item from elsewhere gets names that are free, and keeps those that are'
 
 test('names that stand twice in a container are marked, until one of them changes', () => {
   const check = (siblings: readonly Entity[]) =>
-    checkNames({ target: mongoDbTarget, model: shopModel, category: 'collection', siblings, groupOf: ({ bucketId }) => bucketId });
+    checkNames({
+      target: mongoDbTarget,
+      model: shopModel,
+      category: 'collection',
+      siblings,
+      groupOf: ({ bucketId }) => bucketId,
+    });
   const sales = { ...entity, bucketId: 'sales' };
   const archive = { ...entity, id: 'old', bucketId: 'archive' };
   const copy = { ...sales, id: 'copy', code: 'COPY' };
@@ -59,11 +65,9 @@ test('names that stand twice in a container are marked, until one of them change
   expect(marked[1]).toBe(archive);
 
   const [first, , last] = marked as readonly [Entity, Entity, Entity];
-  expect(check([first, archive, { ...last, collectionName: 'Copy' }]).map(({ quorvelanMeta }) => quorvelanMeta)).toEqual([
-    {},
-    undefined,
-    {},
-  ]);
+  expect(
+    check([first, archive, { ...last, collectionName: 'Copy' }]).map(({ quorvelanMeta }) => quorvelanMeta),
+  ).toEqual([{}, undefined, {}]);
 });
 
 test('only the name that the database gets has to follow its rules', () => {

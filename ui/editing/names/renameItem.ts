@@ -4,7 +4,7 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { changeById } from '../../../model/lists.ts';
 import type { View } from '../../../model/view.ts';
-import { getCheckedName } from '../../../modelling/items/names.ts';
+import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { getNamePropertyConfig } from '../../../modelling/items/newEntities.ts';
 import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
 import { modelPropertiesChanged, modelReplaced } from '../../store/mainModel.ts';
@@ -12,6 +12,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { checkNames } from './checkNames.ts';
 import { changeName, coupleNames, type BusinessKey } from './coupledNames.ts';
+import { renameInReferences } from './renameInReferences.ts';
 
 /** The items that are named in lists of the model. Fields have their siblings elsewhere. */
 export type ListedCategory = 'bucket' | 'collection' | 'view';
@@ -52,7 +53,8 @@ export const makeNamesUnique = ({ category, id }: Naming): Thunk =>
     const items: readonly NamedItem[] = getState().mainModel[name] ?? [];
     const item = indexById(items).get(id);
     // Names that are chosen from a list may stand several times.
-    const isChosen = category === 'collection' && getNamePropertyConfig(getTarget(getState()), item ?? {})?.fieldType === 'select';
+    const isChosen =
+      category === 'collection' && getNamePropertyConfig(getTarget(getState()), item ?? {})?.fieldType === 'select';
     if (!item || isChosen) return;
 
     const siblings = items.filter((each) => each !== item);
@@ -63,7 +65,10 @@ export const makeNamesUnique = ({ category, id }: Naming): Thunk =>
         [businessKey, 'code'].reduce((named, fieldKeyword) => {
           const value = named[fieldKeyword];
           if (fieldKeyword === follower || typeof value !== 'string' || value === '') return named;
-          return changeName(named, businessKey, { fieldKeyword, value: getCheckedName({ name: value, fieldKeyword, siblings }) });
+          return changeName(named, businessKey, {
+            fieldKeyword,
+            value: getCheckedName({ name: value, fieldKeyword, siblings }),
+          });
         }, present),
       ),
     );
@@ -74,17 +79,24 @@ type NamedItem = Container | Entity | View;
 const changeNames = ({ category, id }: Naming, change: (item: NamedItem) => NamedItem): Thunk =>
   function changeNamesAction(dispatch, getState) {
     const { name } = lists[category];
-    const siblings: readonly NamedItem[] = getState().mainModel[name] ?? [];
+    const { mainModel: model } = getState();
+    const siblings: readonly NamedItem[] = model[name] ?? [];
     const renamed = changeById(siblings, id, change);
     if (renamed === siblings) return;
 
-    dispatch(modelPropertiesChanged({ [name]: renamed }));
+    dispatch(modelReplaced({ model: renameInReferences({ ...model, [name]: renamed }, [id]) }));
     dispatch(checkNamesOf(category, [id]));
     if (category !== 'bucket') dispatch(autoExpandEntities([id]));
   };
 
 /** Names the model itself. */
-export const renameModel = ({ fieldKeyword, value }: { readonly fieldKeyword: string; readonly value: string }): Thunk =>
+export const renameModel = ({
+  fieldKeyword,
+  value,
+}: {
+  readonly fieldKeyword: string;
+  readonly value: string;
+}): Thunk =>
   function renameModelAction(dispatch, getState) {
     dispatch(modelReplaced({ model: changeName(getState().mainModel, 'modelName', { fieldKeyword, value }) }));
   };
@@ -103,8 +115,16 @@ export const checkNamesOf = (category: ListedCategory, changedIds: readonly Id[]
     const { mainModel: model } = getState();
     const { name } = lists[category];
     const siblings: readonly NamedItem[] = model[name] ?? [];
-    const groupOf = ({ bucketId }: NamedItem): string | undefined => (typeof bucketId === 'string' ? bucketId : undefined);
+    const groupOf = ({ bucketId }: NamedItem): string | undefined =>
+      typeof bucketId === 'string' ? bucketId : undefined;
 
-    const checked = checkNames({ target: getTarget(getState()), model, category, siblings, groupOf, changedIds: new Set(changedIds) });
+    const checked = checkNames({
+      target: getTarget(getState()),
+      model,
+      category,
+      siblings,
+      groupOf,
+      changedIds: new Set(changedIds),
+    });
     if (checked !== siblings) dispatch(modelPropertiesChanged({ [name]: checked }));
   };

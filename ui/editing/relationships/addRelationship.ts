@@ -7,7 +7,7 @@ import { getFieldPaths, type RelationshipRecord } from '../../../model/relations
 import { hasPrimaryKeyConstraint } from '../../../modelling/entities/indexes.ts';
 import { getEntityModelConfig } from '../../../modelling/items/defaults.ts';
 import { getRelationship } from '../../../modelling/items/newRelationships.ts';
-import { getForeignKeyRelationshipName } from '../../../modelling/relationships/names.ts';
+import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { findFieldWithoutKey } from '../../../modelling/relationships/rules.ts';
 import type { Point } from '../../diagrams/layout/record.ts';
 import { graphConnectionsAdded, modelReplaced } from '../../store/mainModel.ts';

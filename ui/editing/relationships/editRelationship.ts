@@ -25,6 +25,8 @@ export const editRelationship = (
 export const fitEnds = (relationships: readonly RelationshipRecord[]): Thunk =>
   autoExpandEntities([
     ...new Set(
-      relationships.flatMap(({ parentCollection = '', childCollection = '' }) => [parentCollection, childCollection]),
+      relationships.flatMap(({ parentCollection, childCollection }) =>
+        [parentCollection || [], childCollection || []].flat(),
+      ),
     ),
   ]);

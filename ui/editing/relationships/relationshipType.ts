@@ -1,12 +1,8 @@
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { getFieldPaths } from '../../../model/relationship.ts';
+import { getFieldPaths, relationshipTypes } from '../../../model/relationship.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
-import {
-  checkFieldsAllowRelationshipType,
-  findFieldWithoutKey,
-  relationshipTypes,
-} from '../../../modelling/relationships/rules.ts';
+import { checkFieldsAllowRelationshipType, findFieldWithoutKey } from '../../../modelling/relationships/rules.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { editRelationship } from './editRelationship.ts';

@@ -26,8 +26,8 @@ export interface SelectionState {
 const noSelection: SelectionState = { selectedObject: { category: 'model', path: [] }, selectedObjects: [] };
 
 /**
- * What the person has selected, in the panes and on the diagrams alike. Each state of the history knows its own, so undo
- * goes back to what was selected when the edit began.
+ * What the person has selected, in the panes and on the diagrams alike. Each state of the history knows its own, so
+ * undo goes back to what was selected when the edit began.
  */
 export const selection = createSlice(noSelection, {
   selectionChanged: (_, changed: SelectionState): SelectionState => changed,

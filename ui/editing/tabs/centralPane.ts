@@ -22,7 +22,10 @@ const initial: CentralPaneState = { topTabs: [], bottomTabs: { model: 'diagram',
 
 export const centralPane = createSlice(initial, {
   /** A tab that is open already comes to the front. */
-  topTabShown: ({ topTabs, bottomTabs }, { id, page }: { readonly id: Id; readonly page: string }): CentralPaneState => ({
+  topTabShown: (
+    { topTabs, bottomTabs },
+    { id, page }: { readonly id: Id; readonly page: string },
+  ): CentralPaneState => ({
     id,
     topTabs: topTabs.includes(id) ? topTabs : [...topTabs, id],
     bottomTabs: { ...bottomTabs, objects: { ...bottomTabs.objects, [id]: page } },

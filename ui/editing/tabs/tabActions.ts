@@ -15,7 +15,9 @@ interface ShownTab {
   readonly keepsSelection?: boolean;
 }
 
-/** Opens an entity, a view, a graph connection or a diagram view in a tab of its own, or brings its tab to the front. */
+/**
+ * Opens an entity, a view, a graph connection or a diagram view in a tab of its own, or brings its tab to the front.
+ */
 export const openTab = ({ id, page, keepsSelection = false }: ShownTab): Thunk =>
   function openTabAction(dispatch, getState) {
     const { mainModel, centralPane } = getState();
@@ -53,7 +55,10 @@ export const showModelPage = (page: string): Thunk =>
 
 const getSelectionOfPage = (
   page: string,
-  { mainModel, selection }: Parameters<typeof getOpenTabs>[0] & { readonly selection: { readonly selectedObject: SelectedItem } },
+  {
+    mainModel,
+    selection,
+  }: Parameters<typeof getOpenTabs>[0] & { readonly selection: { readonly selectedObject: SelectedItem } },
 ): SelectedItem | undefined => {
   const { id, definitions, externalDefinitions } = mainModel;
   const { category } = selection.selectedObject;

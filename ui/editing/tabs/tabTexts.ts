@@ -22,7 +22,12 @@ export const getOpenEntitiesInNewTabName = (target: Wording, category: ItemCateg
   if (category === 'view') return openNamed(target, lowerFirst(findText(target, 'DOCUMENTATION___VIEWS') ?? 'views'));
 
   const entities = findText(target, 'MODAL_WINDOW___CONTAIN_COLLECTIONS');
-  return entities ? openNamed(target, entities.replace(/(?<=^|\s)\S/g, (letter) => letter.toUpperCase())) : getOpenInNewTabName(target, 'collection');
+  return entities
+    ? openNamed(
+        target,
+        entities.replace(/(?<=^|\s)\S/g, (letter) => letter.toUpperCase()),
+      )
+    : getOpenInNewTabName(target, 'collection');
 };
 
 const openNamed = (target: Wording, entity: string): string =>

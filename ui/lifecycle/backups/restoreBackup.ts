@@ -11,8 +11,10 @@ import { getRecentModelBackupFile } from './backupFiles.ts';
  */
 export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
   async function handleBackupModelOnStartupAction(dispatch, getState, { host }) {
+    // Asked in any case: only who has asked is known to the instances that start later, and keep off its backups.
+    const isAnotherRunning = await host.main.request('instances:isAnotherRunning');
     const backup = await dispatch(getRecentModelBackupFile());
-    if (!backup || (await host.main.request('instances:isAnotherRunning')) || getState().mainModel.id !== '') return;
+    if (!backup || isAnotherRunning || getState().mainModel.id !== '') return;
 
     const choice = await dispatch(
       showMessageBox({

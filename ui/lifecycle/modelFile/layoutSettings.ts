@@ -36,10 +36,12 @@ const getCentralPane = (settings: Settings | undefined): Settings => {
 
 /** A layout that is whole, whatever the file holds: the lists are lists, and every box has a place. */
 const readLayout = (stored: unknown): ErdLayout => {
-  const { graphView, diagramViews, ...layout } = isRecord(stored) ? stored : {};
+  const layout = withoutWrongKinds(isRecord(stored) ? stored : {});
+  const { graphView, diagramViews } = layout;
 
+  // Every member keeps its place, so that saving again changes no line of the file.
   return {
-    ...withoutWrongKinds(layout),
+    ...layout,
     ...readBoxLists(layout),
     ...(isRecord(graphView) && { graphView: readGraphView(graphView) }),
     ...(Array.isArray(diagramViews) && { diagramViews: diagramViews.filter(isRecord).map(readDiagramView) }),
@@ -57,23 +59,26 @@ const readGraphView = (stored: Settings): GraphViewLayout => ({
   ...readBoxLists(stored),
 });
 
-const readDiagramView = ({ graphView, ...stored }: Settings): DiagramViewLayout =>
-  ({
+const readDiagramView = (stored: Settings): DiagramViewLayout => {
+  const { graphView } = stored;
+  return {
     ...withoutWrongKinds(stored),
     entities: readBoxes(stored['entities']),
     ...(isRecord(graphView) && { graphView: readGraphView(graphView) }),
-  }) as DiagramViewLayout;
+  } as DiagramViewLayout;
+};
 
 const lists = new Set([
   'buckets',
   'decorativeSymbols',
+  'diagramViews',
   'relationships',
   'hiddenBuckets',
   'options',
   'collapsedNodes',
   'expandCollections',
 ]);
-const records = new Set(['displayOptions', 'erdDefinitions', 'erdBackgroundColor']);
+const records = new Set(['graphView', 'displayOptions', 'erdDefinitions', 'erdBackgroundColor']);
 
 /** What isn't a list where one belongs counts as missing: every diagram can do without. */
 const withoutWrongKinds = (stored: Settings): Settings =>

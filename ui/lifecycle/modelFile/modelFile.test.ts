@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { builtInRegistry } from '../../../config/registry/targetRegistry.ts';
-import { jsonTarget, mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { getEmptyModel } from '../../../modelling/items/newEntities.ts';
 import { getField } from '../../../modelling/items/newFields.ts';
@@ -31,13 +31,23 @@ test('opening what was saved gives an equal document', () => {
 
 test('a JSON model keeps the types of its fields, though its file names them plainly', () => {
   const types = ['string', 'number', 'integer', 'object', 'array', 'boolean', 'null'];
-  const properties = types.map((type) => getField({ target: jsonTarget, type }));
+  const properties = types.map((type) => ({ ...getField({ target: jsonTarget, type }), name: type }));
   const model = { ...getEmptyModel(jsonTarget), collections: [{ id: 'order', collectionName: 'order', properties }] };
   const document = read(write({ model, layout: emptyLayout }, jsonTarget));
 
   expect(document.model.collections).toEqual(model.collections);
   const [entity] = JSON.parse(write(document, jsonTarget)).collections;
   expect(entity.properties.map(({ type }: { type: string }) => type)).toEqual(types);
+});
+
+test('a string of a DynamoDB model names its type in the file, whoever made it', () => {
+  const properties = [{ id: 'name', name: 'name', type: 'string' }];
+  const model = {
+    ...getEmptyModel(dynamoDbTarget),
+    collections: [{ id: 'order', collectionName: 'order', properties }],
+  };
+  const [entity] = JSON.parse(write({ model, layout: emptyLayout }, dynamoDbTarget)).collections;
+  expect(entity.properties[0]).toMatchObject({ type: 'string', childType: 'string' });
 });
 
 test('what other tools keep in a file stays there', () => {
@@ -53,6 +63,14 @@ test('what other tools keep in a file stays there', () => {
 test('a name that would change what a record is stays a name', () => {
   const text = write(shop).replace('"modelName": "Shop"', '"modelName": "Shop",\n"__proto__": { "id": "x" }');
   expect(write(read(text))).toContain('"__proto__": {\n        "id": "x"');
+});
+
+test('ids are told apart by their keys, whatever values say', () => {
+  const street = { id: 'street', schemaId: '#street', description: '{ "id": 1, "GUID": 2 }', '"id': 'no id' };
+  const collections = [{ collectionName: 'customers', ...street }];
+  const text = write({ model: { ...getEmptyModel(mongoDbTarget), collections }, layout: emptyLayout });
+  expect(JSON.parse(text).collections[0]).toMatchObject({ GUID: 'street', id: '#street' });
+  expect(read(text).model.collections).toEqual(collections);
 });
 
 test('git finds a model by its text', () => {
@@ -120,18 +138,33 @@ test('a model says which plugin it needs', () => {
   expect(readWith({ pluginInformation: { pluginVersion: '1.2.0' } })[0]).toBe('document');
 });
 
+test('names that were made wrong by hand are marked', () => {
+  const [customers, orders] = writeFile(shop)['collections'] as [object, object];
+  const properties = ['total', 'total', 'tax'].map((name) => ({ name, type: 'double' }));
+  const buckets = [{ GUID: 'sales', name: 'my sales' }];
+  const collections = [customers, { ...orders, properties }];
+  const { model } = read({ ...writeFile(shop), buckets, collections, relationships: [] });
+
+  const duplicate = { name: 'duplicate' };
+  expect(model.collections?.[1]?.properties?.map(({ error }) => error)).toEqual([duplicate, duplicate, undefined]);
+  expect(model.buckets?.[0]?.quorvelanMeta).toEqual({ validationErrors: { name: true } });
+});
+
 describe('a damaged model opens sound', () => {
   const { settings: _settings, ...withoutLayout } = writeFile(shop);
   const [customers, orders] = writeFile(shop)['collections'] as [object, object];
   const total = { name: 'total', type: 'double' };
+  const refIdPath = ['shop', 'definitions', 'money'];
+  const priced = { name: 'price', type: 'reference', refType: 'model', ref: 'money', refIdPath };
   const withoutLinks = { ...withoutLayout, relationships: [] };
   const withCollections = (...collections: readonly unknown[]) => ({ ...withoutLinks, collections });
   test.each<[string, object]>([
     ['no layout', withoutLayout],
     ['empty entries', { ...withCollections(null, { ...orders, properties: [null, total] }), views: null }],
     ['items without ids', withCollections({ collectionName: 'invoices' }, { collectionName: 'stock' })],
-    ['a removed entity', { ...writeFile(shop), collections: [customers], relationships: [] }],
+    ['a removed entity', { ...writeFile(shop), collections: [customers] }],
     ['a container that forgot its entities', { ...writeFile(shop), buckets: [{ GUID: 'sales', name: 'sales' }] }],
+    ['a definition that forgot who refers to it', withCollections(customers, { ...orders, properties: [priced] })],
     ['fields that forgot their relationships', { ...writeFile(shop), relationships: [] }],
   ])('%s', (_case, file) => {
     const { model, layout } = read({ ...file });

@@ -1,9 +1,9 @@
-import { memoizeByTarget } from '../../../config/memoizeByTarget.ts';
+import { memoize } from '../../../common/memoize.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { getIdToNameHashTableFromProperties } from '../../../modelling/items/idToNames.ts';
-import { nameInFile, rewriteIdKeys } from './idKeys.ts';
+import { nameInFile, writeIdKeys } from './idKeys.ts';
 
 export type PrintItem = (item: object) => string;
 
@@ -25,7 +25,7 @@ export const printModel = (file: Model, printItem: PrintItem): string => {
 
 /** @param adapt gives an entry the form that it has in files */
 export const createItemPrinter = <Item extends object>(adapt: (item: Item) => Item): PrintItem =>
-  memoizeByTarget((item: object) => print(adapt(item as Item), 2) ?? 'null');
+  memoize((item: object) => print(adapt(item as Item), 2) ?? 'null');
 
 type Pieces = readonly (string | undefined)[];
 
@@ -50,7 +50,7 @@ const print = (value: unknown, level: 1 | 2): string | undefined => {
   const frame = printInside(0);
   const start = frame.indexOf('0');
 
-  return printInside(rewriteIdKeys(value, 'write')).slice(start, start + 1 - frame.length);
+  return printInside(writeIdKeys(value)).slice(start, start + 1 - frame.length);
 };
 
 const getNamedItems = (model: Model): readonly TreeItem[] => {
@@ -71,7 +71,7 @@ const getNamedItems = (model: Model): readonly TreeItem[] => {
 };
 
 /** The names of an item and of all below it, by id. */
-const printNames = memoizeByTarget((item: TreeItem): string =>
+const printNames = memoize((item: TreeItem): string =>
   Object.entries(getIdToNameHashTableFromProperties([item]))
     .map(([id, name]) => `${JSON.stringify(id)}: ${JSON.stringify(name)}`)
     .join(`,\n${indentOf(2)}`),

@@ -13,7 +13,7 @@ import { findDamage } from './findDamage.ts';
 import { adaptModelOnOpen } from './fieldTypes.ts';
 import { splitGraphRelationshipData } from './graphConnections.ts';
 import { keysBesideModel, persistenceSchemaVersion } from './header.ts';
-import { rewriteIdKeys } from './idKeys.ts';
+import { readIdKeys } from './idKeys.ts';
 import { splitLayout } from './layoutSettings.ts';
 import { detectTypeOfJsonData } from './modelKinds.ts';
 
@@ -48,7 +48,7 @@ export const readModelFile = (text: string, targets: TargetRegistry): ModelReadi
   const place = findDamage(file);
   if (place !== undefined) return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_DAMAGED', { place }));
 
-  const { model, layout } = splitLayout(readHeader(rewriteIdKeys(file, 'read') as Model));
+  const { model, layout } = splitLayout(readHeader(file as unknown as Model));
   const adapted = adaptModelOnOpen(joinAnnotations(model), target);
   const split = checkFeature(target, 'relationships.hasData') ? splitGraphRelationshipData(adapted) : adapted;
 
@@ -67,10 +67,10 @@ const isPluginOlderThanModel = (
 
 const problem = (message: string): ModelReading => ({ kind: 'problem', message });
 
-export const parseFile = (text: string): { readonly parsedData: unknown } | { readonly parseError: string } => {
+const parseFile = (text: string): { readonly parsedData: unknown } | { readonly parseError: string } => {
   try {
     // Some editors begin a file with a mark that no JSON may have.
-    return { parsedData: JSON.parse(text.replace(/^\uFEFF/, '')) };
+    return { parsedData: JSON.parse(readIdKeys(text.replace(/^\uFEFF/, ''))) };
   } catch (error) {
     return { parseError: error instanceof Error ? error.message : String(error) };
   }

@@ -1,5 +1,5 @@
 import { checkFeature } from '../../../config/features/features.ts';
-import { memoizeByTarget } from '../../../config/memoizeByTarget.ts';
+import { memoize } from '../../../common/memoize.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
@@ -42,10 +42,10 @@ export const prepareModelContentForSave = ({ document, target, applicationVersio
   return fileId ? text.replaceAll(model.id, fileId) : text;
 };
 
-const getAdapter = memoizeByTarget(
+const getAdapter = memoize(
   ({ target }: TargetConfigs) =>
     <Item extends TreeItem>(item: Item): Item =>
       adaptItemOnSave(item, target.link),
 );
 
-const getItemPrinter = memoizeByTarget((target: TargetConfigs) => createItemPrinter(getAdapter(target)));
+const getItemPrinter = memoize((target: TargetConfigs) => createItemPrinter(getAdapter(target)));

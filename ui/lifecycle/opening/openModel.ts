@@ -5,6 +5,7 @@ import { addFilePathToRecentFiles } from '../recent/recentFiles.ts';
 import { replaceModel } from '../replaceModel.ts';
 import { readUiSettings } from '../uiSettings/uiSettingsFile.ts';
 import { readModel } from './readModel.ts';
+import { reportSchemaViolation } from './reportSchemaViolation.ts';
 import { showDocument } from './showDocument.ts';
 
 export interface ModelToOpen {
@@ -46,6 +47,7 @@ const prepareToShow = (path: string): Thunk<Promise<Thunk | undefined>> =>
       function openModelAction(show) {
         show(showDocument({ document, file: { path }, uiSettings }));
         show(addFilePathToRecentFiles(path));
+        void show(reportSchemaViolation());
       }
     );
   };

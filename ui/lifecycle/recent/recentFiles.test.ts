@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Host } from '../../host/host.ts';
 import { createWindowStore } from '../../store/store.ts';
-import { addRecentRepositoryPath, type RecentRepository } from './recentFiles.ts';
+import { addRecentRepositoryPath, takeOverRecentFiles, type RecentRepository } from './recentFiles.ts';
 
 const repository = (path: string, remoteLabel = 'local'): RecentRepository => ({
   path,
@@ -11,11 +11,24 @@ const repository = (path: string, remoteLabel = 'local'): RecentRepository => ({
   remoteLabel,
 });
 
-test('ten repositories are kept; one that comes again goes first, one that has changed keeps its place', () => {
+const createStore = () => {
   const kept: unknown[] = [];
   const main = { request: async (_channel: string, { value }: { readonly value: unknown }) => void kept.push(value) };
-  const host = { main } as unknown as Host;
-  const { dispatch, getState } = createWindowStore({ services: { host }, isChecked: true });
+  return { kept, ...createWindowStore({ services: { host: { main } as unknown as Host }, isChecked: true }) };
+};
+
+test.each<[string, object, readonly unknown[]]>([
+  ['the list of today', { recentFiles: [], recentFiles_v5: [{ filePath: 'old' }] }, []],
+  ['the one before', { recentFiles_v5: [{ filePath: 'b' }], recentFiles_v4: [{ filePath: 'a' }] }, [{ filePath: 'b' }]],
+  ['the local files of the oldest', { recentFiles_v4: [{ filePath: 'a' }, { gitProvider: 'x' }] }, [{ filePath: 'a' }]],
+])('recent files come from %s', (_name, settings, files) => {
+  const { dispatch, getState } = createStore();
+  dispatch(takeOverRecentFiles({ ...settings }));
+  expect(getState().recent.recentFiles).toEqual(files);
+});
+
+test('ten repositories are kept; one that comes again goes first, one that has changed keeps its place', () => {
+  const { kept, dispatch, getState } = createStore();
   const add = (...entries: readonly RecentRepository[]) => {
     for (const entry of entries) dispatch(addRecentRepositoryPath(entry));
     return getState().recent.recentRepositories.map(({ path, remoteLabel }) => `${path} ${remoteLabel}`);

@@ -1,4 +1,5 @@
 import isEqual from 'lodash/isEqual.js';
+import { isRecord } from '../../../model/objects.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
 
@@ -37,6 +38,19 @@ export const recent = createSlice(nothing, {
 });
 
 const { recentChanged } = recent.actions;
+
+/** At the start: files that an older version noted under another name are still what the person worked with. */
+export const takeOverRecentFiles = (settings: Readonly<Record<string, unknown>>): Thunk =>
+  function takeOverRecentFilesAction(dispatch) {
+    const { recentFiles, recentFiles_v5: older, recentFiles_v4: oldest } = settings;
+    if (Array.isArray(recentFiles)) return;
+
+    if (Array.isArray(older)) dispatch(keepRecent('recentFiles', older));
+    // That one tells of models in repositories in a form that nobody reads any more.
+    else if (Array.isArray(oldest)) dispatch(keepRecent('recentFiles', oldest.filter(isLocal)));
+  };
+
+const isLocal = (entry: unknown): entry is RecentFileEntry => isRecord(entry) && typeof entry['filePath'] === 'string';
 
 /** Takes the lists that are among these settings: all at the start, and later those that another window changed. */
 export const restoreRecent = (settings: Readonly<Record<string, unknown>>): Thunk =>

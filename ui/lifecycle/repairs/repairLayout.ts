@@ -9,6 +9,7 @@ import type { ContainerBox, ErdBox, ErdLayout } from '../../diagrams/layout/reco
 /** Gives every object its box on the model's diagram, and takes away the boxes of objects that aren't there. */
 export const repairLayout = (layout: ErdLayout, model: Model): ErdLayout => {
   const { collections = [], views = [], graphConnections = [], decorativeSymbols = [], buckets = [] } = model;
+  const { diagramViews = [] } = model;
   const drawn = [...collections, ...views, ...graphConnections];
 
   // Copies of graph nodes have ids of their own, and name the object that they stand for.
@@ -22,9 +23,12 @@ export const repairLayout = (layout: ErdLayout, model: Model): ErdLayout => {
     buckets: without(layout.buckets, isOf(buckets)),
   });
 
+  // Annotations of a diagram view may stand there alone.
+  const inViews = new Set(diagramViews.flatMap(({ entities = [] }) => entities));
+  const free = decorativeSymbols.filter(({ id }) => !inViews.has(id));
   const withBoxes = withChanges(kept, {
     erd: addMissing(kept.erd, drawn, kept.buckets),
-    decorativeSymbols: addMissing(kept.decorativeSymbols, decorativeSymbols, kept.buckets),
+    decorativeSymbols: addMissing(kept.decorativeSymbols, free, kept.buckets),
   });
   return withChanges(withBoxes, { buckets: addMissingContainers(withBoxes, model) });
 };

@@ -1,3 +1,4 @@
+import { changeGeneralOptions } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
 import { saveBackupToTempDirectory } from '../backups/backupFiles.ts';
 import { autoSaveSuspended, isModelChanged } from '../openFile.ts';
@@ -6,10 +7,10 @@ import { saveProjectAs, showSavingFailure, writeModel } from './saveModel.ts';
 /** Keeps unsaved work safe: in the model's own file where the person wants that, otherwise in a backup. */
 export const autoSaveModel = (): Thunk<Promise<void>> =>
   async function autoSaveModelAction(dispatch, getState) {
-    const { openFile, savingOptions } = getState();
+    const { openFile, options } = getState();
     const { path, fileId, isAutoSaveSuspended } = openFile;
     if (!isModelChanged(getState())) return;
-    if (path === undefined || !savingOptions.isAutoSaveOn || isAutoSaveSuspended) {
+    if (path === undefined || !options.general.autoSave || isAutoSaveSuspended) {
       return dispatch(saveBackupToTempDirectory());
     }
 
@@ -21,3 +22,7 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
       if (await dispatch(showSavingFailure(error))) await dispatch(saveProjectAs());
     }
   };
+
+export const toggleAutoSave: Thunk = function toggleAutoSaveAction(dispatch, getState) {
+  dispatch(changeGeneralOptions({ autoSave: !getState().options.general.autoSave }));
+};

@@ -3,12 +3,13 @@ import { getText } from '../../../config/texts/getText.ts';
 import { chooseFileToSave } from '../../dialogs/files/chooseFiles.ts';
 import { getFileName, getParentFolder } from '../../dialogs/files/paths.ts';
 import type { Thunk } from '../../store/store.ts';
+import { addModelExtension, getModelExtension } from './modelExtension.ts';
 
 /** Asks for the file that a model is to be written to. It has the suffix of models; the person agreed to replace it. */
 export const choosePathToSave = (): Thunk<Promise<string | undefined>> =>
   async function choosePathToSaveAction(dispatch, getState, { host }) {
-    const { openFile, mainModel, savingOptions } = getState();
-    const suffix = savingOptions.hasOwnSuffix ? 'qzv.json' : 'json';
+    const { openFile, mainModel, options } = getState();
+    const suffix = getModelExtension(options);
     const startFolder = openFile.path && getParentFolder(openFile.path, host.start.pathSeparator);
     let fileName = openFile.path ? getFileName(openFile.path) : `${toFileName(mainModel.modelName)}.${suffix}`;
 
@@ -22,16 +23,12 @@ export const choosePathToSave = (): Thunk<Promise<string | undefined>> =>
           filters: [{ name: 'JSON', extensions: [suffix] }],
         }),
       );
-      const whole = path && addExtension(path, suffix);
+      const whole = path && addModelExtension(path, options);
       // Another name than the one that was typed may belong to a file that nobody agreed to replace.
       if (!whole || whole === path || !(await host.main.request('files:describe', { path: whole }))) return whole;
       fileName = getFileName(whole);
     }
   };
-
-/** "orders v1.2" has no suffix yet, though there is a dot in it. */
-const addExtension = (path: string, suffix: string): string =>
-  /\.json$/i.test(path) ? path : `${path}.${suffix}`;
 
 /** Without what some system doesn't allow in names. */
 const toFileName = (name: string): string =>

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { getPropertySource } from '../../../modelling/propertySources.ts';
+import { getPropertySource } from '../../../modelling/pane/propertySources.ts';
 import { useWindowState } from '../../shell/hooks.tsx';
 import { getItemName } from '../itemNames.ts';
 import { textOf } from '../owner.ts';

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
-import { getText } from '../../../config/texts/getText.ts';
-import { usePane } from '../paneContext.tsx';
+import { HelpButton } from '../../shell/help/HelpButton.tsx';
 
 interface SectionHeaderProps {
   readonly descriptor: PropertyDescriptor;
@@ -15,7 +14,6 @@ interface SectionHeaderProps {
 
 /** The heading of a group or a block, which opens and closes it. */
 export const SectionHeader = ({ descriptor, tooltip, isOpen, onToggle, count, children }: SectionHeaderProps) => {
-  const { target } = usePane().selection;
   const { fieldName = '', helpUrl } = descriptor;
   return (
     <div className="group-header" title={tooltip}>
@@ -30,11 +28,7 @@ export const SectionHeader = ({ descriptor, tooltip, isOpen, onToggle, count, ch
         {fieldName}
       </h3>
       {count !== undefined && <span className="count">{count}</span>}
-      {helpUrl && (
-        <a className="secondary" href={helpUrl} target="_blank" rel="noreferrer">
-          {getText(target, 'TOOLTIPS___HELP')}
-        </a>
-      )}
+      <HelpButton url={helpUrl} />
       <span className="push" />
       {children}
     </div>

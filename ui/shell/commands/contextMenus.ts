@@ -44,5 +44,22 @@ export const contextMenus = {
   decorativeSymbol: drawing,
 } as const satisfies Partial<Record<ItemCategory, Menu>>;
 
+/** For objects that are selected together. */
+export const menuOfSeveral = [
+  [
+    {
+      text: 'CONTEXT_MENU___ALIGN_COLLECTIONS',
+      groups: [
+        ['alignLeft', 'alignCenter', 'alignRight'],
+        ['alignTop', 'alignMiddle', 'alignBottom'],
+      ],
+    },
+    'distributeHorizontally',
+    'distributeVertically',
+  ],
+  ['cut', 'copy', 'delete'],
+  ['openInNewTab', 'addToDiagramView'],
+] as const satisfies Menu;
+
 /** What the object browser offers besides: its rows open and close. */
 export const treeMenu = [['expandAll', 'collapseAll']] as const satisfies Menu;

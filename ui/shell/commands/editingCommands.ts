@@ -1,4 +1,5 @@
 import { checkFeature } from '../../../config/features/features.ts';
+import { getText } from '../../../config/texts/getText.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { addBucketFromUi } from '../../editing/containers/addBucket.ts';
 import { alignSelectedBoxes, distributeSelectedBoxes, fitBoxesToContent, moveRectangle } from '../../editing/diagramViews/arrangeBoxes.ts';
@@ -13,6 +14,7 @@ import { addERDCollectionsSelection } from '../../editing/selection/selectAll.ts
 import { getSelectedBoxIds, setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import { openSelectedTabs } from '../../editing/tabs/tabActions.ts';
 import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
 import type { CommandId } from './commandId.ts';
 import {
   isEnableAlignCollections,
@@ -21,7 +23,7 @@ import {
   isEnableDuplicate,
   isPasteAllowed,
 } from './menuItemRules.ts';
-import type { SelectedContext } from './selectedContext.ts';
+import { getSelectedContext, type SelectedContext } from './selectedContext.ts';
 import { toCommands, type EditingCommand, type Rule } from './toCommands.ts';
 
 const canPaste: Rule = (context, { clipboard: { items, model } }) =>
@@ -46,7 +48,16 @@ const commands = {
   copy: { text: 'MAIN_MENU___COPY', shortcut: 'Ctrl+C', when: isEnableCopyItem, run: copyToClipboard },
   paste: { text: 'MAIN_MENU___PASTE', shortcut: 'Ctrl+V', when: canPaste, run: pasteFromClipboard() },
   duplicate: { text: 'MAIN_MENU___DUPLICATE', shortcut: 'Ctrl+D', when: isEnableDuplicate, run: duplicateSelected },
-  delete: { text: 'MAIN_MENU___DELETE', shortcut: 'Delete', when: isEnableDeleteItem, run: deleteItem },
+  delete: {
+    // What always has to be there gets its first content back.
+    text: (state) => {
+      const isReset = getSelectedContext(state)?.item?.quorvelanMeta?.resetInsteadOfDelete;
+      return getText(getTarget(state), isReset ? 'MAIN_MENU___RESET' : 'MAIN_MENU___DELETE');
+    },
+    shortcut: 'Delete',
+    when: isEnableDeleteItem,
+    run: deleteItem,
+  },
   rename: { text: 'CONTEXT_MENU___RENAME', shortcut: 'F2', when: ({ selectedPaths }) => selectedPaths.length < 2, run: renameSelected },
   selectAll: {
     text: 'MAIN_MENU___SELECT_ALL',

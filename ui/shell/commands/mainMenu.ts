@@ -58,5 +58,5 @@ export const mainMenu = [
     text: 'MAIN_MENU___TOOLS',
     groups: [['verifyModel'], ['openPluginManager', 'checkForPluginUpdates', 'showPluginDirectory'], ['openOptions']],
   },
-  { text: 'MAIN_MENU___HELP', groups: [['openDocumentation'], ['showAbout']] },
+  { text: 'MAIN_MENU___HELP', groups: [['openDocumentation'], ['showLogs'], ['showAbout']] },
 ] as const satisfies readonly MenuTitle[];

@@ -3,6 +3,8 @@ import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { messageBox, showMessageBox, type MessageBoxRequest } from '../../dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
+import { openLogFile } from './logFile.ts';
+import { createEmailErrorReport, toMailAddress, type Failure } from './supportLetter.ts';
 
 /**
  * Writes a failure into the log and tells the person. What was given up on purpose is no failure. The title says what
@@ -23,6 +25,23 @@ export const reportError = (error: unknown, title = getText(undefined, 'MODAL_WI
     if (isShown) return;
     const details = [stack ?? message, ...(lastSteps.length > 0 ? [`Last steps: ${lastSteps.join(', ')}`] : [])].join('\n\n');
     await dispatch(
-      showMessageBox({ type: 'error', title, message, details, buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') } }),
+      showMessageBox({
+        type: 'error',
+        title,
+        message,
+        details,
+        buttons: {
+          close: getText(undefined, 'MODAL_WINDOW___CLOSE'),
+          openLog: { text: getText(undefined, 'MODAL_WINDOW___OPEN_LOG_FILE'), run: openLogFile },
+          report: { text: getText(undefined, 'MODAL_WINDOW___SEND_BUG_REPORT'), run: writeToSupport({ title, message, details }) },
+        },
+      }),
     );
+  };
+
+const writeToSupport = (failure: Omit<Failure, 'facts'>): Thunk =>
+  function writeToSupportAction(_dispatch, getState, { host }) {
+    const { appTarget } = getState().mainModel;
+    const facts = [new Date().toString(), `Quorvelan Studio ${host.start.version}`, appTarget].filter(Boolean);
+    void host.main.request('links:open', { address: toMailAddress(createEmailErrorReport({ ...failure, facts })) });
   };

@@ -3,7 +3,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { rowNameEdited } from '../../browser/navigationPane.ts';
 import type { CommandMenu } from '../commands/commandId.ts';
 import { getShownMenu } from '../commands/commands.ts';
-import { contextMenus, treeMenu } from '../commands/contextMenus.ts';
+import { contextMenus, menuOfSeveral, treeMenu } from '../commands/contextMenus.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../hooks.tsx';
 import { contextMenuClosed, type OpenContextMenu } from './contextMenu.ts';
 import { Menu } from './Menu.tsx';
@@ -23,7 +23,8 @@ const ShownContextMenu = ({ open }: { readonly open: OpenContextMenu }) => {
   const wording = useWording();
   const { giveFocusBack, run } = useMenuRunner();
   const anchor = useMemo(() => ({ x: open.x, y: open.y, width: 0, height: 0 }), [open]);
-  const menu: CommandMenu = [...contextMenus[open.category], ...(open.editedRow === undefined ? [] : treeMenu)];
+  const own: CommandMenu = state.selection.selectedObjects.length > 1 ? menuOfSeveral : contextMenus[open.category];
+  const menu = open.editedRow === undefined ? own : [...own, ...treeMenu];
   const groups = getShownMenu(state, menu);
 
   const close = () => dispatch(contextMenuClosed());

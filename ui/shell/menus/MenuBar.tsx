@@ -48,7 +48,8 @@ export const MenuBar = () => {
   const pressKey = (event: KeyboardEvent) => {
     const buttons = findTitles(bar.current);
     const index = open ? titles.indexOf(open.title) : buttons.indexOf(document.activeElement as HTMLElement);
-    const next = index < 0 ? undefined : nextIndex(event.key, index, buttons.length);
+    const nextTitle = nextIndex(event.key, index, buttons.length) ?? (open ? undefined : findLetter(buttons, event.key));
+    const next = index < 0 ? undefined : nextTitle;
     const [button, title] = [buttons[next ?? index], titles[next ?? index]];
     if (!button || !title) return;
 
@@ -121,6 +122,12 @@ const TitleMenu = ({ title, ...rest }: TitleMenuProps) => {
 };
 
 const findTitles = (bar: HTMLElement | null): readonly HTMLElement[] => [...(bar?.querySelectorAll<HTMLElement>('.menu-title') ?? [])];
+
+/** While no menu is open, a letter goes to the title that begins with it. */
+const findLetter = (titles: readonly HTMLElement[], key: string): number | undefined => {
+  const index = titles.findIndex(({ textContent }) => textContent.toLowerCase().startsWith(key));
+  return index < 0 ? undefined : index;
+};
 
 const nextIndex = (key: string, index: number, count: number): number | undefined => {
   if (key === 'ArrowRight') return (index + 1) % count;

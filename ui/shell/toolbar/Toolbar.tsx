@@ -14,20 +14,27 @@ import { useDismissal } from '../menus/useDismissal.tsx';
 import { useMenuRunner } from '../menus/useMenuRunner.tsx';
 import { toolbarItems, type ToolbarItem } from './toolbarItems.tsx';
 
+/** One stop of the Tab key; the arrows walk through it. So no button is ever out of the way, or in it. */
 export const Toolbar = () => {
+  const [current, setCurrent] = useState(0);
   const items = useWindowState((state) => toolbarItems.flat().filter((item) => isShown(state, item)), shallowEqual);
   return (
-    <div className="band toolbar" role="toolbar" onKeyDown={walk}>
+    <div
+      className="band toolbar"
+      role="toolbar"
+      onKeyDown={walk}
+      onFocus={({ currentTarget, target }) => setCurrent(Math.max(0, findStops(currentTarget).indexOf(target)))}
+    >
       {items.map((item, index) => {
         const next = items[index + 1];
         const className = next && findGroup(next) !== findGroup(item) ? 'toolbar-item last-in-toolbar-group' : 'toolbar-item';
         return 'command' in item ? (
-          <CommandButton key={item.command} item={item} className={className} />
+          <CommandButton key={item.command} item={item} className={className} isCurrent={index === current} />
         ) : (
-          <MenuButton key={item.text} item={item} className={className} />
+          <MenuButton key={item.text} item={item} className={className} isCurrent={index === current} />
         );
       })}
-      <AutoSaveSwitch />
+      <AutoSaveSwitch isCurrent={current >= items.length} />
     </div>
   );
 };
@@ -40,9 +47,12 @@ const isShown = (state: WindowState, item: ToolbarItem): boolean =>
 interface ItemProps<Item> {
   readonly item: Item;
   readonly className: string;
+  /** The Tab key stops here. */
+  readonly isCurrent: boolean;
 }
 
-const CommandButton = ({ item: { command, icon }, className }: ItemProps<Extract<ToolbarItem, { command: unknown }>>) => {
+const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<ToolbarItem, { command: unknown }>>) => {
+  const { command, icon } = item;
   const run = useRunCommand();
   const isEnabled = useWindowState((state) => isCommandEnabled(state, command));
   const isTicked = useWindowState((state) => findCommand(command)?.isTicked?.(state));
@@ -55,7 +65,8 @@ const CommandButton = ({ item: { command, icon }, className }: ItemProps<Extract
       title={shortcut ? `${text} (${showShortcut(shortcut, isMac)})` : text}
       aria-label={text}
       aria-pressed={isTicked}
-      disabled={!isEnabled}
+      aria-disabled={!isEnabled}
+      tabIndex={isCurrent ? 0 : -1}
       onClick={() => run(command)}
     >
       <Icon name={icon} />
@@ -63,7 +74,8 @@ const CommandButton = ({ item: { command, icon }, className }: ItemProps<Extract
   );
 };
 
-const MenuButton = ({ item: { text, menu }, className }: ItemProps<Extract<ToolbarItem, { menu: unknown }>>) => {
+const MenuButton = ({ item, className, isCurrent }: ItemProps<Extract<ToolbarItem, { menu: unknown }>>) => {
+  const { text, menu } = item;
   const wording = useWording();
   const [open, setOpen] = useState<{ readonly anchor: Rectangle; readonly isByKeyboard: boolean }>();
   const button = useRef<HTMLButtonElement>(null);
@@ -79,6 +91,7 @@ const MenuButton = ({ item: { text, menu }, className }: ItemProps<Extract<Toolb
         type="button"
         className={`${className} with-text`}
         aria-haspopup="menu"
+        tabIndex={isCurrent ? 0 : -1}
         aria-expanded={open !== undefined}
         onClick={({ currentTarget, detail }) =>
           setOpen({ anchor: toRectangle(currentTarget.getBoundingClientRect()), isByKeyboard: detail === 0 })
@@ -113,7 +126,7 @@ const DropDown = ({ menu, ...rest }: DropDownProps) => {
   return <Menu groups={getShownMenu(state, menu)} {...rest} />;
 };
 
-const AutoSaveSwitch = () => {
+const AutoSaveSwitch = ({ isCurrent }: { readonly isCurrent: boolean }) => {
   const run = useRunCommand();
   const isVisible = useWindowState((state) => isCommandVisible(state, 'toggleAutoSave'));
   const isOn = useWindowState((state) => findCommand('toggleAutoSave')?.isTicked?.(state) ?? false);
@@ -122,7 +135,14 @@ const AutoSaveSwitch = () => {
     isVisible && (
       <label className="option push">
         {text}
-        <input className="switch" type="checkbox" role="switch" checked={isOn} onChange={() => run('toggleAutoSave')} />
+        <input
+          className="switch"
+          type="checkbox"
+          role="switch"
+          tabIndex={isCurrent ? 0 : -1}
+          checked={isOn}
+          onChange={() => run('toggleAutoSave')}
+        />
       </label>
     )
   );
@@ -134,11 +154,15 @@ const useCommandText = (id: Parameters<typeof findCommand>[0]): string =>
     return command ? getCommandText(state, command) : '';
   });
 
+const findStops = (toolbar: HTMLElement): readonly HTMLElement[] => [
+  ...toolbar.querySelectorAll<HTMLElement>('.toolbar-item, .switch'),
+];
+
 /** The arrows go from button to button, as in every toolbar. */
 const walk = (event: KeyboardEvent<HTMLElement>) => {
   const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
   if (!step || !(event.target instanceof HTMLElement) || event.target.closest('[role=menu]')) return;
-  const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>('.toolbar-item:enabled, .switch')];
+  const buttons = findStops(event.currentTarget);
   buttons.at((buttons.indexOf(event.target) + step) % buttons.length)?.focus();
   event.preventDefault();
 };

@@ -8,6 +8,7 @@ import { useWindowState, useWording } from '../hooks.tsx';
 import { isMac } from '../isMac.tsx';
 import { Logo } from '../Logo.tsx';
 import { RecentModels } from './RecentModels.tsx';
+import { Resources } from './Resources.tsx';
 import './welcome.css';
 
 interface Task {
@@ -33,14 +34,17 @@ export const WelcomePage = () => {
             <Logo />
             Quorvelan Studio
           </h1>
-          <section className="box welcome-tasks">
-            <h2 className="box-header">{getText(wording, 'WELCOME_PAGE___COMMON_TASKS')}</h2>
-            <ul>
-              {tasks.map((task) => (
-                <TaskRow key={task.command} task={task} />
-              ))}
-            </ul>
-          </section>
+          <div className="welcome-left">
+            <section className="box welcome-tasks">
+              <h2 className="box-header">{getText(wording, 'WELCOME_PAGE___COMMON_TASKS')}</h2>
+              <ul>
+                {tasks.map((task, index) => (
+                  <TaskRow key={task.command} task={task} isFirst={index === 0} />
+                ))}
+              </ul>
+            </section>
+            <Resources />
+          </div>
           <svg className="welcome-line" width="40" height="10" aria-hidden>
             <g className="relationship">
               <path d="M0,5H40M7,0v10M11,0v10M40,5L30,0M40,5L30,10" />
@@ -54,7 +58,13 @@ export const WelcomePage = () => {
   );
 };
 
-const TaskRow = ({ task: { command, icon, title, description } }: { readonly task: Task }) => {
+interface TaskRowProps {
+  readonly task: Task;
+  /** The keyboard begins here, unless there is a model to go on with. */
+  readonly isFirst: boolean;
+}
+
+const TaskRow = ({ task: { command, icon, title, description }, isFirst }: TaskRowProps) => {
   const run = useRunCommand();
   const wording = useWording();
   const isVisible = useWindowState((state) => isCommandVisible(state, command));
@@ -63,7 +73,7 @@ const TaskRow = ({ task: { command, icon, title, description } }: { readonly tas
   return (
     isVisible && (
       <li>
-        <button type="button" className="welcome-row" disabled={!isEnabled} onClick={() => run(command)}>
+        <button type="button" className="welcome-row" autoFocus={isFirst} disabled={!isEnabled} onClick={() => run(command)}>
           <Icon name={icon} />
           <span className="name">
             {findText(wording, title)}

@@ -22,6 +22,10 @@ export class Blocks {
     return this.#open.length > 0;
   }
 
+  get isPlsql(): boolean {
+    return this.#unit !== 0;
+  }
+
   add(type: number): void {
     if (this.#count === 0) this.#first = type;
     this.#count += 1;

@@ -211,8 +211,8 @@ test.each([
     },
   ],
   [
-    'CREATE TYPE nums AS VARRAY(10) OF NUMBER;',
-    { data: { type: 'collection_udt', quorvelanTypeData: { type: 'array' }, limit: 10, itemType: { type: 'decimal' } } },
+    'CREATE TYPE nums AS VARRAY(10) OF NUMBER(12);',
+    { data: { type: 'collection_udt', quorvelanTypeData: { type: 'array' }, limit: 10, itemType: { mode: 'long' } } },
   ],
   [
     'CREATE UNIQUE INDEX i ON s.t (a DESC, b) TABLESPACE u;',
@@ -231,7 +231,12 @@ test.each([
   ],
   [
     'CREATE PUBLIC SYNONYM ps FOR s.t;',
-    { groupKeyword: 'synonyms', schemaName: 's', data: { synonymName: 'ps', synonymEntityId: 't', synonymPublic: true } },
+    {
+      type: 'updateBucketGroupItem',
+      groupKeyword: 'synonyms',
+      schemaName: 's',
+      data: { synonymName: 'ps', synonymEntityId: 't', synonymPublic: true },
+    },
   ],
   ['CREATE SYNONYM a.sy FOR t;', { schemaName: 'a', data: { synonymPublic: false } }],
   ['ALTER TABLE s.t RENAME TO u;', { type: 'renameTable', schemaName: 's', tableName: 't', newName: 'u' }],
@@ -311,7 +316,12 @@ test('a script changes its tables afterwards', () => {
   ]);
   expect(views).toMatchObject([{ name: 'v', asSelect: 'SELECT 1 one FROM dual', data: { description: 'One' } }]);
   expect(relationships).toMatchObject([
-    { parentCollectionName: 'dept', parentFieldNames: ['id'], childCollectionName: 'EMP', childFieldNames: ['dept_id'] },
+    {
+      parentCollectionName: 'dept',
+      parentFieldNames: ['id'],
+      childCollectionName: 'EMP',
+      childFieldNames: ['dept_id'],
+    },
   ]);
 });
 

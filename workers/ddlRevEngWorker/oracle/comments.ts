@@ -1,13 +1,10 @@
-import type {
-  Comment_on_columnContext,
-  Comment_on_table_or_viewContext,
-} from '../../../build/parsers/oracle/OracleParser.js';
 import type { DdlCommand } from '../commands.ts';
 import { getNameByNamePath } from '../names.ts';
 import { readColumnPath, readName, readObjectName, type ScriptSettings } from './names.ts';
+import type { SharedNode } from './sharedNode.ts';
 
 export const readTableComment = (
-  node: Comment_on_table_or_viewContext,
+  node: SharedNode<'Comment_on_table_or_view'>,
   settings: ScriptSettings,
 ): readonly DdlCommand[] => {
   const { schemaName, name } = readObjectName(node.tableview_name(), settings);
@@ -15,7 +12,7 @@ export const readTableComment = (
 };
 
 export const readColumnComment = (
-  node: Comment_on_columnContext,
+  node: SharedNode<'Comment_on_column'>,
   { currentSchema }: ScriptSettings,
 ): readonly DdlCommand[] => {
   const path = readColumnPath(node.column_name());

@@ -1,16 +1,10 @@
-import type {
-  Check_constraintContext,
-  Constraint_nameContext,
-  Constraint_stateContext,
-  Inline_constraintContext,
-  Out_of_line_constraintContext,
-  References_clauseContext,
-} from '../../../build/parsers/oracle/OracleParser.js';
+import type { ParserRuleContext } from 'antlr4ng';
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import type { DdlReference, TableConstraint } from '../commands.ts';
 import { getOriginalText } from '../tokens.ts';
 import { readColumnNames, readName, readObjectName, readWords, type ScriptSettings } from './names.ts';
+import type { SharedNode } from './sharedNode.ts';
 
 /** What stands behind a column's type: its own properties, and what the table keeps for it. */
 export interface ColumnConstraints {
@@ -21,7 +15,7 @@ export interface ColumnConstraints {
 
 /** Where two constraints set the same property, the later one holds. Checks and references are all kept. */
 export const readColumnConstraints = (
-  nodes: readonly Inline_constraintContext[],
+  nodes: readonly SharedNode<'Inline_constraint'>[],
   settings: ScriptSettings,
 ): ColumnConstraints => ({
   properties: Object.assign({}, ...nodes.map(readColumnProperties)),
@@ -35,7 +29,7 @@ export const readColumnConstraints = (
   }),
 });
 
-const readColumnProperties = (node: Inline_constraintContext): DdlProperties => {
+const readColumnProperties = (node: SharedNode<'Inline_constraint'>): DdlProperties => {
   const constraintName = readConstraintName(node.constraint_name());
   if (node.NULL_()) return { required: node.NOT() !== null, notNullConstraintName: constraintName };
   const options = { id: getNewGuid(), constraintName, ...readConstraintState(node.constraint_state()) };
@@ -45,7 +39,7 @@ const readColumnProperties = (node: Inline_constraintContext): DdlProperties => 
 };
 
 /** A key or a check of a table. Foreign keys are no part of it. */
-export const readTableConstraint = (node: Out_of_line_constraintContext): TableConstraint | undefined => {
+export const readTableConstraint = (node: SharedNode<'Out_of_line_constraint'>): TableConstraint | undefined => {
   const check = readCheck(node);
   if (check) return { kind: 'chkConstr', data: check };
   const columns = readColumnNames(node.paren_column_list());
@@ -57,7 +51,7 @@ export const readTableConstraint = (node: Out_of_line_constraintContext): TableC
 };
 
 export const readForeignKey = (
-  node: Out_of_line_constraintContext,
+  node: SharedNode<'Out_of_line_constraint'>,
   settings: ScriptSettings,
 ): (DdlReference & { readonly childFields: readonly string[] }) | undefined => {
   const clause = node.foreign_key_clause();
@@ -68,35 +62,43 @@ export const readForeignKey = (
 };
 
 const readReference = (
-  node: References_clauseContext,
+  node: SharedNode<'References_clause'>,
   { name, settings }: { readonly name: string; readonly settings: ScriptSettings },
 ): DdlReference => {
   const parent = readObjectName(node.tableview_name(), settings);
   const fields = node.paren_column_list();
-  const relationshipOnDelete = readWords(node.on_delete_clause()).replace('ON DELETE ', '');
+  const relationshipInfo = {
+    ...readAction('relationshipOnDelete', [node.on_delete_clause()].flat()),
+    ...readAction('relationshipOnUpdate', 'on_update_clause' in node ? node.on_update_clause() : []),
+  };
   return {
     name,
     parentDbName: parent.schemaName,
     parentTableName: parent.name,
     parentFields: fields ? readColumnNames(fields) : null,
-    ...(relationshipOnDelete && { relationshipInfo: { relationshipOnDelete } }),
+    ...(Object.keys(relationshipInfo).length > 0 && { relationshipInfo }),
   };
 };
 
+/** `ON DELETE SET NULL` is "SET NULL". */
+const readAction = (property: string, [clause]: readonly (ParserRuleContext | null)[]): DdlProperties =>
+  clause ? { [property]: readWords(clause).replace(/^ON \w+ /, '') } : {};
+
 const readCheck = (node: {
-  readonly constraint_name: () => Constraint_nameContext | null;
-  readonly check_constraint: () => Check_constraintContext | null;
+  readonly constraint_name: () => SharedNode<'Constraint_name'> | null;
+  readonly check_constraint: () => SharedNode<'Check_constraint'> | null;
 }): DdlProperties | undefined => {
   const check = node.check_constraint();
   if (!check) return undefined;
   const chkConstrName = readConstraintName(node.constraint_name());
-  return { id: getNewGuid(), chkConstrName, constrExpression: getOriginalText(check.condition()) };
+  const constrExpression = getOriginalText(check).replace(/^check\s*\(\s*/i, '').replace(/\s*\)$/, '');
+  return { id: getNewGuid(), chkConstrName, constrExpression };
 };
 
-const readConstraintName = (node: Constraint_nameContext | null): string =>
+const readConstraintName = (node: SharedNode<'Constraint_name'> | null): string =>
   readName(node?.id_expression().at(-1) ?? node?.identifier());
 
-const readConstraintState = (node: Constraint_stateContext | null): DdlProperties =>
+const readConstraintState = (node: SharedNode<'Constraint_state'> | null): DdlProperties =>
   node
     ? {
         deferClause: readWords(node.defer_clause(0)),

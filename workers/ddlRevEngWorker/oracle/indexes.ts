@@ -1,14 +1,15 @@
-import type {
-  Create_index_bodyContext,
-  Table_index_columnsContext,
-} from '../../../build/parsers/oracle/OracleParser.js';
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import type { DdlCommand } from '../commands.ts';
 import { getOriginalText } from '../tokens.ts';
 import { readColumnName, readKeyword, readObjectName, type ScriptSettings } from './names.ts';
+import type { SharedNode } from './sharedNode.ts';
 
 /** An index on the columns of one table. Clusters and joins are no part of a model. */
-export const readIndex = (node: Create_index_bodyContext, settings: ScriptSettings): readonly DdlCommand[] => {
+export const readIndex = (
+  node: SharedNode<'Create_index_body'>,
+  settings: ScriptSettings,
+  attributes: DdlProperties = {},
+): readonly DdlCommand[] => {
   const clause = node.table_index_clause();
   if (!clause) return [];
   const { schemaName, name } = readObjectName(clause.tableview_name(), settings);
@@ -18,13 +19,14 @@ export const readIndex = (node: Create_index_bodyContext, settings: ScriptSettin
     ifNotExist: node.if_not_exists() !== null,
     schema: schemaName,
     tableName: name,
-    indxKey: readColumns(clause.table_index_columns()),
+    indxKey: readIndexColumns(clause.table_index_columns()),
     index_attributes: clause.index_properties().map((property) => getOriginalText(property)).join(' '),
+    ...attributes,
   };
   return [{ type: 'updateEntityGroupItem', groupKeyword: 'Indxs', schemaName, entityName: name, data }];
 };
 
-const readColumns = (node: Table_index_columnsContext): readonly DdlProperties[] => {
+export const readIndexColumns = (node: SharedNode<'Table_index_columns'>): readonly DdlProperties[] => {
   const columns = node.index_column_definition()?.index_single_column_definition() ?? [];
   const expressions = node.functional_index_column_definition()?.expression() ?? [];
   return [

@@ -1,10 +1,4 @@
 import type { ParserRuleContext, TerminalNode } from 'antlr4ng';
-import type {
-  Column_nameContext,
-  Id_expressionContext,
-  IdentifierContext,
-  Paren_column_listContext,
-} from '../../../build/parsers/oracle/OracleParser.js';
 import { getNameByNamePath, removeQuotes } from '../names.ts';
 import type { ObjectName } from '../namedObjects.ts';
 import { getNodeText, getTokenTexts } from '../tokens.ts';
@@ -16,8 +10,14 @@ export interface ScriptSettings {
 }
 
 interface NameOfTwoParts {
-  readonly identifier: () => IdentifierContext | null;
-  readonly id_expression: () => Id_expressionContext | null;
+  readonly identifier: () => ParserRuleContext | null;
+  readonly id_expression: () => ParserRuleContext | null;
+}
+
+/** A column may be written with its table and schema. */
+interface ColumnName {
+  readonly identifier: () => ParserRuleContext;
+  readonly id_expression: () => ParserRuleContext[];
 }
 
 /** The schema and the own name of an object, without quotes. */
@@ -29,7 +29,7 @@ export const readObjectName = (node: NameOfTwoParts, { currentSchema }: ScriptSe
 
 /** As before, of the objects whose names are lists of parts. */
 export const readPathName = (
-  node: { readonly id_expression: () => Id_expressionContext[] },
+  node: { readonly id_expression: () => ParserRuleContext[] },
   { currentSchema }: ScriptSettings,
 ): ObjectName => {
   const { parentName, name } = getNameByNamePath(node.id_expression().map(readName), currentSchema);
@@ -38,14 +38,14 @@ export const readPathName = (
 
 export const readName = (node: ParserRuleContext | null | undefined): string => removeQuotes(getNodeText(node));
 
-/** A column may be written with its table and schema. */
-export const readColumnPath = (node: Column_nameContext): readonly string[] =>
+export const readColumnPath = (node: ColumnName): readonly string[] =>
   [node.identifier(), ...node.id_expression()].map(readName);
 
-export const readColumnName = (node: Column_nameContext): string => readColumnPath(node).at(-1) ?? '';
+export const readColumnName = (node: ColumnName): string => readColumnPath(node).at(-1) ?? '';
 
-export const readColumnNames = (node: Paren_column_listContext | null | undefined): readonly string[] =>
-  node?.column_list().column_name().map(readColumnName) ?? [];
+export const readColumnNames = (
+  node: { readonly column_list: () => { readonly column_name: () => ColumnName[] } } | null | undefined,
+): readonly string[] => node?.column_list().column_name().map(readColumnName) ?? [];
 
 /** The words of a clause, as the documentation writes them: `SET NULL`. */
 export const readWords = (node: ParserRuleContext | null | undefined): string =>

@@ -1,28 +1,32 @@
 import type { ParserRuleContext } from 'antlr4ng';
-import type {
-  Hash_partitionsContext,
-  Interval_valueContext,
-  List_partitionsContext,
-  Range_partitionsContext,
-  Store_in_clauseContext,
-  Subpartition_byContext,
-  Table_partitioning_clausesContext,
-} from '../../../build/parsers/oracle/OracleParser.js';
+import type { Bounded_partitionsContext } from '../../../build/parsers/db2/Db2Parser.js';
 import type { DdlProperties, Partitioning } from '../../../common/channels/ddl.ts';
 import { getNodeText, getOriginalText } from '../tokens.ts';
-import { readColumnNames, readName } from './names.ts';
+import { readColumnName, readColumnNames, readName } from './names.ts';
+import type { SharedNode } from './sharedNode.ts';
 
 /** Nothing for partitions that come from a parent or from the application: their clause is kept as a text. */
-export const readPartitioning = (node: Table_partitioning_clausesContext): Partitioning | undefined => {
+export const readPartitioning = (node: SharedNode<'Table_partitioning_clauses'>): Partitioning | undefined => {
   const range = node.range_partitions();
   if (range) return readRangePartitions(range);
   const list = node.list_partitions();
   if (list) return readListPartitions(list);
   const hash = node.hash_partitions();
-  return hash ? readHashPartitions(hash) : undefined;
+  if (hash) return readHashPartitions(hash);
+  return 'bounded_partitions' in node ? readBoundedPartitions(node.bounded_partitions()) : undefined;
 };
 
-const readRangePartitions = (node: Range_partitionsContext): Partitioning => {
+/** Db2's own: each range says where it begins and ends. */
+const readBoundedPartitions = (node: Bounded_partitionsContext | null): Partitioning | undefined =>
+  node
+    ? {
+        partitionKey: node.partition_column().map((column) => readColumnName(column.column_name())),
+        partitionBy: 'range',
+        range_partitions: readTexts(node.bounded_partition()).map((text) => ({ range_partition_clause: text })),
+      }
+    : undefined;
+
+const readRangePartitions = (node: SharedNode<'Range_partitions'>): Partitioning => {
   const interval = readInterval(node.interval_value());
   const common = {
     partitionKey: readColumnNames(node.paren_column_list()),
@@ -45,7 +49,7 @@ const readRangePartitions = (node: Range_partitionsContext): Partitioning => {
       };
 };
 
-const readListPartitions = (node: List_partitionsContext): Partitioning => {
+const readListPartitions = (node: SharedNode<'List_partitions'>): Partitioning => {
   const partitionKey = readColumnNames(node.paren_column_list());
   const partitions = readTexts(node.list_partition_clause());
   const subpartitioning = node.subpartition_by();
@@ -65,7 +69,7 @@ const readListPartitions = (node: List_partitionsContext): Partitioning => {
       };
 };
 
-const readHashPartitions = (node: Hash_partitionsContext): Partitioning => {
+const readHashPartitions = (node: SharedNode<'Hash_partitions'>): Partitioning => {
   const individual = node.individual_hash_partitions();
   const byQuantity = node.hash_partitions_by_quantity();
   const subpartitioning = node.subpartition_by();
@@ -88,7 +92,7 @@ const readHashPartitions = (node: Hash_partitionsContext): Partitioning => {
   };
 };
 
-const readSubpartitioning = (node: Subpartition_byContext): DdlProperties => {
+const readSubpartitioning = (node: SharedNode<'Subpartition_by'>): DdlProperties => {
   const [by, clause] = node.subpartition_by_range()
     ? ['range', node.subpartition_by_range()]
     : node.subpartition_by_list()
@@ -107,7 +111,7 @@ const readSubpartitioning = (node: Subpartition_byContext): DdlProperties => {
 const readTexts = (nodes: readonly ParserRuleContext[]): readonly string[] =>
   nodes.map((node) => getOriginalText(node));
 
-const readStoreIn = (node: Store_in_clauseContext | null | undefined): readonly DdlProperties[] =>
+const readStoreIn = (node: SharedNode<'Store_in_clause'> | null | undefined): readonly DdlProperties[] =>
   node?.tablespace().map((tablespace) => ({ store_in_tablespace: readName(tablespace) })) ?? [];
 
-const readInterval = (node: Interval_valueContext | null): string => getOriginalText(node?.expression());
+const readInterval = (node: SharedNode<'Interval_value'> | null): string => getOriginalText(node?.expression());

@@ -51,10 +51,13 @@ export class OracleStatementParser extends P {
   #readAsText<Node extends ParserRuleContext>(parse: () => Node): Node {
     const { buildParseTrees, context } = this;
     this.buildParseTrees = false;
-    const node = parse();
-    this.buildParseTrees = buildParseTrees;
-    if (buildParseTrees) context?.addChild(node);
-    return node;
+    try {
+      const node = parse();
+      if (buildParseTrees) context?.addChild(node);
+      return node;
+    } finally {
+      this.buildParseTrees = buildParseTrees;
+    }
   }
 }
 

@@ -1,13 +1,10 @@
-import type {
-  Create_public_synonymContext,
-  Create_synonymContext,
-} from '../../../build/parsers/oracle/OracleParser.js';
 import type { DdlCommand } from '../commands.ts';
 import { readKeyword, readName, type ScriptSettings } from './names.ts';
+import type { SharedNode } from './sharedNode.ts';
 
 /** It belongs to its own schema. A public one has none, and goes to the schema of what it stands for. */
 export const readSynonym = (
-  node: Create_synonymContext | Create_public_synonymContext,
+  node: SharedNode<'Create_synonym'> | SharedNode<'Create_public_synonym'>,
   { currentSchema }: ScriptSettings,
 ): readonly DdlCommand[] => {
   const isPublic = 'PUBLIC' in node;

@@ -1,23 +1,28 @@
-import type {
-  Create_tableContext,
-  Relational_propertyContext,
-  Relational_table_optionsContext,
-  Table_typeContext,
-} from '../../../build/parsers/oracle/OracleParser.js';
+import type { ParserRuleContext } from 'antlr4ng';
 import type { DdlProperties, Partitioning, TableProperties } from '../../../common/channels/ddl.ts';
 import type { DdlCommand, DdlReference, InTable, TableConstraint } from '../commands.ts';
 import { getOriginalText } from '../tokens.ts';
 import { readColumn, type Column } from './columns.ts';
 import { readForeignKey, readTableConstraint } from './constraints.ts';
-import { readName, readObjectName, readWords, type ScriptSettings } from './names.ts';
+import { readKeyword, readName, readObjectName, type ScriptSettings } from './names.ts';
 import { readPartitioning } from './partitions.ts';
+import type { SharedNode } from './sharedNode.ts';
+
+/** What a dialect makes of a column. A method, since each knows only the nodes of its own. */
+interface ColumnReader {
+  readColumn(node: SharedNode<'Column_definition'>, settings: ScriptSettings): Column;
+}
 
 /** The table first, then its foreign keys. A parent without a schema is looked for in the table's own. */
-export const readTable = (node: Create_tableContext, settings: ScriptSettings): readonly DdlCommand[] => {
+export const readTable = (
+  node: SharedNode<'Create_table'>,
+  settings: ScriptSettings,
+  reader: ColumnReader = { readColumn },
+): readonly DdlCommand[] => {
   const { schemaName, name: tableName } = readObjectName(node.tableview_name(), settings);
   const table = { schemaName, tableName };
   const relational = node.relational_table();
-  const elements = readTableElements(relational?.relational_property() ?? [], { currentSchema: schemaName });
+  const elements = readTableElements(relational?.relational_property() ?? [], { currentSchema: schemaName }, reader);
   const asSelect = getOriginalText(node.select_only_statement_end()) || undefined;
   const options = readTableOptions(relational?.relational_table_options() ?? []);
   const isImmutable = Boolean(node.table_type()?.IMMUTABLE());
@@ -61,10 +66,12 @@ export interface TableElements {
 
 /** Columns and constraints, wherever they are written. Those of columns that concern the table are among the latter. */
 export const readTableElements = (
-  nodes: readonly Relational_propertyContext[],
+  nodes: readonly SharedNode<'Relational_property'>[],
   settings: ScriptSettings,
+  reader: ColumnReader = { readColumn },
 ): TableElements => {
-  const columns = nodes.flatMap((node) => node.column_definition() ?? []).map((column) => readColumn(column, settings));
+  const definitions = nodes.flatMap((node) => node.column_definition() ?? []);
+  const columns = definitions.map((definition) => reader.readColumn(definition, settings));
   const outOfLine = nodes.flatMap((node) => node.out_of_line_constraint() ?? []);
   return {
     columns,
@@ -90,16 +97,16 @@ const groupByKind = (constraints: readonly TableConstraint[]): TableProperties =
   chkConstr: constraints.flatMap((each) => (each.kind === 'chkConstr' ? [each.data] : [])),
 });
 
-const readTableType = (node: Table_typeContext | null): DdlProperties => ({
+const readTableType = (node: SharedNode<'Table_type'> | null): DdlProperties => ({
   ...(node?.TEMPORARY() && { temporary: true, temporaryType: node.PRIVATE() ? 'private' : 'global' }),
   ...(node?.SHARDED() && { sharded: true }),
   ...(node?.DUPLICATED() && { duplicated: true }),
   ...(node?.BLOCKCHAIN() && { blockchain: true }),
 });
 
-const readTableOptions = (nodes: readonly Relational_table_optionsContext[]) => {
+const readTableOptions = (nodes: readonly SharedNode<'Relational_table_options'>[]) => {
   const blockchain = nodes.flatMap((node) => node.blockchain_table_clause() ?? [])[0];
-  const isRead = (node: Relational_table_optionsContext): boolean =>
+  const isRead = (node: SharedNode<'Relational_table_options'>): boolean =>
     Boolean(node.blockchain_table_clause() ?? node.physical_properties()) || readPartitions(node).length > 0;
   return {
     partitioning: nodes.flatMap(readPartitions),
@@ -115,28 +122,30 @@ const readTableOptions = (nodes: readonly Relational_table_optionsContext[]) => 
   };
 };
 
-const readPartitions = (node: Relational_table_optionsContext): readonly Partitioning[] => {
+const readPartitions = (node: SharedNode<'Relational_table_options'>): readonly Partitioning[] => {
   const clauses = node.table_partitioning_clauses();
   const partitioning = clauses && readPartitioning(clauses);
   return partitioning ? [partitioning] : [];
 };
 
-/** Where the rows are, what the table is organized like, and all else that its segment is told. */
-const readStorage = (nodes: readonly Relational_table_optionsContext[]): DdlProperties => {
-  const physical = nodes.filter((node) => node.physical_properties());
-  const tablespaces = physical.flatMap((node) => node.physical_properties()?.segment_attributes_clause()?.tablespace() ?? []);
-  const organized = physical.filter((node) => node.physical_properties()?.ORGANIZATION());
-  const [, organization] = readWords(organized[0]).split(' ');
-  const others = physical.filter((node) => !node.physical_properties()?.segment_attributes_clause()?.tablespace());
-  const attributes = joinTexts(others.filter((node) => organization === 'EXTERNAL' || !organized.includes(node)));
+const readStorage = (nodes: readonly SharedNode<'Relational_table_options'>[]): DdlProperties => {
+  const physical = nodes.flatMap((node) => node.physical_properties() ?? []);
+  const attributes = joinTexts(physical.filter((node) => Object.keys(readPlace(node)).length === 0));
   const storage = {
-    ...(organization && { organization: organization.toLowerCase() }),
-    ...(tablespaces[0] && { tablespace: readName(tablespaces[0]) }),
+    ...Object.assign({}, ...physical.map(readPlace)),
     ...(attributes && { segment_attributes: attributes }),
     ...(nodes.some((node) => node.ARCHIVAL()) && { row_archival: true }),
   };
   return Object.keys(storage).length > 0 ? { storage } : {};
 };
 
-const joinTexts = (nodes: readonly Relational_table_optionsContext[]): string =>
-  nodes.map((node) => getOriginalText(node)).join(' ');
+/** Where the rows are, and what they are organized like. All else that a segment is told stays a text. */
+const readPlace = (node: SharedNode<'Physical_properties'>): DdlProperties => {
+  const tablespace = node.segment_attributes_clause()?.tablespace();
+  if (tablespace) return { tablespace: readName(tablespace) };
+  const organization = node.ORGANIZATION() && readKeyword(node.HEAP(), node.INDEX(), node.EXTERNAL());
+  const externalTable = getOriginalText(node.external_table_clause());
+  return { ...(organization && { organization }), ...(externalTable && { external_table: externalTable }) };
+};
+
+const joinTexts = (nodes: readonly ParserRuleContext[]): string => nodes.map((node) => getOriginalText(node)).join(' ');

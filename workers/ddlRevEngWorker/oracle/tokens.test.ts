@@ -14,7 +14,7 @@ test.each([
   ['a /* / */ / b -- c\n!= d', ['a', '/', 'b', '!=', 'd']],
   ['x%TYPE c%FOUND', ['x', '%TYPE', 'c', '%', 'FOUND']],
   ['&owner..emp &&1', ['&owner.', '.', 'emp', '&&1']],
-  ['größe "a ""b"""', ['größe', '"a ""b"""']],
+  ['\ufeffgröße\u00a0"a ""b"""', ['größe', '"a ""b"""']],
 ])('%s', (script, texts) => {
   expect(readTexts(script)).toEqual(texts);
 });

@@ -29,7 +29,7 @@ class Tokenizer {
   #readAt(at: number): number {
     const code = this.#script.charCodeAt(at);
     if (code === 10) this.#endLine();
-    if (code <= 32) return at + 1;
+    if (code <= 32 || code === 0xa0 || code === 0xfeff) return at + 1;
     const isFirst = this.#tokens.size === this.#firstOfStatement;
     const endOfLine = isFirst && this.#isFirstOnLine(at) ? this.#readSqlPlusLine(at) : 0;
     if (endOfLine) return endOfLine;
@@ -113,11 +113,16 @@ class Tokenizer {
     return this.#add(this.#isName(type, end) ? P.REGULAR_ID : type, at, end);
   }
 
-  /** Behind a table, LEFT could be its alias. It is a key word only before JOIN, and the parser need not look ahead. */
+  /**
+   * - Behind a table, LEFT could be its alias. As it is a key word only before JOIN, the parser need not look ahead.
+   * - Columns may be called like words that only PL/SQL keeps for itself: "end", "function".
+   */
   #isName(type: number, end: number): boolean {
-    if (type === P.JOIN) return beforeNames.has(this.#previous);
     const follower = followersOfKeywords.get(type);
-    return follower !== undefined && !endOfMatch(follower, this.#script, end);
+    if (follower) return !endOfMatch(follower, this.#script, end);
+    if (!beforeNames.has(this.#previous)) return false;
+    const isUnitKind = this.#tokens.typeAt(this.#tokens.size - 2) === P.BY;
+    return type === P.JOIN || (wordsOfPlsql.has(type) && !this.#blocks.isPlsql && !isUnitKind);
   }
 
   #readNumber(at: number): number {
@@ -186,6 +191,27 @@ class Tokenizer {
 
 const endsWithLine = new Set<number>([P.SET, P.SHOW, P.WHENEVER, P.EXIT]);
 const beforeNames = new Set<number>([P.LEFT_PAREN, P.COMMA, P.PERIOD]);
+const wordsOfPlsql = new Set<number>([
+  P.BEGIN,
+  P.COMMIT,
+  P.DECLARE,
+  P.ELSIF,
+  P.END,
+  P.EXPLAIN,
+  P.FETCH,
+  P.FUNCTION,
+  P.GOTO,
+  P.IF,
+  P.LOOP,
+  P.MERGE,
+  P.PROCEDURE,
+  P.RETURN,
+  P.RETURNING,
+  P.ROLLBACK,
+  P.SAVEPOINT,
+  P.TRUNCATE,
+  P.WHEN,
+]);
 const endsOfKeys = new Set<number>([P.CHAR_STRING, P.DELIMITED_ID, P.REGULAR_ID, P.RIGHT_PAREN]);
 
 const join = /\s+(?:(?:inner|left|right|full|outer)\s+)*(?:join|apply)(?![\w$#])/iy;
@@ -197,7 +223,7 @@ const followersOfKeywords: ReadonlyMap<number, RegExp> = new Map([
 const firstWord = /@@?|[a-z]+(?![\w$#])/iy;
 const restOfLine = /[^\r\n]*/y;
 // &name stands for a text that SQL*Plus asks for: part of a name, mostly.
-const word = /(?:&&?\w+\.?|[a-z\u0080-\uffff][\w$#\u0080-\uffff]*)(?:&&?\w+\.?|[\w$#\u0080-\uffff])*/iy;
+const word = /(?:&&?\w+\.?|[a-z\u00a1-\ufefe][\w$#\u00a1-\ufefe]*)(?:&&?\w+\.?|[\w$#\u00a1-\ufefe])*/iy;
 const typeOfSeveralWords = new RegExp(
   String.raw`(?:national\s+(?:char|character|varchar|varcharacter)(?:\s+varying)?|(?:char|character|nchar)\s+varying|` +
     String.raw`double\s+precision|long\s+(?:raw|varchar)|small\s+(?:datetime|money))(?![\w$#])`,

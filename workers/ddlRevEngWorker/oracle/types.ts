@@ -1,6 +1,6 @@
+import type { ParserRuleContext, TerminalNode } from 'antlr4ng';
 import type {
   DatatypeContext,
-  Interval_expressionContext,
   Precision_partContext,
   Type_nameContext,
 } from '../../../build/parsers/oracle/OracleParser.js';
@@ -30,9 +30,8 @@ export const readColumnType = (node: {
 export const readDatatype = (node: DatatypeContext): ColumnType => {
   const interval = node.interval_expression();
   if (interval) return readInterval(interval);
-  const vector = node.vector_dimension_part();
   if (node.VECTOR()) {
-    const [, dimension, , format] = getTokenTexts(vector);
+    const [, dimension, , format] = getTokenTexts(node.vector_dimension_part());
     return {
       type: 'vector',
       ...(Number(dimension) > 0 && { dimension: Number(dimension) }),
@@ -50,7 +49,12 @@ export const readDatatype = (node: DatatypeContext): ColumnType => {
   return adjust ? adjust(name, modifiers, node) : { type: name, ...modifiers };
 };
 
-const readInterval = (node: Interval_expressionContext): ColumnType => {
+export const readInterval = (
+  node: ParserRuleContext & {
+    readonly DAY: () => TerminalNode | null;
+    readonly interval: () => ParserRuleContext[];
+  },
+): ColumnType => {
   const [first, second] = node.interval().map((interval) => Number(getNodeText(interval)));
   // DAY TO SECOND(6) has only the second number.
   const isBehindTo = node.interval().length === 1 && getTokenTexts(node)[1]?.toUpperCase() === 'TO';
@@ -69,10 +73,10 @@ interface Modifiers extends DdlProperties {
 }
 
 /** `(10,2)`, `(*,2)` or `(20 CHAR)`. What a number means depends on the type; zeros say nothing. */
-const readPrecision = (node: Precision_partContext | null): Modifiers => {
+export const readPrecision = (node: Precision_partContext | null): Modifiers => {
   if (!node) return {};
-  const numbers = [...node.numeric(), ...(node.numeric_negative() ? [node.numeric_negative()] : [])].map((number) =>
-    Number.parseInt(getNodeText(number), 10),
+  const numbers = [...node.numeric(), node.numeric_negative()].flatMap((number) =>
+    number ? [Number.parseInt(getNodeText(number), 10)] : [],
   );
   const [first, scale] = node.ASTERISK() ? [undefined, numbers[0]] : numbers;
   const lengthSemantics = node.CHAR() ? 'char' : node.BYTE() ? 'byte' : undefined;

@@ -1,15 +1,9 @@
-import type {
-  Create_duality_viewContext,
-  Create_materialized_viewContext,
-  Create_viewContext,
-  Sharing_clauseContext,
-  View_optionsContext,
-} from '../../../build/parsers/oracle/OracleParser.js';
 import type { DdlCommand } from '../commands.ts';
 import { getOriginalText } from '../tokens.ts';
 import { readKeyword, readName, readObjectName, readWords, type ScriptSettings } from './names.ts';
+import type { SharedNode } from './sharedNode.ts';
 
-export const readView = (node: Create_viewContext, settings: ScriptSettings): readonly DdlCommand[] => {
+export const readView = (node: SharedNode<'Create_view'>, settings: ScriptSettings): readonly DdlCommand[] => {
   const asSelect = getOriginalText(node.select_only_statement_end());
   return [
     {
@@ -35,11 +29,11 @@ export const readView = (node: Create_viewContext, settings: ScriptSettings): re
 };
 
 export const readMaterializedView = (
-  node: Create_materialized_viewContext,
+  node: SharedNode<'Create_materialized_view'>,
   settings: ScriptSettings,
 ): readonly DdlCommand[] => {
   const asSelect = getOriginalText(node.select_only_statement_end());
-  const properties = node.materialized_view_properties().map((property) => getOriginalText(property));
+  const properties = [node.materialized_view_properties()].flat().map((property) => getOriginalText(property));
   return [
     {
       type: 'addView',
@@ -55,14 +49,14 @@ export const readMaterializedView = (
 };
 
 /** `force`, `no force`, or nothing. */
-export const readForce = (node: Create_viewContext | Create_duality_viewContext): string =>
+export const readForce = (node: SharedNode<'Create_view'> | SharedNode<'Create_duality_view'>): string =>
   [readKeyword(node.NO()), readKeyword(node.FORCE())].join(' ').trim();
 
 /** `METADATA` is "metadata". */
-export const readSharing = (node: Sharing_clauseContext | null): string =>
+export const readSharing = (node: SharedNode<'Sharing_clause'> | null): string =>
   readWords(node).replace('SHARING = ', '').toLowerCase();
 
-const readAliases = (node: View_optionsContext | null): readonly string[] =>
+const readAliases = (node: SharedNode<'View_options'> | null): readonly string[] =>
   node
     ?.view_alias_constraints()
     ?.view_alias_constraint()

@@ -1,0 +1,69 @@
+import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
+import { collationLocales, collationVariants } from './collationLocales.ts';
+
+const collationProperty = (fieldKeyword: string, name: string): PropertyDescriptor => ({
+  fieldName: `PROPERTIES_PANE___${name}`,
+  fieldKeyword,
+  fieldType: 'select',
+  fieldTooltip: `TOOLTIPS___${name}`,
+  shouldValidate: false,
+  changeAction: 'Property',
+  parentObject: 'collation',
+  dependency: { key: 'hasCollation', value: true },
+});
+
+/**
+ * How a MongoDB index or view compares texts. The actions are only the ends of their names: an index and a view have
+ * actions of their own.
+ */
+export const collationConfig: readonly PropertyDescriptor[] = [
+  {
+    fieldName: 'PROPERTIES_PANE___COLLATION',
+    fieldKeyword: 'hasCollation',
+    fieldType: 'checkbox',
+    shouldValidate: false,
+    changeAction: 'Collation',
+  },
+  { ...collationProperty('locale', 'LOCALE'), changeAction: 'Locale', options: collationLocales },
+  {
+    ...collationProperty('variant', 'VARIANT'),
+    changeAction: 'Variant',
+    dependencyOptionsParameter: 'locale',
+    dependencyOptions: collationVariants,
+  },
+  {
+    ...collationProperty('strength', 'STRENGTH'),
+    changeAction: 'Strength',
+    options: ['1-Primary', '2-Secondary', '3-Tertiary', '4-Quaternary', '5-Identical'],
+  },
+  {
+    ...collationProperty('caseLevel', 'CASE_LEVEL'),
+    fieldType: 'checkbox',
+    disabledOnCondition: {
+      key: 'strength',
+      parentKey: 'collation',
+      value: ['3-Tertiary', '4-Quaternary', '5-Identical'],
+    },
+  },
+  { ...collationProperty('caseFirst', 'CASE_FIRST'), options: ['off', 'lower', 'upper'] },
+  { ...collationProperty('numericOrdering', 'NUMERIC_ORDERING'), fieldType: 'checkbox' },
+  {
+    ...collationProperty('alternate', 'ALTERNATE'),
+    changeAction: 'Alternate',
+    options: ['non-ignorable', 'shifted'],
+  },
+  {
+    ...collationProperty('maxVariable', 'MAX_VARIABLE'),
+    options: ['Null', 'punct', 'space'],
+    disabledOnCondition: { key: 'alternate', parentKey: 'collation', value: 'non-ignorable' },
+  },
+  { ...collationProperty('backwards', 'BACKWARDS'), fieldType: 'checkbox' },
+  { ...collationProperty('normalization', 'NORMALIZATION'), fieldType: 'checkbox' },
+];
+
+/** The same with whole names of actions: "changeIndex" makes "changeIndexLocale" of "Locale". */
+export const getCollationConfig = (actionPrefix: 'changeIndex' | 'changeView'): readonly PropertyDescriptor[] =>
+  collationConfig.map((descriptor) => ({
+    ...descriptor,
+    changeAction: `${actionPrefix}${descriptor.changeAction ?? ''}`,
+  }));

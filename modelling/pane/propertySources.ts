@@ -1,0 +1,140 @@
+import type { PropertyDescriptor, PropertySource } from '../../config/descriptors/propertyDescriptor.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { isBlank, isRecord, omit, ownValue } from '../../model/objects.ts';
+import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { getItemByPath } from '../navigation.ts';
+
+type Names = Readonly<Record<Id, unknown>>;
+
+/** With the item, or the row of it, that has the property: another property there may choose the list. */
+type Choice = PropertySource & { readonly item?: object };
+
+/** What a property can be chosen from, by id: the rows of another item's list, with what a person knows them by. */
+export const getPropertySource = (model: Model, path: IdPath, { level, source, item }: Choice): Names => {
+  const [listPath = '', keyword = ''] = source.split('.*.');
+  const rows = listPath.split('.').reduce((value, step) => takeStep(value, step, item), getOwner(model, path, level));
+  const named = (Array.isArray(rows) ? rows : []).filter((row) => isRecord(row) && !isBlank(row[keyword]));
+
+  return Object.fromEntries(named.map((row: TreeItem) => [row.id, row[keyword]]));
+};
+
+const getOwner = (model: Model, path: IdPath, level: PropertySource['level']): unknown => {
+  if (level === 'model') return model;
+
+  const root = getItemByPath(model, path.slice(0, 1));
+  const bucketId = root?.['bucketId'];
+  return level === 'container' && typeof bucketId === 'string' ? indexById(model.buckets).get(bucketId) : root;
+};
+
+const takeStep = (value: unknown, step: string, item: object | undefined): unknown => {
+  const chosenBy = /^\{(.+)\}$/.exec(step)?.[1];
+  if (chosenBy === undefined) return isRecord(value) ? value[step] : undefined;
+
+  const id: unknown = item && Reflect.get(item, chosenBy);
+  return Array.isArray(value) ? value.find((row: unknown) => isRecord(row) && row['id'] === id) : undefined;
+};
+
+/** Whether properties chosen by id hold the id (as stored), or the value behind it (as two models can be compared). */
+export type SourceForm = 'reference' | 'value';
+
+/** The model with all properties that were chosen by id in one of the two forms. */
+export const populateAllPropertiesByPropertySource = (target: TargetConfigs, model: Model, form: SourceForm): Model => {
+  const convert = <Item extends TreeItem>(item: Item, category: ItemCategory, path: IdPath): Item =>
+    convertProperties(item, {
+      descriptors: getDescriptors(target, item, category),
+      convertValue: createConverter(model, path, form),
+    });
+  const convertTrees = <Item extends TreeItem>(items: readonly Item[] | undefined, category: ItemCategory) =>
+    items &&
+    mapPropertiesWithDefinitions(items, (item, { path }) =>
+      convert(item, path.length === 1 ? category : 'field', path),
+    );
+  const { definitions } = model;
+
+  return {
+    ...convert(model, 'model', [model.id]),
+    collections: convertTrees(model.collections, 'collection'),
+    views: convertTrees(model.views, 'view'),
+    buckets: model.buckets && mapList(model.buckets, (bucket) => convert(bucket, 'bucket', [bucket.id])),
+    definitions: definitions && {
+      ...definitions,
+      properties:
+        definitions.properties &&
+        mapPropertiesWithDefinitions(definitions.properties, (item, { path }) => convert(item, 'field', path), {
+          path: [model.id, definitions.id],
+        }),
+    },
+  };
+};
+
+/** The item without properties that were chosen from something that is gone. */
+export const clearBrokenPropertySourceReference = <Item extends TreeItem>({
+  target,
+  model,
+  item,
+  category,
+}: {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly item: Item;
+  readonly category: ItemCategory;
+}): Item =>
+  convertProperties(item, {
+    descriptors: getDescriptors(target, item, category),
+    convertValue: (value, source, { after }) =>
+      Object.hasOwn(getPropertySource(model, [item.id], { ...source, item: after }), String(value)) ? value : undefined,
+  });
+
+/** The item as it was, and with the properties that are converted already: one of the two has all choices by id. */
+interface Conversion {
+  readonly before: object;
+  readonly after: object;
+}
+
+type ConvertValue = (value: unknown, source: PropertySource, conversion: Conversion) => unknown;
+
+const createConverter =
+  (model: Model, path: IdPath, form: SourceForm): ConvertValue =>
+  (value, source, { before, after }) => {
+    const names = getPropertySource(model, path, { ...source, item: form === 'value' ? before : after });
+    if (form === 'value') return ownValue(names, String(value)) ?? value;
+
+    return Object.entries(names).find(([, name]) => name === value)?.[0] ?? value;
+  };
+
+const getDescriptors = (target: TargetConfigs, item: TreeItem, category: ItemCategory): readonly PropertyDescriptor[] =>
+  getConfigStructureByItemAndCategory({ target, item: item as object, category });
+
+/** Also inside of groups and blocks. A value for which nothing comes back is taken away. */
+const convertProperties = <Item extends object>(
+  item: Item,
+  {
+    descriptors,
+    convertValue,
+  }: { readonly descriptors: readonly PropertyDescriptor[]; readonly convertValue: ConvertValue },
+): Item => {
+  let changed = item;
+  for (const { fieldKeyword = '', propertySource, structure } of descriptors) {
+    const value: unknown = Reflect.get(changed, fieldKeyword);
+    if (isBlank(value) || (!propertySource && !structure)) continue;
+
+    const convertInside = (row: unknown): unknown =>
+      isRecord(row) ? convertProperties(row, { descriptors: structure ?? [], convertValue }) : row;
+    const converted = propertySource
+      ? convertValue(value, propertySource, { before: item, after: changed })
+      : Array.isArray(value)
+        ? mapList<unknown>(value, convertInside)
+        : convertInside(value);
+    if (converted === undefined) changed = omit(changed, [fieldKeyword]);
+    else if (converted !== value) changed = { ...changed, [fieldKeyword]: converted };
+  }
+
+  return changed;
+};

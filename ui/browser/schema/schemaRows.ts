@@ -1,0 +1,71 @@
+import type { TreeItem } from '../../../model/field.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { rememberLast } from '../../diagrams/layout/rememberLast.ts';
+import { getOpenTabs } from '../../editing/tabs/openTabs.ts';
+import type { WindowState } from '../../store/state.ts';
+import { collapseData } from '../rows/collapsing.ts';
+import { prepareEntity } from '../rows/entityBranches.ts';
+import { getFieldBranches } from '../rows/fieldBranches.ts';
+import { growRows } from '../rows/growRows.ts';
+import { createRowList, listRows, toPiece, type RowList } from '../rows/rowList.ts';
+import { getCollapsedNodes, getGeneralOptions } from '../shownRows.ts';
+
+/** All fields that the page in front is about. What is collapsed in the object browser is so here, too. */
+export const getSchemaRows = (state: WindowState): RowList => {
+  const { sortPrimaryKeysToTop = false } = getGeneralOptions(state);
+  const holder = getSchemaHolder(state);
+  if (!holder) return noRows;
+
+  const rows = growFields(state.mainModel, holder.item, holder.path.join(), sortPrimaryKeysToTop);
+  return collapse(rows, getCollapsedNodes(state));
+};
+
+const noRows = createRowList([]);
+
+export interface SchemaHolder {
+  readonly item: TreeItem;
+  readonly path: IdPath;
+}
+
+/** What holds the fields: the object whose tab is in front, its definitions, or those of the model. */
+export const getSchemaHolder = (state: WindowState): SchemaHolder | undefined => {
+  const { mainModel: model } = state;
+  const { shown } = getOpenTabs(state);
+  const holder = shown ? findHolder(model, shown.id) : { item: model, path: [model.id] };
+  if (shown?.page === 'schema') return holder;
+
+  const definitions = holder?.item.definitions;
+  return definitions && holder && { item: definitions, path: [holder.path[0] ?? '', definitions.id] };
+};
+
+const collapse = rememberLast(collapseData);
+
+const growFields = rememberLast((model: Model, item: TreeItem, ids: string, sortPrimaryKeysToTop: boolean): RowList => {
+  const path = ids.split(',');
+  const grown = growRows({
+    category: 'root',
+    item,
+    path,
+    getChildren: () => getFieldBranches({ model, holder: item, path, sortPrimaryKeysToTop }),
+  });
+  // The object itself is the tab.
+  const fields = listRows(grown).slice(1);
+  return createRowList([toPiece(fields.map((row) => ({ ...row, lines: row.lines.slice(1) })))]);
+});
+
+const findHolder = (model: Model, id: Id): SchemaHolder | undefined => {
+  const entity = indexById(model.collections).get(id);
+  if (entity) return prepareEntity(model, entity);
+
+  const item = indexById(model.views).get(id) ?? indexById(model.graphConnections).get(id);
+  return item && { item, path: [id] };
+};
+
+/** The page of definitions is offered once there are some. Whoever asks for it before sees how to begin. */
+export const hasDefinitions = (state: WindowState): boolean => {
+  const { shown, modelPage } = getOpenTabs(state);
+  const owner: TreeItem | undefined = shown ? indexById(state.mainModel.collections).get(shown.id) : state.mainModel;
+  return Boolean(owner?.definitions?.properties?.length) || (shown?.page ?? modelPage).endsWith('definitions');
+};

@@ -1,0 +1,45 @@
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Size } from '../layout/record.ts';
+import { calculateAnnotationSize, calculateSize } from './boxGeometry.ts';
+import type { Scene } from './scene.ts';
+import type { SceneAnnotation, SceneBox } from './sceneItems.ts';
+import type { TextRuler } from './textRuler.ts';
+
+interface SizesRequest {
+  readonly scene: Scene;
+  /** What was shown just before. */
+  readonly before: Scene;
+  readonly boxesToFit: readonly Id[] | undefined;
+  readonly ruler: TextRuler;
+}
+
+/** Sizes in which boxes show all of their content: of those that are to be fitted, and of those with a new text. */
+export const findSizes = ({
+  scene,
+  before,
+  boxesToFit,
+  ruler,
+}: SizesRequest): readonly (Size & { readonly id: Id })[] => {
+  const wanted = new Set(boxesToFit);
+  const isWanted = <Item extends SceneBox | SceneAnnotation>(item: Item, known: Item | undefined): boolean =>
+    wanted.has(item.id) || (known !== undefined && isRewritten(known, item));
+  const [boxes, notes] = before === scene ? [] : [indexById(before.boxes), indexById(before.annotations)];
+
+  return [
+    ...scene.boxes
+      .filter((box) => isWanted(box, boxes?.get(box.id)))
+      .map((box) => ({ id: box.id, ...calculateSize(box, ruler) })),
+    ...scene.annotations
+      .filter((note) => note.symbol.type !== 'rectangle' && isWanted(note, notes?.get(note.id)))
+      .map((note) => ({ id: note.id, ...calculateAnnotationSize(note.text, ruler) })),
+  ];
+};
+
+/** The text is another one, in the same box. When such an edit is undone, the box is another one, too. */
+const isRewritten = (before: SceneBox | SceneAnnotation, now: SceneBox | SceneAnnotation): boolean =>
+  before !== now && getText(before) !== getText(now) && before.width === now.width && before.height === now.height;
+
+/** Rows say themselves when they need another size. */
+const getText = (item: SceneBox | SceneAnnotation): string =>
+  item.kind === 'annotation' ? item.text : item.list.rows.length === 0 ? (item.description ?? '') : '';

@@ -1,0 +1,131 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { openSettings, type Settings } from '../../main/settings/settings.ts';
+import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
+import { createPerson, type Person } from '../../testing/person.ts';
+import { shopLayout, shopModel } from '../editing/exampleShop.ts';
+import type {} from '../measuring.tsx';
+import { prepareModelContentForSave } from './modelFile/writeModelFile.ts';
+
+let folder: string;
+let settings: Settings;
+let application: Application;
+let page: Page;
+let person: Person;
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'quorvelan-work-'));
+  settings = openSettings(pathOf('settings'));
+  mkdirSync(pathOf('models'));
+  const request = {
+    document: { model: shopModel, layout: shopLayout },
+    target: mongoDbTarget,
+    applicationVersion: '1.0.0',
+  };
+  writeFileSync(shop(), prepareModelContentForSave(request));
+  writeFileSync(pathOf('models/broken.json'), readFileSync(shop(), 'utf8').slice(0, 500));
+  await settings.set('recentFiles', [{ filePath: shop() }, { filePath: pathOf('models/broken.json') }]);
+  await start();
+});
+afterEach(async () => {
+  await application.close();
+  await settings.set('isDone', true);
+  rmSync(folder, { recursive: true });
+});
+
+const pathOf = (name: string): string => join(folder, name);
+const shop = (): string => pathOf('models/shop.json');
+const nameInFile = (): string => JSON.parse(readFileSync(shop(), 'utf8')).modelName;
+
+const start = async (): Promise<void> => {
+  application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+  page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
+  await page.waitForFunction(() => globalThis.measuring);
+  person = createPerson(page);
+};
+
+const openShop = async (): Promise<void> => {
+  await person.click('shop.json');
+  await expect.poll(() => page.title()).toBe('shop.json');
+};
+const rename = (modelName: string) =>
+  page.evaluate((name) => {
+    globalThis.measuring!.store.dispatch({ type: 'modelPropertiesChanged', payload: { modelName: name } });
+  }, modelName);
+const getName = async () => (await person.getDocument()).model.modelName;
+const readBox = async () => {
+  const box = await page.waitForSelector('dialog.modal .message-box-text');
+  return box!.evaluate(({ textContent }) => textContent);
+};
+
+test('a write that fails says why, and the work stays unsaved until one succeeds', async () => {
+  await openShop();
+  await rename('On a disk that is gone');
+  renameSync(pathOf('models'), pathOf('unplugged'));
+  await person.press('Control+s');
+  expect(await readBox()).toMatch('There is no folder');
+  await person.press('Escape');
+  expect(await page.title()).toBe('shop.json *');
+
+  renameSync(pathOf('unplugged'), pathOf('models'));
+  await person.press('Control+s');
+  await expect.poll(() => page.title()).toBe('shop.json');
+  expect(nameInFile()).toBe('On a disk that is gone');
+});
+
+test('what is edited while the file is written stays unsaved', async () => {
+  await openShop();
+  await rename('Written');
+  await page.evaluate(() => {
+    const { store } = globalThis.measuring!;
+    dispatchEvent(new KeyboardEvent('keydown', { key: 's', code: 'KeyS', ctrlKey: true }));
+    store.dispatch({ type: 'modelPropertiesChanged', payload: { modelName: 'Typed meanwhile' } });
+  });
+  await expect.poll(nameInFile).toBe('Written');
+  expect([await page.title(), await getName()]).toEqual(['shop.json *', 'Typed meanwhile']);
+});
+
+test('after a kill, the next start offers what no file has', async () => {
+  await openShop();
+  await rename('Not saved');
+  // A minute passes, as far as the window knows.
+  await page.evaluate(() => {
+    const now = performance.now.bind(performance);
+    performance.now = () => now() + 60_000;
+  });
+  await expect
+    .poll(() => existsSync(pathOf('settings/backups')) && readdirSync(pathOf('settings/backups')))
+    .toHaveLength(1);
+  const isGone = new Promise<void>((resolve) => application.browser!.onExit(resolve));
+  process.kill(application.browser!.processId!, 'SIGKILL');
+  await isGone;
+
+  await start();
+  expect(await readBox()).toMatch('closed unexpectedly');
+  await person.click('Yes');
+  await expect.poll(getName).toBe('Not saved');
+  expect([await page.title(), nameInFile()]).toEqual(['Not saved *', 'Shop']);
+});
+
+test('a file that breaks off leaves the open model alone, and says what is wrong', async () => {
+  await openShop();
+  await rename('Kept');
+  await page.click('.activity-bar-item.welcomePage');
+  await person.click('broken.json');
+  await person.click('Open without saving');
+  await expect.poll(readBox).toMatch('not valid JSON');
+  expect([await page.title(), await getName()]).toEqual(['shop.json *', 'Kept']);
+});

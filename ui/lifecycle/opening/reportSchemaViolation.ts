@@ -1,0 +1,28 @@
+import { getText } from '../../../config/texts/getText.ts';
+import { showMessageBox } from '../../dialogs/messageBox.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+
+/**
+ * Says where the open model has something that its target doesn't know in this form. It is open all the same: only
+ * there can a person mend it.
+ */
+export const reportSchemaViolation = (): Thunk<Promise<void>> =>
+  async function reportSchemaViolationAction(dispatch, getState) {
+    const { mainModel: model } = getState();
+    // What compiles schemas is large, and no window needs it before it shows a model.
+    const { findSchemaViolation } = await import('./findSchemaViolation.ts');
+    if (getState().mainModel !== model) return;
+
+    const violation = findSchemaViolation(model, getTarget(getState()));
+    if (!violation) return;
+    const { constraintName, place, description } = violation;
+    await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(undefined, 'CENTRAL_PANE___DOCUMENT_VALIDATION_ERROR'),
+        message: `Document doesn\`t match schema: ${constraintName}\n${place} ${description}`,
+        buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
+      }),
+    );
+  };

@@ -1,0 +1,9 @@
+import type { OptionsState } from '../../store/options.ts';
+
+/** What the names of new files end in, without the dot. */
+export const getModelExtension = ({ general }: OptionsState): string =>
+  general.enableQuorvelanExtensionSuffix ? 'qzv.json' : 'json';
+
+/** "orders v1.2" has no suffix yet, though there is a dot in it. */
+export const addModelExtension = (path: string, options: OptionsState): string =>
+  /\.json$/i.test(path) ? path : `${path}.${getModelExtension(options)}`;

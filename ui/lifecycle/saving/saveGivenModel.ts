@@ -1,0 +1,38 @@
+import type {} from '../../../common/channels/files.ts';
+import { getConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
+import { getNewGuid } from '../../../model/ids.ts';
+import { getFileName } from '../../dialogs/files/paths.ts';
+import type { Document } from '../../store/document.ts';
+import type { Thunk } from '../../store/store.ts';
+import { prepareModelContentForSave } from '../modelFile/writeModelFile.ts';
+import { addModelExtension } from './modelExtension.ts';
+
+export interface GivenModel {
+  readonly document: Document;
+  readonly path: string;
+  /** The name of the file when left out. */
+  readonly name?: string | undefined;
+}
+
+/** Writes a model that a command or a comparison made. The open one stays as it is. Tells where the file is. */
+export const saveProjectFromModel = ({ document, path, name }: GivenModel): Thunk<Promise<string>> =>
+  async function saveProjectFromModelAction(_dispatch, getState, { host }) {
+    const { targets, mainModel, options } = getState();
+    const { model, layout } = document;
+    const target = getConfigsByTarget(targets, model.appTarget);
+    if (!target) throw new Error(`No configuration of the target "${model.appTarget}"`);
+    if (!path) throw new Error('Path to file is not specified');
+
+    const wholePath = addModelExtension(path, options);
+    const modelName = name || getFileName(wholePath).replace(/(\.qzv)?\.json$/i, '');
+    const text = prepareModelContentForSave({
+      document: { model: { ...model, modelName }, layout },
+      target,
+      applicationVersion: host.start.version,
+      // A copy of the open model is another one: two files with the same id would count as one model.
+      fileId: model.id === mainModel.id ? getNewGuid() : undefined,
+    });
+    await host.main.request('files:writeText', { path: wholePath, text });
+
+    return wholePath;
+  };

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { getLogPath } from './logFile.ts';
+import { createEmailErrorReport, toMailAddress } from './supportLetter.ts';
+
+test('a letter to support asks what only the person knows, and tells the rest', () => {
+  const letter = createEmailErrorReport({
+    title: 'The model could not be saved',
+    message: 'The disk is full & slow.',
+    details: `Error: ${'x'.repeat(20_000)}`,
+    facts: ['Quorvelan Studio 1.0', 'MONGODB'],
+  });
+  expect(letter.subject).toBe('Main Window: The model could not be saved');
+  expect(letter.body.split('\n\n').map((block) => block.split('\n')[0]?.slice(0, 25))).toEqual([
+    'The disk is full & slow.',
+    'Context',
+    'Steps to reproduce',
+    'Current behavior',
+    'Expected behavior',
+    'Additional information',
+    'Log information',
+    'Error: xxxxxxxxxxxxxxxxxx',
+  ]);
+  const address = new URL(toMailAddress(letter));
+  expect(address.searchParams.get('subject')).toBe(letter.subject);
+  expect(address.searchParams.get('body')).toContain('The disk is full & slow.');
+  expect(address.href.length).toBeLessThan(3000);
+});
+
+test('the log lies where each system keeps such files', () => {
+  expect(getLogPath({ homeFolder: '/home/ada', pathSeparator: '/' })).toBe('/home/ada/Documents/QuorvelanLogs/Quorvelan.log');
+  expect(getLogPath({ homeFolder: 'C:\\Users\\ada', pathSeparator: '\\' })).toBe(
+    'C:\\Users\\ada\\AppData\\Roaming\\QuorvelanLogs\\Quorvelan.log',
+  );
+});
