@@ -50,9 +50,16 @@ export interface ParsedTable {
   readonly tableName: string;
   /** The query of a table that is made of one. */
   readonly asSelect?: string | undefined;
-  readonly like?: DdlProperties | undefined;
+  readonly like?: LikeClause | undefined;
   readonly data: TableProperties;
   readonly tableContent: { readonly rows: readonly ParsedRow[] };
+}
+
+/** The table that this one takes columns over from: INCLUDING and EXCLUDING say what else. */
+export interface LikeClause {
+  readonly schemaName?: string | undefined;
+  readonly tableName: string;
+  readonly options?: string | undefined;
 }
 
 /** Keys and partitions name their columns as the rows do. */

@@ -47,7 +47,7 @@ selectOption
 
 selectItemList: (selectItem | '*') (',' selectItem)*;
 selectItem: expr selectAlias?;
-selectAlias: 'AS'? identifier;
+selectAlias: 'AS'? identifier | 'AS' clauseWord;
 
 tableValueConstructor: 'VALUES' rowValueExplicit (',' rowValueExplicit)*;
 rowValueExplicit: 'ROW' '(' values? ')';
@@ -158,8 +158,9 @@ indexList: identifier (',' identifier)*;
 
 tableFunction
     : 'JSON_TABLE' '(' expr ',' textStringLiteral columnsClause ')' tableAlias?
-    | 'LATERAL'? functionCall ('WITH' ('ORDINALITY' | 'OFFSET'))? tableAlias? columnInternalRefList?
+    | 'LATERAL'? functionCall ('WITH' ('ORDINALITY' | 'OFFSET'))? tableAlias? columnDefinitions?
     ;
+columnDefinitions: '(' identifier dataType? (',' identifier dataType?)* ')';
 columnsClause: COLUMNS_SYMBOL '(' jtColumn (',' jtColumn)* ')';
 jtColumn
     : identifier 'FOR' 'ORDINALITY'
@@ -219,12 +220,12 @@ simpleExpr
     | trimFunction
     | substringFunction
     | functionCall callClause*
-    | 'ARRAY' SUBSCRIPT
+    | 'ARRAY' (SUBSCRIPT | queryExpressionParens)
     | qualifiedIdentifier
     | literal
     | variable (':=' expr)?
     | PARAM_MARKER
-    | 'ROW'? exprListWithParentheses
+    | 'ROW'? exprListWithParentheses fieldStep*
     | 'EXISTS'? subquery
     | caseExpression
     | 'MATCH' identListArg 'AGAINST' '(' bitExpr fulltextOptions? ')'
@@ -239,6 +240,8 @@ simpleExpr
     ;
 simpleExprWithParentheses: '(' simpleExpr ')';
 jsonOperator: ('->' | '->>') (textStringLiteral | simpleExpr);
+// A part of a composite value: (address).street
+fieldStep: '.' (identifier | '*');
 // A path into a semi-structured column: v:a.b[0]
 pathStep: (':' identifier | SUBSCRIPT) ('.' identifier)*;
 caseExpression: 'CASE' expr? ('WHEN' expr 'THEN' expr)+ ('ELSE' expr)? 'END';
@@ -282,6 +285,7 @@ dataType
     : ( 'DOUBLE' 'PRECISION'
       | 'NATIONAL'? CHAR_SYMBOL 'VARYING'?
       | ('SIGNED' | 'UNSIGNED') identifier?
+      | 'INTERVAL'
       | qualifiedIdentifier
       )
       typeLength? (('WITH' | 'WITHOUT') 'LOCAL'? 'TIME' 'ZONE')? fieldOption* charsetWithOptBinary? SUBSCRIPT*
@@ -368,4 +372,12 @@ identifierKeyword
     | 'TABLE' | 'TERMINATED' | 'TIES' | 'TIME' | 'TIMESTAMP' | 'TOP' | 'TRAILING' | 'TRIM' | 'UNBOUNDED'
     | 'UNICODE' | 'UNKNOWN' | 'UNSIGNED' | 'UPDATE' | 'USE' | 'VALUES' | 'VARYING' | 'WEEK' | 'WITHOUT' | 'YEAR'
     | 'YEAR_MONTH' | 'ZEROFILL' | 'ZONE'
+    ;
+
+// Names as well, but only where nothing else can stand: SELECT a AS group, b AS order
+clauseWord
+    : 'AND' | 'BETWEEN' | 'BY' | 'CASE' | 'CROSS' | 'DISTINCT' | 'ELSE' | 'END' | 'EXISTS' | 'FALSE' | 'FILTER' | 'FOR'
+    | 'FULL' | 'GROUP' | 'HAVING' | 'IN' | 'INNER' | 'INTERVAL' | 'INTO' | 'IS' | 'JOIN' | 'LEFT' | 'LIKE' | 'LIMIT'
+    | 'NATURAL' | 'NOT' | 'NULL' | 'ON' | 'OR' | 'ORDER' | 'RIGHT' | 'SELECT' | 'THEN' | 'TRUE' | 'UNION' | 'USING'
+    | 'WHEN' | 'WHERE' | 'WINDOW' | 'WITH' | 'WITHIN'
     ;

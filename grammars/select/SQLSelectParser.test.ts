@@ -85,6 +85,7 @@ test.each([
   'SELECT 1 FROM t, LATERAL (SELECT * FROM u WHERE u.k = t.k) AS x',
   "SELECT 1 FROM t, LATERAL FLATTEN(INPUT => t.v, PATH = 'a', OUTER = TRUE, RECURSIVE = FALSE, MODE = 'ARRAY') f",
   'SELECT 1 FROM t, LATERAL FLATTEN(INPUT = t.v)',
+  "SELECT c.a FROM crosstab('SELECT 1') AS c (a int, b text), f() AS (a varchar(3))",
   'SELECT 1 FROM { OJ a LEFT OUTER JOIN b ON a.x = b.x }',
   `SELECT 1 FROM JSON_TABLE(doc, '$[*]' COLUMNS (id FOR ORDINALITY, name VARCHAR(40) PATH '$.name' DEFAULT 'none'
    ON EMPTY NULL ON ERROR, flag INT EXISTS PATH '$.x', NESTED PATH '$.items[*]' COLUMNS (item VARCHAR(10) PATH '$'
@@ -95,6 +96,7 @@ test.each([
   'SELECT t.*, a, s.t.b, db.s.t.c.x FROM s.t',
   "SELECT a b, c AS d, e 'f' FROM t",
   'SELECT a + 1 AS n, b * 2 x FROM t',
+  'SELECT a AS group, b AS order, c AS end FROM t',
   'SELECT v:a.b[0]:c::T COLLATE x, t.v:a, c::varchar name FROM t',
   'SELECT v[0] AS x, `a b`, "a b", [a b], {order}, [order], _utf8mb4 FROM t',
   "SELECT 'a' 'b', _id FROM t",
@@ -108,6 +110,8 @@ test.each([
   "SELECT a NOT IN (1, 2), a IN (SELECT b FROM t), a NOT BETWEEN 1 AND 5, a NOT LIKE 'x!%' ESCAPE '!'",
   "SELECT a NOT REGEXP '^x', a SOUNDS LIKE b, a MEMBER OF (b), a MEMBER (b), x IGNORE NULLS",
   'SELECT a BETWEEN b AND c BETWEEN d AND e',
+  "SELECT now() - '1 day'::interval",
+  'SELECT ARRAY[1, 2], ARRAY(SELECT a FROM t ORDER BY a), (t.a).b.c, (f(x)).*',
   "SELECT a->'$.a' = 1, a->>'$.a'",
   'SELECT GROUPING(a, b), f() OVER w, f() OVER (PARTITION BY a ASC ORDER BY b NULLS LAST)',
   'SELECT LAG(a, 1) OVER w, LEAD(a, ?, 0) IGNORE NULLS OVER w',

@@ -72,6 +72,8 @@ export const startBrowser = async ({ isVisible, server, openExternally }: Browse
     executablePath,
     headless: !isVisible,
     pipe: true,
+    // The browser would send every message of its pages back to us over the pipe: a large model takes seconds more.
+    networkEnabled: false,
     defaultViewport: null,
     ignoreDefaultArgs: ['--enable-automation'],
     handleSIGINT: false,

@@ -56,3 +56,25 @@ describe.each(Object.entries(edits))('%s', (_name, edit) => {
     expect(getDocument(getState())).toEqual(after);
   });
 });
+
+test('any sequence of edits can be undone and done again', () => {
+  const all = Object.entries(edits);
+  let seed = 1;
+  const pick = () => {
+    seed = (seed * 48271) % 2147483647;
+    return all[seed % all.length]!;
+  };
+  for (let run = 0; run < 300; run++) {
+    const { dispatch, getState } = createShopStore();
+    const sequence = Array.from({ length: 5 }, pick);
+    for (const [, edit] of sequence) dispatch(edit);
+    const after = getDocument(getState());
+    const { length } = getState().history.undoable;
+
+    const names = sequence.map(([name]) => name).join(', ');
+    for (let step = 0; step < length; step++) dispatch(undo);
+    expect(getDocument(getState()), names).toEqual({ model: shopModel, layout: shopLayout });
+    for (let step = 0; step < length; step++) dispatch(redo);
+    expect(getDocument(getState()), names).toEqual(after);
+  }
+});

@@ -110,6 +110,16 @@ export const edits: Readonly<Record<string, Thunk<unknown>>> = {
     'overview',
   ),
   'shift the diagram': shiftDiagram({ x: 20, y: -10 }),
+  'remove a diagram view with a rectangle of its own': (dispatch) => {
+    dispatch(openTab({ id: 'overview' }));
+    dispatch(addAnnotation({ type: 'rectangle' }));
+    dispatch(removeObjects(['overview']));
+  },
+  'move an entity that a diagram view shows to another container': (dispatch) => {
+    dispatch(changeContainer({ ids: ['customers'], bucketId: 'archive' }));
+    dispatch(addToDiagramView('overview', { entities: ['orders'], buckets: [] }));
+    dispatch(changeContainer({ ids: ['customers'], bucketId: 'sales' }));
+  },
   'take an entity out of a diagram view': removeFromDiagramView(['customers'], 'overview'),
 };
 
@@ -183,7 +193,8 @@ const findRelationshipFaults = (model: Model): readonly string[] =>
       .filter((end) => end && !indexById(model.collections).has(end))
       .map((end) => `relationship ${id} ends at ${end}, which isn't there`),
     ...getFieldPaths(childField)
-      .filter((path) => path.length > 1 && findField(model, path)?.parentRelationship !== id)
+      // A field may be the child of several relationships, but it can name only one.
+      .filter((path) => path.length > 1 && !findField(model, path)?.parentRelationship)
       .map((path) => `${path.join('/')} doesn't know its relationship ${id}`),
     ...getFieldPaths(parentField)
       .filter((path) => path.length > 1 && !findField(model, path)?.childRelationships?.includes(id))
@@ -289,8 +300,11 @@ const compare = (place: string, objects: readonly Id[], boxes: readonly Id[]): r
   ...boxes.filter((id, index) => boxes.indexOf(id) !== index).map((id) => `${id} has two boxes in ${place}`),
 ];
 
-const findField = (model: Model, path: IdPath): Field | undefined =>
-  getItemByPathWithoutResolvedReferenceDiff(model, path) as Field | undefined;
+/** A path that goes on below a field without children leads to that field. */
+const findField = (model: Model, path: IdPath): Field | undefined => {
+  const field = getItemByPathWithoutResolvedReferenceDiff(model, path) as Field | undefined;
+  return field?.id === path.at(-1) ? field : undefined;
+};
 
 const allItems = (model: Model): readonly TreeItem[] => {
   const { collections, views, buckets, relationships, diagramViews, decorativeSymbols } = model;

@@ -17,7 +17,7 @@ export const connectPage = async (): Promise<Host> => {
   return {
     main,
     start,
-    holdClosing: (isHeld) => (isHeld ? addEventListener : removeEventListener)('beforeunload', keepOpen),
+    holdClosing: createClosingGuard(),
     setTitle: (title) => {
       document.title = title;
     },
@@ -53,4 +53,14 @@ const openPort = (): Promise<Port> =>
     socket.addEventListener('error', () => reject(new Error('The application doesn’t answer. Start it again.')));
   });
 
-const keepOpen = (event: BeforeUnloadEvent) => event.preventDefault();
+const createClosingGuard = (): Host['holdClosing'] => {
+  let isHeld = false;
+  addEventListener('beforeunload', (event) => {
+    // What somebody is typing is work, too. An input hands it over when it is left, and then closing may be held.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    if (isHeld) event.preventDefault();
+  });
+  return (isHeldNow) => {
+    isHeld = isHeldNow;
+  };
+};

@@ -129,3 +129,21 @@ test('a file that breaks off leaves the open model alone, and says what is wrong
   await expect.poll(readBox).toMatch('not valid JSON');
   expect([await page.title(), await getName()]).toEqual(['shop.json *', 'Kept']);
 });
+
+test('closing the window asks about what somebody is still typing', async () => {
+  await openShop();
+  await person.click('orders');
+  await person.click('Technical name');
+  await person.type('ORD');
+  void page.close({ runBeforeUnload: true });
+  expect(await readBox()).toMatch('unsaved changes');
+  await person.press('Escape');
+  expect((await person.getDocument()).model.collections?.[1]).toMatchObject({ code: 'ORD' });
+});
+
+test('no key loads the window anew', async () => {
+  await openShop();
+  await rename('Kept');
+  for (const keys of ['F5', 'Control+r', 'Control+Shift+r']) await person.press(keys);
+  expect([await getName(), await page.$('dialog.modal')]).toEqual(['Kept', null]);
+});

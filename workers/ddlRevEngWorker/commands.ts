@@ -27,6 +27,10 @@ export type DdlCommand =
   | { readonly type: 'updateEntityGroupItem'; readonly entityName: string } & GroupItem
   | { readonly type: 'updateBucketGroupItem' } & GroupItem
   | { readonly type: 'addSequence'; readonly data: ParsedSchemaObject }
+  | { readonly type: 'updateSequence'; readonly sequenceName: string; readonly data: DdlProperties } & Pick<
+      InTable,
+      'schemaName'
+    >
   | { readonly type: 'addFunction'; readonly data: ParsedSchemaObject }
   | { readonly type: 'addProcedure'; readonly data: ParsedSchemaObject }
   | { readonly type: 'addUserDefinedType'; readonly data: DdlProperties };

@@ -70,6 +70,26 @@ test('what a script says of a table holds under its new name', () => {
   expect(indexes).toMatchObject([{ schemaName: 'public', tableName: 'c', data: { indxName: 'i' } }]);
 });
 
+test('a table takes columns over from another one', () => {
+  const { tableList } = parse(`
+    CREATE TABLE a (id int PRIMARY KEY, kind text DEFAULT 'x', UNIQUE (kind), CHECK (id > 0));
+    CREATE TABLE b (LIKE a, more int);
+    CREATE TABLE c (LIKE a INCLUDING ALL EXCLUDING CONSTRAINTS);`);
+  const [, b, c] = tableList;
+  expect(b).toMatchObject({ data: { uniqueKey: [], chkConstr: [] } });
+  expect(b?.tableContent.rows).toMatchObject([{ name: 'id', required: true }, { name: 'kind' }, { name: 'more' }]);
+  expect(b?.tableContent.rows.filter((row) => row['primaryKey'] ?? row['default'])).toEqual([]);
+  expect(c).toMatchObject({
+    data: { uniqueKey: [{ compositeUniqueKey: ['kind'] }], chkConstr: [] },
+    tableContent: { rows: [{ name: 'id', primaryKey: true }, { name: 'kind', default: 'x' }] },
+  });
+});
+
+test('a sequence belongs to the column that a later statement names', () => {
+  const { sequences } = parse('CREATE SEQUENCE s CACHE 1; ALTER SEQUENCE public.s CACHE 2 OWNED BY public.t.id;');
+  expect(sequences).toMatchObject([{ cache: 2, ownedByColumn: [{ entity: 't', name: 'id' }], ownedByNone: false }]);
+});
+
 test('a script that creates no table still has a list of them', () => {
   expect(parse('SELECT 1;').tableList).toEqual([]);
 });

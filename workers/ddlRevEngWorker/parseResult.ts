@@ -10,6 +10,7 @@ import type {
   TableProperties,
 } from '../../common/channels/ddl.ts';
 import type { DdlCommand, DdlRelationship, InTable } from './commands.ts';
+import { withColumnsOf } from './likeTables.ts';
 import { NamedObjects } from './namedObjects.ts';
 import { createRelationship, matchColumns } from './relationships.ts';
 
@@ -24,7 +25,7 @@ export const foldCommands = (
   const script = createScript();
   for (const command of commands) carryOut(script, command);
 
-  const { schemas, functions, procedures, sequences, userDefinedTypes } = script;
+  const { schemas, functions, procedures, userDefinedTypes } = script;
   return {
     tableList: script.tables.map(({ current }) => withMatchedKeys(current)),
     views: script.views.map(({ current }) => current),
@@ -40,7 +41,7 @@ export const foldCommands = (
     indexes: script.indexes.map(({ index, table }) => (table ? { ...index, ...placeOf(table.current) } : index)),
     functions,
     procedures,
-    sequences,
+    sequences: script.sequences.map(({ current }) => current),
     userDefinedTypes,
   };
 };
@@ -64,7 +65,8 @@ const createScript = () => ({
   schemas: new Map<string, ParsedSchema>(),
   functions: [] as ParsedSchemaObject[],
   procedures: [] as ParsedSchemaObject[],
-  sequences: [] as ParsedSchemaObject[],
+  sequences: [] as Changing<ParsedSchemaObject>[],
+  sequencesByName: new NamedObjects<Changing<ParsedSchemaObject>>(),
   userDefinedTypes: [] as DdlProperties[],
 });
 
@@ -81,7 +83,8 @@ const handlers: { readonly [Type in DdlCommand['type']]: (script: Script, comman
     script.schemas.set(data.name, data);
   },
   addTable: (script, { data }) => {
-    const table = { current: data };
+    const original = data.like && script.tablesByName.find(nameOf(data.like));
+    const table = { current: original ? withColumnsOf(original.current, data) : data };
     script.tables.push(table);
     script.tablesByName.add(nameOf(data), table);
   },
@@ -149,7 +152,13 @@ const handlers: { readonly [Type in DdlCommand['type']]: (script: Script, comman
     script.schemas.set(name, { name, data: withItem(script.schemas.get(name)?.data ?? {}, groupKeyword, data) });
   },
   addSequence: (script, { data }) => {
-    script.sequences.push(data);
+    const sequence = { current: data };
+    script.sequences.push(sequence);
+    script.sequencesByName.add({ schemaName: data.schemaName, name: String(data['sequenceName']) }, sequence);
+  },
+  updateSequence: (script, { schemaName, sequenceName: name, data }) => {
+    const sequence = script.sequencesByName.find({ schemaName, name });
+    if (sequence) sequence.current = { ...sequence.current, ...data };
   },
   addFunction: (script, { data }) => {
     script.functions.push(data);

@@ -40,7 +40,7 @@ arg_class
   | VARIADIC
   ;
 
-param_name: type_function_name;
+param_name: type_function_name | added_keyword;
 
 func_return: func_type;
 

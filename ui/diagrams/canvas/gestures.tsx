@@ -237,53 +237,55 @@ export const startConnection = (
       : Math.min(left - minSectionLength, (left + point.x) / 2);
     return [start, { x: middle, y }, { x: middle, y: point.y }, point];
   };
-  /** In its own entity a field can only be joined with another field: a copy of it would make no sense there. */
-  const findGoal = (hit: BoxHit, point: Point): ConnectionGoal | undefined => {
-    const goal = getConnectionGoal(hit, point);
-    const isField = goal.toPath.length > 1 && goal.insertIndex === undefined;
-    const isPossible = hit.item.id === item.id ? isField && goal.toPath.join() !== from.path.join() : true;
-    return isPossible ? goal : undefined;
+  const findGoal = ({ point }: Pointer): ConnectionGoal | undefined => {
+    const hit = stage.getHit(point);
+    if (hit.kind !== 'box') return undefined;
+    if (hit.item.id !== item.id) return getConnectionGoal(hit, point);
+
+    // A copy of a field beside itself would make no sense: in its own entity it is joined with another one.
+    const index = getDropRow(hit);
+    const toPath = index === undefined ? undefined : item.list.rows[index]?.path;
+    return toPath && toPath.join() !== from.path.join() ? { toPath, mark: getDropMark(hit, 'inside') } : undefined;
   };
   const stop = (): void => stage.setOverlay(undefined);
 
   return {
     cursor: 'crosshair',
-    move: (pointer) => {
-      const hit = stage.getHit(pointer.point);
-      stage.setOverlay({
-        newLine: getLine(pointer),
-        ...(hit.kind === 'box' && findGoal(hit, pointer.point) ? { dropArea: getDropArea(hit) } : {}),
-      });
-    },
+    move: (pointer) => stage.setOverlay({ newLine: getLine(pointer), ...findGoal(pointer)?.mark }),
     end: (pointer) => {
-      const hit = stage.getHit(pointer.point);
       stop();
-      if (hit.kind !== 'box') return;
-      const goal = findGoal(hit, pointer.point);
-      if (goal) stage.getActions().onConnect({ ...goal, fromPath: from.path, isAlternative: pointer.isAdditive });
+      const found = findGoal(pointer);
+      if (!found) return;
+      const { mark: _mark, ...goal } = found;
+      stage.getActions().onConnect({ ...goal, fromPath: from.path, isAlternative: pointer.isAdditive });
     },
     cancel: stop,
   };
 };
 
-/** Dropped on a field, it ends there. Between two, or on the header, the field is still to be found or made. */
-type ConnectionGoal = Pick<NewConnection, 'toPath' | 'insertIndex'>;
+interface ConnectionGoal extends Pick<NewConnection, 'toPath' | 'insertIndex'> {
+  readonly mark: OverlayContent;
+}
 
+/** Dropped on a field, it ends there. Between two, or on the header, the field is still to be found or made. */
 const getConnectionGoal = (hit: BoxHit, point: Point): ConnectionGoal => {
   const index = getDropRow(hit);
   const { item } = hit;
   const path = index === undefined ? undefined : item.list.rows[index]?.path;
-  if (index === undefined || !path) return { toPath: [item.id] };
+  const onWhole = getDropMark(hit, 'inside');
+  if (index === undefined || !path) return { toPath: [item.id], mark: onWhole };
 
   const distance = point.y - (item.y + rowsTop + getRowTop(item.list, index) - item.scroll);
   const edge = rowHeight / 5;
-  if (distance > edge && distance < rowHeight - edge) return { toPath: path };
+  if (distance > edge && distance < rowHeight - edge) return { toPath: path, mark: onWhole };
 
   const parentPath = path.slice(0, -1);
   const isSibling = (row: FieldRow): boolean =>
     row.path.length === path.length && parentPath.every((id, place) => row.path[place] === id);
   const place = item.list.rows.slice(0, index).filter(isSibling).length;
-  return { toPath: parentPath, insertIndex: distance > edge ? place + 1 : place };
+  return distance > edge
+    ? { toPath: parentPath, insertIndex: place + 1, mark: getDropMark(hit, 'bottom') }
+    : { toPath: parentPath, insertIndex: place, mark: getDropMark(hit, 'top') };
 };
 
 type BoxHit = Extract<Hit, { kind: 'box' }>;

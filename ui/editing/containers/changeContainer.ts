@@ -4,6 +4,7 @@ import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
+import { addToDiagramView } from '../diagramViews/members.ts';
 import { removeObjects } from '../items/removeObjects.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { unsetCollectionFromRelationships } from '../relationships/removeRelationship.ts';
@@ -44,6 +45,10 @@ export const changeContainer = ({ ids, bucketId }: ContainerMove): Thunk =>
     );
     dispatch(checkNamesOf('collection'));
     dispatch(fitContainers());
+    // Where a diagram view shows what has moved, it shows the new container, too.
+    for (const { id, entities = [] } of getState().mainModel.diagramViews ?? []) {
+      if (entities.some((member) => moved.has(member))) dispatch(addToDiagramView(id, { entities: [], buckets: [] }));
+    }
   };
 
 /** A relationship between whole entities lies where they do, once both are in one container. */

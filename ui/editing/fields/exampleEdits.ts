@@ -1,5 +1,6 @@
 import type { Thunk } from '../../store/store.ts';
 import { shopModel } from '../exampleShop.ts';
+import { addCompositeParentFields } from '../relationships/ends.ts';
 import { addChoice, addConditional, addDbRef, addField, appendPatternField, insertField } from './addFields.ts';
 import { addReference, replaceByDefinition } from './addReferences.ts';
 import { changeFieldBusinessName } from './fieldNames.ts';
@@ -42,6 +43,14 @@ export const fieldEdits: Readonly<Record<string, Thunk<unknown>>> = {
   }),
   'move a parent field to another entity': cutPasteDroppedFields({ paths: [customerId], targetPath: ['orders'] }),
   'copy fields with their relationship': copyPasteDroppedFields({ paths: [customerId, buyer], targetPath: ['orders'] }),
+  'copy one of the parent fields of a relationship': (dispatch) => {
+    dispatch(addCompositeParentFields({ relationshipId: 'places', paths: [[...address, 'city']] }));
+    dispatch(copyPasteDroppedFields({ paths: [customerId, buyer], targetPath: ['orders'] }));
+  },
+  'reset a reference': (dispatch) => {
+    dispatch(replaceByDefinition({ path: address, ...money }));
+    dispatch(resetField({ path: address }));
+  },
   'bring a field from elsewhere': insertExistField({
     path: buyer,
     fields: [{ id: 'far', type: 'string', name: 'buyer' }],

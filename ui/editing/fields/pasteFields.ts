@@ -144,7 +144,9 @@ const copyRelationships = (
 
   const copies = originals.flatMap((original): readonly RelationshipRecord[] => {
     const [parents, children] = [getFieldPaths(original.parentField), getFieldPaths(original.childField)];
-    const [parentField, childField] = [parents.map(follow), children.map(follow)];
+    const [followed, childField] = [parents.map(follow), children.map(follow)];
+    // All parents are in one entity: where only some were copied, the copy refers to the originals.
+    const parentField = new Set(followed.map(([entityId]) => entityId)).size > 1 ? parents : followed;
     const isWhole = childField.length > 0 && childField.every((end, index) => end !== children[index]);
     const childCollection = childField[0]?.[0] ?? '';
     if (!isWhole || !indexById(collections).has(childCollection) || !parentField.every(isThere)) return [];

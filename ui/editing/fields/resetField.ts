@@ -1,5 +1,6 @@
 import type { Field } from '../../../model/field.ts';
 import { getNewGuid, type IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
 import { pick } from '../../../model/objects.ts';
 import { changeFieldType } from '../../../modelling/convert/fieldType.ts';
 import { isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
@@ -14,16 +15,18 @@ import { selectFields } from './selectFields.ts';
 
 /** Puts a fresh field of the same type and name in the place of one that its target doesn't let go. */
 export const resetField = ({ path }: { readonly path: IdPath }): Thunk =>
-  replaceByAnother(path, (editing, field, parentPath) => createField({ ...editing, parentPath }, describe(field)));
+  replaceByAnother(path, (editing, field, parentPath) => createField({ ...editing, parentPath }, describe(field, editing.model)));
 
-const describe = (field: Field): NewFieldKind => {
+const describe = (field: Field, model: Model): NewFieldKind => {
   const { choice, quorvelanMeta } = field;
   if (choice) {
     const isEmpty = quorvelanMeta?.createDefaultSubschemas === false;
     return { kind: 'choice', choice, isEmpty, data: pick(field, ['quorvelanMeta']) };
   }
   const data = pick(field, ['name', 'subtype', 'quorvelanMeta']);
-  return { kind: 'field', type: typeOf(field), isEmpty: isStructureType(field), data };
+  // A reference becomes a field of its own, of the type that it showed.
+  const shown = isReference(field) ? getDefinitionByReference(field, model) : field;
+  return { kind: 'field', ...(shown && { type: typeOf(shown) }), isEmpty: isStructureType(shown ?? field), data };
 };
 
 /** Puts a copy of another field, as one of the given type, in the place of a field. */

@@ -1,4 +1,6 @@
 import type { Id } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import type { ErdLayout } from '../../diagrams/layout/record.ts';
 import { withNested } from '../containers/membership.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
@@ -12,11 +14,13 @@ import { withoutBoxes, withoutMembers, withoutObjects } from './withoutObjects.t
 /** Removes whole objects of the model, with their boxes and all that only made sense with them. */
 export const removeObjects = (ids: readonly Id[]): Thunk =>
   function removeObjectsAction(dispatch, getState) {
-    const gone = withNested(getState().mainModel, ids);
+    const { mainModel, layout } = getState();
+    const named = withNested(mainModel, ids);
+    const gone = new Set([...named, ...findLostAnnotations(mainModel, layout, (id) => named.has(id))]);
     // The containers keep the places that their last members gave them.
     dispatch(fitContainers());
     dispatch(modelReplaced({ model: withoutObjects(getTarget(getState()), getState().mainModel, gone) }));
-    dispatch(changeLayout((layout) => withoutBoxes(layout, gone)));
+    dispatch(changeLayout((now) => withoutBoxes(now, gone)));
     dispatch(fitContainers());
 
     for (const category of ['bucket', 'collection', 'view'] as const) dispatch(checkNamesOf(category));
@@ -36,15 +40,20 @@ export const removeFromDiagramView = (ids: readonly Id[], diagramId: Id): Thunk 
     dispatch(changeLayout((now) => withoutMembers(now, diagramId, gone)));
     dispatch(fitContainers(diagramId));
 
-    const others = mainModel.diagramViews?.filter(({ id }) => id !== diagramId) ?? [];
-    const lost = (mainModel.decorativeSymbols ?? []).filter(
-      ({ id }) =>
-        gone.has(id) &&
-        !layout.decorativeSymbols.some((box) => box.id === id) &&
-        !others.some(({ entities }) => entities?.includes(id)),
-    );
-    if (lost.length > 0) dispatch(removeObjects(lost.map(({ id }) => id)));
+    const lost = findLostAnnotations(mainModel, layout, (id) => id === diagramId).filter((id) => gone.has(id));
+    if (lost.length > 0) dispatch(removeObjects(lost));
   };
+
+/** The annotations that stand only in diagram views of which this is said. */
+const findLostAnnotations = (model: Model, layout: ErdLayout, isGone: (diagramId: Id) => boolean): readonly Id[] => {
+  const { diagramViews = [], decorativeSymbols = [] } = model;
+  const [left, kept] = [true, false].map((isLeft) =>
+    diagramViews.flatMap(({ id, entities = [] }) => (isGone(id) === isLeft ? entities : [])),
+  );
+  const stay = new Set([...(kept ?? []), ...layout.decorativeSymbols.map(({ id }) => id)]);
+  const candidates = new Set(left);
+  return decorativeSymbols.flatMap(({ id }) => (candidates.has(id) && !stay.has(id) ? id : []));
+};
 
 /** What was removed can't stay selected. */
 export const selectWhatIsLeft: Thunk = function selectWhatIsLeftAction(dispatch, getState) {

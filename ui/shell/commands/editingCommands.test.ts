@@ -39,3 +39,20 @@ test('a field is added where the selection is, copied, pasted, and all of it und
   runCommand(store, 'undo');
   expect(getFields()).toBe(before);
 });
+
+test('after a field is deleted the next one is selected, and in the end what held them', () => {
+  const store = createShopStore();
+  const [entity] = shopModel.collections ?? [];
+  const ids = entity?.properties?.map((field) => field.id) ?? [];
+  const getSelected = () => store.getState().selection.selectedObject;
+  const path = [entity?.id ?? '', ids[0] ?? ''];
+  store.dispatch(selectionChanged({ selectedObject: { category: 'field', path }, selectedObjects: [] }));
+
+  runCommand(store, 'delete');
+  expect(getSelected()).toMatchObject({ category: 'field', path: [entity?.id, ids[1]] });
+  for (const _ of ids.slice(1)) runCommand(store, 'delete');
+  expect(getSelected()).toMatchObject({ category: 'collection', path: [entity?.id] });
+
+  runCommand(store, 'undo');
+  expect(store.getState().mainModel.collections?.[0]?.properties).toHaveLength(1);
+});

@@ -7,7 +7,7 @@ import { createDiagramViewOfSelection } from '../../editing/diagramViews/addDiag
 import { addCollectionFromUi } from '../../editing/entities/addCollection.ts';
 import { addViewFromUi } from '../../editing/entities/addView.ts';
 import { addAnnotation } from '../../editing/items/addAnnotation.ts';
-import { cutItem, deleteItem } from '../../editing/items/deleteItems.ts';
+import { cutItem } from '../../editing/items/deleteItems.ts';
 import { copyToClipboard, duplicateSelected, pasteFromClipboard } from '../../editing/items/pasteItems.ts';
 import { addRelationship } from '../../editing/relationships/addRelationship.ts';
 import { addERDCollectionsSelection } from '../../editing/selection/selectAll.ts';
@@ -16,6 +16,7 @@ import { openSelectedTabs } from '../../editing/tabs/tabActions.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import type { CommandId } from './commandId.ts';
+import { deleteSelected } from './deleteSelected.ts';
 import {
   isEnableAlignCollections,
   isEnableCopyItem,
@@ -56,7 +57,7 @@ const commands = {
     },
     shortcut: 'Delete',
     when: isEnableDeleteItem,
-    run: deleteItem,
+    run: deleteSelected,
   },
   rename: { text: 'CONTEXT_MENU___RENAME', shortcut: 'F2', when: ({ selectedPaths }) => selectedPaths.length < 2, run: renameSelected },
   selectAll: {

@@ -8,8 +8,8 @@ import type { CommandId } from './commandId.ts';
 import { matchesShortcut } from './shortcuts.ts';
 import { isTextCommand, isTextInput } from './textCommands.tsx';
 
-/** The browser would save the page, print it or show a file in its place. */
-const browserShortcuts = ['Ctrl+S', 'Ctrl+P', 'Ctrl+O'];
+/** The browser would save the page, print it, show a file in its place, or load it anew and lose what is open. */
+const browserShortcuts = ['Ctrl+S', 'Ctrl+P', 'Ctrl+O', 'F5', 'Ctrl+F5', 'Shift+F5', 'Ctrl+R', 'Ctrl+Shift+R'];
 
 /** Runs commands by their keys. Whoever handles a key nearer to the focus comes first. */
 export const useShortcuts = (): void => {

@@ -3,7 +3,7 @@ import type {
   Like_tableContext,
   Stores_column_clauseContext,
 } from '../../../build/parsers/db2/Db2Parser.js';
-import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { DdlProperties, LikeClause } from '../../../common/channels/ddl.ts';
 import type { DdlCommand } from '../commands.ts';
 import { readColumnName, readKeyword, readObjectName, readWords, type ScriptSettings } from '../oracle/names.ts';
 import { readTable as readCommonTable } from '../oracle/tables.ts';
@@ -18,7 +18,7 @@ export const readTable = (node: Create_tableContext, settings: ScriptSettings): 
     return { ...command, data: { ...table, ...(like && { like: readLike(like, settings) }), data } };
   });
 
-const readLike = (node: Like_tableContext, settings: ScriptSettings): DdlProperties => {
+const readLike = (node: Like_tableContext, settings: ScriptSettings): LikeClause => {
   const { schemaName, name } = readObjectName(node.tableview_name(), settings);
   return { schemaName, tableName: name, options: node.like_table_options().map(readWords).join(' ') };
 };

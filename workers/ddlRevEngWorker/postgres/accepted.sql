@@ -533,6 +533,7 @@ SELECT fetch(1);
 -- Key words
 CREATE TABLE t (over int, nfc int, uescape int, int64 int);
 CREATE TABLE t (visible bool, visibility int, catalog text, loop int, vector vector(3));
+CREATE FUNCTION f(catalog oid, vector vector(3)) RETURNS TABLE (loop int) RETURN 1;
 SELECT tablesample(1), 1 AS verbose, 1 AS end;
 
 -- PL/pgSQL: declarations

@@ -1,4 +1,9 @@
-import type { CreateseqstmtContext, SeqoptelemContext } from '../../../build/parsers/postgresql/PostgresParser.js';
+import type {
+  AlterseqstmtContext,
+  CreateseqstmtContext,
+  SeqoptelemContext,
+  SeqoptlistContext,
+} from '../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import type { DdlCommand } from '../commands.ts';
 import { splitNamePath } from '../names.ts';
@@ -9,19 +14,25 @@ import { readSimpleType } from './types.ts';
 
 export const readSequence = (node: CreateseqstmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const { schemaName, name } = readObjectName(node.qualified_name(), settings);
-  const elements = node.optseqoptlist().seqoptlist()?.seqoptelem() ?? [];
-  const options: DdlProperties = Object.assign({}, ...elements.map(readOption));
-  const owners = options['ownedByColumn'] as readonly unknown[] | undefined;
   const data = {
     sequenceName: name,
     schemaName,
     ifNotExist: node.IF_P() !== null,
     ...readPersistence(node.opt_temp()),
-    ...options,
-    ownedByNone: !owners?.length,
+    ownedByNone: true,
+    ...readOptions(node.optseqoptlist().seqoptlist()),
   };
   return [{ type: 'addSequence', data }];
 };
+
+/** Dumps say only in this way which column a sequence belongs to. */
+export const readSequenceChange = (node: AlterseqstmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
+  const { schemaName, name } = readObjectName(node.qualified_name(), settings);
+  return [{ type: 'updateSequence', schemaName, sequenceName: name, data: readOptions(node.seqoptlist()) }];
+};
+
+const readOptions = (node: SeqoptlistContext | null): DdlProperties =>
+  Object.assign({}, ...(node?.seqoptelem().map(readOption) ?? []));
 
 const readOption = (node: SeqoptelemContext): DdlProperties => {
   const number = readNumber(getNodeText(node.numeric_only()));
@@ -32,7 +43,10 @@ const readOption = (node: SeqoptelemContext): DdlProperties => {
   if (node.INCREMENT()) return { increment: number };
   if (node.MAXVALUE()) return { maxValue: number };
   if (node.MINVALUE()) return { minValue: number };
-  if (node.OWNED()) return { ownedByColumn: readOwner(getNodeText(node.any_name())) };
+  if (node.OWNED()) {
+    const ownedByColumn = readOwner(getNodeText(node.any_name()));
+    return { ownedByColumn, ownedByNone: ownedByColumn.length === 0 };
+  }
   return node.START() ? { start: number } : {};
 };
 

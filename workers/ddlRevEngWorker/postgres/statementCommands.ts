@@ -9,7 +9,7 @@ import { readAlterTable, readRename } from './alterTable.ts';
 import { readIndex } from './indexes.ts';
 import { readName, type ScriptSettings } from './names.ts';
 import { readFunction, readProcedure } from './routines.ts';
-import { readSequence } from './sequences.ts';
+import { readSequence, readSequenceChange } from './sequences.ts';
 import { readPartition, readTable, readTableOfQuery } from './tables.ts';
 import { readTrigger } from './triggers.ts';
 import { readDomain, readUserType } from './userTypes.ts';
@@ -25,6 +25,7 @@ export const getCommandsOfStatement = (statement: StmtContext, settings: ScriptS
   read(statement.create_domain_stmt(), readDomain, settings) ??
   read(statement.create_function_stmt(), readFunction, settings) ??
   read(statement.create_procedure_stmt(), readProcedure, settings) ??
+  read(statement.alterseqstmt(), readSequenceChange, settings) ??
   read(statement.rename_stmt(), readRename, settings) ??
   readCommonStatement(statement, settings);
 

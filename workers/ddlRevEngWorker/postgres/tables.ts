@@ -10,7 +10,7 @@ import type {
   Table_access_method_clauseContext,
   Table_like_clauseContext,
 } from '../../../build/parsers/postgresql/PostgresParser.js';
-import type { DdlProperties, TableProperties } from '../../../common/channels/ddl.ts';
+import type { DdlProperties, LikeClause, TableProperties } from '../../../common/channels/ddl.ts';
 import type { DdlCommand, TableConstraint } from '../commands.ts';
 import type { ObjectName } from '../namedObjects.ts';
 import { getNodeText, getOriginalText } from '../tokens.ts';
@@ -134,7 +134,7 @@ const readStorageParameters = (node: Opt_table_storage_parametersContext): DdlPr
 const readParents = (node: Opt_inheritContext, settings: ScriptSettings): readonly ObjectName[] =>
   node.qualified_name_list()?.qualified_name().map((parent) => readObjectName(parent, settings)) ?? [];
 
-const readLike = (node: Table_like_clauseContext, settings: ScriptSettings): DdlProperties => {
+const readLike = (node: Table_like_clauseContext, settings: ScriptSettings): LikeClause => {
   const { schemaName, name } = readObjectName(node.qualified_name(), settings);
   return { schemaName, tableName: name, options: readWords(node.tablelikeoptionlist()) };
 };

@@ -11,10 +11,12 @@ const [t, u] = [{ table: 't' }, { table: 'u' }];
 test.each([
   ['SELECT * FROM t, u', [t, u], [{ name: '*' }]],
   ['SELECT x.* FROM t x', [{ table: 't', alias: 'x' }], [{ name: '*', tableName: 'x' }]],
+  ['SELECT a AS group FROM t', [t], [{ name: 'a', alias: 'group' }]],
   ['SELECT a AS b, s.t.c FROM t', [t], [{ name: 'a', alias: 'b' }, { name: 'c', tableName: 't' }]],
   ['SELECT 1 FROM db.s.t', [{ table: 't', schemaName: 's', databaseName: 'db' }], [{ expression: '1' }]],
   ['SELECT "a""b", [c]]d], `e` FROM [my t]', [{ table: 'my t' }], [{ name: 'a"b' }, { name: 'c]d' }, { name: 'e' }]],
   ['SELECT ((a))::text AS b, v:path[0] FROM t', [t], [{ name: 'a', alias: 'b' }, { name: 'v' }]],
+  ['SELECT (a).b AS c, (f(a)).* FROM t', [t], [{ name: 'a', alias: 'c' }, { expression: '(f(a)).*' }]],
   ["SELECT 'AWS' AS cloud, a + 1 FROM t", [t], [{ expression: "'AWS'", alias: 'cloud' }, { expression: 'a + 1' }]],
   ['SELECT a FROM t; whatever follows', [t], [{ name: 'a' }]],
   ['SELECT a FROM t UNION SELECT b FROM u', [t], [{ name: 'a' }]],
@@ -69,6 +71,14 @@ test.each([
   const { from, selectItems, errors } = parse(text);
   expect({ from, errors }).toEqual({ from: [t], errors: [] });
   expect(selectItems.map(({ alias }) => alias)).toEqual(aliases);
+});
+
+test.each([
+  ['from the left', '('.repeat(3000), " OR b = 'x')".repeat(3000)],
+  ['from the right', 'a = 1 OR ('.repeat(3000), ')'.repeat(3000)],
+])('conditions nest as deep as an old dump nests them, %s', (_side, before, after) => {
+  const text = `SELECT a FROM t WHERE ${before}(a, b) IN ((SELECT 1, 2))${after}`;
+  expect(parse(text)).toEqual({ from: [t], selectItems: [{ name: 'a' }], errors: [] });
 });
 
 test('an error goes to the console when nobody asks for it', () => {

@@ -8,6 +8,7 @@ import {
 import { SQLSelectLexer } from '../../../build/parsers/select/SQLSelectLexer.js';
 import { type QueryContext, SQLSelectParser } from '../../../build/parsers/select/SQLSelectParser.js';
 import { reportErrorsOf } from '../parsing.ts';
+import { hideNeedlessParentheses } from './nesting.ts';
 import { readQuery } from './readQuery.ts';
 import type { SelectStatementAst } from './selectStatement.ts';
 import { TolerantSelectParser } from './tolerantParser.ts';
@@ -49,14 +50,26 @@ const parse = (text: string): Parse => {
   const lexer = new SQLSelectLexer(CharStream.fromString(text));
   reportErrorsOf(lexer, (message) => lexicalErrors.push(message));
   const tokens = new CommonTokenStream(lexer);
+  try {
+    return { lexicalErrors, ...parseTokens(tokens) };
+  } catch (error) {
+    // The parser calls itself for each parenthesis, and a long chain of conditions may have one for each.
+    if (!(error instanceof RangeError)) throw error;
+    hideNeedlessParentheses(tokens);
+    return { lexicalErrors, ...parseTokens(tokens) };
+  }
+};
+
+const parseTokens = (tokens: CommonTokenStream): Pick<Parse, 'query' | 'errors'> => {
+  tokens.seek(0);
   const query = parseQuickly(tokens);
-  if (query) return { query, lexicalErrors, errors: [] };
+  if (query) return { query, errors: [] };
 
   const errors: string[] = [];
   tokens.seek(0);
   const parser = new TolerantSelectParser(tokens);
   reportErrorsOf(parser, (message) => errors.push(message));
-  return { query: parser.query(), lexicalErrors, errors };
+  return { query: parser.query(), errors };
 };
 
 /** Ten times faster than the full prediction, and enough for nearly every valid statement. */

@@ -12,7 +12,7 @@ import type { SelectItem } from './selectStatement.ts';
 /** A column keeps being one in parentheses, under a cast or a collation, and when only a part of its value is read. */
 export const readSelectItem = (item: SelectItemContext): SelectItem => {
   const expression = item.expr();
-  const aliasName = item.selectAlias()?.identifier();
+  const aliasName = item.selectAlias()?.identifier() ?? item.selectAlias()?.clauseWord();
   const alias = aliasName ? { alias: nameOf(aliasName) } : {};
   const column = expression && columnOf(expression);
   if (column) return { ...readColumn(column), ...alias };
@@ -33,9 +33,13 @@ const columnOf = (node: ParseTree): QualifiedIdentifierContext | undefined => {
   return inner ? columnOf(inner) : undefined;
 };
 
-/** `v:path[0]`, `c::text`, `c COLLATE x`. */
-const valueBehind = (node: SimpleExprContext): ParseTree | null | undefined =>
-  node.CAST_COLON_SYMBOL() || node.COLLATE_SYMBOL() || node.pathStep().length > 0 ? node.simpleExpr(0) : undefined;
+/** `v:path[0]`, `(c).part`, `c::text`, `c COLLATE x`. */
+const valueBehind = (node: SimpleExprContext): ParseTree | null | undefined => {
+  if (node.fieldStep().length > 0) return node.exprListWithParentheses();
+  return node.CAST_COLON_SYMBOL() || node.COLLATE_SYMBOL() || node.pathStep().length > 0
+    ? node.simpleExpr(0)
+    : undefined;
+};
 
 const readColumn = (column: QualifiedIdentifierContext): SelectItem => {
   const names = column.identifier().map(nameOf);

@@ -1,0 +1,137 @@
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { JSHandle, Page } from 'puppeteer-core';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { openSettings } from '../../main/settings/settings.ts';
+import { mainWindowId, openApplication } from '../../main/window/openApplication.ts';
+import { prepareModelContentForSave } from '../../ui/lifecycle/modelFile/writeModelFile.ts';
+import type {} from '../../ui/diagrams/canvas/bench.tsx';
+import type {} from '../../ui/measuring.tsx';
+import { countPictures } from './countPictures.ts';
+import { createLargeModel } from './largeModel.ts';
+import { formatTime, type Measure } from './measure.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'quorvelan-bench-'));
+let page: Page | undefined;
+
+/** One window for all measures; each size of model is opened once, and stays open for what is measured on it. */
+const getPage = async (): Promise<Page> => {
+  if (page) return page;
+  const settings = openSettings(join(folder, 'settings'));
+  const application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+  const window = await application.windows.whenConnected(mainWindowId);
+  page = window.page?.driver;
+  if (!page) throw new Error('The window has no page');
+  await page.setViewport({ width: 1600, height: 1000 });
+  await page.waitForFunction(() => globalThis.measuring);
+  return page;
+};
+
+type Work = (run: number) => unknown;
+
+/** The middle time of some runs inside the page, each until the picture is complete. */
+const timeUntilDrawn = async (work: Work, runs = 5): Promise<string> => {
+  const driver = await getPage();
+  const workInPage = (await driver.evaluateHandle(`(${work})`)) as JSHandle<Work>;
+  const durations: number[] = [];
+  for (let run = 0; run <= runs; run++) {
+    durations.push(
+      await driver.evaluate(
+        async (doWork, count) => {
+          const start = performance.now();
+          await doWork(count);
+          do await new Promise(requestAnimationFrame);
+          while (!window.diagramBench?.sharp());
+          return performance.now() - start;
+        },
+        workInPage,
+        run,
+      ),
+    );
+  }
+  return formatTime(durations.slice(runs > 0 ? 1 : 0).toSorted((a, b) => a - b)[runs >> 1] ?? 0);
+};
+
+const open = (count: number) => async (): Promise<string> => {
+  const path = join(folder, `${count}.json`);
+  writeFileSync(
+    path,
+    prepareModelContentForSave({ document: createLargeModel(count), target: mongoDbTarget, applicationVersion: '0.1.0' }),
+  );
+  const driver = await getPage();
+  const begin = performance.now();
+  await driver.evaluate((file) => globalThis.measuring?.store.dispatch(globalThis.measuring.operations.openProject({ path: file })), path);
+  await driver.waitForFunction(() => window.diagramBench?.sharp());
+  return formatTime(performance.now() - begin);
+};
+
+/** Moves something for two seconds in small steps, as a hand does. */
+const moveAround = async (driver: Page, start: { readonly x: number; readonly y: number }): Promise<void> => {
+  const end = performance.now() + 2000;
+  for (let step = 0; performance.now() < end; step++) {
+    await driver.mouse.move(start.x + 150 * Math.sin(step / 12), start.y + 100 * Math.sin(step / 17));
+  }
+};
+
+const dragBox = (zoom: number | undefined) => async (): Promise<string> => {
+  const driver = await getPage();
+  const box = await driver.evaluate((wanted) => {
+    if (wanted === undefined) window.diagramBench?.fit();
+    else window.diagramBench?.show(wanted);
+    return window.diagramBench?.box();
+  }, zoom);
+  if (!box) throw new Error('There is no diagram');
+  await driver.waitForFunction(() => window.diagramBench?.sharp());
+  const grip = { x: box.x + box.w / 3, y: box.y + Math.min(10, box.h / 3) };
+  await driver.mouse.move(grip.x, grip.y);
+  await driver.mouse.down();
+  const pictures = await countPictures(driver, () => moveAround(driver, grip));
+  await driver.mouse.up();
+  return pictures;
+};
+
+const turnWheel =
+  (how: { readonly withControl: boolean }) =>
+  async (): Promise<string> => {
+    const driver = await getPage();
+    await driver.evaluate(() => window.diagramBench?.fit());
+    await driver.mouse.move(800, 500);
+    if (how.withControl) await driver.keyboard.down('Control');
+    const pictures = await countPictures(driver, async () => {
+      const end = performance.now() + 2000;
+      // Each turn is answered only after the page has drawn it: waiting for the answer would halve the pace.
+      for (let step = 0; performance.now() < end; step++) {
+        void driver.mouse.wheel({ deltaY: step % 60 < 30 ? -40 : 40 });
+        await new Promise((resolve) => setTimeout(resolve, 12));
+      }
+    });
+    if (how.withControl) await driver.keyboard.up('Control');
+    return pictures;
+  };
+
+const rename: Work = (run) => {
+  const { store, operations } = globalThis.measuring!;
+  const { id = '' } = store.getState().mainModel.collections?.[7] ?? {};
+  store.dispatch(operations.renameItem({ category: 'collection', id, fieldKeyword: 'collectionName', value: `renamed_${run}` }));
+};
+
+const measuresOf = (count: number): readonly Measure[] => [
+  { name: `${count} entities: open the file`, run: open(count) },
+  { name: '  one edit, until tree and diagram are redrawn', run: () => timeUntilDrawn(rename) },
+  {
+    name: '  undo',
+    run: () => timeUntilDrawn(() => globalThis.measuring!.store.dispatch(globalThis.measuring!.operations.undo), 4),
+  },
+  { name: '  fit to pane', run: () => timeUntilDrawn(() => window.diagramBench!.fit()) },
+  { name: '  move the view (all in sight)', run: turnWheel({ withControl: false }) },
+  { name: '  zoom', run: turnWheel({ withControl: true }) },
+  { name: '  drag a box (all in sight)', run: dragBox(undefined) },
+  { name: '  drag a box at 100 %', run: dragBox(1) },
+  {
+    name: '  save',
+    run: () => timeUntilDrawn(() => globalThis.measuring!.store.dispatch(globalThis.measuring!.operations.saveProject()), 2),
+  },
+];
+
+export const measures: readonly Measure[] = [800, 1250, 5000].flatMap(measuresOf);
