@@ -12,7 +12,7 @@ export const buildPage = (purpose: 'production' | 'measuring' = 'production'): P
     async () => {
       console.log(purpose === 'production' ? 'Building the window…' : 'Building the window for measuring…');
       const { build } = await import('vite');
-      await build({ logLevel: 'warn', mode: purpose, build: { outDir: join(projectRoot, folder) } });
+      await build({ logLevel: 'error', mode: purpose, build: { outDir: join(projectRoot, folder) } });
     },
   );
 };

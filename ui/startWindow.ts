@@ -1,5 +1,7 @@
+import type {} from '../common/channels/settings.ts';
 import type { Host } from './host/host.ts';
 import { appearanceChosen, systemAppearanceChanged, type Appearance } from './shell/appearance.ts';
+import { restoreOptions } from './store/options.ts';
 import { createWindowStore, type WindowStore } from './store/store.ts';
 
 /** Brings a window to life, in a page as well as in a command: its state, and what it listens to. */
@@ -7,6 +9,8 @@ export const startWindow = (host: Host, { isChecked = false } = {}): WindowStore
   const store = createWindowStore({ services: { host }, isChecked });
   const { dispatch } = store;
 
+  dispatch(restoreOptions(host.start.settings));
+  host.main.listen('settings:changed', ({ key, value }) => dispatch(restoreOptions({ [key]: value })));
   dispatch(appearanceChosen({ chosen: host.start.settings['appearance'] as Appearance | undefined }));
   host.onAppearanceOfSystem((system) => dispatch(systemAppearanceChanged({ system })));
   return store;

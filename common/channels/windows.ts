@@ -13,6 +13,8 @@ export interface StartRecord {
   readonly version: string;
   readonly homeFolder: string;
   readonly temporaryFolder: string;
+  /** Where the main process writes what went wrong. */
+  readonly logPath: string;
   readonly pathSeparator: '/' | '\\';
   readonly lineEnd: '\n' | '\r\n';
   /** All settings, so that reading one doesn't wait. The main process pushes what others change. */

@@ -41,7 +41,7 @@ set_current_schema
 
 client_command
   : CONNECT (RESET | TO rest_of_statement)
-  | (EXPORT TO | FLUSH | (IMPORT | LOAD) FROM | REFRESH TABLE | REORG | RUNSTATS ON | UPDATE COMMAND OPTIONS)
+  | ((ATTACH | EXPORT) TO | FLUSH | (IMPORT | LOAD) FROM | REFRESH TABLE | REORG | RUNSTATS ON | UPDATE COMMAND OPTIONS)
       rest_of_statement
   ;
 

@@ -2,6 +2,7 @@ import { EOL, homedir, tmpdir } from 'node:os';
 import { sep } from 'node:path';
 import type { StartRecord, WindowChannels } from '../../common/channels/windows.ts';
 import type { Handlers } from '../../common/messages/peer.ts';
+import { generalLog, logPath } from '../log/logFile.ts';
 import { readApplicationVersion } from '../version.ts';
 import type { HandlerContext } from './handlers.ts';
 
@@ -12,6 +13,7 @@ export const windowHandlers = ({ windows, settings }: HandlerContext): Handlers<
     version: readApplicationVersion().text,
     homeFolder: homedir(),
     temporaryFolder: tmpdir(),
+    logPath: logPath(generalLog),
     pathSeparator: sep,
     lineEnd: EOL as '\n' | '\r\n',
     settings: settings.getAll(),

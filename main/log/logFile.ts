@@ -3,6 +3,8 @@ import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { debuglog } from 'node:util';
 
+export const generalLog = 'Quorvelan.log';
+
 /** Where a person finds the logs, and sends them from when something went wrong. */
 export const logPath = (fileName: string): string =>
   join(homedir(), process.platform === 'win32' ? 'AppData/Roaming/QuorvelanLogs' : 'Documents/QuorvelanLogs', fileName);

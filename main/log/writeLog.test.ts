@@ -1,7 +1,7 @@
 import { appendFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { LogRecord } from '../../common/channels/log.ts';
 import { startEngineeringLog } from './engineeringLog.ts';
 import { logPath } from './logFile.ts';
@@ -48,6 +48,13 @@ test('the log of an engineering run holds that run only', () => {
   const log = readLog('QuorvelanRE.log');
   expect(log).toMatch(/^Date: <date>\nApplication version: 1\.2\.3\nApplication target: MongoDB\nPlugin version: \[not specified\]\n/);
   expect(log).toContain('Connecting\n{\n  "host": "db",\n  "password": "*****"\n}\n\n');
+});
+
+test('the log lies where each system keeps such files', () => {
+  expect(logPath('Quorvelan.log')).toBe(join(home, 'Documents/QuorvelanLogs/Quorvelan.log'));
+  vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }));
+  expect(logPath('Quorvelan.log')).toBe(join(home, 'AppData/Roaming/QuorvelanLogs/Quorvelan.log'));
+  vi.unstubAllGlobals();
 });
 
 test.runIf(process.platform === 'linux')('a full disk disturbs nobody', () => {

@@ -3,10 +3,8 @@ import type { LogRecord } from '../../common/channels/log.ts';
 import { hidePassword } from '../../common/log/hidePassword.ts';
 import { stringifyObject } from '../../common/log/stringifyObject.ts';
 import { writeEngineeringLog } from './engineeringLog.ts';
-import { appendToLog, mirrorToConsole } from './logFile.ts';
+import { appendToLog, generalLog, mirrorToConsole } from './logFile.ts';
 import { describeSystem, type ApplicationFacts } from './systemInfo.ts';
-
-const generalLog = 'Quorvelan.log';
 
 /** Writes a record into the log that it names. Secrets are masked, and no failure reaches the caller. */
 export const writeLog = (record: LogRecord): void => {

@@ -1,6 +1,7 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { IdToNameHashTable, Model } from '../../model/model.ts';
+import { getTopItems } from '../../model/modelParts.ts';
 
 /** The names of items and of all below them, by id. */
 export const getIdToNameHashTableFromProperties = (items: readonly TreeItem[] | undefined): IdToNameHashTable => {
@@ -11,24 +12,8 @@ export const getIdToNameHashTableFromProperties = (items: readonly TreeItem[] | 
 };
 
 /** The names of everything in the model that has one, by id. */
-export const getIdToNameHashTableFromModel = (model: Model): IdToNameHashTable => {
-  const names: Record<Id, string> = {};
-  const lists = [
-    model.collections,
-    model.views,
-    model.buckets,
-    model.relationships,
-    model.graphConnections,
-    model.diagramViews,
-    model.decorativeSymbols,
-    model.definitions?.properties,
-    model.externalDefinitions?.properties,
-    model.vodaravoDefinitions?.properties,
-  ];
-  for (const list of lists) addNames(names, list);
-
-  return names;
-};
+export const getIdToNameHashTableFromModel = (model: Model): IdToNameHashTable =>
+  getIdToNameHashTableFromProperties(getTopItems(model));
 
 /** The name that a person gave it. Entities have theirs under a key of its own. */
 export const getName = (item: Pick<TreeItem, 'name'> & { readonly collectionName?: unknown }): string =>

@@ -1,4 +1,5 @@
 import type { ItemCategory } from '../../model/itemKinds.ts';
+import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
 
 /**
  * What the application itself keeps on items, beside the properties that the target declares. The properties pane
@@ -77,16 +78,8 @@ const modelKeys = [
   'dbVersion',
   'pluginInformation',
   'isCreatedByPlugin',
-  'buckets',
-  'collections',
-  'views',
-  'relationships',
-  'graphConnections',
-  'diagramViews',
-  'decorativeSymbols',
-  'definitions',
-  'externalDefinitions',
-  'vodaravoDefinitions',
+  ...itemLists,
+  ...definitionBlocks,
   'vodaravoModelPaths',
   'sources',
   'isLineageEnabled',

@@ -9,7 +9,7 @@ import { prepareModelContentForSave } from '../../ui/lifecycle/modelFile/writeMo
 import type {} from '../../ui/diagrams/canvas/bench.tsx';
 import type {} from '../../ui/measuring.tsx';
 import { countPictures } from './countPictures.ts';
-import { createLargeModel } from './largeModel.ts';
+import { createLargeModel } from '../../ui/diagrams/trial/largeModel.ts';
 import { formatTime, type Measure } from './measure.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'quorvelan-bench-'));

@@ -3,7 +3,7 @@ import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
 import { readModelFile } from '../../ui/lifecycle/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../../ui/lifecycle/modelFile/writeModelFile.ts';
 import type { Document } from '../../ui/store/document.ts';
-import { createLargeModel } from './largeModel.ts';
+import { createLargeModel } from '../../ui/diagrams/trial/largeModel.ts';
 import { medianTime, type Measure } from './measure.ts';
 
 const write = (document: Document): string =>

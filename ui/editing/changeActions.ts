@@ -1,5 +1,6 @@
 import type { ReferenceType } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
+import { ownValue } from '../../model/objects.ts';
 import { changeLayout } from '../store/layout.ts';
 import type { Thunk } from '../store/store.ts';
 import { changeContainer } from './containers/changeContainer.ts';
@@ -44,8 +45,7 @@ type ChangeAction = (request: ChangeRequest) => Thunk<unknown>;
  * What a descriptor's `changeAction` or `onCoupleAction` does. Most properties are just set, in every kind of item; the
  * table has those whose change reaches further.
  */
-export const getChangeAction = (name: string): ChangeAction =>
-  (Object.hasOwn(changeActions, name) ? changeActions[name] : undefined) ?? changeItemProperty;
+export const getChangeAction = (name: string): ChangeAction => ownValue(changeActions, name) ?? changeItemProperty;
 
 const idOf = ({ selected: { path } }: ChangeRequest): Id => path[0] ?? '';
 const textOf = ({ value }: ChangeRequest): string => (typeof value === 'string' ? value : '');

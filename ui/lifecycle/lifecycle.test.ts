@@ -15,6 +15,7 @@ import type {} from '../../common/channels/instances.ts';
 import { createLocalPorts } from '../../common/messages/localPorts.ts';
 import { createPeer, type Handlers, type Peer } from '../../common/messages/peer.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { fileHandlers } from '../../main/handlers/files.ts';
 import { createHandlers } from '../../main/handlers/handlers.ts';
 import { openSettings, type Settings } from '../../main/settings/settings.ts';
 import { createWindows } from '../../main/window/windows.ts';
@@ -380,6 +381,48 @@ test('auto-save writes to the model’s own file', async () => {
   await store.dispatch(autoSaveModel());
   expect(nameIn(pathOf('models/shop.json'))).toBe('Saved by itself');
   expect([isModelChanged(store.getState()), countBackups()]).toEqual([false, 0]);
+});
+
+describe('an auto-save that takes long', () => {
+  let isSlow: boolean;
+  let goOn: (error?: Error) => void;
+  beforeEach(async () => {
+    isSlow = false;
+    store = await startWindow({
+      'files:writeText': async (request) => {
+        if (isSlow && request.path.endsWith('shop.json')) {
+          isSlow = false;
+          await new Promise<void>((resolve, reject) => {
+            goOn = (error) => (error ? reject(error) : resolve());
+          });
+        }
+        await fileHandlers['files:writeText'](request, main);
+      },
+    });
+    store.dispatch(showDocument({ document: shop }));
+    await saveAs('shop');
+    store.dispatch(toggleAutoSave);
+    rename('Changed');
+    isSlow = true;
+  });
+
+  test('doesn’t lead back from the file that was chosen meanwhile', async () => {
+    const autoSaved = store.dispatch(autoSaveModel());
+    await saveAs('copy');
+    goOn();
+    await autoSaved;
+    expect(getWindowTitle(store.getState())).toBe('copy.json');
+  });
+
+  test('and fails says nothing of a model that was given up meanwhile', async () => {
+    const autoSaved = store.dispatch(autoSaveModel());
+    const closed = store.dispatch(closeProject());
+    await answer('discard');
+    await closed;
+    goOn(new Error('The disk is gone'));
+    await autoSaved;
+    expect([store.getState().dialogs, store.getState().openFile.isAutoSaveSuspended]).toEqual([[], undefined]);
+  });
 });
 
 test('a model opens as it was left: tabs, selection, what is in sight', async () => {

@@ -1,7 +1,6 @@
 import type {} from '../../common/channels/settings.ts';
 import type {} from '../../common/channels/windows.ts';
 import type { Host } from '../host/host.ts';
-import { restoreOptions } from '../store/options.ts';
 import type { WindowState } from '../store/state.ts';
 import type { WindowStore } from '../store/store.ts';
 import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
@@ -18,13 +17,9 @@ import { getWindowTitle } from './windowTitle.ts';
  */
 export const startLifecycle = ({ host, store }: { readonly host: Host; readonly store: WindowStore }): void => {
   const { dispatch, getState, subscribe } = store;
-  const restore = (settings: Readonly<Record<string, unknown>>) => {
-    dispatch(restoreOptions(settings));
-    dispatch(restoreRecent(settings));
-  };
-  restore(host.start.settings);
+  dispatch(restoreRecent(host.start.settings));
   dispatch(takeOverRecentFiles(host.start.settings));
-  host.main.listen('settings:changed', ({ key, value }) => restore({ [key]: value }));
+  host.main.listen('settings:changed', ({ key, value }) => dispatch(restoreRecent({ [key]: value })));
 
   const follow = <Value>(select: (state: WindowState) => Value, show: (value: Value) => void) => {
     let shown = select(getState());

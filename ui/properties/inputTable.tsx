@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { BuiltInInputKind, PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { ownValue } from '../../model/objects.ts';
 import { CheckboxInput } from './inputs/CheckboxInput.tsx';
 import { ColorInput } from './inputs/ColorInput.tsx';
 import { CoupledInput } from './inputs/CoupledInput.tsx';
@@ -58,7 +59,7 @@ const sections: Readonly<Partial<Record<string, ComponentType<SectionProps>>>> =
 } satisfies Partial<Record<BuiltInInputKind, ComponentType<SectionProps>>>;
 
 export const findSection = ({ fieldType }: PropertyDescriptor): ComponentType<SectionProps> | undefined =>
-  Object.hasOwn(sections, fieldType) ? sections[fieldType] : undefined;
+  ownValue(sections, fieldType);
 
 /** A group or block. The types of a field are sections too, but belong below its type. */
 export const hasHeading = (descriptor: PropertyDescriptor): boolean => {
@@ -69,7 +70,7 @@ export const hasHeading = (descriptor: PropertyDescriptor): boolean => {
 /** A plugin may name a kind that isn't known here. Its values can still be seen, as texts. */
 export const findInput = ({ fieldType, multi }: PropertyDescriptor): ComponentType<InputProps> => {
   if (fieldType === 'text' && multi) return ListInput;
-  return (Object.hasOwn(inputs, fieldType) ? inputs[fieldType] : undefined) ?? TextInput;
+  return ownValue(inputs, fieldType) ?? TextInput;
 };
 
 /** Inputs that draw their name themselves. */

@@ -1,7 +1,7 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { GroupStep } from '../../model/groupItems.ts';
 import type { Id } from '../../model/ids.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, ownValue } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import type { SelectedItem } from '../editing/selection/selection.ts';
 
@@ -40,7 +40,7 @@ export const readValue = (owner: Owner, descriptor: PropertyDescriptor): unknown
   const { fieldKeyword = '', defaultValue, fieldType } = descriptor;
   const isInRecord = getPropertyPath(owner, descriptor) !== owner.path;
   const record = isInRecord ? owner.values[descriptor.parentObject ?? ''] : owner.values;
-  const value = isRecord(record) && Object.hasOwn(record, fieldKeyword) ? record[fieldKeyword] : undefined;
+  const value = isRecord(record) ? ownValue(record, fieldKeyword) : undefined;
 
   if (value !== undefined) return value;
   // Until a person gives it a value of its own, it follows another property.

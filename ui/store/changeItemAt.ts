@@ -2,6 +2,7 @@ import type { Definitions, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { definitionBlocks } from '../../model/modelParts.ts';
 import { getItemByPathWithoutResolvedReferenceDiff, isReference } from '../../modelling/navigation.ts';
 
 type Change = (item: TreeItem) => TreeItem;
@@ -15,7 +16,7 @@ export const changeItemAt = (model: Model, path: IdPath, change: Change): Model 
   const [first = '', second = '', ...rest] = getStoredPath(model, path);
 
   if (first === model.id) {
-    const name = blockNames.find((key) => model[key]?.id === second);
+    const name = definitionBlocks.find((key) => model[key]?.id === second);
     const block = name && model[name];
     return name && block ? withProperty(model, name, changeBelow(block, rest, change) as Definitions) : model;
   }
@@ -30,7 +31,6 @@ export const changeItemAt = (model: Model, path: IdPath, change: Change): Model 
 };
 
 const treeLists = ['collections', 'views', 'graphConnections'] as const;
-const blockNames = ['definitions', 'externalDefinitions', 'vodaravoDefinitions'] as const;
 
 /** Where the item that is shown at a path is kept. */
 export const getStoredPath = (model: Model, path: IdPath): IdPath => {

@@ -2,6 +2,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import type { ItemListName } from '../../model/modelParts.ts';
 import { omit } from '../../model/objects.ts';
 import { changeItemAt } from './changeItemAt.ts';
 import { createSlice } from './slice.ts';
@@ -9,10 +10,7 @@ import { createSlice } from './slice.ts';
 /** Stands for "no model is open": it belongs to no target. */
 export const noModel: Model = { id: '', appTarget: '', modelName: '' };
 
-type ListName =
-  'buckets' | 'collections' | 'views' | 'relationships' | 'graphConnections' | 'diagramViews' | 'decorativeSymbols';
-
-type ItemOf<Name extends ListName> = NonNullable<Model[Name]>[number];
+type ItemOf<Name extends ItemListName> = NonNullable<Model[Name]>[number];
 
 export interface Added<Item> {
   readonly items: readonly Item[];
@@ -21,14 +19,14 @@ export interface Added<Item> {
 }
 
 const add =
-  <Name extends ListName>(name: Name) =>
+  <Name extends ItemListName>(name: Name) =>
   (model: Model, { items, index }: Added<ItemOf<Name>>): Model => {
     const list: readonly object[] = model[name] ?? [];
     return items.length > 0 ? { ...model, [name]: list.toSpliced(index ?? list.length, 0, ...items) } : model;
   };
 
 const replace =
-  <Name extends ListName>(name: Name) =>
+  <Name extends ItemListName>(name: Name) =>
   (model: Model, item: ItemOf<Name>): Model => {
     const list: readonly { readonly id: Id }[] = model[name] ?? [];
     return withList(
@@ -39,7 +37,7 @@ const replace =
   };
 
 const remove =
-  (name: ListName) =>
+  (name: ItemListName) =>
   (model: Model, ids: readonly Id[]): Model => {
     const removed = new Set(ids);
     const list: readonly { readonly id: Id }[] = model[name] ?? [];
@@ -47,7 +45,7 @@ const remove =
     return rest.length === list.length ? model : { ...model, [name]: rest };
   };
 
-const withList = (model: Model, name: ListName, list: readonly object[]): Model =>
+const withList = (model: Model, name: ItemListName, list: readonly object[]): Model =>
   !model[name] || model[name] === list ? model : { ...model, [name]: list };
 
 /**

@@ -1,3 +1,5 @@
+import { ownValue } from '../../model/objects.ts';
+
 export interface PlainAction {
   readonly type: string;
   readonly payload?: unknown;
@@ -26,7 +28,7 @@ export interface Slice<State, Made> {
  */
 export const createSlice = <State, Made extends Changes<State>>(initial: State, changes: Made): Slice<State, Made> => ({
   reducer: (state = initial, { type, payload }) => {
-    const change = Object.hasOwn(changes, type) ? changes[type] : undefined;
+    const change = ownValue<Change<State>>(changes, type);
     return change ? change(state, payload as never) : state;
   },
   actions: Object.fromEntries(

@@ -7,6 +7,7 @@ import type {
   ParsedTable,
   ParsedView,
   PrimaryKey,
+  TableProperties,
   UniqueKey,
 } from '../../common/channels/ddl.ts';
 
@@ -63,8 +64,35 @@ export interface DdlReference {
   readonly relationshipInfo?: DdlProperties | undefined;
 }
 
-export interface DdlRelationship extends DdlReference {
-  readonly childDbName?: string | undefined;
-  readonly childTableName: string;
+export interface ForeignKey extends DdlReference {
   readonly childFields: readonly string[];
 }
+
+export interface DdlRelationship extends ForeignKey {
+  readonly childDbName?: string | undefined;
+  readonly childTableName: string;
+}
+
+export interface ColumnType extends DdlProperties {
+  /** As the script writes it, until `convertRowTypesToQuorvelanSupported` gives it the name that models use. */
+  readonly type: string;
+}
+
+/** A column as its definition tells it, and what its table keeps for it. */
+export interface ParsedColumn {
+  readonly row: ParsedRow;
+  readonly references: readonly DdlReference[];
+  readonly checks: readonly DdlProperties[];
+}
+
+export const relate = ({ schemaName, tableName }: InTable, foreignKey: ForeignKey): DdlCommand => ({
+  type: 'addRelationship',
+  data: { ...foreignKey, childDbName: schemaName, childTableName: tableName },
+});
+
+/** The keys and checks of a new table, as its properties. */
+export const groupByKind = (constraints: readonly TableConstraint[]): TableProperties => ({
+  primaryKey: constraints.flatMap((each) => (each.kind === 'primaryKey' ? [each.data] : [])),
+  uniqueKey: constraints.flatMap((each) => (each.kind === 'uniqueKey' ? [each.data] : [])),
+  chkConstr: constraints.flatMap((each) => (each.kind === 'chkConstr' ? [each.data] : [])),
+});

@@ -70,6 +70,17 @@ test('what a script says of a table holds under its new name', () => {
   expect(indexes).toMatchObject([{ schemaName: 'public', tableName: 'c', data: { indxName: 'i' } }]);
 });
 
+test('keys and indexes may stand in the table, each column with its order', () => {
+  const { tableList, indexes } = parse(`
+    CREATE TABLE t (
+      a int, b int, PRIMARY KEY ((a) HASH, b ASC), UNIQUE INDEX i (b DESC) STORING (a), FAMILY f (a, b)
+    );`);
+  expect(tableList).toMatchObject([{ data: { primaryKey: [{ compositePrimaryKey: ['a', 'b'] }] } }]);
+  expect(tableList[0]?.tableContent.rows.map(({ name }) => name)).toEqual(['a', 'b']);
+  const data = { indxName: 'i', unique: true, columns: [{ name: 'b', sortOrder: 'DESC' }], include: ['a'] };
+  expect(indexes).toMatchObject([{ tableName: 't', data }]);
+});
+
 test('a table takes columns over from another one', () => {
   const { tableList } = parse(`
     CREATE TABLE a (id int PRIMARY KEY, kind text DEFAULT 'x', UNIQUE (kind), CHECK (id > 0));

@@ -5,15 +5,17 @@ import {
   type Parser,
   type ParserRuleContext,
 } from 'antlr4ng';
+import { ExprErrorListener } from './parsingError.ts';
+import { QuickPrediction } from './prediction.ts';
 import { moveStatement, type ScriptTokens, type Statement } from './tokens.ts';
 
 interface StatementReaderOptions<Tree> {
   readonly parser: Parser;
   readonly tokens: ScriptTokens;
-  /** Whether a token of this type ends a statement, at least outside of blocks. */
-  readonly endsStatement: (type: number) => boolean;
-  /** Whether anybody looks into a statement that begins with a token of this type. */
-  readonly isRead: (type: number) => boolean;
+  /** The types of the tokens that end a statement, at least outside of blocks. */
+  readonly ends: ReadonlySet<number>;
+  /** The types of the tokens with which a statement begins that anybody looks into. */
+  readonly beginnings: ReadonlySet<number>;
   readonly onStatement: (tree: Tree) => void;
 }
 
@@ -40,13 +42,18 @@ export class StatementReader<Tree extends ParserRuleContext> {
   readonly #quickErrorHandler = new QuickErrorStrategy();
 
   constructor(options: StatementReaderOptions<Tree>) {
+    const { parser, tokens } = options;
+    const { atn, interpreter } = parser;
+    parser.interpreter = new QuickPrediction(parser, atn, interpreter.decisionToDFA, interpreter.sharedContextCache);
+    parser.removeErrorListeners();
+    parser.addErrorListener(new ExprErrorListener(tokens));
     this.#options = options;
-    this.#carefulErrorHandler = options.parser.errorHandler;
+    this.#carefulErrorHandler = parser.errorHandler;
   }
 
   /** Reads the next statement, with the parser's own rule for it. */
   read(parse: () => Tree): Tree {
-    const { parser, tokens, isRead, onStatement } = this.#options;
+    const { parser, tokens, beginnings, onStatement } = this.#options;
     const start = tokens.index;
     const shape = this.#shapeOfStatement();
     const known = this.#known.get(shape);
@@ -58,7 +65,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
     }
 
     const statement = tokens.beginStatement();
-    parser.buildParseTrees = isRead(tokens.LA(1));
+    parser.buildParseTrees = beginnings.has(tokens.LA(1));
     const tree = this.#parseQuickly(parse, start) ?? this.#parseCarefully(parse, start);
     parser.buildParseTrees = false;
     const length = tokens.index - start;
@@ -74,25 +81,25 @@ export class StatementReader<Tree extends ParserRuleContext> {
 
   /** The kinds of the tokens up to the next one that can end a statement, one character each. */
   #shapeOfStatement(): string {
-    const { tokens, endsStatement } = this.#options;
+    const { tokens, ends } = this.#options;
     const types: number[] = [];
     for (let index = tokens.index; types.length <= longestShape; index += 1) {
       const type = tokens.typeAt(index);
       types.push(type);
-      if (endsStatement(type)) break;
+      if (ends.has(type)) break;
     }
     return String.fromCharCode(...types);
   }
 
   #parseQuickly(parse: () => Tree, start: number): Tree | undefined {
-    const { parser, tokens, endsStatement } = this.#options;
+    const { parser, tokens, ends } = this.#options;
     const script = parser.context;
     parser.errorHandler = this.#quickErrorHandler;
     parser.interpreter.predictionMode = PredictionMode.SLL;
     try {
       const tree = parse();
-      const endsItself = tokens.index > start && endsStatement(tokens.LA(-1));
-      if (endsItself || endsStatement(tokens.LA(1))) return tree;
+      const endsItself = tokens.index > start && ends.has(tokens.LA(-1));
+      if (endsItself || ends.has(tokens.LA(1))) return tree;
     } catch (error) {
       if (!(error instanceof ParseCancellationException)) throw error;
     } finally {

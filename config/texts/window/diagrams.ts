@@ -7,6 +7,8 @@ export const diagramsTexts = {
   CENTRAL_PANE___DDL_SCRIPT: 'DDL Script',
   CENTRAL_PANE___DOCUMENT_VALIDATION_ERROR: 'Document validation error',
   CENTRAL_PANE___DOCUMENT_VALIDATION_ERRORS: 'Document validation errors',
+  CENTRAL_PANE___EMPTY_DIAGRAM_VIEW:
+    'This diagram view shows no objects yet. Select them on the model’s diagram and add them from their menu.',
   CENTRAL_PANE___EXTENDED_JSON_SCHEMA: 'Extended',
   CENTRAL_PANE___FAKER_ERRORS: 'Faker errors',
   CENTRAL_PANE___FAKER_ERROR_CONTEXT: 'Unable to generate fake value from provided faker function',
@@ -33,6 +35,7 @@ export const diagramsTexts = {
   CENTRAL_PANE___SCRIPT_FE_TOOLTIP: 'Forward-Engineer script',
   CENTRAL_PANE___SCRIPT_FORMAT: 'Script format',
   CENTRAL_PANE___SCRIPT_TYPE: 'Script type',
+  CENTRAL_PANE___SHOW_MODEL_DIAGRAM: 'Show the model’s diagram',
   CENTRAL_PANE___SPLIT_MODEL_LEVEL_FE_VIEW: 'Show additional view',
   CENTRAL_PANE___STANDARD_JSON_SCHEMA: 'Standard',
   CENTRAL_PANE___TAB_COUCHBASE_SCRIPT: 'Couchbase Script',

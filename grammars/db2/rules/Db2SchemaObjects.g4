@@ -11,6 +11,7 @@ create_sequence
   : CREATE (OR REPLACE)? SEQUENCE if_not_exists? sequence_name sharing_clause? (AS datatype)?
       (sequence_start_clause | sequence_spec)*
   ;
+drop_sequence: DROP SEQUENCE if_exists? sequence_name RESTRICT? statement_end;
 /** Dumps write a plus before each number. */
 sequence_number: PLUS_SIGN? UNSIGNED_INTEGER;
 sequence_start_clause: START WITH sequence_number;

@@ -24,6 +24,7 @@ a_expr
   | a_expr IS NOT? DISTINCT FROM a_expr
   | a_expr IS NOT? (NULL_P | TRUE_P | FALSE_P | UNKNOWN | DOCUMENT_P | unicode_normal_form? NORMALIZED)
   | a_expr IS NOT? OF OPEN_PAREN type_list CLOSE_PAREN
+  | a_expr IS NOT? JSON (ARRAY | OBJECT_P | SCALAR | VALUE_P)? ((WITH | WITHOUT) UNIQUE KEYS)?
   | a_expr (ISNULL | NOTNULL)
   | a_expr OVERLAPS row
   | NOT a_expr
@@ -71,7 +72,16 @@ plsqlvariablename: PLSQLVARIABLENAME;
 
 // Function calls and windows
 
-func_application: func_name OPEN_PAREN func_arguments? CLOSE_PAREN;
+func_application
+  : json_function OPEN_PAREN json_argument* CLOSE_PAREN
+  | func_name OPEN_PAREN func_arguments? CLOSE_PAREN
+  ;
+
+/** JSON_TABLE(a, '$[*]' COLUMNS (b int PATH '$.b')): nobody looks in. */
+json_argument
+  : OPEN_PAREN json_argument* CLOSE_PAREN
+  | ~(OPEN_PAREN | CLOSE_PAREN | SEMI)
+  ;
 
 func_arguments
   : (ALL | DISTINCT)? func_arg_list opt_sort_clause

@@ -178,4 +178,13 @@ plsql_unreserved_keyword
 added_keyword: CATALOG_P | FOREACH | HALFVEC | INVISIBLE | LOOP | SPARSEVEC | VECTOR | VISIBILITY | VISIBLE | WHILE;
 
 /** These mean something in one place each, and are ordinary names elsewhere. */
-plain_word: BREADTH | COMPRESSION | DEPTH | ENFORCED | PARAMETER | RESTRICTED | SAFE | UNSAFE | VIRTUAL;
+plain_word
+  : BREADTH | COMPRESSION | DEPTH | ENFORCED | JSON | KEYS | NONCONCURRENTLY | PARAMETER | PERIOD | RESTRICTED
+  | SAFE | SCALAR | SPLIT | STORING | TABLETS | UNSAFE | VIRTUAL | json_function
+  ;
+
+/** The arguments of these have a language of their own. */
+json_function
+  : JSON_ARRAY | JSON_ARRAYAGG | JSON_EXISTS | JSON_OBJECT | JSON_OBJECTAGG | JSON_QUERY | JSON_SCALAR
+  | JSON_SERIALIZE | JSON_TABLE | JSON_VALUE
+  ;

@@ -18,12 +18,12 @@ schema_stmt: create_table_stmt | create_index_stmt | createseqstmt | createtrigs
 create_index_stmt
   : CREATE opt_unique INDEX opt_concurrently opt_if_not_exists opt_index_name ON relation_expr access_method_clause
       OPEN_PAREN index_params CLOSE_PAREN opt_hash_sharded? opt_c_include nulls_distinct opt_reloptions opt_tablespace
-      where_clause opt_index_visible?
+      split_clause? where_clause split_clause? opt_index_visible?
   ;
 
 opt_unique: UNIQUE?;
 
-opt_concurrently: CONCURRENTLY?;
+opt_concurrently: (CONCURRENTLY | NONCONCURRENTLY)?;
 
 opt_index_name: name?;
 
@@ -37,6 +37,7 @@ index_elem
   : colid index_elem_options
   | func_expr_windowless index_elem_options
   | OPEN_PAREN a_expr CLOSE_PAREN index_elem_options
+  | OPEN_PAREN column_list CLOSE_PAREN HASH
   ;
 
 opt_collate: (COLLATE any_name)?;

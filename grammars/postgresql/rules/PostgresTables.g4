@@ -7,7 +7,11 @@ create_table_stmt: create_regular_table_stmt | create_table_of_type_stmt | creat
 create_regular_table_stmt
   : CREATE opt_temp TABLE (IF_P NOT EXISTS)? table_name OPEN_PAREN table_element_list? CLOSE_PAREN opt_inherit
       opt_partition_spec table_access_method_clause opt_table_storage_parameters on_commit_option opt_tablespace
+      split_clause?
   ;
+
+/** YugabyteDB's, as every dump of it has them. */
+split_clause: SPLIT (INTO Integral TABLETS | AT VALUES OPEN_PAREN expr_list CLOSE_PAREN);
 
 table_name: qualified_name;
 
@@ -21,7 +25,7 @@ parent_table_name: qualified_name;
 create_partition_of_parent_table_stmt
   : CREATE opt_temp TABLE (IF_P NOT EXISTS)? table_name PARTITION OF parent_table_name opttypedtableelementlist
       partitionboundspec opt_partition_spec table_access_method_clause opt_table_storage_parameters on_commit_option
-      opt_tablespace
+      opt_tablespace split_clause?
   ;
 
 opt_temp
@@ -37,11 +41,20 @@ table_element_list: table_element (COMMA table_element)*;
 typedtableelementlist: typedtableelement (COMMA typedtableelement)*;
 
 // CONSTRAINT c CHECK (…) could also be a column that is named "constraint", so constraints come first.
-table_element: table_constraint | columnDef | table_like_clause;
+table_element: table_constraint | table_index | column_family | columnDef | table_like_clause;
+
+/** These two are CockroachDB's. */
+table_index
+  : opt_unique INDEX opt_index_name OPEN_PAREN index_params CLOSE_PAREN opt_hash_sharded? opt_c_include where_clause
+      opt_index_visible?
+  ;
+column_family: FAMILY name OPEN_PAREN column_list CLOSE_PAREN;
 
 typedtableelement: columnOptions | table_constraint;
 
-columnDef: colid typename create_generic_options column_constraint_list;
+columnDef: colid typename column_storage* create_generic_options column_constraint_list;
+
+column_storage: (STORAGE | COMPRESSION) (colid | DEFAULT);
 
 columnOptions: colid (WITH OPTIONS)? column_constraint_list;
 
@@ -134,9 +147,9 @@ table_constraint
 constraint_element
   : CHECK OPEN_PAREN a_expr CLOSE_PAREN constraint_attribute_spec
   | NOT NULL_P colid constraint_attribute_spec
-  | UNIQUE nulls_distinct OPEN_PAREN column_list CLOSE_PAREN opt_c_include opt_definition index_tablespace
+  | UNIQUE nulls_distinct OPEN_PAREN key_column_list CLOSE_PAREN opt_c_include opt_definition index_tablespace
       constraint_attribute_spec
-  | PRIMARY KEY OPEN_PAREN column_list CLOSE_PAREN opt_c_include opt_definition index_tablespace
+  | PRIMARY KEY OPEN_PAREN key_column_list CLOSE_PAREN opt_c_include opt_definition index_tablespace
       constraint_attribute_spec
   | (UNIQUE | PRIMARY KEY) existingindex constraint_attribute_spec
   | EXCLUDE access_method_clause OPEN_PAREN exclusionconstraintlist CLOSE_PAREN opt_c_include opt_definition
@@ -150,13 +163,17 @@ opt_no_inherit: (NO INHERIT)?;
 
 opt_column_list: (OPEN_PAREN column_list CLOSE_PAREN)?;
 
-column_list: columnElem (COMMA columnElem)*;
+column_list: columnElem (COMMA PERIOD? columnElem)*;
+
+/** In PostgreSQL a list of names. The databases that descend from it write how each column is ordered. */
+key_column_list: key_column (COMMA key_column)*;
+key_column: (columnElem | OPEN_PAREN column_list CLOSE_PAREN) (ASC | DESC | HASH | WITHOUT OVERLAPS)?;
 
 columnElem: colid;
 
 nulls_distinct: (NULLS_P NOT? DISTINCT)?;
 
-opt_c_include: (INCLUDE OPEN_PAREN column_list CLOSE_PAREN)?;
+opt_c_include: ((INCLUDE | STORING) OPEN_PAREN column_list CLOSE_PAREN)?;
 
 key_match
   : MATCH FULL

@@ -7,7 +7,7 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
-import { isRecord } from '../../../model/objects.ts';
+import { isRecord, ownValue } from '../../../model/objects.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
 import {
   getFieldMode,
@@ -38,13 +38,13 @@ export const getAbbreviationText = ({
 }: Pick<TypedField, 'target' | 'field' | 'enableAbbreviationMode'>): string => {
   const { fieldConfiguration, centralPaneConfigJSON } = target;
   const type = getShownType(target, field);
-  const abbreviation = own(fieldConfiguration.abbreviations, type)?.abbr ?? type;
+  const abbreviation = ownValue(fieldConfiguration.abbreviations, type)?.abbr ?? type;
   const isJsonType = fieldConfiguration.parentChildMap.jsonTypes.types.includes(type) || jsonTypes.has(type);
   if (isJsonType || !enableAbbreviationMode) return abbreviation;
 
   const { format, synonym } = field;
   const details = [format, synonym, getFieldMode(field), getFieldSubtype(field)].filter(isText);
-  const short = details.map((detail) => own(centralPaneConfigJSON.dbLevel.abbreviations, detail)).find(isText);
+  const short = details.map((detail) => ownValue(centralPaneConfigJSON.dbLevel.abbreviations, detail)).find(isText);
 
   return short ?? details[0] ?? abbreviation;
 };
@@ -128,7 +128,3 @@ const readDecorator = ({ fieldKeyword, dependency, typeDecorator }: PropertyDesc
     : [];
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
-
-/** Types are named by people: "constructor" must not find what every record inherits. */
-const own = <Value>(record: Readonly<Record<string, Value>>, key: string): Value | undefined =>
-  Object.hasOwn(record, key) ? record[key] : undefined;

@@ -28,7 +28,9 @@ export const NameEditor = ({ edit, onFinish }: NameEditorProps) => {
   const pressKey = (event: KeyboardEvent<HTMLInputElement>): void => {
     event.stopPropagation();
     if (event.key === 'Escape') event.currentTarget.value = name;
-    if (event.key === 'Escape' || event.key === 'Enter') event.currentTarget.blur();
+    if (event.key !== 'Escape' && event.key !== 'Enter') return;
+    event.currentTarget.blur();
+    edit.giveFocusBack();
   };
 
   return (

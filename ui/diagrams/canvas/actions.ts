@@ -59,7 +59,8 @@ export interface DiagramActions {
   /** Boxes selected together by a frame drawn around them. */
   readonly onSelectBoxes: (ids: readonly Id[]) => void;
   readonly onOpen: (target: DiagramTarget) => void;
-  readonly onContextMenu: (target: DiagramTarget, place: Point) => void;
+  /** The place is in the window, the point on the canvas: there goes what the menu adds. */
+  readonly onContextMenu: (target: DiagramTarget, place: Point, point: Point) => void;
   readonly onMoveBoxes: (move: BoxMove) => void;
   readonly onResizeBox: (change: Rectangle & { readonly id: Id; readonly lines: readonly LineShape[] }) => void;
   /** Sizes in which boxes show all of their content, for those that asked to be fitted. */

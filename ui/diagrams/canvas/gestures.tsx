@@ -226,7 +226,8 @@ export const startConnection = (
   { item, row, side }: { item: SceneBox; row: number; side: 'left' | 'right' },
 ): Gesture => {
   const from = getRowTarget(item, row);
-  const getLine = ({ point }: Pointer): Path => {
+  const getLine = ({ point: pointer }: Pointer): Path => {
+    const point = getLineEnd(stage.getHit(pointer), item, pointer);
     const y = item.y + rowsTop + getRowTop(item.list, row) - item.scroll + rowHeight / 2;
     const [left, right] = [item.x, item.x + item.width];
     const isRight = point.x > right || (point.x >= left && side === 'right');
@@ -261,6 +262,14 @@ export const startConnection = (
     },
     cancel: stop,
   };
+};
+
+/** Over another box the line ends at its side, where it will stand: it would hide the name that one aims at. */
+const getLineEnd = (hit: Hit, from: SceneBox, point: Point): Point => {
+  if (hit.kind !== 'box' || hit.item.id === from.id || hit.part.name === 'anchor') return point;
+  const { x, width } = hit.item;
+
+  return { x: from.x + from.width / 2 < x + width / 2 ? x : x + width, y: point.y };
 };
 
 interface ConnectionGoal extends Pick<NewConnection, 'toPath' | 'insertIndex'> {

@@ -1,12 +1,14 @@
-import type { Rectangle } from '../layout/record.ts';
+import type { Point, Rectangle } from '../layout/record.ts';
 import { getRowKey } from '../scene/fieldRows.ts';
-import type { SceneBox } from '../scene/sceneItems.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer } from '../scene/sceneItems.ts';
 import { findAffectedItems, moveItems } from '../scene/moveItems.ts';
-import type { GestureStage } from './gesture.ts';
+import type { GestureStage, Pointer } from './gesture.ts';
+import { startMove, startResize } from './gestures.tsx';
 import type { FocusedName } from './nameList.tsx';
 import { findNeighbour, type Direction } from './neighbours.ts';
 import type { OverlayContent } from './paintOverlay.tsx';
 import { getItemTarget, getRowTarget } from './targets.ts';
+import { toCanvas } from './view.ts';
 
 /** What the keyboard needs beside what gestures have. */
 export interface KeyboardStage extends GestureStage<OverlayContent> {
@@ -23,6 +25,12 @@ const directions: Readonly<Record<string, Direction>> = {
 };
 
 const step = 10;
+const steps: Readonly<Record<Direction, readonly [x: number, y: number]>> = {
+  left: [-step, 0],
+  right: [step, 0],
+  up: [0, -step],
+  down: [0, step],
+};
 
 /**
  * Everything that the pointer does, by keyboard. Arrows go from box to box, Enter into its rows and Escape out again;
@@ -35,8 +43,7 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
   return (event) => {
     const focused = stage.getFocused();
     const box = focused && stage.getScene().boxes.find(({ id }) => id === focused.boxId);
-    if (!focused || !box) return;
-    if (pressKey(event, box, focused.row)) {
+    if (focused && box ? pressKey(event, box, focused.row) : pressKeyOutside(event)) {
       event.preventDefault();
       event.stopPropagation();
     }
@@ -74,6 +81,47 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
       default:
         return false;
     }
+  }
+
+  /** The diagram itself has the focus: keys mean the container or annotation that is selected, or lead to the boxes. */
+  function pressKeyOutside(event: KeyboardEvent): boolean {
+    const { containers, annotations } = stage.getScene();
+    const [selectedId] = stage.getSelection().itemIds;
+    const item = [...containers, ...annotations].find(({ id }) => id === selectedId);
+    const direction = directions[event.key];
+    if (item && event.key === 'F2') stage.editName(item.id);
+    else if (direction && !event.altKey) return enterBoxes(event);
+    else if (direction && item) changeItem(item, direction, event.shiftKey);
+    else return false;
+
+    return true;
+  }
+
+  /** One step of what the pointer would do with it. */
+  function changeItem(item: SceneContainer | SceneAnnotation, direction: Direction, isResized: boolean): void {
+    const [x, y] = steps[direction];
+    const getPointer = (point: Point): Pointer => ({ place: point, point, isAdditive: false, isShiftHeld: false });
+    const start = getPointer({ x: 0, y: 0 });
+    if (!isResized) startMove(stage, start, item).end(getPointer({ x, y }));
+    else if (item.kind === 'annotation')
+      startResize(stage, start, { item, edges: ['right', 'bottom'] }).end(getPointer({ x, y }));
+  }
+
+  /** To what is selected, or else to the box nearest to the middle. */
+  function enterBoxes({ shiftKey: isAdditive }: KeyboardEvent): boolean {
+    const { boxes } = stage.getScene();
+    const { width, height } = stage.getSize();
+    const middle = toCanvas(stage.getView(), { x: width / 2, y: height / 2 });
+    const getDistance = (box: SceneBox): number =>
+      Math.hypot(box.x + box.width / 2 - middle.x, box.y + box.height / 2 - middle.y);
+    const [selectedId] = stage.getSelection().itemIds;
+    const box =
+      boxes.find(({ id }) => id === selectedId) ?? boxes.toSorted((a, b) => getDistance(a) - getDistance(b))[0];
+    if (!box) return false;
+    stage.focus(box.id);
+    stage.getActions().onSelect(getItemTarget(box), { isAdditive });
+
+    return true;
   }
 
   function connect(path: readonly string[], isAlternative: boolean): void {
@@ -127,10 +175,7 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
   }
 
   function changeBox(box: SceneBox, direction: Direction, isResized: boolean): boolean {
-    const [x, y] = { left: [-step, 0], right: [step, 0], up: [0, -step], down: [0, step] }[direction] as [
-      number,
-      number,
-    ];
+    const [x, y] = steps[direction];
     const scene = stage.getScene();
     const { erdConfig: measures } = stage.getContent();
     const lowest = 0.8 * measures.padding;

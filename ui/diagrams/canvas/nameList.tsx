@@ -56,6 +56,7 @@ export const createNameList = (host: HTMLElement, label: string, describe: Descr
       counts.set(start.id, (counts.get(start.id) ?? 0) + 1);
       if (end.id !== start.id) counts.set(end.id, (counts.get(end.id) ?? 0) + 1);
     }
+    const focused = getFocused();
     const next: typeof names = new Map();
     const added = document.createDocumentFragment();
     for (const box of scene.boxes) {
@@ -74,10 +75,28 @@ export const createNameList = (host: HTMLElement, label: string, describe: Descr
     const nowSelected = new Set(selection.itemIds);
     for (const id of selected) if (!nowSelected.has(id)) names.get(id)?.name.removeAttribute('aria-selected');
     for (const id of nowSelected) names.get(id)?.name.setAttribute('aria-selected', 'true');
+    const wasReplaced = focused && selected.has(focused.boxId) && !selection.itemIds.some((id) => selected.has(id));
     selected = nowSelected;
     if (!tabStop?.isConnected) setTabStop(names.values().next().value?.name);
-    const focused = open && names.get(open.boxId);
-    if (open && focused) fillGroup(open.group, focused.box);
+    const opened = open && names.get(open.boxId);
+    if (open && opened) fillGroup(open.group, opened.box);
+    if (focused) keepFocus(focused, wasReplaced ? selection.itemIds.find((id) => names.has(id)) : undefined);
+  };
+
+  /** It goes on to what was pasted or duplicated, and isn't lost with what was deleted. */
+  const keepFocus = ({ boxId, row }: FocusedName, nextId: Id | undefined): void => {
+    if (nextId) focus(nextId);
+    else if (element.contains(document.activeElement)) return;
+    else if (!names.has(boxId)) host.focus({ preventScroll: true });
+    else focus(boxId, row && open?.group.children.length ? open.group.children.length - 1 : undefined);
+  };
+
+  const getFocused = (): FocusedName | undefined => {
+    const active = document.activeElement;
+    if (!(active instanceof HTMLElement) || !element.contains(active)) return undefined;
+    const boxId = active.closest<HTMLElement>('[data-id]')?.dataset['id'];
+    const row = active.dataset['row'];
+    return boxId ? { boxId, ...(row === undefined ? {} : { row: Number(row) }) } : undefined;
   };
 
   const setTabStop = (name: HTMLElement | undefined): void => {
@@ -113,13 +132,7 @@ export const createNameList = (host: HTMLElement, label: string, describe: Descr
       element.style.transform = `matrix(${zoom}, 0, 0, ${zoom}, ${-x}, ${-y})`;
     },
     focus,
-    getFocused: () => {
-      const active = document.activeElement;
-      if (!(active instanceof HTMLElement) || !element.contains(active)) return undefined;
-      const boxId = active.closest<HTMLElement>('[data-id]')?.dataset['id'];
-      const row = active.dataset['row'];
-      return boxId ? { boxId, ...(row === undefined ? {} : { row: Number(row) }) } : undefined;
-    },
+    getFocused,
     dispose: () => {
       cancelIdleCallback(idle);
       element.remove();

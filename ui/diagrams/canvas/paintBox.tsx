@@ -72,11 +72,12 @@ const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive }: BoxL
   const { pen, theme, view, ruler } = picture;
   const { x, y, width, category, title } = box;
   const corner = radius - 1;
+  const height = Math.min(headerHeight, box.height - 2 * boxBorder);
   pen.fillStyle = shades.strip;
-  if (view.zoom < smallestRoundZoom) pen.fillRect(x + 1, y + 1, width - 2, headerHeight);
-  else fillRounded(pen, [x + 1, y + 1, width - 2, headerHeight], [corner, corner, 0, 0]);
+  if (view.zoom < smallestRoundZoom) pen.fillRect(x + 1, y + 1, width - 2, height);
+  else fillRounded(pen, [x + 1, y + 1, width - 2, height], [corner, corner, 0, 0]);
   pen.fillStyle = shades.header;
-  pen.fillRect(x + 1, y + 4, width - 2, headerHeight - 3);
+  pen.fillRect(x + 1, y + 4, width - 2, height - 3);
 
   const middle = y + boxBorder + headerHeight / 2 + 1;
   const buttons = isActive ? getShownButtons(box) : [];
@@ -95,6 +96,8 @@ const paintRows = (picture: Picture, box: SceneBox): void => {
   const { pen } = picture;
   const { x, y, width, height, list, scroll } = box;
   const room = height - rowsTop - boxBorder;
+  // Made as small as it can be, a box shows its header only.
+  if (room <= 0) return;
   const isScrolled = getScrollRange(box) > 0;
   const [first, last] = getRowsInSight(picture, box);
 
@@ -229,7 +232,7 @@ const fitRowText = (box: SceneBox, index: number, ruler: TextRuler): RowText => 
 const paintScrollBar = ({ pen, theme }: Picture, box: SceneBox, room: number): void => {
   const { x, y, width, list, scroll } = box;
   const all = getRowsHeight(list);
-  const length = Math.max(24, (room * room) / all);
+  const length = Math.min(room, Math.max(24, (room * room) / all));
   const start = (scroll / getScrollRange(box)) * (room - length);
   pen.fillStyle = theme.scrollThumb;
   fillRounded(pen, [x + width - scrollBarWidth + 1, y + rowsTop + start + 1, 4, length - 2], 2);

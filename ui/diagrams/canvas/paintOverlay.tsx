@@ -1,7 +1,7 @@
 import type { Path } from '../geometry/line.ts';
 import type { Point, Rectangle } from '../layout/record.ts';
 import { getRowTop, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
-import { anchorDistance, readableZoom } from '../scene/hitTest.ts';
+import { getAnchorDistance, readableZoom } from '../scene/hitTest.ts';
 import type { SceneBox } from '../scene/sceneItems.ts';
 import { trace } from './paintLines.tsx';
 import { paintItems } from './paintScene.tsx';
@@ -86,7 +86,7 @@ const strokePath = ({ pen }: Picture, path: Path): void => {
 };
 
 /** A veil over the row, and beside it the dots from which relationships are drawn. */
-const paintHover = ({ pen, theme }: Picture, { box, row, hasDots }: NonNullable<OverlayContent['hover']>): void => {
+const paintHover = ({ pen, theme, view }: Picture, { box, row, hasDots }: NonNullable<OverlayContent['hover']>): void => {
   if (row === undefined) return;
   const { x, y, width, height, list, scroll } = box;
   const top = Math.max(y + rowsTop, y + rowsTop + getRowTop(list, row) - scroll);
@@ -96,12 +96,14 @@ const paintHover = ({ pen, theme }: Picture, { box, row, hasDots }: NonNullable<
   pen.fillStyle = theme.hover;
   pen.fillRect(x + 1, top, width - 2, bottom - top);
   if (!hasDots) return;
-  pen.lineWidth = 1.5;
+  const scale = Math.min(1, view.zoom);
+  const distance = getAnchorDistance(view.zoom);
+  pen.lineWidth = 1.5 / scale;
   pen.strokeStyle = theme.accent;
   pen.fillStyle = theme.box;
-  for (const centre of [x - anchorDistance, x + width + anchorDistance]) {
+  for (const centre of [x - distance, x + width + distance]) {
     pen.beginPath();
-    pen.arc(centre, (top + bottom) / 2, 3.5, 0, 2 * Math.PI);
+    pen.arc(centre, (top + bottom) / 2, 3.5 / scale, 0, 2 * Math.PI);
     pen.fill();
     pen.stroke();
   }

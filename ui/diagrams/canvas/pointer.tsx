@@ -1,6 +1,6 @@
 import { getScrollRange } from '../scene/boxGeometry.ts';
 import { getRowKey } from '../scene/fieldRows.ts';
-import { readableZoom, type Hit } from '../scene/hitTest.ts';
+import { getRowBeside, readableZoom, type Hit } from '../scene/hitTest.ts';
 import type { Gesture, Pointer } from './gesture.ts';
 import {
   findFieldPlaces,
@@ -176,9 +176,10 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
     const focused = event.button === 2 ? undefined : stage.getFocused();
     const box = focused && stage.getScene().boxes.find(({ id }) => id === focused.boxId);
     const atFocus = box && (focused.row === undefined ? getItemTarget(box) : getRowTarget(box, focused.row));
-    const target = atFocus ?? getTarget(stage.getHit(getPointer(event).point));
+    const { point } = getPointer(event);
+    const target = atFocus ?? getTarget(stage.getHit(point));
     if (!isSelected(target, props.selection)) props.actions.onSelect(target, { isAdditive: false });
-    props.actions.onContextMenu(target, { x: event.clientX, y: event.clientY });
+    props.actions.onContextMenu(target, { x: event.clientX, y: event.clientY }, point);
   };
 
   const dragFromOutside = (event: DragEvent): void => {
@@ -299,9 +300,13 @@ const showHover = (stage: PointerStage, { point }: Pointer): void => {
   if (host.title !== tooltip) host.title = tooltip;
 
   const before = stage.getHover();
-  const row = hit.kind === 'box' && 'row' in hit.part ? hit.part.row : undefined;
-  if (hit.kind !== 'box') stage.setHover(undefined);
-  else if (before?.box !== hit.item || before.row !== row) stage.setHover({ box: hit.item, row });
+  if (hit.kind !== 'box') {
+    stage.setHover(undefined);
+    return;
+  }
+  // On the way from a row to the dot beside it lies the edge of the box: the dot has to wait there.
+  const row = 'row' in hit.part ? hit.part.row : hit.part.name === 'edge' ? getRowBeside(hit.item, point) : undefined;
+  if (before?.box !== hit.item || before.row !== row) stage.setHover({ box: hit.item, row });
 };
 
 const getCursor = (hit: Hit, isPointerMode: boolean): string => {

@@ -6,7 +6,7 @@ import { hasOwnName } from '../scene/fieldRows.ts';
 import { findSizes } from '../scene/findSizes.ts';
 import { createGrid } from '../scene/grid.ts';
 import { getHighlights, noSelection, type DiagramSelection } from '../scene/highlights.ts';
-import { hitTest, type Hit } from '../scene/hitTest.ts';
+import { hitTest, readableZoom, type Hit } from '../scene/hitTest.ts';
 import { createScene, emptyScene, getItemBoundaries, type DiagramContent, type Scene } from '../scene/scene.ts';
 import { createTextRuler, type TextRuler } from '../scene/textRuler.ts';
 import type { DiagramActions, DiagramTarget } from './actions.ts';
@@ -41,6 +41,8 @@ export interface NameEdit {
   readonly name: string;
   readonly area: Rectangle;
   readonly isTitle: boolean;
+  /** Whoever ends it with a key goes on where it began. */
+  readonly giveFocusBack: () => void;
 }
 
 /**
@@ -229,14 +231,19 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
     const area = getArea(itemId, row);
     const field = item?.kind === 'box' && row !== undefined ? item.list.rows[row] : undefined;
     if (!item || !area || (field && !hasOwnName(field))) return;
+    const giveFocusBack = (): void => {
+      host.focus({ preventScroll: true });
+      if (item.kind === 'box') focus(itemId, row);
+    };
     if (item.kind === 'box' && row !== undefined) {
       const start = 1 + getKeyColumn(item.list, ruler) + (item.list.rows[row]?.depth ?? 0) * rowIndent - 3;
       const place = { ...area, x: area.x + start, width: area.width - start - 2 };
-      onEditName({ target: getRowTarget(item, row), name: item.list.getTexts(row).name, area: place, isTitle: false });
+      const { name } = item.list.getTexts(row);
+      onEditName({ target: getRowTarget(item, row), name, area: place, isTitle: false, giveFocusBack });
     } else {
       const name = item.kind === 'annotation' ? item.symbol.name : item.title;
       const place = { x: area.x + 26, y: area.y + 6, width: Math.max(80, area.width - 30), height: 21 };
-      onEditName({ target: getItemTarget(item), name, area: place, isTitle: true });
+      onEditName({ target: getItemTarget(item), name, area: place, isTitle: true, giveFocusBack });
     }
   };
 
@@ -317,7 +324,7 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
       const [id = ''] = path;
       const box = scene.boxes.find((each) => each.id === id);
       const row = path.length > 1 ? box?.list.rows.findIndex((each) => each.path.join() === path.join()) : undefined;
-      if (row === -1 || !getArea(id)) return false;
+      if (row === -1 || !getArea(id) || layers.getView().zoom < readableZoom) return false;
       editName(id, row);
       return true;
     },

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../model/objects.ts';
 import type { ErdBox } from './record.ts';
 
 /** What stands in for a member of a box that a file holds with a value of the wrong kind. */
@@ -26,6 +27,3 @@ const readMember = (key: string, value: unknown): unknown => {
 
   return isExpected && !Number.isNaN(value) ? value : fallback;
 };
-
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);

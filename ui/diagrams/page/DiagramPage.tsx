@@ -11,12 +11,14 @@ import { layeredEngine } from '../arrange/layeredEngine.tsx';
 import { Diagram, type DiagramHandle } from '../canvas/Diagram.tsx';
 import { isSwitchedOn } from '../layout/displayOptions.ts';
 import type { Point } from '../layout/record.ts';
+import type { DiagramContent } from '../scene/scene.ts';
 import { getColorText } from '../scene/sceneBoxes.ts';
 import { BoxColorPicker } from './BoxColorPicker.tsx';
 import { bringToFront } from './canvasInFront.ts';
 import { createDiagramActions } from './diagramActions.ts';
 import { createContentSelector, getOptionsOfDiagram } from './diagramContent.ts';
 import './diagramPage.css';
+import { EmptyDiagram } from './EmptyDiagram.tsx';
 import { useRevealSelected } from './useRevealSelected.tsx';
 import { ZoomBar } from './ZoomBar.tsx';
 
@@ -88,11 +90,15 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
         {...(boxesToFit && { boxesToFit })}
         onReady={getReady}
       />
+      {isEmpty(content) && <EmptyDiagram diagramId={diagramId} />}
       <ZoomBar zoom={view.zoom} />
       {pickedBox && <BoxColorPicker {...pickedBox} diagramId={diagramId} onClose={closePicker} />}
     </div>
   );
 };
+
+const isEmpty = ({ boxes, annotations, containerBoxes }: DiagramContent): boolean =>
+  boxes.length + annotations.length + containerBoxes.length === 0;
 
 const describeBox = ({ fields, relationships }: { readonly fields: number; readonly relationships: number }): string =>
   `${count(fields, 'field')}, ${count(relationships, 'relationship')}`;

@@ -18,6 +18,7 @@ import { contextMenuOpened } from '../../shell/menus/contextMenu.ts';
 import type { Dispatch, Thunk } from '../../store/store.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { DiagramActions, DiagramTarget } from '../canvas/actions.ts';
+import type { Point } from '../layout/record.ts';
 import { dropFields, findDroppedFields, getDraggedFields } from './dropFields.ts';
 import { findOutsideDrop } from './dropObjects.ts';
 import { reportUnreadableEntity } from './unreadableEntity.ts';
@@ -35,7 +36,7 @@ export const createDiagramActions = ({ dispatch, getState, diagramId, onPickColo
   onSelect: (target, { isAdditive }) => dispatch(isAdditive ? addToSelection(target) : setSelectedObject(target)),
   onSelectBoxes: (ids) => dispatch(selectBoxes(ids)),
   onOpen: ({ path: [id = ''] }) => dispatch(openTab({ id })),
-  onContextMenu: (target, place) => dispatch(openContextMenu(target, place)),
+  onContextMenu: (target, place, point) => dispatch(openContextMenu(target, place, point)),
   onMoveBoxes: (move) => dispatch(moveBoxes(move, diagramId)),
   onResizeBox: (change) => dispatch(resizeBox(change, diagramId)),
   onFitBoxes: (sizes) => dispatch(resizeToContent(sizes, diagramId)),
@@ -66,10 +67,10 @@ const addToSelection = (target: DiagramTarget): Thunk =>
   };
 
 /** The commands work on the selection: what the pointer is on belongs to it, or becomes it. */
-const openContextMenu = (target: DiagramTarget, { x, y }: { readonly x: number; readonly y: number }): Thunk =>
+const openContextMenu = (target: DiagramTarget, { x, y }: Point, point: Point): Thunk =>
   function openContextMenuAction(dispatch, getState) {
     const key = target.path.join();
     const isSelected = getSelectedItems(getState().selection).some(({ path }) => path.join() === key);
     if (!isSelected) dispatch(setSelectedObject(target));
-    dispatch(contextMenuOpened({ x, y, category: target.category }));
+    dispatch(contextMenuOpened({ x, y, category: target.category, point: { x: Math.round(point.x), y: Math.round(point.y) } }));
   };

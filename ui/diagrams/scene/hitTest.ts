@@ -44,11 +44,14 @@ export const readableZoom = 0.39;
 
 const edgeTolerance = 4;
 const lineTolerance = 5;
-export const anchorDistance = 9;
+const anchorDistance = 9;
 const anchorReach = 8;
 
+/** From a box to the dots beside its rows. Seen from far they stay as far away on the screen, to be within reach. */
+export const getAnchorDistance = (zoom: number): number => anchorDistance / Math.min(1, zoom);
+
 export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId, hasDots = true }: HitRequest): Hit => {
-  const reach = Math.max(lineTolerance / zoom, anchorDistance + anchorReach);
+  const reach = Math.max(lineTolerance / zoom, (anchorDistance + anchorReach) / Math.min(1, zoom));
   const area = { x: point.x - reach, y: point.y - reach, width: 2 * reach, height: 2 * reach };
   const found = grid.find(area).toReversed();
   const isInFront = (item: SceneItem): boolean => item.kind === 'box' && selected.has(item.id);
@@ -58,7 +61,7 @@ export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId, 
 
   const hovered = items.find((item) => item.kind === 'box' && item.id === hoveredId);
   if (hasDots && hovered?.kind === 'box' && zoom >= readableZoom) {
-    const anchor = findAnchor(hovered, point);
+    const anchor = findAnchor(hovered, point, Math.min(1, zoom));
     if (anchor) return { kind: 'box', item: hovered, part: anchor };
   }
 
@@ -154,12 +157,17 @@ const findButton = (box: SceneBox, point: Point): BoxButton | undefined => {
   return fromRight >= 0 ? getShownButtons(box).toReversed()[fromRight] : undefined;
 };
 
-const findAnchor = (box: SceneBox, point: Point): BoxPart | undefined => {
+const findAnchor = (box: SceneBox, point: Point, scale: number): BoxPart | undefined => {
   const side = point.x < box.x ? 'left' : 'right';
   const distance = side === 'left' ? box.x - point.x : point.x - box.x - box.width;
-  const isBesideRows = point.y >= box.y + rowsTop && point.y <= box.y + box.height;
-  if (!isBesideRows || distance <= edgeTolerance || distance > anchorDistance + anchorReach) return undefined;
-  const row = getRowAt(box.list, point.y - box.y - rowsTop + box.scroll);
+  if (distance <= edgeTolerance / scale || distance > (anchorDistance + anchorReach) / scale) return undefined;
+  const row = getRowBeside(box, point);
 
   return row === undefined ? undefined : { name: 'anchor', row, side };
 };
+
+/** The row at the height of a point. */
+export const getRowBeside = (box: SceneBox, { y }: Point): number | undefined =>
+  y >= box.y + rowsTop && y <= box.y + box.height
+    ? getRowAt(box.list, y - box.y - rowsTop + box.scroll)
+    : undefined;

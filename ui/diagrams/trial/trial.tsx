@@ -18,13 +18,13 @@ import { createModelReader } from '../scene/modelReader.ts';
 import { arrangeBoxes } from '../arrange/arrange.ts';
 import { createArrangeInLayers } from '../arrange/layers.ts';
 import { layeredEngine } from '../arrange/layeredEngine.tsx';
-import { createSampleModel } from './sampleModel.ts';
+import { createLargeModel } from './largeModel.ts';
 import { shopLayout, shopModel } from './shopModel.ts';
 
 /** A diagram alone on a page: `?entities=800` makes a model of that size, without it a small shop is shown. */
 const settings = new URLSearchParams(location.search);
 const entityCount = Number(settings.get('entities') ?? 0);
-const sample = entityCount > 0 ? createSampleModel(entityCount) : { model: shopModel, layout: shopLayout };
+const sample = entityCount > 0 ? createLargeModel(entityCount) : { model: shopModel, layout: shopLayout };
 
 const target = getConfigsByTarget(builtInRegistry, 'MONGODB');
 if (!target) throw new Error('The target of the samples is missing');

@@ -28,6 +28,8 @@ export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
     if (choice !== 'yes') return;
 
     const document = await dispatch(readModel(backup.path));
+    // A model that was opened meanwhile stays; the backup is offered again at the next start.
+    if (!document || getState().mainModel.id !== '') return;
     // No file holds it yet, so it counts as changed, and saving asks where to.
-    if (document) dispatch(showDocument({ document, file: { backup: { path: backup.path, document } } }));
+    dispatch(showDocument({ document, file: { backup: { path: backup.path, document } } }));
   };

@@ -1,15 +1,5 @@
+import { definitionBlocks, itemLists } from '../../../model/modelParts.ts';
 import { isRecord } from '../../../model/objects.ts';
-
-const lists = [
-  'buckets',
-  'collections',
-  'views',
-  'relationships',
-  'graphConnections',
-  'diagramViews',
-  'decorativeSymbols',
-] as const;
-const blocks = ['definitions', 'externalDefinitions', 'vodaravoDefinitions'] as const;
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -18,11 +8,11 @@ type Values = Readonly<Record<string, unknown>>;
  * of such a model would mean to lose that part at the next save. What is missing or empty is no damage.
  */
 export const findDamage = (file: Values): string | undefined => {
-  for (const key of lists) {
+  for (const key of itemLists) {
     const damaged = findInList(file[key], [key]);
     if (damaged) return damaged;
   }
-  for (const key of blocks) {
+  for (const key of definitionBlocks) {
     const damaged = findInItem(file[key], [key]);
     if (damaged) return damaged;
   }

@@ -1,6 +1,7 @@
 import { memoize } from '../../../common/memoize.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
+import { getTopItems } from '../../../model/modelParts.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { getIdToNameHashTableFromProperties } from '../../../modelling/items/idToNames.ts';
 import { nameInFile, writeIdKeys } from './idKeys.ts';
@@ -18,7 +19,7 @@ export const printModel = (file: Model, printItem: PrintItem): string => {
     const pieces = isList ? enclose('[]', value.map(printItem), 1) : [print(value, 1)];
     return pieces[0] === undefined ? [] : [[`${JSON.stringify(nameInFile(key))}: `, ...pieces]];
   });
-  const names = getNamedItems(file).map(printNames).filter(Boolean);
+  const names = getTopItems(file).map(printNames).filter(Boolean);
 
   return enclose('{}', [...members, ['"idToNameHashTable": ', ...enclose('{}', names, 1)]], 0).join('');
 };
@@ -51,23 +52,6 @@ const print = (value: unknown, level: 1 | 2): string | undefined => {
   const start = frame.indexOf('0');
 
   return printInside(writeIdKeys(value)).slice(start, start + 1 - frame.length);
-};
-
-const getNamedItems = (model: Model): readonly TreeItem[] => {
-  const lists = [
-    model.collections,
-    model.views,
-    model.buckets,
-    model.relationships,
-    model.graphConnections,
-    model.diagramViews,
-    model.decorativeSymbols,
-    model.definitions?.properties,
-    model.externalDefinitions?.properties,
-    model.vodaravoDefinitions?.properties,
-  ];
-
-  return lists.flatMap((list): readonly TreeItem[] => list ?? []);
 };
 
 /** The names of an item and of all below it, by id. */

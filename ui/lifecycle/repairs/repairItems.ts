@@ -2,25 +2,13 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
+import { definitionBlocks, itemLists } from '../../../model/modelParts.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
 import { canHaveMode } from '../../../modelling/fieldTypes/fieldTypes.ts';
 
-const keysOfItems = [
-  'buckets',
-  'collections',
-  'views',
-  'relationships',
-  'graphConnections',
-  'diagramViews',
-  'decorativeSymbols',
-  'definitions',
-  'externalDefinitions',
-  'vodaravoDefinitions',
-] as const;
-
 /** Drops entries that hold nothing, gives ids to items without one, and takes modes from fields that can't have any. */
 export const repairItems = (model: Model, target: TargetConfigs): Model =>
-  repairMembers(model, keysOfItems, (item) => repairItem(item, target));
+  repairMembers(model, [...itemLists, ...definitionBlocks], (item) => repairItem(item, target));
 
 type Item = Readonly<Record<string, unknown>>;
 

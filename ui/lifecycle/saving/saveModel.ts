@@ -54,13 +54,15 @@ const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
  */
 export const writeModel = ({ path, fileId }: Destination): Thunk<Promise<void>> =>
   async function writeModelAction(dispatch, getState, { host }) {
-    const { session } = getState().openFile;
+    const { session, path: before } = getState().openFile;
     const document = getDocument(getState());
     const request = { document, target: getTarget(getState()), applicationVersion: host.start.version, fileId };
     await host.main.request('files:writeText', { path, text: prepareModelContentForSave(request) });
 
     dispatch(addFilePathToRecentFiles(path));
-    if (getState().openFile.session !== session) return;
+    const { openFile } = getState();
+    // The write took so long that another model is open by now, or this one has been saved elsewhere.
+    if (openFile.session !== session || openFile.path !== before) return;
     dispatch(documentSaved({ path, fileId, saved: document }));
     await Promise.all([dispatch(removeBackup()), dispatch(keepUiSettings())]);
   };

@@ -1,3 +1,4 @@
+import { ownValue } from '../../../model/objects.ts';
 import { getParentType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
@@ -11,9 +12,7 @@ export const ValueInput = (props: InputProps) => {
   const { owner, descriptor, value } = props;
   const { defaults } = target.fieldConfiguration;
   const type = typeOf(owner.values as unknown as TreeItem);
-  const editor = [type, getParentType(target, type)]
-    .map((each) => (Object.hasOwn(defaults, each) ? defaults[each] : undefined))
-    .find(Boolean);
+  const editor = ownValue(defaults, type) ?? ownValue(defaults, getParentType(target, type));
 
   return editor?.item === 'select' ? (
     <SelectInput {...props} value={toText(value)} descriptor={{ ...descriptor, options: editor.options ?? [] }} />

@@ -5,7 +5,7 @@ const entity = [
   ['addField', 'addChildEntity', 'addRelationship'],
   ['cut', 'copy', 'paste', 'duplicate', 'delete', 'rename'],
   ['moveUp', 'moveDown'],
-  ['openInNewTab', 'addToDiagramView'],
+  ['openInNewTab', 'addDiagramView', 'addToDiagramView'],
 ] as const;
 
 const field = [
@@ -58,7 +58,7 @@ export const menuOfSeveral = [
     'distributeVertically',
   ],
   ['cut', 'copy', 'delete'],
-  ['openInNewTab', 'addToDiagramView'],
+  ['openInNewTab', 'addDiagramView', 'addToDiagramView'],
 ] as const satisfies Menu;
 
 /** What the object browser offers besides: its rows open and close. */

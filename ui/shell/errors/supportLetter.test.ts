@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { getLogPath } from './logFile.ts';
 import { createEmailErrorReport, toMailAddress } from './supportLetter.ts';
 
 test('a letter to support asks what only the person knows, and tells the rest', () => {
@@ -24,11 +23,4 @@ test('a letter to support asks what only the person knows, and tells the rest', 
   expect(address.searchParams.get('subject')).toBe(letter.subject);
   expect(address.searchParams.get('body')).toContain('The disk is full & slow.');
   expect(address.href.length).toBeLessThan(3000);
-});
-
-test('the log lies where each system keeps such files', () => {
-  expect(getLogPath({ homeFolder: '/home/ada', pathSeparator: '/' })).toBe('/home/ada/Documents/QuorvelanLogs/Quorvelan.log');
-  expect(getLogPath({ homeFolder: 'C:\\Users\\ada', pathSeparator: '\\' })).toBe(
-    'C:\\Users\\ada\\AppData\\Roaming\\QuorvelanLogs\\Quorvelan.log',
-  );
 });

@@ -1,15 +1,14 @@
 import { useEffectEvent, useLayoutEffect, useMemo } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
-import { rowNameEdited } from '../../browser/navigationPane.ts';
 import type { CommandMenu } from '../commands/commandId.ts';
 import { getShownMenu } from '../commands/commands.ts';
 import { contextMenus, menuOfSeveral, treeMenu } from '../commands/contextMenus.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../hooks.tsx';
 import { contextMenuClosed, type OpenContextMenu } from './contextMenu.ts';
 import { Menu } from './Menu.tsx';
+import { runWhereOpened } from './runWhereOpened.ts';
 import { useDismissal } from './useDismissal.tsx';
 import { useMenuRunner } from './useMenuRunner.tsx';
-import type { Thunk } from '../../store/store.ts';
 
 /** The commands for the object that was clicked with the other button, at the pointer. */
 export const ContextMenu = () => {
@@ -40,7 +39,7 @@ const ShownContextMenu = ({ open }: { readonly open: OpenContextMenu }) => {
         anchor={anchor}
         onRun={(item) => {
           close();
-          run(item.id === 'rename' && open.editedRow !== undefined ? { ...item, run: editRowName(open.editedRow) } : item);
+          run(runWhereOpened(item, open));
         }}
         onClose={() => {
           close();
@@ -50,8 +49,3 @@ const ShownContextMenu = ({ open }: { readonly open: OpenContextMenu }) => {
     )
   );
 };
-
-const editRowName = (editedRow: string): Thunk =>
-  function editRowNameAction(dispatch) {
-    dispatch(rowNameEdited(editedRow));
-  };

@@ -1,8 +1,8 @@
 import type { Alter_tableContext } from '../../../build/parsers/db2/Db2Parser.js';
-import type { DdlCommand } from '../commands.ts';
-import { readForeignKey, readTableConstraint } from '../oracle/constraints.ts';
-import { readObjectName, type ScriptSettings } from '../oracle/names.ts';
-import { relate } from '../oracle/tables.ts';
+import { type DdlCommand, relate } from '../commands.ts';
+import { readForeignKey, readTableConstraint } from '../oracleAndDb2/constraints.ts';
+import { readObjectName } from '../oracleAndDb2/names.ts';
+import type { ScriptSettings } from '../readNode.ts';
 
 /** Dumps add all keys in this way. Other changes are not carried out. */
 export const readAlterTable = (node: Alter_tableContext, settings: ScriptSettings): readonly DdlCommand[] => {

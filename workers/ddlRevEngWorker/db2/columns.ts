@@ -4,15 +4,17 @@ import type {
 } from '../../../build/parsers/db2/Db2Parser.js';
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import { getNewGuid } from '../../../model/ids.ts';
-import { createIdentity, readEncryption, type Column } from '../oracle/columns.ts';
-import { readColumnConstraints } from '../oracle/constraints.ts';
-import { readColumnName, type ScriptSettings } from '../oracle/names.ts';
+import type { ParsedColumn } from '../commands.ts';
+import { createIdentity, readEncryption } from '../oracleAndDb2/columns.ts';
+import { readColumnConstraints } from '../oracleAndDb2/constraints.ts';
+import { readColumnName } from '../oracleAndDb2/names.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';
 import { readSequenceOptions, readSequenceStart } from './sequences.ts';
 import { convertRowTypesToQuorvelanSupported, readColumnType } from './types.ts';
 
 /** Where an option is given twice, the first one holds. */
-export const readColumn = (node: Column_definitionContext, settings: ScriptSettings): Column => {
+export const readColumn = (node: Column_definitionContext, settings: ScriptSettings): ParsedColumn => {
   const options = node.column_option();
   const constraints = options.flatMap((option) => option.inline_constraint() ?? []);
   const { properties, references, checks } = readColumnConstraints(constraints, settings);

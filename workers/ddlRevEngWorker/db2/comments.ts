@@ -1,6 +1,7 @@
 import type { Comment_on_columnsContext } from '../../../build/parsers/db2/Db2Parser.js';
 import type { DdlCommand } from '../commands.ts';
-import { readColumnName, readName, readObjectName, type ScriptSettings } from '../oracle/names.ts';
+import { readColumnName, readName, readObjectName } from '../oracleAndDb2/names.ts';
+import type { ScriptSettings } from '../readNode.ts';
 
 /** `COMMENT ON t (a IS '…', b IS '…')` */
 export const readColumnComments = (

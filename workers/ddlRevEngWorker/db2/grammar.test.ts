@@ -1,32 +1,8 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { testGrammar } from '../../../testing/testGrammar.ts';
 import { parseDb2Ddl } from './parseDb2Ddl.ts';
 
-const readScripts = (file: string): readonly string[] =>
-  readFileSync(join(import.meta.dirname, file), 'utf8')
-    .split('\n')
-    .filter((line) => line && !line.startsWith('--'));
-
-const isRead = (ddl: string): boolean => {
-  try {
-    parseDb2Ddl({ ddl, typeOfDb: 'db2' });
-    return true;
-  } catch (error) {
-    if (error instanceof Error && error.name === 'DdlParsingError') return false;
-    throw error;
-  }
-};
-
-test('every statement of the language is read, alone and in one long script', () => {
-  const scripts = readScripts('accepted.sql');
-  expect(scripts.filter((script) => !isRead(script))).toEqual([]);
-  expect(isRead(scripts.join('\n/\n'))).toBe(true);
-});
-
-test('what is no statement of the language is refused', () => {
-  expect(readScripts('refused.sql').filter(isRead)).toEqual([]);
-});
+testGrammar({ typeOfDb: 'db2', folder: import.meta.dirname, separator: '\n/\n' });
 
 test('a typo behind a routine is reported where it stands', () => {
   const ddl = `CREATE PROCEDURE p () LANGUAGE SQL BEGIN SET a = 1; END;

@@ -1,13 +1,14 @@
 import type { Create_index_bodyContext, Index_attributesContext } from '../../../build/parsers/db2/Db2Parser.js';
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import type { DdlCommand } from '../commands.ts';
-import { readIndex as readCommonIndex, readIndexColumns } from '../oracle/indexes.ts';
-import { readKeyword, readName, type ScriptSettings } from '../oracle/names.ts';
+import { readIndex as readSharedIndex, readIndexColumns } from '../oracleAndDb2/indexes.ts';
+import { readKeyword, readName } from '../oracleAndDb2/names.ts';
+import type { ScriptSettings } from '../readNode.ts';
 
 export const readIndex = (node: Create_index_bodyContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const properties = node.table_index_clause()?.index_properties() ?? [];
   const attributes = properties.flatMap((property) => property.index_attributes() ?? []);
-  return readCommonIndex(node, settings, Object.assign({}, ...attributes.map(readAttribute)));
+  return readSharedIndex(node, settings, Object.assign({}, ...attributes.map(readAttribute)));
 };
 
 const readAttribute = (node: Index_attributesContext): DdlProperties => {

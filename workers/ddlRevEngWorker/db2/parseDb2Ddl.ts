@@ -1,6 +1,5 @@
 import type { DdlCommand } from '../commands.ts';
 import type { GetCommands } from '../getCommandsFromDdl.ts';
-import { ExprErrorListener } from '../parsingError.ts';
 import { getCommandsOfStatement } from './statementCommands.ts';
 import { Db2StatementParser } from './statements.ts';
 import { readDb2Tokens } from './tokens.ts';
@@ -19,8 +18,6 @@ export const parseDb2Ddl: GetCommands = ({ ddl, defaultSchemaName }) => {
       currentSchema = name;
     },
   });
-  parser.removeErrorListeners();
-  parser.addErrorListener(new ExprErrorListener({ script: ddl }));
   parser.sql_script();
   return commands;
 };

@@ -1,6 +1,7 @@
 import type { Create_function_bodyContext } from '../../../build/parsers/db2/Db2Parser.js';
 import type { DdlCommand } from '../commands.ts';
-import { readKeyword, readObjectName, type ScriptSettings } from '../oracle/names.ts';
+import { readKeyword, readObjectName } from '../oracleAndDb2/names.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';
 
 export const readFunction = (node: Create_function_bodyContext, settings: ScriptSettings): readonly DdlCommand[] => {

@@ -1,6 +1,7 @@
 import type { Create_schemaContext } from '../../../build/parsers/db2/Db2Parser.js';
 import type { DdlCommand } from '../commands.ts';
-import { readKeyword, readName, type ScriptSettings } from '../oracle/names.ts';
+import { readKeyword, readName } from '../oracleAndDb2/names.ts';
+import type { ScriptSettings } from '../readNode.ts';
 
 /** A schema without a name is called like its owner. */
 export const readSchema = (

@@ -5,7 +5,6 @@ import {
   type Unit_statementContext,
 } from '../../../build/parsers/db2/Db2Parser.js';
 import { removeQuotes } from '../names.ts';
-import { QuickPrediction } from '../prediction.ts';
 import { StatementReader } from '../statementReader.ts';
 import { getTokenTexts, type ScriptTokens } from '../tokens.ts';
 import { vocabulary } from './vocabulary.ts';
@@ -22,15 +21,7 @@ export class Db2StatementParser extends P {
   constructor(tokens: ScriptTokens, { onStatement, onCurrentSchema }: StatementHandlers) {
     super(tokens);
     this.#onCurrentSchema = onCurrentSchema;
-    const { atn, interpreter } = this;
-    this.interpreter = new QuickPrediction(this, atn, interpreter.decisionToDFA, interpreter.sharedContextCache);
-    this.#reader = new StatementReader({
-      parser: this,
-      tokens,
-      endsStatement: (type) => endsOfStatements.has(type),
-      isRead: (type) => readStatements.has(type),
-      onStatement,
-    });
+    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, onStatement });
   }
 
   override get vocabulary(): Vocabulary {
@@ -48,5 +39,5 @@ export class Db2StatementParser extends P {
   }
 }
 
-const endsOfStatements = new Set<number>([P.SEMICOLON, P.LONE_SOLIDUS, Token.EOF]);
-const readStatements = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);
+const ends = new Set<number>([P.SEMICOLON, P.LONE_SOLIDUS, Token.EOF]);
+const beginnings = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);

@@ -5,12 +5,13 @@ import type {
 } from '../../../build/parsers/db2/Db2Parser.js';
 import type { DdlProperties, LikeClause } from '../../../common/channels/ddl.ts';
 import type { DdlCommand } from '../commands.ts';
-import { readColumnName, readKeyword, readObjectName, readWords, type ScriptSettings } from '../oracle/names.ts';
-import { readTable as readCommonTable } from '../oracle/tables.ts';
+import { readTable as readSharedTable } from '../oracleAndDb2/tables.ts';
+import { readColumnName, readKeyword, readObjectName, readWords } from '../oracleAndDb2/names.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { readColumn } from './columns.ts';
 
 export const readTable = (node: Create_tableContext, settings: ScriptSettings): readonly DdlCommand[] =>
-  readCommonTable(node, settings, { readColumn }).map((command) => {
+  readSharedTable(node, settings, { readColumn }).map((command) => {
     if (command.type !== 'addTable') return command;
     const { data: table } = command;
     const like = node.relational_table()?.like_table();

@@ -1,5 +1,5 @@
 import { Db2Parser as P } from '../../../build/parsers/db2/Db2Parser.js';
-import { endOfComment, endOfMatch, endOfQuoted } from '../postgres/lexemes.ts';
+import { endOfComment, endOfMatch, endOfQuoted, isFirstOnLine, skipCharacter } from '../lexemes.ts';
 import { ScriptTokens, TokenList } from '../tokens.ts';
 import { Bodies } from './bodies.ts';
 import { keywords, symbols } from './vocabulary.ts';
@@ -38,7 +38,7 @@ class Tokenizer {
       if (end) return this.#readComment(at, end);
     }
     if (character === this.#terminator && endOfMatch(restOfLine, this.#script, at + 1)) return this.#endStatement(at);
-    if (this.#isFirstOfStatement && this.#isFirstOnLine(at)) {
+    if (this.#isFirstOfStatement && isFirstOnLine(this.#script, at)) {
       const end = this.#readClientLine(at);
       if (end) return end;
     }
@@ -99,12 +99,6 @@ class Tokenizer {
     if (endsWithLine.has(this.#tokens.typeAt(this.#firstOfStatement) ?? 0)) this.#beginStatement();
   }
 
-  #isFirstOnLine(at: number): boolean {
-    let before = at - 1;
-    while (before >= 0 && ' \t\r'.includes(this.#script.charAt(before))) before -= 1;
-    return before < 0 || this.#script.charAt(before) === '\n';
-  }
-
   #endStatement(at: number): number {
     return this.#add(P.SEMICOLON, at, at + 1);
   }
@@ -153,7 +147,7 @@ class Tokenizer {
 
   #readQuoted(type: number, { at, quote }: { readonly at: number; readonly quote: number }): number {
     const end = endOfQuoted(this.#script, quote);
-    return end ? this.#add(type, at, end) : this.#skip(at);
+    return end ? this.#add(type, at, end) : skipCharacter(this.#script, at);
   }
 
   /** `:name` is a variable, but in `'key':name` the colon stands between a key and its value. */
@@ -170,7 +164,7 @@ class Tokenizer {
 
   /** Alone on its line, it ends what stands before it, whatever that is. */
   #readSolidus(at: number): number {
-    if (!this.#isFirstOnLine(at) || !endOfMatch(restOfLine, this.#script, at + 1)) return this.#readSymbol(at);
+    if (!isFirstOnLine(this.#script, at) || !endOfMatch(restOfLine, this.#script, at + 1)) return this.#readSymbol(at);
     this.#add(P.LONE_SOLIDUS, at, at + 1);
     this.#beginStatement();
     return at + 1;
@@ -179,12 +173,7 @@ class Tokenizer {
   #readSymbol(at: number): number {
     const length = symbols.has(this.#script.slice(at, at + 2)) ? 2 : 1;
     const type = symbols.get(this.#script.slice(at, at + length));
-    return type === undefined ? this.#skip(at) : this.#add(type, at, at + length);
-  }
-
-  #skip(at: number): number {
-    console.error(`token recognition error at: '${this.#script.charAt(at)}', offset ${at}`);
-    return at + 1;
+    return type === undefined ? skipCharacter(this.#script, at) : this.#add(type, at, at + length);
   }
 }
 

@@ -1,7 +1,7 @@
 import type { Byte_partContext, DatatypeContext, Type_nameContext } from '../../../build/parsers/db2/Db2Parser.js';
 import type { ParsedRow } from '../../../common/channels/ddl.ts';
-import { readPathName } from '../oracle/names.ts';
-import { readInterval, readPrecision, type ColumnType } from '../oracle/types.ts';
+import type { ColumnType } from '../commands.ts';
+import { readInterval, readPrecision, readTypeName } from '../oracleAndDb2/types.ts';
 import { getNodeText } from '../tokens.ts';
 import { aliases, getQuorvelanTypeData } from './typeTables.ts';
 
@@ -10,11 +10,7 @@ export const readColumnType = (node: {
   readonly type_name: () => Type_nameContext | null;
 }): ColumnType => {
   const datatype = node.datatype();
-  if (datatype) return readDatatype(datatype);
-  const userType = node.type_name();
-  if (!userType) return { type: '' };
-  const { schemaName, name } = readPathName(userType, {});
-  return { type: name, ...(schemaName && { schema: schemaName }) };
+  return datatype ? readDatatype(datatype) : readTypeName(node.type_name());
 };
 
 export const readDatatype = (node: DatatypeContext): ColumnType => {

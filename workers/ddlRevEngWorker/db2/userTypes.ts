@@ -4,10 +4,11 @@ import type {
   Source_typeContext,
   Type_specContext,
 } from '../../../build/parsers/db2/Db2Parser.js';
-import type { DdlCommand } from '../commands.ts';
-import { readColumnName, readName, readPathName, type ScriptSettings } from '../oracle/names.ts';
-import { readPrecision, type ColumnType } from '../oracle/types.ts';
-import { readUserType } from '../oracle/userTypes.ts';
+import type { ColumnType, DdlCommand } from '../commands.ts';
+import { readUserType } from '../oracleAndDb2/userTypes.ts';
+import { readColumnName, readName, readPathName } from '../oracleAndDb2/names.ts';
+import { readPrecision } from '../oracleAndDb2/types.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getQuorvelanTypeData } from './typeTables.ts';
 import { convertRowTypesToQuorvelanSupported, readColumnType, readDatatype } from './types.ts';
 

@@ -16,6 +16,7 @@ SHOW ERRORS
 SHOW ERR
 SHOW ERRORS PACKAGE BODY p
 EXIT
+QUIT
 DEFINE tablespace = users
 EXEC dbms_stats.gather_schema_stats('HR');
 @create_tables.sql

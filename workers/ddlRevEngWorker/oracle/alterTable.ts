@@ -4,11 +4,12 @@ import type {
   Modify_col_propertiesContext,
   Table_clauseContext,
 } from '../../../build/parsers/oracle/OracleParser.js';
-import type { DdlCommand, InTable } from '../commands.ts';
-import { readDefault } from './columns.ts';
-import { readColumnConstraints } from './constraints.ts';
-import { readColumnName, readColumnNames, readObjectName, type ScriptSettings } from './names.ts';
-import { readTableElements, relate } from './tables.ts';
+import { type DdlCommand, type InTable, relate } from '../commands.ts';
+import { readColumnConstraints } from '../oracleAndDb2/constraints.ts';
+import { readColumnName, readColumnNames, readObjectName } from '../oracleAndDb2/names.ts';
+import { readTableElements } from '../oracleAndDb2/tables.ts';
+import type { ScriptSettings } from '../readNode.ts';
+import { readColumn, readDefault } from './columns.ts';
 import { convertRowTypesToQuorvelanSupported, readDatatype } from './types.ts';
 
 export const readAlterTable = (node: Alter_tableContext, settings: ScriptSettings): readonly DdlCommand[] => {
@@ -33,8 +34,9 @@ const readTableClause = (node: Table_clauseContext, table: InTable): readonly Dd
 
 /** Dumps and the schemas of Oracle's own samples add all their keys in this way. */
 const readAddition = (node: Add_clauseContext, table: InTable): readonly DdlCommand[] => {
-  const properties = node.relational_property();
-  const { columns, constraints, foreignKeys } = readTableElements(properties, { currentSchema: table.schemaName });
+  const settings = { currentSchema: table.schemaName };
+  const elements = readTableElements(node.relational_property(), settings, { readColumn });
+  const { columns, constraints, foreignKeys } = elements;
   return [
     ...columns.map(({ row }): DdlCommand => ({ type: 'addColumn', ...table, data: row })),
     ...constraints.map((data): DdlCommand => ({ type: 'addTableConstraint', ...table, data })),

@@ -13,9 +13,10 @@ import type {
 } from '../../../build/parsers/oracle/OracleParser.js';
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import type { DdlCommand } from '../commands.ts';
+import { readColumnName, readKeyword, readName, readObjectName } from '../oracleAndDb2/names.ts';
+import { readForce } from '../oracleAndDb2/views.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText, getTokenTexts } from '../tokens.ts';
-import { readColumnName, readKeyword, readName, readObjectName, type ScriptSettings } from './names.ts';
-import { readForce } from './views.ts';
 
 /** A view whose rows are documents. Its properties are those of the documents, in their order. */
 export const readDualityView = (node: Create_duality_viewContext, settings: ScriptSettings): readonly DdlCommand[] => {

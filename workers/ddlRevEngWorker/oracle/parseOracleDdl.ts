@@ -1,6 +1,5 @@
 import type { DdlCommand } from '../commands.ts';
 import type { GetCommands } from '../getCommandsFromDdl.ts';
-import { ExprErrorListener } from '../parsingError.ts';
 import { getCommandsOfStatement } from './statementCommands.ts';
 import { OracleStatementParser } from './statements.ts';
 import { readOracleTokens } from './tokens.ts';
@@ -11,8 +10,6 @@ export const parseOracleDdl: GetCommands = ({ ddl, defaultSchemaName }) => {
   const parser = new OracleStatementParser(tokens, (statement) => {
     commands.push(...getCommandsOfStatement(statement, { currentSchema: defaultSchemaName }));
   });
-  parser.removeErrorListeners();
-  parser.addErrorListener(new ExprErrorListener({ script: ddl }));
   parser.sql_script();
   return commands;
 };

@@ -1,7 +1,8 @@
 import type { Create_function_bodyContext } from '../../../build/parsers/oracle/OracleParser.js';
 import type { DdlCommand } from '../commands.ts';
+import { readKeyword, readObjectName } from '../oracleAndDb2/names.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';
-import { readKeyword, readObjectName, type ScriptSettings } from './names.ts';
 
 export const readFunction = (node: Create_function_bodyContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const call = node.call_spec();

@@ -5,24 +5,14 @@ import type {
 } from '../../../build/parsers/oracle/OracleParser.js';
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import type { DdlCommand } from '../commands.ts';
-import { readNumber } from '../postgres/clauses.ts';
-import { readPathName, type ScriptSettings } from './names.ts';
-import { readSharing } from './views.ts';
+import { readWords } from '../oracleAndDb2/names.ts';
+import { createSequence, readSequenceWords } from '../oracleAndDb2/sequences.ts';
+import type { ScriptSettings } from '../readNode.ts';
+import { readNumber } from '../readNumber.ts';
 
 export const readSequence = (node: Create_sequenceContext, settings: ScriptSettings): readonly DdlCommand[] => {
-  const { schemaName, name } = readPathName(node.sequence_name(), settings);
-  const options = Object.entries(readSequenceOptions(node.sequence_spec())).map(([key, value]) => [
-    key,
-    typeof value === 'string' ? value.toLowerCase() : value,
-  ]);
-  const data = {
-    sequenceName: name,
-    ifNotExist: node.if_not_exists() !== null,
-    start: readSequenceStart(node.sequence_start_clause()),
-    sharing: readSharing(node.sharing_clause()),
-    ...Object.fromEntries(options),
-  };
-  return [{ type: 'updateBucketGroupItem', groupKeyword: 'sequences', schemaName, data }];
+  const start = readSequenceStart(node.sequence_start_clause());
+  return createSequence(node, settings, { start, ...readSequenceOptions(node.sequence_spec()) });
 };
 
 export const readSequenceStart = (nodes: readonly Sequence_start_clauseContext[]): number | string | undefined =>
@@ -40,25 +30,5 @@ const readOption = (node: Sequence_specContext): DdlProperties => {
   if (node.MAXVALUE()) return { maxValue: number };
   if (node.MINVALUE()) return { minValue: number };
 
-  const [option = '', extension] = node.children.map((child) => child.getText().toUpperCase());
-  if (option === 'SCALE' || option === 'SHARD') {
-    const property = option.toLowerCase();
-    return { [property]: option, ...(extension && { [`${property}Extend`]: extension }) };
-  }
-  const property = propertiesOfOptions[option];
-  return property ? { [property]: option } : {};
-};
-
-const propertiesOfOptions: Readonly<Record<string, string>> = {
-  NOCACHE: 'cache',
-  CYCLE: 'cycle',
-  NOCYCLE: 'cycle',
-  ORDER: 'order',
-  NOORDER: 'order',
-  KEEP: 'keep',
-  NOKEEP: 'keep',
-  NOSCALE: 'scale',
-  NOSHARD: 'shard',
-  SESSION: 'type',
-  GLOBAL: 'type',
+  return readSequenceWords(readWords(node));
 };

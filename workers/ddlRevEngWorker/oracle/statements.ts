@@ -6,7 +6,6 @@ import {
   type Storage_clauseContext,
   type Unit_statementContext,
 } from '../../../build/parsers/oracle/OracleParser.js';
-import { QuickPrediction } from '../prediction.ts';
 import { StatementReader } from '../statementReader.ts';
 import type { ScriptTokens } from '../tokens.ts';
 import { vocabulary } from './vocabulary.ts';
@@ -16,15 +15,7 @@ export class OracleStatementParser extends P {
 
   constructor(tokens: ScriptTokens, onStatement: (statement: Unit_statementContext) => void) {
     super(tokens);
-    const { atn, interpreter } = this;
-    this.interpreter = new QuickPrediction(this, atn, interpreter.decisionToDFA, interpreter.sharedContextCache);
-    this.#reader = new StatementReader({
-      parser: this,
-      tokens,
-      endsStatement: (type) => endsOfStatements.has(type),
-      isRead: (type) => readStatements.has(type),
-      onStatement,
-    });
+    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, onStatement });
   }
 
   override get vocabulary(): Vocabulary {
@@ -61,5 +52,5 @@ export class OracleStatementParser extends P {
   }
 }
 
-const endsOfStatements = new Set<number>([P.SEMICOLON, P.LONE_SOLIDUS, Token.EOF]);
-const readStatements = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);
+const ends = new Set<number>([P.SEMICOLON, P.LONE_SOLIDUS, Token.EOF]);
+const beginnings = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);

@@ -1,5 +1,5 @@
 import { OracleParser as P } from '../../../build/parsers/oracle/OracleParser.js';
-import { endOfMatch, endOfQuoted } from '../postgres/lexemes.ts';
+import { endOfMatch, endOfQuoted, isFirstOnLine, skipCharacter } from '../lexemes.ts';
 import { ScriptTokens, TokenList } from '../tokens.ts';
 import { Blocks } from './blocks.ts';
 import { keywords, remark, sqlPlusCommands, symbols } from './vocabulary.ts';
@@ -31,7 +31,7 @@ class Tokenizer {
     if (code === 10) this.#endLine();
     if (code <= 32 || code === 0xa0 || code === 0xfeff) return at + 1;
     const isFirst = this.#tokens.size === this.#firstOfStatement;
-    const endOfLine = isFirst && this.#isFirstOnLine(at) ? this.#readSqlPlusLine(at) : 0;
+    const endOfLine = isFirst && isFirstOnLine(this.#script, at) ? this.#readSqlPlusLine(at) : 0;
     if (endOfLine) return endOfLine;
     if ((code >= 97 && code <= 122) || (code >= 65 && code <= 90) || code === 38 || code >= 128) {
       return this.#readWord(at);
@@ -77,12 +77,6 @@ class Tokenizer {
     if (endsWithLine.has(this.#tokens.typeAt(this.#firstOfStatement) ?? 0)) this.#endStatement();
   }
 
-  #isFirstOnLine(at: number): boolean {
-    let before = at - 1;
-    while (before >= 0 && ' \t\r'.includes(this.#script.charAt(before))) before -= 1;
-    return before < 0 || this.#script.charAt(before) === '\n';
-  }
-
   #readSqlPlusLine(at: number): number {
     const command = this.#script.slice(at, endOfMatch(firstWord, this.#script, at)).toLowerCase();
     const type = sqlPlusCommands.get(command);
@@ -108,7 +102,7 @@ class Tokenizer {
       return this.#add(type, at, endOfType);
     }
     const end = endOfMatch(word, this.#script, at);
-    if (!end) return this.#skip(at);
+    if (!end) return skipCharacter(this.#script, at);
     const type = keywords.get(this.#script.slice(at, end).toLowerCase()) ?? P.REGULAR_ID;
     return this.#add(this.#isName(type, end) ? P.REGULAR_ID : type, at, end);
   }
@@ -131,7 +125,7 @@ class Tokenizer {
   }
 
   #readQuoted({ type, at, end }: { readonly type: number; readonly at: number; readonly end: number }): number {
-    return end ? this.#add(type, at, end) : this.#skip(at);
+    return end ? this.#add(type, at, end) : skipCharacter(this.#script, at);
   }
 
   /** `:name` is a variable, but in `'key':name` the colon stands between a key and its value. */
@@ -149,7 +143,7 @@ class Tokenizer {
 
   /** Alone on its line, it tells SQL*Plus to run what stands before it, whatever that is. */
   #readSolidus(at: number): number {
-    const end = this.#isFirstOnLine(at) ? endOfMatch(loneSolidus, this.#script, at) : 0;
+    const end = isFirstOnLine(this.#script, at) ? endOfMatch(loneSolidus, this.#script, at) : 0;
     if (!end) return this.#readSymbol(at);
     this.#add(P.LONE_SOLIDUS, at, end);
     this.#joinDefinition();
@@ -160,7 +154,7 @@ class Tokenizer {
   #readSymbol(at: number): number {
     const length = symbols.has(this.#script.slice(at, at + 2)) ? 2 : 1;
     const type = symbols.get(this.#script.slice(at, at + length));
-    if (type === undefined) return this.#skip(at);
+    if (type === undefined) return skipCharacter(this.#script, at);
     this.#add(type, at, at + length);
     if (type === P.SEMICOLON && !this.#blocks.isOpen) {
       this.#joinDefinition();
@@ -181,11 +175,6 @@ class Tokenizer {
     this.#tokens.size = first;
     this.#tokens.add(P.ROUTINE_DEFINITION, start, end);
     this.#tokens.add(type, typeStart ?? end, typeEnd ?? end);
-  }
-
-  #skip(at: number): number {
-    console.error(`token recognition error at: '${this.#script.charAt(at)}', offset ${at}`);
-    return at + 1;
   }
 }
 

@@ -1,30 +1,16 @@
-import type { ParserRuleContext, TerminalNode } from 'antlr4ng';
-import type {
-  DatatypeContext,
-  Precision_partContext,
-  Type_nameContext,
-} from '../../../build/parsers/oracle/OracleParser.js';
-import type { DdlProperties, ParsedRow } from '../../../common/channels/ddl.ts';
+import type { DatatypeContext, Type_nameContext } from '../../../build/parsers/oracle/OracleParser.js';
+import type { ParsedRow } from '../../../common/channels/ddl.ts';
+import type { ColumnType } from '../commands.ts';
+import { readInterval, readPrecision, readTypeName, type Modifiers } from '../oracleAndDb2/types.ts';
 import { getNodeText, getTokenTexts } from '../tokens.ts';
-import { readPathName } from './names.ts';
 import { aliases, getQuorvelanTypeData } from './typeTables.ts';
 
-export interface ColumnType extends DdlProperties {
-  /** As the script writes it, until `convertRowTypesToQuorvelanSupported` gives it the name that models use. */
-  readonly type: string;
-}
-
-/** A column of a table that is made of a query has no type of its own. */
 export const readColumnType = (node: {
   readonly datatype: () => DatatypeContext | null;
   readonly type_name: () => Type_nameContext | null;
 }): ColumnType => {
   const datatype = node.datatype();
-  if (datatype) return readDatatype(datatype);
-  const userType = node.type_name();
-  if (!userType) return { type: '' };
-  const { schemaName, name } = readPathName(userType, {});
-  return { type: name, ...(schemaName && { schema: schemaName }) };
+  return datatype ? readDatatype(datatype) : readTypeName(node.type_name());
 };
 
 export const readDatatype = (node: DatatypeContext): ColumnType => {
@@ -47,44 +33,6 @@ export const readDatatype = (node: DatatypeContext): ColumnType => {
   const adjust = adjustments[name.toUpperCase()];
   const modifiers = readPrecision(node.precision_part());
   return adjust ? adjust(name, modifiers, node) : { type: name, ...modifiers };
-};
-
-export const readInterval = (
-  node: ParserRuleContext & {
-    readonly DAY: () => TerminalNode | null;
-    readonly interval: () => ParserRuleContext[];
-  },
-): ColumnType => {
-  const [first, second] = node.interval().map((interval) => Number(getNodeText(interval)));
-  // DAY TO SECOND(6) has only the second number.
-  const isBehindTo = node.interval().length === 1 && getTokenTexts(node)[1]?.toUpperCase() === 'TO';
-  const [precision, fractSecPrecision] = isBehindTo ? [undefined, first] : [first, second];
-  return {
-    type: node.DAY() ? 'interval day' : 'interval year',
-    ...(precision && { precision }),
-    ...(fractSecPrecision && { fractSecPrecision }),
-  };
-};
-
-interface Modifiers extends DdlProperties {
-  readonly length?: number;
-  readonly precision?: number;
-  readonly scale?: number;
-}
-
-/** `(10,2)`, `(*,2)` or `(20 CHAR)`. What a number means depends on the type; zeros say nothing. */
-export const readPrecision = (node: Precision_partContext | null): Modifiers => {
-  if (!node) return {};
-  const numbers = [...node.numeric(), node.numeric_negative()].flatMap((number) =>
-    number ? [Number.parseInt(getNodeText(number), 10)] : [],
-  );
-  const [first, scale] = node.ASTERISK() ? [undefined, numbers[0]] : numbers;
-  const lengthSemantics = node.CHAR() ? 'char' : node.BYTE() ? 'byte' : undefined;
-  return {
-    ...(first && { length: first, maxLength: first, precision: first }),
-    ...(scale && { scale }),
-    ...(lengthSemantics && { lengthSemantics }),
-  };
 };
 
 type Adjust = (type: string, modifiers: Modifiers, node: DatatypeContext) => ColumnType;

@@ -533,8 +533,21 @@ SELECT fetch(1);
 -- Key words
 CREATE TABLE t (over int, nfc int, uescape int, int64 int);
 CREATE TABLE t (visible bool, visibility int, catalog text, loop int, vector vector(3));
+CREATE TABLE t (index int, family varchar(20), "index" numeric(10, 2), split text, tablets int);
 CREATE FUNCTION f(catalog oid, vector vector(3)) RETURNS TABLE (loop int) RETURN 1;
 SELECT tablesample(1), 1 AS verbose, 1 AS end;
+
+-- What dumps of later versions add
+CREATE TABLE t (a text STORAGE plain COMPRESSION lz4 NOT NULL, period daterange, json json, keys text, UNIQUE (a, period));
+CREATE TABLE t (a int4range, b daterange, PRIMARY KEY (a, b WITHOUT OVERLAPS), CHECK (a IS NOT JSON OBJECT WITH UNIQUE KEYS));
+ALTER TABLE t ADD FOREIGN KEY (a, PERIOD b) REFERENCES u (a, PERIOD b);
+SELECT json_object('a' : 1 RETURNING json), json_arrayagg(a ORDER BY a) FILTER (WHERE a > 0), json_object('{a, (}') FROM t;
+SELECT j.a FROM json_table('[]'::jsonb, '$[*]' AS p COLUMNS (a int PATH '$."a"', NESTED PATH '$.b' COLUMNS (c text))) j;
+
+-- What dumps of YugabyteDB and CockroachDB add
+CREATE TABLE t (a int, b int, c int, PRIMARY KEY ((a, b) HASH, c ASC), UNIQUE (a)) SPLIT INTO 3 TABLETS;
+CREATE INDEX NONCONCURRENTLY i ON t USING lsm (a HASH, c DESC) SPLIT AT VALUES ((1), (2));
+CREATE TABLE t (a int8 NULL, b string, INDEX (a ASC), UNIQUE INDEX i (a DESC) STORING (b), FAMILY "primary" (a, b));
 
 -- PL/pgSQL: declarations
 CREATE FUNCTION f() RETURNS int BEGIN ATOMIC DECLARE v ALIAS FOR $1; BEGIN NULL; END; END;

@@ -4,12 +4,13 @@ import type {
   Alter_table_stmtContext,
   Rename_stmtContext,
 } from '../../../build/parsers/postgresql/PostgresParser.js';
-import type { DdlCommand, DdlRelationship, InTable, TableConstraint } from '../commands.ts';
+import { relate, type DdlCommand, type InTable, type TableConstraint } from '../commands.ts';
 import { removeQuotes } from '../names.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText, getValueText } from '../tokens.ts';
 import { readColumn } from './columns.ts';
 import { readForeignKey, readTableConstraint } from './constraints.ts';
-import { readName, readObjectName, readTableName, type ScriptSettings } from './names.ts';
+import { readName, readObjectName, readTableName } from './names.ts';
 import { describePartition } from './tables.ts';
 import { convertRowTypesToQuorvelanSupported, readType } from './types.ts';
 
@@ -63,11 +64,6 @@ const constrain = (table: InTable, data: TableConstraint): DdlCommand => ({
   type: 'addTableConstraint',
   ...table,
   data,
-});
-
-const relate = (table: InTable, foreignKey: Omit<DdlRelationship, 'childDbName' | 'childTableName'>): DdlCommand => ({
-  type: 'addRelationship',
-  data: { ...foreignKey, childDbName: table.schemaName, childTableName: table.tableName },
 });
 
 const readColumnCommand = (node: Alter_column_commandContext, { appTarget }: ScriptSettings) => {

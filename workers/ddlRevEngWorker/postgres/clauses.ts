@@ -9,6 +9,7 @@ import type {
 } from '../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import { removeQuotes } from '../names.ts';
+import { readNumber } from '../readNumber.ts';
 import { getNodeText, getTokenTexts, getValueText } from '../tokens.ts';
 import { readColumnNames } from './names.ts';
 
@@ -42,13 +43,6 @@ const readParameterValue = (node: ParserRuleContext): unknown => {
   const text = removeQuotes(getValueText(node));
   if (/^(?:true|false)$/i.test(text)) return text.toLowerCase() === 'true';
   return readNumber(text) ?? text;
-};
-
-/** A number, or its text where a number would lose digits: `9223372036854775807`. */
-export const readNumber = (text: string): number | string | undefined => {
-  if (!/^[+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?$/.test(text)) return undefined;
-  const number = Number(text);
-  return Number.isInteger(number) && !Number.isSafeInteger(number) ? text : number;
 };
 
 export const readNullsDistinct = (node: Nulls_distinctContext | null | undefined): DdlProperties | undefined => {

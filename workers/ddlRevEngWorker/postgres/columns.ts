@@ -4,20 +4,14 @@ import type {
   Table_func_elementContext,
 } from '../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties, ParsedRow } from '../../../common/channels/ddl.ts';
-import type { DdlReference } from '../commands.ts';
+import type { ParsedColumn } from '../commands.ts';
 import { removeQuotes } from '../names.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText } from '../tokens.ts';
 import { readColumnConstraint } from './constraints.ts';
-import type { ScriptSettings } from './names.ts';
 import { convertRowTypesToQuorvelanSupported, readType } from './types.ts';
 
-export interface Column {
-  readonly row: ParsedRow;
-  readonly references: readonly DdlReference[];
-  readonly checks: readonly DdlProperties[];
-}
-
-export const readColumn = (node: ColumnDefContext, settings: ScriptSettings): Column => {
+export const readColumn = (node: ColumnDefContext, settings: ScriptSettings): ParsedColumn => {
   const { properties, references, checks } = readColumnConstraints(node.column_constraint_list(), settings);
   const row = { name: removeQuotes(getNodeText(node.colid())), ...readType(node.typename()), ...properties };
   return { row: convertRowTypesToQuorvelanSupported({ row, appTarget: settings.appTarget }), references, checks };

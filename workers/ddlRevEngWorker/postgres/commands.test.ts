@@ -250,7 +250,29 @@ test.each([
       },
     },
   ],
+  [
+    'CREATE INDEX i ON t ((a, b) HASH, c HASH, d ASC);',
+    {
+      type: 'addTableIndex',
+      data: {
+        columns: [
+          { name: 'a', sortOrder: 'HASH' },
+          { name: 'b', sortOrder: 'HASH' },
+          { name: 'c', sortOrder: 'HASH' },
+          { name: 'd', sortOrder: 'ASC' },
+        ],
+      },
+    },
+  ],
   ['CREATE SEQUENCE q OWNED BY NONE;', { data: { ownedByColumn: [], ownedByNone: true } }],
+  [
+    "COMMENT ON TABLE s.t IS 'It''s ours';",
+    { type: 'updateTable', schemaName: 's', tableName: 't', data: { description: "It's ours" } },
+  ],
+  [
+    `COMMENT ON COLUMN s."T.1".c IS E'it\\'s\\na''b\\\\';`,
+    { type: 'modifyColumn', schemaName: 's', tableName: 'T.1', columnName: 'c', data: { description: "it's\na'b\\" } },
+  ],
   ['ALTER TABLE s.t RENAME TO "U";', { type: 'renameTable', schemaName: 's', tableName: 't', newName: 'U' }],
   ['ALTER VIEW v RENAME TO w;', { type: 'renameView', viewName: 'v', newName: 'w' }],
   [
@@ -275,6 +297,7 @@ test.each([
   'CREATE TYPE t (INPUT = a, OUTPUT = b);',
   'EXPLAIN CREATE TABLE x AS SELECT 1;',
   'CREATE TABLE t OF ty;',
+  "COMMENT ON INDEX i IS 'quick';",
 ])('%s changes nothing in a model', (ddl) => {
   expect(read(ddl)).toEqual([]);
 });

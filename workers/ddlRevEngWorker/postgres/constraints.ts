@@ -5,15 +5,17 @@ import type {
   Constraint_foreign_key_specContext,
   Constraint_referencesContext,
   Key_actionsContext,
+  Key_column_listContext,
   Table_constraintContext,
 } from '../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import { getNewGuid } from '../../../model/ids.ts';
-import type { DdlReference, TableConstraint } from '../commands.ts';
+import type { DdlReference, ForeignKey, TableConstraint } from '../commands.ts';
 import { removeQuotes } from '../names.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText, getValueText } from '../tokens.ts';
 import { readIndexParameters, readNullsDistinct, readWords } from './clauses.ts';
-import { readColumnNames, readName, readObjectName, type ScriptSettings } from './names.ts';
+import { readColumnNames, readName, readObjectName } from './names.ts';
 
 /** What stands behind a column's type: its own properties, and what the table keeps for it. */
 export interface ColumnConstraints {
@@ -55,7 +57,7 @@ const readColumnProperties = (element: Column_constraint_elementContext, constra
 export const readForeignKey = (
   node: Table_constraintContext,
   settings: ScriptSettings,
-): (DdlReference & { readonly childFields: readonly string[] }) | undefined => {
+): ForeignKey | undefined => {
   const element = node.constraint_element();
   const reference = element.constraint_foreign_key_spec();
   if (!reference) return undefined;
@@ -95,12 +97,15 @@ export const readTableConstraint = (node: Table_constraintContext): TableConstra
     const noInherit = attributes.some((each) => each.INHERIT());
     return { kind: 'chkConstr', data: createCheck({ name, expression, noInherit }) };
   }
-  const columns = readColumnNames(element.column_list());
+  const columns = readKeyColumns(element.key_column_list());
   const options = { id: getNewGuid(), constraintName: name, ...readKeyOptions(element) };
   if (element.PRIMARY()) return { kind: 'primaryKey', data: { ...options, compositePrimaryKey: columns } };
   if (element.UNIQUE()) return { kind: 'uniqueKey', data: { ...options, compositeUniqueKey: columns } };
   return undefined;
 };
+
+const readKeyColumns = (node: Key_column_listContext | null): readonly string[] =>
+  node?.key_column().flatMap((column) => readName(column.columnElem()) ?? readColumnNames(column.column_list())) ?? [];
 
 const readKeyOptions = (element: Constraint_elementContext): DdlProperties => ({
   ...readIndexParameters(element),

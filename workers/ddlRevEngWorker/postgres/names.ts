@@ -6,15 +6,8 @@ import type {
 } from '../../../build/parsers/postgresql/PostgresParser.js';
 import type { ObjectName } from '../namedObjects.ts';
 import { getNameByNamePath, removeQuotes, splitNamePath } from '../names.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText } from '../tokens.ts';
-
-/** What the readers of all statements need to know of the script around them. */
-export interface ScriptSettings {
-  /** The schema of objects that are named without one. */
-  readonly currentSchema?: string | undefined;
-  /** The target of the model that is built. */
-  readonly appTarget?: string | undefined;
-}
 
 /** The schema and the own name of an object, without quotes. */
 export const readObjectName = (node: ParserRuleContext, { currentSchema }: ScriptSettings): ObjectName => {

@@ -1,7 +1,6 @@
 import { Token } from 'antlr4ng';
 import type { DdlCommand } from '../commands.ts';
 import type { GetCommands } from '../getCommandsFromDdl.ts';
-import { ExprErrorListener } from '../parsingError.ts';
 import { getCommandsOfStatement } from './statementCommands.ts';
 import { PostgresStatementParser } from './statements.ts';
 import { readPostgresTokens } from './tokens.ts';
@@ -13,8 +12,6 @@ export const parsePostgresDdl: GetCommands = ({ ddl, defaultSchemaName, appTarge
   const parser = new PostgresStatementParser(tokens, (statement) => {
     commands.push(...getCommandsOfStatement(statement, settings));
   });
-  parser.removeErrorListeners();
-  parser.addErrorListener(new ExprErrorListener({ script: ddl }));
 
   parser.stmtmulti();
   // The parser stops without a word before what can begin no statement: a misspelt CREATE, for example.

@@ -9,9 +9,11 @@ import type {
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import type { DdlCommand } from '../commands.ts';
 import { removeQuotes } from '../names.ts';
+import type { ScriptSettings } from '../readNode.ts';
+import { readNumber } from '../readNumber.ts';
 import { getNodeText, getOriginalText, getValueText } from '../tokens.ts';
-import { readNumber, readWords } from './clauses.ts';
-import { readName, readObjectName, type ScriptSettings } from './names.ts';
+import { readWords } from './clauses.ts';
+import { readName, readObjectName } from './names.ts';
 
 export const readFunction = (node: Create_function_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const { schemaName, name } = readObjectName(node.func_name(), settings);

@@ -7,9 +7,11 @@ import type {
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import type { DdlCommand } from '../commands.ts';
 import { splitNamePath } from '../names.ts';
+import type { ScriptSettings } from '../readNode.ts';
+import { readNumber } from '../readNumber.ts';
 import { getNodeText } from '../tokens.ts';
-import { readNumber, readPersistence } from './clauses.ts';
-import { readObjectName, type ScriptSettings } from './names.ts';
+import { readPersistence } from './clauses.ts';
+import { readObjectName } from './names.ts';
 import { readSimpleType } from './types.ts';
 
 export const readSequence = (node: CreateseqstmtContext, settings: ScriptSettings): readonly DdlCommand[] => {

@@ -1,6 +1,5 @@
 import { Token, type Vocabulary } from 'antlr4ng';
 import { PostgresParser as P, type StmtContext } from '../../../build/parsers/postgresql/PostgresParser.js';
-import { QuickPrediction } from '../prediction.ts';
 import { StatementReader } from '../statementReader.ts';
 import type { ScriptTokens } from '../tokens.ts';
 import { vocabulary } from './vocabulary.ts';
@@ -10,15 +9,7 @@ export class PostgresStatementParser extends P {
 
   constructor(tokens: ScriptTokens, onStatement: (statement: StmtContext) => void) {
     super(tokens);
-    const { atn, interpreter } = this;
-    this.interpreter = new QuickPrediction(this, atn, interpreter.decisionToDFA, interpreter.sharedContextCache);
-    this.#reader = new StatementReader({
-      parser: this,
-      tokens,
-      endsStatement: (type) => endsOfStatements.has(type),
-      isRead: (type) => readStatements.has(type),
-      onStatement,
-    });
+    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, onStatement });
   }
 
   override get vocabulary(): Vocabulary {
@@ -32,5 +23,5 @@ export class PostgresStatementParser extends P {
   }
 }
 
-const endsOfStatements = new Set<number>([P.SEMI, P.MetaCommand, Token.EOF]);
-const readStatements = new Set<number>([P.CREATE, P.ALTER]);
+const ends = new Set<number>([P.SEMI, P.MetaCommand, Token.EOF]);
+const beginnings = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);

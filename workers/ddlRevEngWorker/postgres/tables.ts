@@ -11,13 +11,15 @@ import type {
   Table_like_clauseContext,
 } from '../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties, LikeClause, TableProperties } from '../../../common/channels/ddl.ts';
-import type { DdlCommand, TableConstraint } from '../commands.ts';
+import { groupByKind, relate, type DdlCommand, type TableConstraint } from '../commands.ts';
 import type { ObjectName } from '../namedObjects.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText } from '../tokens.ts';
 import { readParameters, readPersistence, readWords } from './clauses.ts';
 import { readColumn } from './columns.ts';
 import { readForeignKey, readTableConstraint } from './constraints.ts';
-import { readName, readObjectName, type ScriptSettings } from './names.ts';
+import { readTableIndex } from './indexes.ts';
+import { readName, readObjectName } from './names.ts';
 
 /** The table first, then its foreign keys: those of the table, then those of its columns. */
 export const readTable = (node: Create_regular_table_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
@@ -30,6 +32,7 @@ export const readTable = (node: Create_regular_table_stmtContext, settings: Scri
   const columnChecks = columns.flatMap(({ checks }) => checks);
   const checks = columnChecks.map((data): TableConstraint => ({ kind: 'chkConstr', data }));
   const like = elements.flatMap((element) => element.table_like_clause() ?? [])[0];
+  const indexes = elements.flatMap((element) => element.table_index() ?? []);
 
   const foreignKeys = [
     ...tableConstraints.flatMap((constraint) => readForeignKey(constraint, settings) ?? []),
@@ -50,10 +53,8 @@ export const readTable = (node: Create_regular_table_stmtContext, settings: Scri
         tableContent: { rows: columns.map(({ row }) => row) },
       },
     },
-    ...foreignKeys.map((data): DdlCommand => ({
-      type: 'addRelationship',
-      data: { ...data, childDbName: schemaName, childTableName: name },
-    })),
+    ...foreignKeys.map((foreignKey) => relate({ schemaName, tableName: name }, foreignKey)),
+    ...indexes.map((index) => readTableIndex(index, { schemaName, tableName: name })),
   ];
 };
 
@@ -89,12 +90,6 @@ export const readTableOfQuery = (
   };
   return [{ type: 'addTable', data: { schemaName, tableName: name, asSelect, data, tableContent: { rows: [] } } }];
 };
-
-const groupByKind = (constraints: readonly TableConstraint[]): TableProperties => ({
-  primaryKey: constraints.flatMap((each) => (each.kind === 'primaryKey' ? [each.data] : [])),
-  uniqueKey: constraints.flatMap((each) => (each.kind === 'uniqueKey' ? [each.data] : [])),
-  chkConstr: constraints.flatMap((each) => (each.kind === 'chkConstr' ? [each.data] : [])),
-});
 
 const readTableOptions = (
   node: Create_regular_table_stmtContext | Create_partition_of_parent_table_stmtContext,

@@ -1,6 +1,7 @@
 import { PostgresParser as P } from '../../../build/parsers/postgresql/PostgresParser.js';
+import { endOfComment, endOfMatch, endOfQuoted, skipCharacter } from '../lexemes.ts';
 import { ScriptTokens, TokenList } from '../tokens.ts';
-import { endOfComment, endOfMatch, endOfOperator, endOfQuoted, endOfString, isOperatorCharacter } from './lexemes.ts';
+import { endOfOperator, endOfString, isOperatorCharacter } from './lexemes.ts';
 import { keywords, symbols } from './vocabulary.ts';
 
 export const readPostgresTokens = (script: string): ScriptTokens => new Tokenizer(script).read();
@@ -81,7 +82,7 @@ class Tokenizer {
   }
 
   #readQuoted({ type, at, end }: { readonly type: number; readonly at: number; readonly end: number }): number {
-    return end ? this.#add(type, at, end) : this.#skip(at);
+    return end ? this.#add(type, at, end) : skipCharacter(this.#script, at);
   }
 
   #readOperatorOrComment(at: number): number {
@@ -98,7 +99,7 @@ class Tokenizer {
     const textStart = endOfMatch(dollarTag, this.#script, at);
     const tag = this.#script.slice(at, textStart);
     const textEnd = tag ? this.#script.indexOf(tag, textStart) : -1;
-    if (textEnd < 0) return this.#skip(at);
+    if (textEnd < 0) return skipCharacter(this.#script, at);
 
     this.#add(P.BeginDollarStringConstant, at, textStart);
     if (textEnd > textStart) this.#add(P.DollarText, textStart, textEnd);
@@ -108,7 +109,7 @@ class Tokenizer {
   /** Up to the end of the line, or to `\\`. */
   #readCommandToPsql(at: number): number {
     const end = endOfMatch(commandToPsql, this.#script, at);
-    if (!end) return this.#skip(at);
+    if (!end) return skipCharacter(this.#script, at);
     this.#add(P.MetaCommand, at, end);
     this.#firstOfStatement = this.#tokens.size;
     return this.#script.startsWith('\\\\', end) ? this.#add(P.EndMetaCommand, end, end + 2) : end;
@@ -126,7 +127,7 @@ class Tokenizer {
   #readSymbol(at: number): number {
     const length = symbols.has(this.#script.slice(at, at + 2)) ? 2 : 1;
     const type = symbols.get(this.#script.slice(at, at + length));
-    if (type === undefined) return this.#skip(at);
+    if (type === undefined) return skipCharacter(this.#script, at);
     this.#add(type, at, at + length);
     if (type === P.OPEN_BRACKET) this.#openBrackets += 1;
     if (type === P.CLOSE_BRACKET) this.#openBrackets -= 1;
@@ -149,12 +150,6 @@ class Tokenizer {
       if (this.#tokens.typeAt(index) === first && this.#tokens.typeAt(index + 1) === second) return true;
     }
     return false;
-  }
-
-  /** A character that begins no token doesn't fail a script by itself: the parser judges what remains. */
-  #skip(at: number): number {
-    console.error(`token recognition error at: '${this.#script.charAt(at)}', offset ${at}`);
-    return at + 1;
   }
 }
 

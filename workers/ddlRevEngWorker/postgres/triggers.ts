@@ -8,9 +8,10 @@ import type {
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import type { DdlCommand } from '../commands.ts';
 import { splitNamePath } from '../names.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText } from '../tokens.ts';
 import { readWords } from './clauses.ts';
-import { readColumnNames, readName, readObjectName, type ScriptSettings } from './names.ts';
+import { readColumnNames, readName, readObjectName } from './names.ts';
 
 export const readTrigger = (node: CreatetrigstmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const { schemaName, name } = readObjectName(node.qualified_name(), settings);

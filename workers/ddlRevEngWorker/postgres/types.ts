@@ -7,15 +7,12 @@ import type {
   Simple_type_nameContext,
   TypenameContext,
 } from '../../../build/parsers/postgresql/PostgresParser.js';
-import type { DdlProperties, ParsedRow } from '../../../common/channels/ddl.ts';
+import type { ParsedRow } from '../../../common/channels/ddl.ts';
+import type { ColumnType } from '../commands.ts';
 import { removeQuotes, splitNamePath } from '../names.ts';
 import { getNodeText, getTokenTexts } from '../tokens.ts';
 import { readWords } from './clauses.ts';
 import { aliases, builtInShapes, getQuorvelanTypeData, spatialTypes } from './typeTables.ts';
-
-export interface ColumnType extends DdlProperties {
-  readonly type: string;
-}
 
 /** A column's type as the script names it, with its length, precision and the like. */
 export const readType = (node: TypenameContext): ColumnType => {

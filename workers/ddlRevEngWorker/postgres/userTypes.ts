@@ -5,10 +5,11 @@ import type {
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import type { DdlCommand } from '../commands.ts';
 import { removeQuotes } from '../names.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getValueText } from '../tokens.ts';
 import { readParameters } from './clauses.ts';
 import { readAttribute, readColumnConstraints } from './columns.ts';
-import { readObjectName, type ScriptSettings } from './names.ts';
+import { readObjectName } from './names.ts';
 import { getQuorvelanTypeData } from './typeTables.ts';
 
 /** Composite types, enumerations and ranges. Base types are written in C: a model has no place for them. */

@@ -3,9 +3,10 @@ import type {
   CreatematviewstmtContext,
 } from '../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlCommand } from '../commands.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';
 import { readParameters, readWords } from './clauses.ts';
-import { readColumnNames, readObjectName, type ScriptSettings } from './names.ts';
+import { readColumnNames, readObjectName } from './names.ts';
 import { readAccessMethod, readTablespace } from './tables.ts';
 
 export const readView = (node: Create_view_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {

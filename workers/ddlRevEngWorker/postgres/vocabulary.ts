@@ -1,5 +1,5 @@
-import { Vocabulary } from 'antlr4ng';
 import { PostgresParser as P } from '../../../build/parsers/postgresql/PostgresParser.js';
+import { createVocabulary } from '../vocabulary.ts';
 
 /** The token that a run of punctuation makes. */
 export const symbols: ReadonlyMap<string, number> = new Map([
@@ -35,20 +35,11 @@ export const symbols: ReadonlyMap<string, number> = new Map([
 ]);
 
 /** Tokens that are named like key words and yet stand for text of many forms. */
-const kindsOfText = new Set<number>([P.PARAM, P.FCONST, P.PLSQLVARIABLENAME, P.PLSQLIDENTIFIER]);
-const typesOfSymbols = new Set(symbols.values());
+const kindsOfText: ReadonlySet<string> = new Set(['PARAM', 'FCONST', 'PLSQLVARIABLENAME', 'PLSQLIDENTIFIER']);
 
-/** The language's words in lower case. The grammar names each in capitals, with _P where the name was taken. */
-export const keywords: ReadonlyMap<string, number> = new Map(
-  P.symbolicNames.flatMap((name, type): [string, number][] =>
-    name && /^[A-Z\d_]+$/.test(name) && !kindsOfText.has(type) && !typesOfSymbols.has(type)
-      ? [[name.replace(/_P$/, '').toLowerCase(), type]]
-      : [],
-  ),
-);
-
-const written: (string | null)[] = P.symbolicNames.map(() => null);
-for (const [text, type] of [...symbols, ...keywords]) written[type] ??= `'${text.toUpperCase()}'`;
-
-/** What error messages call the tokens: as they are written in a script. */
-export const vocabulary = new Vocabulary(written, P.symbolicNames);
+export const { keywords, vocabulary } = createVocabulary({
+  symbolicNames: P.symbolicNames,
+  symbols,
+  // The grammar names each word in capitals, with _P where the name was taken.
+  getWord: (name) => (/^[A-Z\d_]+$/.test(name) && !kindsOfText.has(name) ? name.replace(/_P$/, '') : undefined),
+});

@@ -1,13 +1,8 @@
 import type { ParserRuleContext, TerminalNode } from 'antlr4ng';
 import { getNameByNamePath, removeQuotes } from '../names.ts';
 import type { ObjectName } from '../namedObjects.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getTokenTexts } from '../tokens.ts';
-
-/** What the readers of all statements need to know of the script around them. */
-export interface ScriptSettings {
-  /** The schema of objects that are named without one. */
-  readonly currentSchema?: string | undefined;
-}
 
 interface NameOfTwoParts {
   readonly identifier: () => ParserRuleContext | null;

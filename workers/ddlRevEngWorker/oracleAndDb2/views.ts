@@ -1,6 +1,7 @@
 import type { DdlCommand } from '../commands.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';
-import { readKeyword, readName, readObjectName, readWords, type ScriptSettings } from './names.ts';
+import { readKeyword, readName, readObjectName, readWords } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';
 
 export const readView = (node: SharedNode<'Create_view'>, settings: ScriptSettings): readonly DdlCommand[] => {

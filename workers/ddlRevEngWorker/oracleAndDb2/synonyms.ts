@@ -1,5 +1,6 @@
 import type { DdlCommand } from '../commands.ts';
-import { readKeyword, readName, type ScriptSettings } from './names.ts';
+import type { ScriptSettings } from '../readNode.ts';
+import { readKeyword, readName } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';
 
 /** It belongs to its own schema. A public one has none, and goes to the schema of what it stands for. */

@@ -1,9 +1,9 @@
-import type { Entity } from '../../model/entity.ts';
-import type { Field } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
-import type { RelationshipRecord } from '../../model/relationship.ts';
-import type { ErdBox } from '../../ui/diagrams/layout/record.ts';
-import type { Document } from '../../ui/store/document.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Field } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
+import type { ErdBox } from '../layout/record.ts';
+import type { Document } from '../../store/document.ts';
 
 const entitiesPerContainer = 100;
 

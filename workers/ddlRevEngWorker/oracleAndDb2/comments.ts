@@ -1,6 +1,7 @@
 import type { DdlCommand } from '../commands.ts';
 import { getNameByNamePath } from '../names.ts';
-import { readColumnPath, readName, readObjectName, type ScriptSettings } from './names.ts';
+import type { ScriptSettings } from '../readNode.ts';
+import { readColumnPath, readName, readObjectName } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';
 
 export const readTableComment = (

@@ -1,9 +1,10 @@
 import type { ParserRuleContext } from 'antlr4ng';
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import { getNewGuid } from '../../../model/ids.ts';
-import type { DdlReference, TableConstraint } from '../commands.ts';
+import type { DdlReference, ForeignKey, TableConstraint } from '../commands.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';
-import { readColumnNames, readName, readObjectName, readWords, type ScriptSettings } from './names.ts';
+import { readColumnNames, readName, readObjectName, readWords } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';
 
 /** What stands behind a column's type: its own properties, and what the table keeps for it. */
@@ -53,7 +54,7 @@ export const readTableConstraint = (node: SharedNode<'Out_of_line_constraint'>):
 export const readForeignKey = (
   node: SharedNode<'Out_of_line_constraint'>,
   settings: ScriptSettings,
-): (DdlReference & { readonly childFields: readonly string[] }) | undefined => {
+): ForeignKey | undefined => {
   const clause = node.foreign_key_clause();
   if (!clause) return undefined;
   const name = readConstraintName(node.constraint_name());

@@ -1,7 +1,8 @@
 import type { DdlProperties } from '../../../common/channels/ddl.ts';
 import type { DdlCommand } from '../commands.ts';
+import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';
-import { readColumnName, readKeyword, readObjectName, type ScriptSettings } from './names.ts';
+import { readColumnName, readKeyword, readObjectName } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';
 
 /** An index on the columns of one table. Clusters and joins are no part of a model. */

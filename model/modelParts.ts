@@ -1,0 +1,27 @@
+import type { TreeItem } from './field.ts';
+import type { Model } from './model.ts';
+
+/** The lists that a model keeps its items in. Files name the items in this order. */
+export const itemLists = [
+  'collections',
+  'views',
+  'buckets',
+  'relationships',
+  'graphConnections',
+  'diagramViews',
+  'decorativeSymbols',
+] as const satisfies readonly (keyof Model)[];
+
+export type ItemListName = (typeof itemLists)[number];
+
+export const definitionBlocks = [
+  'definitions',
+  'externalDefinitions',
+  'vodaravoDefinitions',
+] as const satisfies readonly (keyof Model)[];
+
+/** Everything that stands in the model itself and not in another item: its objects, then its definitions. */
+export const getTopItems = (model: Model): readonly TreeItem[] => [
+  ...itemLists.flatMap((name): readonly TreeItem[] => model[name] ?? []),
+  ...definitionBlocks.flatMap((name): readonly TreeItem[] => model[name]?.properties ?? []),
+];

@@ -1,0 +1,40 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { getCommandsFromDdl } from '../workers/ddlRevEngWorker/getCommandsFromDdl.ts';
+
+interface Grammar {
+  readonly typeOfDb: string;
+  /** Holds `accepted.sql` and `refused.sql`, a script in each line. */
+  readonly folder: string;
+  /** What stands between statements of one script. */
+  readonly separator?: string;
+}
+
+export const isRead = (ddl: string, typeOfDb: string): boolean => {
+  try {
+    getCommandsFromDdl({ ddl, typeOfDb });
+    return true;
+  } catch (error) {
+    if (error instanceof Error && error.name === 'DdlParsingError') return false;
+    throw error;
+  }
+};
+
+/** Every dialect has these two tests. */
+export const testGrammar = ({ typeOfDb, folder, separator = '\n' }: Grammar): void => {
+  const readScripts = (file: string): readonly string[] =>
+    readFileSync(join(folder, file), 'utf8')
+      .split('\n')
+      .filter((line) => line && !line.startsWith('--'));
+
+  test('every statement of the language is read, alone and in one long script', () => {
+    const scripts = readScripts('accepted.sql');
+    expect(scripts.filter((script) => !isRead(script, typeOfDb))).toEqual([]);
+    expect(isRead(scripts.join(separator), typeOfDb)).toBe(true);
+  });
+
+  test('what is no statement of the language is refused', () => {
+    expect(readScripts('refused.sql').filter((script) => isRead(script, typeOfDb))).toEqual([]);
+  });
+};

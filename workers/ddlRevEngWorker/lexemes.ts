@@ -1,0 +1,59 @@
+// Where the pieces of a script's text end: the offset after the last character, or 0 when none begins here.
+
+export const endOfMatch = (pattern: RegExp, script: string, at: number): number => {
+  pattern.lastIndex = at;
+  return pattern.test(script) ? pattern.lastIndex : 0;
+};
+
+/** Text between the quote at this offset and the next like one. Two of them inside stand for one. */
+export const endOfQuoted = (
+  script: string,
+  at: number,
+  { backslashEscapes = false }: { readonly backslashEscapes?: boolean } = {},
+): number => {
+  const quote = script.charAt(at);
+  let from = at + 1;
+  for (;;) {
+    const end = script.indexOf(quote, from);
+    if (end < 0) return 0;
+    if (backslashEscapes && isEscaped(script, end, from)) from = end + 1;
+    else if (script.charAt(end + 1) === quote) from = end + 2;
+    else return end + 1;
+  }
+};
+
+const isEscaped = (script: string, at: number, from: number): boolean => {
+  let backslashes = 0;
+  while (at - backslashes > from && script.charAt(at - backslashes - 1) === '\\') backslashes += 1;
+  return backslashes % 2 === 1;
+};
+
+/** Comments in stars and slashes nest. One that never ends is none: the parser then reports it. */
+export const endOfComment = (script: string, at: number): number => {
+  if (script.startsWith('--', at)) {
+    const end = script.indexOf('\n', at);
+    return end < 0 ? script.length : end;
+  }
+  if (!script.startsWith('/*', at)) return 0;
+  let depth = 0;
+  commentMark.lastIndex = at;
+  for (let mark = commentMark.exec(script); mark; mark = commentMark.exec(script)) {
+    depth += mark[0] === '/*' ? 1 : -1;
+    if (depth === 0) return commentMark.lastIndex;
+  }
+  return 0;
+};
+
+const commentMark = /\/\*|\*\//g;
+
+export const isFirstOnLine = (script: string, at: number): boolean => {
+  let before = at - 1;
+  while (before >= 0 && ' \t\r'.includes(script.charAt(before))) before -= 1;
+  return before < 0 || script.charAt(before) === '\n';
+};
+
+/** A character that begins no token doesn't fail a script by itself: the parser judges what remains. */
+export const skipCharacter = (script: string, at: number): number => {
+  console.error(`token recognition error at: '${script.charAt(at)}', offset ${at}`);
+  return at + 1;
+};
