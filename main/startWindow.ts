@@ -4,7 +4,7 @@ import { measureTime } from './log/performanceLog.ts';
 import { logClosed, logOpened, writeLog } from './log/writeLog.ts';
 import { describePolicy, getDeploymentPolicy } from './settings/deploymentPolicy.ts';
 import { readApplicationVersion } from './version.ts';
-import { openApplication } from './window/openApplication.ts';
+import { openApplication, type OpenOptions } from './window/openApplication.ts';
 
 /** A run with a window. It goes on until the person closes the window. */
 export const startWindow = async (typed: readonly string[]): Promise<void> => {
@@ -13,25 +13,29 @@ export const startWindow = async (typed: readonly string[]): Promise<void> => {
       performance: { kind: 'flag', description: 'Notes in a log of its own how long things take.' },
     });
     if (words.length > 0) throw new Error(`There is no command "${words[0]}". "help" shows all that there are.`);
-
-    logOpened({ appVersion: readApplicationVersion().text, policy: describePolicy(getDeploymentPolicy()) });
-    process.once('exit', logClosed);
-    // A fault in one corner, such as a connection that breaks, must not take the person's open work with it.
-    process.on('uncaughtException', (error) => {
-      console.error(error);
-      writeLog({ kind: 'error', data: error });
-    });
-
-    const noteOpened = measureTime('Opening the window');
-    const application = await openApplication();
-    noteOpened();
-    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-      process.once(signal, () => void application.close().finally(() => process.exit(0)));
-    }
+    await openMainWindow();
   } catch (error) {
     const output = createOutput(4);
     await output.fail(error);
     await output.flush();
     process.exit(1);
+  }
+};
+
+/** Opens the window that a person works in, for as long as this process runs. */
+export const openMainWindow = async ({ modelToOpen }: Pick<OpenOptions, 'modelToOpen'> = {}): Promise<void> => {
+  logOpened({ appVersion: readApplicationVersion().text, policy: describePolicy(getDeploymentPolicy()) });
+  process.once('exit', logClosed);
+  // A fault in one corner, such as a connection that breaks, must not take the person's open work with it.
+  process.on('uncaughtException', (error) => {
+    console.error(error);
+    writeLog({ kind: 'error', data: error });
+  });
+
+  const noteOpened = measureTime('Opening the window');
+  const application = await openApplication({ ...(modelToOpen && { modelToOpen }) });
+  noteOpened();
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.once(signal, () => void application.close().finally(() => process.exit(0)));
   }
 };

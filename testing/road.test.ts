@@ -3,27 +3,30 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openSettings } from '../main/settings/settings.ts';
-import { mainWindowId, openApplication, type Application } from '../main/window/openApplication.ts';
+import { mainWindowId, openApplication, type Application, type OpenOptions } from '../main/window/openApplication.ts';
 import type { Document } from '../ui/store/document.ts';
 import { createPerson, type Person } from './person.ts';
 
-let application: Application;
-let person: Person;
 let folder: string;
+const applications: Application[] = [];
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quorvelan-road-'));
+});
+afterAll(() => Promise.all(applications.map((application) => application.close())));
+
+const sitDown = async (options: Pick<OpenOptions, 'modelToOpen'> = {}): Promise<Person> => {
   const settings = openSettings(join(folder, 'settings'));
-  application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+  const application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {}, ...options });
+  applications.push(application);
   const { page } = await application.windows.whenConnected(mainWindowId);
   await page!.driver.setViewport({ width: 1600, height: 1000 });
   await page!.driver.waitForFunction(() => globalThis.measuring);
-  person = createPerson(page!.driver);
-});
-afterAll(() => application.close());
+  return createPerson(page!.driver);
+};
 
 test('a person models a shop, undoes and redoes it, saves it, closes it, and finds it as it was', { timeout: 120_000 }, async () => {
-  const { click, type, press, point, drag, findBox, getDocument } = person;
+  const { click, type, press, point, drag, findBox, getDocument } = await sitDown();
   const name = async (text: string) => {
     await type(text);
     await press('Enter');
@@ -89,4 +92,7 @@ test('a person models a shop, undoes and redoes it, saves it, closes it, and fin
   expect(opened.model).toEqual(unsaved.model);
   expect(opened.layout.erd).toEqual(unsaved.layout.erd);
   expect(opened.layout.buckets).toEqual(unsaved.layout.buckets);
+
+  const nextDay = await sitDown({ modelToOpen: path });
+  await expect.poll(async () => (await nextDay.getDocument()).model).toEqual(unsaved.model);
 });

@@ -4,6 +4,8 @@ export interface InstanceChannels {
   'instances:ownFolder': () => string;
   /** Whether this person also has the application open elsewhere on this machine. */
   'instances:isAnotherRunning': () => boolean;
+  /** Opens another window, with a process of its own, and a model in it. */
+  'instances:start': (request: { readonly modelPath?: string }) => void;
 }
 
 declare module '../messages/channels.ts' {

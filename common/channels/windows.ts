@@ -19,6 +19,8 @@ export interface StartRecord {
   readonly lineEnd: '\n' | '\r\n';
   /** All settings, so that reading one doesn't wait. The main process pushes what others change. */
   readonly settings: Readonly<Record<string, unknown>>;
+  /** The model that the application was started with. */
+  readonly modelToOpen?: string | undefined;
 }
 
 declare module '../messages/channels.ts' {

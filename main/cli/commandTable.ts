@@ -10,6 +10,12 @@ export const commandTable = {
     words: '[command]',
     options: {},
   },
+  open: {
+    description: 'Opens the window with a model.',
+    options: {
+      model: { kind: 'text', description: 'The path of the model file.', isRequired: true },
+    },
+  },
   version: {
     description: "Prints the application's version.",
     options: {

@@ -15,6 +15,7 @@ import { windowHandlers } from './windows.ts';
 export interface HandlerContext {
   readonly windows: Windows;
   readonly settings: Settings;
+  readonly modelToOpen?: string | undefined;
 }
 
 /** Everything that a window can ask of the main process: one group a subject, in a file of its own. */

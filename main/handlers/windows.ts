@@ -8,7 +8,7 @@ import type { HandlerContext } from './handlers.ts';
 
 type AnsweredHere = Exclude<keyof WindowChannels, 'window:closeAttempted'>;
 
-export const windowHandlers = ({ windows, settings }: HandlerContext): Handlers<AnsweredHere> => ({
+export const windowHandlers = ({ windows, settings, modelToOpen }: HandlerContext): Handlers<AnsweredHere> => ({
   'window:start': (): StartRecord => ({
     version: readApplicationVersion().text,
     homeFolder: homedir(),
@@ -17,6 +17,7 @@ export const windowHandlers = ({ windows, settings }: HandlerContext): Handlers<
     pathSeparator: sep,
     lineEnd: EOL as '\n' | '\r\n',
     settings: settings.getAll(),
+    modelToOpen,
   }),
   'window:close': async (_, asking) => windows.findByPeer(asking)?.page?.close(),
   'window:pathOfDroppedFile': ({ name }, asking) => windows.findByPeer(asking)?.page?.pathOfDroppedFile(name),

@@ -1,6 +1,9 @@
+import { spawn } from 'node:child_process';
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
+import { toPlainError } from '../../common/messages/plainError.ts';
+import { writeLog } from '../log/writeLog.ts';
 
 /**
  * Whether the application also runs elsewhere with this folder. Every instance that asks answers to others from then
@@ -15,6 +18,16 @@ export const isAnotherInstanceRunning = async (folder: string): Promise<boolean>
 
   return answers.includes(true);
 };
+
+/** Starts the application once more. Neither waits for the other, nor ends with it. */
+export const startInstance = (modelPath?: string): void => {
+  const words = modelPath === undefined ? [] : ['open', `--model=${modelPath}`];
+  const instance = spawn(process.execPath, [startFile, ...words], { detached: true, stdio: 'ignore' });
+  instance.on('error', (error) => writeLog({ kind: 'error', title: 'Starting another instance', data: toPlainError(error) }));
+  instance.unref();
+};
+
+const startFile = join(import.meta.dirname, '../start.js');
 
 const ownName = String(process.pid);
 const announced = new Map<string, Promise<void>>();

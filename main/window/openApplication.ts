@@ -17,6 +17,8 @@ export interface OpenOptions {
   /** Absent where the person opened the window in a browser of their own. */
   readonly onClose?: (status: number) => void;
   readonly settings?: Settings;
+  /** The path of the model that the window shows first. */
+  readonly modelToOpen?: string;
 }
 
 export interface Application {
@@ -38,9 +40,10 @@ export const openApplication = async ({
   isMeasured = false,
   onClose = endProcess,
   settings = openSettings(),
+  modelToOpen,
 }: OpenOptions = {}): Promise<Application> => {
   const windows = createWindows();
-  const handlers = createHandlers({ windows, settings });
+  const handlers = createHandlers({ windows, settings, modelToOpen });
   windows.onConnect(({ peer }) => {
     tellSettingChanges({ settings, peer });
     peer.listen('log:write', writeLog);

@@ -3,6 +3,7 @@ import { isModelOpen } from '../shell/activity.ts';
 import type { CommandId } from '../shell/commands/commandId.ts';
 import type { Command, ShownItem } from '../shell/commands/commands.ts';
 import type { WindowState } from '../store/state.ts';
+import type { Thunk } from '../store/store.ts';
 import { closeProject, closeWindow } from './closeModel.ts';
 import { createNewProject } from './newModel.ts';
 import { openProject } from './opening/openModel.ts';
@@ -18,10 +19,15 @@ const getRecentItems = ({ recent }: WindowState): readonly ShownItem[] =>
     .map((path) => ({ id: path, text: getFileName(path), isEnabled: true, path, run: openProject({ path }) }));
 
 /** What can be done with a model as a whole. */
+const startNewInstance: Thunk = function startNewInstanceAction(_dispatch, _getState, { host }) {
+  void host.main.request('instances:start', {});
+};
+
 export const lifecycleCommands: Partial<Record<CommandId, Command>> = {
   newModel: { text: 'MAIN_MENU___NEW_MODEL', shortcut: 'Ctrl+N', run: createNewProject() },
   openModel: { text: 'MAIN_MENU___OPEN', shortcut: 'Ctrl+O', run: openProject() },
   openRecentModel: { text: 'MAIN_MENU___OPEN_RECENT', getItems: getRecentItems, run: openProject() },
+  startNewInstance: { text: 'MAIN_MENU___START_NEW_INSTANCE', run: startNewInstance },
   saveModel: { text: 'MAIN_MENU___SAVE', shortcut: 'Ctrl+S', isVisible: isModelOpen, run: saveProject() },
   saveModelAs: { text: 'MAIN_MENU___SAVE_AS', shortcut: 'Ctrl+Shift+S', isVisible: isModelOpen, run: saveProjectAs() },
   toggleAutoSave: {

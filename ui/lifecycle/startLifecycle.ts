@@ -2,11 +2,12 @@ import type {} from '../../common/channels/settings.ts';
 import type {} from '../../common/channels/windows.ts';
 import type { Host } from '../host/host.ts';
 import type { WindowState } from '../store/state.ts';
-import type { WindowStore } from '../store/store.ts';
+import type { Thunk, WindowStore } from '../store/store.ts';
 import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
 import { closeWindow } from './closeModel.ts';
 import { onceAtATime } from './onceAtATime.ts';
 import { isModelChanged } from './openFile.ts';
+import { openProject } from './opening/openModel.ts';
 import { restoreRecent, takeOverRecentFiles } from './recent/recentFiles.ts';
 import { startAutoSave } from './saving/startAutoSave.ts';
 import { getWindowTitle } from './windowTitle.ts';
@@ -37,5 +38,12 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
   );
 
   startAutoSave(store);
-  void dispatch(handleBackupModelOnStartup());
+  void dispatch(openFirstModel);
+};
+
+/** The model that the application was started with, or else the work of a run that ended without saving. */
+const openFirstModel: Thunk<Promise<void>> = async function openFirstModelAction(dispatch, _getState, { host }) {
+  const { modelToOpen } = host.start;
+  if (modelToOpen !== undefined) await dispatch(openProject({ path: modelToOpen }));
+  await dispatch(handleBackupModelOnStartup());
 };

@@ -168,7 +168,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     above.element.style.visibility = hasOverlay() ? 'visible' : 'hidden';
     if (!hasOverlay()) return;
     above.pen.setTransform(1, 0, 0, 1, 0, 0);
-    above.pen.clearRect(0, 0, size.width * pixelRatio, size.height * pixelRatio);
+    above.pen.clearRect(0, 0, Math.ceil(size.width * pixelRatio), Math.ceil(size.height * pixelRatio));
     const picture = getPicture(above, stock, view);
     if (moved && !isMovedInStill) paintItems(picture, moved.now, stock.settings);
     overlay?.(picture);

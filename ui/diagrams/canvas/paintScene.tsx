@@ -41,7 +41,12 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
   pen.textAlign = 'left';
   switchToCanvasUnits(picture);
   for (const annotation of annotations.filter(isBehind)) paintAnnotation(picture, annotation);
-  for (const container of containers) paintContainer(picture, container);
+  const isAbove = isNameAbove(view.zoom);
+  for (const container of containers) {
+    paintContainer(picture, container);
+    if (!isAbove) paintContainerName(picture, container);
+  }
+  if (isAbove) for (const container of containers) paintContainerName(picture, container);
   for (const annotation of annotations) {
     if (annotation.symbol.type === 'rectangle' && !isBehind(annotation)) paintAnnotation(picture, annotation);
   }
@@ -82,7 +87,8 @@ export const paintGround = (picture: Picture): void => {
   const { pen, view, size, pixelRatio, theme } = picture;
   switchToScreenPixels(picture);
   pen.fillStyle = theme.canvas;
-  pen.fillRect(0, 0, size.width * pixelRatio, size.height * pixelRatio);
+  // Half a pixel that is left out would be black.
+  pen.fillRect(0, 0, Math.ceil(size.width * pixelRatio), Math.ceil(size.height * pixelRatio));
   if (view.zoom < 0.5) return;
 
   const scale = view.zoom * pixelRatio;
@@ -102,9 +108,8 @@ export const paintGround = (picture: Picture): void => {
 const containerRadius = 9;
 const smallestText = 9;
 
-const paintContainer = (picture: Picture, container: SceneContainer): void => {
-  const { pen, theme, view, ruler, highlights } = picture;
-  const { id, x, y, width, height, title, color } = container;
+const paintContainer = ({ pen, theme, view, highlights }: Picture, container: SceneContainer): void => {
+  const { id, x, y, width, height, color } = container;
   const isSelected = highlights.items.has(id);
   const { r, g, b } = erdConfig.container.color;
   const shades = theme.getShades(color ?? `rgb(${r}, ${g}, ${b})`);
@@ -115,12 +120,21 @@ const paintContainer = (picture: Picture, container: SceneContainer): void => {
   pen.roundRect(x + 0.5, y + 0.5, width - 1, height - 1, containerRadius);
   pen.fill();
   pen.stroke();
+};
 
-  // Far away the name keeps a size that can be read. Then it stands above the container, clear of the boxes.
-  const share = Math.max(1, smallestText / 12 / view.zoom);
-  if (share * 24 > height || share * 60 > width) return;
+/** Far away a container's name keeps a size that can be read. */
+const getNameScale = (zoom: number): number => Math.max(1, smallestText / 12 / zoom);
+
+/** Then it stands above the container, clear of the boxes, and above its neighbour, which may begin there. */
+const isNameAbove = (zoom: number): boolean => getNameScale(zoom) > 2.5;
+
+const paintContainerName = (picture: Picture, container: SceneContainer): void => {
+  const { pen, theme, view, ruler } = picture;
+  const { x, y, width, height, title } = container;
+  const share = getNameScale(view.zoom);
+  if (share * 24 > height || share * 90 > width) return;
   pen.save();
-  if (share > 2.5) pen.translate(x, y - 8 * share);
+  if (isNameAbove(view.zoom)) pen.translate(x, y - 8 * share);
   else pen.translate(x + 10 * share, y + 15 * share);
   pen.scale(share, share);
   paintIcon(pen, 'container', { x: 0, y: -8, size: 16, color: theme.icon });

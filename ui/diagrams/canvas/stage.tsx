@@ -17,7 +17,7 @@ import { isEmptyOverlay, paintOverlay, type OverlayContent } from './paintOverla
 import { listenToPointer, type PointerStage } from './pointer.tsx';
 import { getItemTarget, getRowTarget } from './targets.ts';
 import { createLetterMeasure, readTheme, type Theme } from './theme.tsx';
-import { fitView, reveal, toCanvas, type View } from './view.ts';
+import { fitView, reveal, toCanvas, toScreen, type View } from './view.ts';
 
 /** Everything that a diagram shows. */
 export interface StageProps {
@@ -58,6 +58,8 @@ export interface Stage {
   /** Brings a box, container, annotation or line into sight. */
   readonly reveal: (itemId: Id) => void;
   readonly getSize: () => Size;
+  /** The place in the pane that a person looks at: what is selected, or else the middle. */
+  readonly getAttention: () => Point;
   /** Where the diagram is in the window. */
   readonly getPlace: () => DOMRect;
   readonly getHit: (place: Point) => Hit;
@@ -317,6 +319,14 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
       if (area) layers.setView(reveal(layers.getView(), area, layers.getSize()));
     },
     getSize: layers.getSize,
+    getAttention: () => {
+      const { width, height } = layers.getSize();
+      const [id] = props?.selection.itemIds ?? [];
+      const area = id === undefined ? undefined : getArea(id);
+      const middle = area && toScreen(layers.getView(), { x: area.x + area.width / 2, y: area.y + area.height / 2 });
+      const isInSight = middle && middle.x > 0 && middle.y > 0 && middle.x < width && middle.y < height;
+      return isInSight ? middle : { x: width / 2, y: height / 2 };
+    },
     getPlace: () => host.getBoundingClientRect(),
     getHit: (place) => getHit(toCanvas(layers.getView(), place)),
     getScene: () => scene,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fitView, reveal, toCanvas, zoomAt } from './view.ts';
+import { fitView, getNextZoom, reveal, toCanvas, zoomAt } from './view.ts';
 
 const pane = { width: 800, height: 600 };
 
@@ -10,6 +10,12 @@ test('what is under the pointer stays there when the zoom changes', () => {
   expect(zoomed).toEqual({ x: 700, y: 50, zoom: 2 });
   expect(toCanvas(zoomed, { x: 100, y: 50 })).toEqual(toCanvas(view, { x: 100, y: 50 }));
   expect(zoomAt(view, { x: 0, y: 0 }, 1000).zoom).toBe(4);
+});
+
+test('steps of zooming lead through 100 %, and end', () => {
+  const out = [1.1, 1, 0.8].map((zoom) => getNextZoom(zoom, 'out'));
+  expect(out).toEqual([1, 0.8, 0.67]);
+  expect([0.52, 0.998, 4].map((zoom) => getNextZoom(zoom, 'in'))).toEqual([0.67, 1.25, 4]);
 });
 
 test('fits an area into the pane, small ones at their size', () => {

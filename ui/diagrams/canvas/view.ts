@@ -28,6 +28,17 @@ export const zoomAt = (view: View, anchor: Point, zoom: number): View => {
   return { x: (view.x + anchor.x) * ratio - anchor.x, y: (view.y + anchor.y) * ratio - anchor.y, zoom: next };
 };
 
+/** Where the buttons and keys for it stop: 100 % can be met again from anywhere. */
+const zoomLevels = [
+  0.01, 0.02, 0.03, 0.05, 0.07, 0.1, 0.15, 0.2, 0.25, 0.33, 0.4, 0.5, 0.67, 0.8, 1, 1.25, 1.5, 2, 3, 4,
+] as const;
+
+export const getNextZoom = (zoom: number, direction: 'in' | 'out'): number =>
+  // A level that looks like the present one, rounded to whole percents, would be no step.
+  (direction === 'in'
+    ? zoomLevels.find((level) => level > zoom + 0.005)
+    : zoomLevels.findLast((level) => level < zoom - 0.005)) ?? zoom;
+
 /** The part of the diagram that is in sight. */
 export const getSight = ({ x, y, zoom }: View, { width, height }: Size): Rectangle => ({
   x: x / zoom,

@@ -1,13 +1,14 @@
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { ArrangeInLayers } from '../arrange/arrange.ts';
 import type { View } from '../canvas/view.ts';
-import type { Size } from '../layout/record.ts';
+import type { Point } from '../layout/record.ts';
 
 /** What commands need of the diagram that is painted now. */
 export interface Canvas {
   readonly getView: () => View;
   readonly setView: (view: View) => void;
-  readonly getSize: () => Size;
+  /** The place in the pane that a person looks at: what is selected, or else the middle. */
+  readonly getAttention: () => Point;
   readonly fit: () => void;
   readonly reveal: (itemId: Id) => void;
   /** Whoever renames something on the diagram types its name there. Answers whether the diagram shows it. */

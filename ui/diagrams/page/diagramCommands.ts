@@ -9,7 +9,7 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { arrangeBoxes } from '../arrange/arrange.ts';
-import { zoomAt } from '../canvas/view.ts';
+import { getNextZoom, zoomAt } from '../canvas/view.ts';
 import { findDiagramView } from '../layout/lists.ts';
 import { getCanvasInFront, type Canvas } from './canvasInFront.ts';
 import { displayCommands } from './displayCommands.ts';
@@ -25,12 +25,11 @@ const onCanvas = (text: TextKey, shortcut: string | undefined, change: (canvas: 
   },
 });
 
-const zoomBy =
-  (factor: number) =>
-  ({ getView, setView, getSize }: Canvas): void => {
-    const { width, height } = getSize();
+const zoomTo =
+  (getZoom: (now: number) => number) =>
+  ({ getView, setView, getAttention }: Canvas): void => {
     const view = getView();
-    setView(zoomAt(view, { x: width / 2, y: height / 2 }, view.zoom * factor));
+    setView(zoomAt(view, getAttention(), getZoom(view.zoom)));
   };
 
 const getBoxes = (state: WindowState) => {
@@ -63,12 +62,9 @@ const arrange: Thunk<Promise<void>> = async function arrangeAction(dispatch, get
 };
 
 export const diagramCommands: Partial<Record<CommandId, Command>> = {
-  zoomIn: onCanvas('MAIN_MENU___ZOOM_IN_', 'Ctrl+=', zoomBy(1.25)),
-  zoomOut: onCanvas('MAIN_MENU___ZOOM_OUT_', 'Ctrl+-', zoomBy(0.8)),
-  resetZoom: onCanvas('TOOLBAR___RESET_ZOOM', undefined, ({ getView, setView, getSize }) => {
-    const { width, height } = getSize();
-    setView(zoomAt(getView(), { x: width / 2, y: height / 2 }, 1));
-  }),
+  zoomIn: onCanvas('MAIN_MENU___ZOOM_IN_', 'Ctrl+=', zoomTo((zoom) => getNextZoom(zoom, 'in'))),
+  zoomOut: onCanvas('MAIN_MENU___ZOOM_OUT_', 'Ctrl+-', zoomTo((zoom) => getNextZoom(zoom, 'out'))),
+  resetZoom: onCanvas('TOOLBAR___RESET_ZOOM', undefined, zoomTo(() => 1)),
   fitToPane: onCanvas('MAIN_MENU___FIT_TO_PANE', 'Ctrl+0', ({ fit }) => fit()),
   arrange: {
     text: 'TOOLBAR___ARRANGE',

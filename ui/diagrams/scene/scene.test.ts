@@ -144,6 +144,14 @@ test.each(places)('finds %s', (_, x, y, expected) => {
   expect(hitTest({ grid, point: { x, y }, zoom: 1, ruler, hoveredId: 'orders' })).toMatchObject(expected);
 });
 
+test('seen from far, the dots beside rows are as easy to hit', () => {
+  const grid = createGrid();
+  grid.update(createScene(content).boxes);
+  const hit = hitTest({ grid, point: { x: 301 + 9 / 0.5, y: 140 }, zoom: 0.5, ruler, hoveredId: 'orders' });
+
+  expect(hit).toMatchObject({ kind: 'box', part: { name: 'anchor', row: 0, side: 'right' } });
+});
+
 test('the grid forgets where an item was before it moved', () => {
   const grid = createGrid();
   const [first] = createScene(content).boxes;

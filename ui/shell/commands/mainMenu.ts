@@ -9,7 +9,7 @@ export const mainMenu = [
   {
     text: 'MAIN_MENU___FILE',
     groups: [
-      ['newModel', 'openModel', 'openRecentModel'],
+      ['newModel', 'openModel', 'openRecentModel', 'startNewInstance'],
       ['saveModel', 'saveModelAs', 'toggleAutoSave'],
       ['closeModel', 'exit'],
     ],

@@ -52,7 +52,7 @@ interface ItemProps<Item> {
 }
 
 const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<ToolbarItem, { command: unknown }>>) => {
-  const { command, icon } = item;
+  const { command, icon, isExtra } = item;
   const run = useRunCommand();
   const isEnabled = useWindowState((state) => isCommandEnabled(state, command));
   const isTicked = useWindowState((state) => findCommand(command)?.isTicked?.(state));
@@ -61,7 +61,7 @@ const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<Toolbar
   return (
     <button
       type="button"
-      className={className}
+      className={isExtra ? `${className} extra` : className}
       title={shortcut ? `${text} (${showShortcut(shortcut, isMac)})` : text}
       aria-label={text}
       aria-pressed={isTicked}
@@ -133,12 +133,13 @@ const AutoSaveSwitch = ({ isCurrent }: { readonly isCurrent: boolean }) => {
   const text = useCommandText('toggleAutoSave');
   return (
     isVisible && (
-      <label className="option push">
-        {text}
+      <label className="option push" title={text}>
+        <span className="auto-save-text">{text}</span>
         <input
           className="switch"
           type="checkbox"
           role="switch"
+          aria-label={text}
           tabIndex={isCurrent ? 0 : -1}
           checked={isOn}
           onChange={() => run('toggleAutoSave')}
@@ -162,7 +163,7 @@ const findStops = (toolbar: HTMLElement): readonly HTMLElement[] => [
 const walk = (event: KeyboardEvent<HTMLElement>) => {
   const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
   if (!step || !(event.target instanceof HTMLElement) || event.target.closest('[role=menu]')) return;
-  const buttons = findStops(event.currentTarget);
+  const buttons = findStops(event.currentTarget).filter((button) => button.checkVisibility());
   buttons.at((buttons.indexOf(event.target) + step) % buttons.length)?.focus();
   event.preventDefault();
 };

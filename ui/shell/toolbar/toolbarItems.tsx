@@ -4,7 +4,12 @@ import type { CommandId, CommandMenu } from '../commands/commandId.ts';
 import { displayOptions } from '../commands/displayOptions.ts';
 
 export type ToolbarItem =
-  | { readonly command: CommandId; readonly icon: IconName }
+  | {
+      readonly command: CommandId;
+      readonly icon: IconName;
+      /** Where there isn't room for all, its entry in the menu has to do. */
+      readonly isExtra?: true;
+    }
   | { readonly text: TextKey; readonly menu: CommandMenu };
 
 /** The commands that people need all day, in groups. As in the menus, only those that work are shown. */
@@ -21,13 +26,13 @@ export const toolbarItems: readonly (readonly ToolbarItem[])[] = [
     { command: 'addRelationship', icon: 'spline' },
   ],
   [
-    { command: 'addAnnotation', icon: 'stickyNote' },
-    { command: 'addRectangle', icon: 'squareDashed' },
+    { command: 'addAnnotation', icon: 'stickyNote', isExtra: true },
+    { command: 'addRectangle', icon: 'squareDashed', isExtra: true },
   ],
   [
     { command: 'arrange', icon: 'layoutGrid' },
-    { command: 'distributeHorizontally', icon: 'alignHorizontalDistributeCenter' },
-    { command: 'distributeVertically', icon: 'alignVerticalDistributeCenter' },
+    { command: 'distributeHorizontally', icon: 'alignHorizontalDistributeCenter', isExtra: true },
+    { command: 'distributeVertically', icon: 'alignVerticalDistributeCenter', isExtra: true },
   ],
   [{ text: 'TOOLBAR___DISPLAY_OPTIONS', menu: displayOptions }],
 ];
