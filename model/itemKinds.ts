@@ -17,6 +17,17 @@ export type ItemCategory =
   | 'definitions'
   | 'diagramView';
 
+/** The fields that an item has of its own: these can be moved, copied and joined. */
+export const fieldCategories: ReadonlySet<ItemCategory> = new Set(['field', 'patternField', 'referenceRoot']);
+
+/** Objects that stand on diagrams, and may lie in a container. */
+export const objectCategories: ReadonlySet<ItemCategory> = new Set([
+  'collection',
+  'nestedCollection',
+  'view',
+  'decorativeSymbol',
+]);
+
 /** What a target gives defaults for when an item is made. */
 export type NewItemKind =
   | 'model'

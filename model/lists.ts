@@ -1,4 +1,5 @@
 import type { Id } from './ids.ts';
+import { inheritIndex } from './indexById.ts';
 
 // The language has the rest: `with`, `toSpliced`, `toReversed`, spreading, and `for … await` to do things in turn.
 
@@ -18,6 +19,12 @@ export const mapList = <Item>(list: readonly Item[], change: (item: Item, index:
   return changed ?? list;
 };
 
+/** `filter` for lists that are kept: the same list comes back when no element goes. */
+export const without = <Item>(list: readonly Item[], isGone: (item: Item) => boolean): readonly Item[] => {
+  const rest = list.filter((item) => !isGone(item));
+  return rest.length === list.length ? list : rest;
+};
+
 /** Changes the item with this id, if the list has it. */
 export const changeById = <Item extends { readonly id: Id }>(
   list: readonly Item[],
@@ -29,8 +36,11 @@ export const changeById = <Item extends { readonly id: Id }>(
   if (!item) return list;
 
   const changed = change(item);
+  if (changed === item) return list;
+  const result = list.with(index, changed);
+  inheritIndex(result, list);
 
-  return changed === item ? list : list.with(index, changed);
+  return result;
 };
 
 /** Takes an element from one place and puts it at another. */

@@ -13,6 +13,18 @@ export const omit = <Value extends object>(object: Value, keys: readonly string[
   return copy;
 };
 
+/** The object with these values in place of its own. The same object when it has them already. */
+export const withChanges = <Value extends object>(object: Value, changes: Partial<Value> = {}): Value => {
+  let changed: Value | undefined;
+  for (const key of Object.keys(changes) as (keyof Value)[]) {
+    if (object[key] === changes[key]) continue;
+    changed ??= { ...object };
+    changed[key] = changes[key] as Value[keyof Value];
+  }
+
+  return changed ?? object;
+};
+
 /** An object of only these keys, as far as the given one has them. */
 export const pick = (object: object, keys: readonly string[]): Record<string, unknown> => {
   const picked: Record<string, unknown> = {};

@@ -38,3 +38,6 @@ export const removeRootPath = <Selected extends { readonly path: IdPath }>(
 
 export const beginsWith = (path: IdPath, beginning: IdPath): boolean =>
   beginning.every((id, index) => id === path[index]);
+
+export const isSamePath = (one: IdPath, other: IdPath): boolean =>
+  one.length === other.length && one.every((id, index) => id === other[index]);

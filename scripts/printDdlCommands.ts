@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { parseArgs } from 'node:util';
 import { getCommandsFromDdl } from '../workers/ddlRevEngWorker/getCommandsFromDdl.ts';
-import { foldCommands } from '../workers/ddlRevEngWorker/parseResult.ts';
+import { foldCommands } from '../workers/ddlRevEngWorker/foldCommands.ts';
 
 // Prints what a script of SQL definitions does to a model:
 // node scripts/printDdlCommands.ts dump.sql [--type postgres] [--schema public] [--target CockroachDB] [--folded]

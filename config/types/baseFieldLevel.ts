@@ -55,6 +55,7 @@ export const baseAbbreviations = {
   subschema: { abbr: '<sub>' },
   choice: { abbr: '<choice>' },
   conditional: { abbr: '<if>' },
+  conditionalItem: { abbr: '<sub>' },
   multiple: { abbr: '<*>' },
   reference: { abbr: '<ref>' },
 } satisfies FieldLevelConfig['abbreviations'];

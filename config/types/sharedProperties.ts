@@ -45,7 +45,7 @@ export const sharedProperties = {
     ...documentLimits, ...notes,
   ),
   reference: propertyList(
-    'refName', 'code', 'isActivated', 'reference', 'referenceType', 'referenceDescription', 'assetUrl',
+    'name', 'code', 'isActivated', 'reference', 'referenceType', 'referenceDescription', 'assetUrl',
   ),
   timestamp: propertyList(
     ...naming, ...definitionPath, 'type', ...meaning, 'required', 'primaryKey', ...relationship, 'default',

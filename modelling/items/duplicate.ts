@@ -61,15 +61,14 @@ export const getDuplicateField = ({
 /**
  * Gives an item and all below it new ids, its internal definitions too, and takes off what the fields know of
  * relationships: those are the original's.
- * @param start.idMap ids that are decided already
+ * @param start.idMap ids that are decided already. The new ones are entered there, too
  * @param start.createId makes the new id of an old one, for copies whose ids must come out the same each time
  */
 export const renewIds = <Item extends TreeItem>(
   original: Item,
-  start: { readonly id?: Id; readonly idMap?: IdMap; readonly createId?: (oldId: Id) => Id } = {},
+  start: { readonly id?: Id; readonly idMap?: Record<Id, Id>; readonly createId?: (oldId: Id) => Id } = {},
 ): Renewed<Item> => {
-  const { createId = getNewGuid } = start;
-  const idMap: Record<Id, Id> = { ...start.idMap };
+  const { createId = getNewGuid, idMap = {} } = start;
   const relationshipLinks: Record<Id, RelationshipLinksByField[Id]> = {};
   const names: Record<Id, string> = {};
 

@@ -100,17 +100,16 @@ const withoutForeignProperties = ({ target }: Selection, tab: ConfigTab): Config
 
 /** A field's first tab is that of its type; a reference has also what its definition lends it. */
 const getFieldTabs = (selection: Selection, item: ShownItem): LevelConfig => {
-  const { target, model, path, category } = selection;
+  const { target, model, path } = selection;
   const { tabName, tabs = [] } = getFieldLevel(target);
   const type = typeOf(item as TreeItem);
   const ofType = getPropertiesOfType(target, type);
 
-  const isReferenceField = type === 'reference' && category !== 'referenceRoot';
-  const definition = isReferenceField ? getDefinitionByReference(item as TreeItem, model) : undefined;
+  const definition = type === 'reference' ? getDefinitionByReference(item as TreeItem, model) : undefined;
   const lent = getPropertiesOfType(target, typeOf(definition)).filter(({ enableForReference }) => enableForReference);
   const properties = filterFieldProperties({
     target,
-    properties: isReferenceField ? inheritProperties(ofType, lent) : ofType,
+    properties: definition ? inheritProperties(ofType, lent) : ofType,
     parentItem: getItemByPath(model, path.slice(0, -1)),
     isDocumentSubschema: isSubschema(item as TreeItem) && isDocument(target, type),
   });

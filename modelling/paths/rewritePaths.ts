@@ -6,7 +6,7 @@ import type { Definitions, TreeItem } from '../../model/field.ts';
 import type { IdMap, IdPath } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, ownValue } from '../../model/objects.ts';
+import { isRecord, ownValue, withChanges } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { type ChangeItem, mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { beginsWith } from '../itemPaths.ts';
@@ -92,12 +92,6 @@ const rewriteKeys = <Item extends object>(item: Item, keys: readonly string[], r
 };
 
 const isPath = (value: readonly unknown[]): value is IdPath => typeof value[0] === 'string';
-
-const withChanges = (model: Model, changes: Partial<Model>): Model => {
-  const changed = Object.entries(changes).filter(([key, value]) => model[key] !== value);
-
-  return changed.length === 0 ? model : { ...model, ...Object.fromEntries(changed) };
-};
 
 /** The paths that one item stores, under these keywords. */
 export const replacePathInProperties = <Item extends TreeItem>(

@@ -61,7 +61,7 @@ const followEntries = (
   if (followed.some(isAddedInReference)) return followed;
 
   const byId = indexById(followed);
-  return [...items.keys()].flatMap((id) => byId.get(id) ?? []);
+  return [...new Set(parent?.properties?.map(({ id }) => id))].flatMap((id) => byId.get(id) ?? []);
 };
 
 const cleanDependencies = <Difference extends ReferenceDiff>(

@@ -13,7 +13,7 @@ import { relationshipsOf } from './relationshipsOf.ts';
 /** Whether both ends are there, as its level needs them: others can't be drawn. */
 export const isValid = (relationship: RelationshipRecord, model: Model): boolean => {
   const { level, parentCollection = '', childCollection = '', parentField, childField } = relationship;
-  const entities: ReadonlyMap<Id, TreeItem> = indexById(model.collections);
+  const entities = indexById(model.collections);
   const hasEntities = entities.has(parentCollection) && entities.has(childCollection);
   if (level === 'entity') return hasEntities;
 

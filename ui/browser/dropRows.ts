@@ -1,16 +1,15 @@
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import type { ItemCategory } from '../../model/itemKinds.ts';
+import { fieldCategories, objectCategories, type ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { isComplexType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { canHaveType } from '../../modelling/fieldTypes/nesting.ts';
-import { beginsWith } from '../../modelling/itemPaths.ts';
+import { beginsWith, isSamePath } from '../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { changeContainer } from '../editing/containers/changeContainer.ts';
 import { cutPasteDroppedFields, type DroppedFields } from '../editing/fields/moveFields.ts';
 import { copyPasteDroppedFields } from '../editing/fields/pasteFields.ts';
-import { isSamePath } from '../editing/selection/selectObjects.ts';
 import type { SelectedItem } from '../editing/selection/selection.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
@@ -33,20 +32,17 @@ export type DropPlace = { readonly position: DropPosition } & (
   | ({ readonly kind: 'fields' } & DroppedFields)
 );
 
-const movedObjects: ReadonlySet<ItemCategory> = new Set(['collection', 'nestedCollection', 'view', 'decorativeSymbol']);
-const movedFields: ReadonlySet<ItemCategory> = new Set(['field', 'patternField', 'referenceRoot']);
-
 /** Of a definition that a reference shows, only the definition itself can move its fields. */
 export const isDraggable = ({ selection }: TreeRow): boolean =>
-  selection !== undefined && (movedObjects.has(selection.category) || movedFields.has(selection.category));
+  selection !== undefined && (objectCategories.has(selection.category) || fieldCategories.has(selection.category));
 
 /** Nothing where it can't be dropped. */
 export const findDropPlace = (state: WindowState, drop: RowDrop): DropPlace | undefined => {
   const { draggedItems } = state.navigationPane;
   if (draggedItems.length === 0) return undefined;
-  if (draggedItems.every(({ category }) => movedFields.has(category))) return findFieldPlace(state, draggedItems, drop);
+  if (draggedItems.every(({ category }) => fieldCategories.has(category))) return findFieldPlace(state, draggedItems, drop);
 
-  return draggedItems.every(({ category }) => movedObjects.has(category))
+  return draggedItems.every(({ category }) => objectCategories.has(category))
     ? findContainer(state, draggedItems, drop)
     : undefined;
 };
@@ -69,7 +65,7 @@ const findContainer = (
 const getContainerOf = (model: Model, { path: [id = ''], selection }: TreeRow): Id | undefined => {
   if (id === noContainerId || indexById(model.buckets).has(id)) return id;
 
-  return selection && movedObjects.has(selection.category) ? findBucketId(model, id) : undefined;
+  return selection && objectCategories.has(selection.category) ? findBucketId(model, id) : undefined;
 };
 
 const findBucketId = ({ collections, views, decorativeSymbols }: Model, id: Id): Id =>
@@ -91,7 +87,7 @@ const findFieldPlace = (
   const canTake = (targetPath: IdPath): boolean => canTakeFields(state, paths, targetPath);
   const inside: DropPlace = { kind: 'fields', position: 'inside', paths, targetPath: selection.path };
   if (place === undefined) return holdsFields.has(selection.category) && canTake(selection.path) ? inside : undefined;
-  if (!movedFields.has(selection.category)) return undefined;
+  if (!fieldCategories.has(selection.category)) return undefined;
 
   const ownPath = getReferenceRootPath(model, selection.path);
   const isHolder = row.category === 'field' && isComplexType(getTarget(state), typeOf(row.item)) && canTake(ownPath);

@@ -7,6 +7,7 @@ import { changeContainer } from './containers/changeContainer.ts';
 import { changeContainerKey } from './containers/containerKeys.ts';
 import { changeBoxSetting } from './diagramViews/boxSettings.ts';
 import { changeCollectionProperty, changeTypeOfCollection } from './entities/changeCollection.ts';
+import { changeIndexType, changeTableKey, type TableKey } from './entities/tableKeys.ts';
 import { replaceByDefinition } from './fields/addReferences.ts';
 import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } from './fields/fieldNames.ts';
 import { changeSubtypeWithSnippets, changeTypeOfField } from './fields/fieldType.ts';
@@ -84,6 +85,17 @@ const ofRelationship =
   (request) =>
     action({ relationshipId: idOf(request), value: textOf(request) });
 
+const changeKeyOfTable =
+  (key: TableKey): ChangeAction =>
+  (request) =>
+    request.selected.category === 'view'
+      ? changeItemProperty(request)
+      : changeTableKey({
+          tableId: idOf(request),
+          key,
+          fieldId: Array.isArray(request.value) ? String(request.value.at(-1)) : undefined,
+        });
+
 const changeActions: Readonly<Record<string, ChangeAction>> = {
   changeCollectionBusinessName: rename('collection'),
   changeCollectionTechnicalName: rename('collection'),
@@ -96,6 +108,11 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   changeTypeOfCollection: (request) => changeTypeOfCollection({ id: idOf(request), type: textOf(request) }),
   changeCollectionOption: changeLook,
   changeCollectionColorOption: changeLook,
+
+  // The view of a table names the fields; the table's own fields say so themselves.
+  changePartitionKey: changeKeyOfTable('partitionKey'),
+  changeSortKey: changeKeyOfTable('sortKey'),
+  changeIndexType,
 
   changeBucketProperty: (request) =>
     request.fieldKeyword === 'keyName' ? changeKey(request) : changeItemProperty(request),

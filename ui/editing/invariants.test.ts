@@ -3,9 +3,10 @@ import { getDocument } from '../store/document.ts';
 import { historyDropped, redo, undo } from '../store/history.ts';
 import { fieldReplaced } from '../store/mainModel.ts';
 import type { WindowStore } from '../store/store.ts';
+import { edits } from './exampleEdits.ts';
 import { createShopStore, shopLayout, shopModel } from './exampleShop.ts';
 import { addReference } from './fields/addReferences.ts';
-import { edits, findFaults } from './invariants.ts';
+import { findFaults } from './invariants.ts';
 import { changeItemProperty } from './items/changeItemProperty.ts';
 
 test('the example has no faults to begin with', () => {

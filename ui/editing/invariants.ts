@@ -5,135 +5,12 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
-import { getItemCategory } from '../../modelling/itemCategory.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getKeyLinksOfEntity } from '../../modelling/keys/keyLinks.ts';
 import { getItemByPathWithoutResolvedReferenceDiff } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
+import { getPathOfMarkedField } from '../../modelling/structure.ts';
 import type { ErdLayout } from '../diagrams/layout/record.ts';
-import type { Thunk } from '../store/store.ts';
-import { addBucket } from './containers/addBucket.ts';
-import { changeContainer, removeBucketAndCollections } from './containers/changeContainer.ts';
-import { createDiagramViewOfSelection } from './diagramViews/addDiagramView.ts';
-import { addToDiagramView } from './diagramViews/members.ts';
-import { moveBoxes, resizeBox, shiftDiagram } from './diagramViews/moveBoxes.ts';
-import { addCollection } from './entities/addCollection.ts';
-import { addViewFromUi } from './entities/addView.ts';
-import { insertCollections } from './entities/insertCollections.ts';
-import { fieldEdits } from './fields/exampleEdits.ts';
-import { addAnnotation } from './items/addAnnotation.ts';
-import { cutItem, deleteItem } from './items/deleteItems.ts';
-import { duplicateSelected, pasteFromClipboard } from './items/pasteItems.ts';
-import { removeFromDiagramView, removeObjects } from './items/removeObjects.ts';
-import { renameItem } from './names/renameItem.ts';
-import { relationshipEdits } from './relationships/exampleEdits.ts';
-import { setSelectedObjects } from './selection/selectObjects.ts';
-import { openTab } from './tabs/tabActions.ts';
-
-/**
- * One edit of every kind, for the model of `exampleShop.ts`. Each is done, undone and done again, and must leave a
- * model in which everything that points to something finds it. Whoever adds an operation adds an edit here.
- */
-export const edits: Readonly<Record<string, Thunk<unknown>>> = {
-  ...fieldEdits,
-  ...relationshipEdits,
-  'add an entity': addCollection(),
-  'add an entity to a container and a diagram view': addCollection({ bucketId: 'sales', diagramId: 'overview' }),
-  'add a container': addBucket(),
-  'add a container in a diagram view': addBucket({ insertSiblingId: 'archive', diagramId: 'overview' }),
-  'move entities and a view to another container': changeContainer({
-    ids: ['orders', 'openOrders'],
-    bucketId: 'archive',
-  }),
-  'take an entity out of its container': changeContainer({ ids: ['customers'], bucketId: undefined }),
-  'add a view': addViewFromUi(),
-  'add a note': addAnnotation({ type: 'annotation' }),
-  'add a rectangle to a diagram view': withSelected(['overview'], (dispatch) => {
-    dispatch(openTab({ id: 'overview' }));
-    dispatch(addAnnotation({ type: 'rectangle' }));
-  }),
-  'make a diagram view of a container': withSelected(['sales'], createDiagramViewOfSelection),
-  'duplicate a container with what is in it': withSelected(['sales'], duplicateSelected),
-  'duplicate entities that are joined': withSelected(['customers', 'orders'], duplicateSelected),
-  'cut an entity and paste it': withSelected(['customers'], (dispatch) => {
-    dispatch(cutItem);
-    dispatch(pasteFromClipboard());
-  }),
-  'delete what is selected': withSelected(['orders'], deleteItem),
-  'insert what a database has': insertCollections({
-    buckets: [{ id: 'stock', name: 'stock' }],
-    collections: [
-      {
-        id: 'products',
-        type: 'object',
-        collectionName: 'products',
-        bucketId: 'stock',
-        properties: [{ id: 'sku', type: 'string', name: 'sku' }],
-      },
-      { id: 'reviews', type: 'object', collectionName: 'reviews', bucketId: 'archive', properties: [] },
-    ],
-    modelDefinitions: [{ id: 'colour', type: 'string', name: 'colour' }],
-  }),
-  'rename an entity': renameItem({
-    category: 'collection',
-    id: 'orders',
-    fieldKeyword: 'collectionName',
-    value: 'customers',
-  }),
-  'rename a container': renameItem({ category: 'bucket', id: 'sales', fieldKeyword: 'name', value: 'shop' }),
-  'remove an entity that others refer to': removeObjects(['customers']),
-  'remove a container': removeObjects(['sales']),
-  'remove a container and what is in it': removeBucketAndCollections('sales'),
-  'remove a view and an annotation': removeObjects(['openOrders', 'note']),
-  'remove a relationship': removeObjects(['places']),
-  'remove a diagram view': removeObjects(['overview']),
-  'show another entity in a diagram view': addToDiagramView('overview', { entities: ['orders'], buckets: [] }),
-  'move a box': moveBoxes({ boxes: [{ id: 'orders', x: 700, y: 300 }], containers: [], lines: [] }),
-  'drop a box in another container': moveBoxes({
-    boxes: [{ id: 'orders', x: 1000, y: 100 }],
-    containers: [],
-    targetContainerId: 'archive',
-    lines: [
-      {
-        relationshipId: 'places',
-        shape: [
-          { x: 340, y: 150 },
-          { x: 1000, y: 150 },
-        ],
-        sides: ['right', 'left'],
-        autoPositioning: false,
-      },
-    ],
-  }),
-  'resize a box of a diagram view': resizeBox(
-    { id: 'customers', x: 100, y: 100, width: 300, height: 200, lines: [] },
-    'overview',
-  ),
-  'shift the diagram': shiftDiagram({ x: 20, y: -10 }),
-  'remove a diagram view with a rectangle of its own': (dispatch) => {
-    dispatch(openTab({ id: 'overview' }));
-    dispatch(addAnnotation({ type: 'rectangle' }));
-    dispatch(removeObjects(['overview']));
-  },
-  'move an entity that a diagram view shows to another container': (dispatch) => {
-    dispatch(changeContainer({ ids: ['customers'], bucketId: 'archive' }));
-    dispatch(addToDiagramView('overview', { entities: ['orders'], buckets: [] }));
-    dispatch(changeContainer({ ids: ['customers'], bucketId: 'sales' }));
-  },
-  'take an entity out of a diagram view': removeFromDiagramView(['customers'], 'overview'),
-};
-
-function withSelected(ids: readonly Id[], edit: Thunk<unknown>): Thunk {
-  return function withSelectedAction(dispatch, getState, services) {
-    const { mainModel } = getState();
-    dispatch(
-      setSelectedObjects({
-        selectedObjects: ids.map((id) => ({ category: getItemCategory(mainModel, [id]), path: [id] })),
-      }),
-    );
-    edit(dispatch, getState, services);
-  };
-}
 
 /** What is wrong with a model and its layout, in words. Nothing after any edit. */
 export const findFaults = (model: Model, layout: ErdLayout): readonly string[] => [
@@ -194,12 +71,15 @@ const findRelationshipFaults = (model: Model): readonly string[] =>
       .map((end) => `relationship ${id} ends at ${end}, which isn't there`),
     ...getFieldPaths(childField)
       // A field may be the child of several relationships, but it can name only one.
-      .filter((path) => path.length > 1 && !findField(model, path)?.parentRelationship)
+      .filter((path) => path.length > 1 && !findMarked(model, path)?.parentRelationship)
       .map((path) => `${path.join('/')} doesn't know its relationship ${id}`),
     ...getFieldPaths(parentField)
-      .filter((path) => path.length > 1 && !findField(model, path)?.childRelationships?.includes(id))
+      .filter((path) => path.length > 1 && !findMarked(model, path)?.childRelationships?.includes(id))
       .map((path) => `${path.join('/')} doesn't know that ${id} leads to it`),
   ]);
+
+/** Below a reference, the reference is what knows of its relationships. */
+const findMarked = (model: Model, path: IdPath): Field | undefined => findField(model, getPathOfMarkedField(model, path));
 
 const findFieldLinkFaults = (model: Model): readonly string[] => {
   const relationships = indexById(model.relationships);
@@ -250,11 +130,12 @@ const findViewFaults = (model: Model): readonly string[] =>
   ]);
 
 /** Keys and indexes are made of fields that are there. */
-const findKeyFaults = ({ collections = [] }: Model): readonly string[] =>
+/** A key may have a field that the entity shows through a reference: that is in the definition. */
+const findKeyFaults = ({ collections = [], definitions = { id: '' } }: Model): readonly string[] =>
   collections.flatMap((entity) => {
-    const fields = indexFields(entity);
+    const isThere = (id: Id): boolean => indexFields(entity).has(id) || indexFields(definitions).has(id);
     const named = [...getKeyLinksOfEntity(mongoDbTarget, entity).keys()];
-    return named.filter((id) => !fields.has(id)).map((id) => `a key of ${entity.id} has ${id}, which isn't there`);
+    return named.filter((id) => !isThere(id)).map((id) => `a key of ${entity.id} has ${id}, which isn't there`);
   });
 
 /** Each object has one box, and each box an object. Annotations may stand on diagram views alone. */

@@ -198,6 +198,13 @@ describe('changes', () => {
     expect(nameIn(pathOf('models/shop.json'))).toBe('On a disk that is gone');
   });
 
+  test('that can’t be written to another file leave the model with its own', async () => {
+    const saved = store.dispatch(saveProjectAs());
+    await answer([pathOf('unplugged/copy.json')]);
+    expect(await answer()).toMatch(/There is no folder “.*unplugged”/);
+    expect([await saved, getWindowTitle(store.getState())]).toEqual([false, 'shop.json']);
+  });
+
   test('are asked about before another model is opened, and what is given up stays as it was saved', async () => {
     rename('Given up');
     const opened = store.dispatch(openProject({ path: pathOf('models/shop.json') }));

@@ -38,6 +38,7 @@ import folderOpen from 'lucide-static/icons/folder-open.svg?raw';
 import folderPlus from 'lucide-static/icons/folder-plus.svg?raw';
 import gitBranch from 'lucide-static/icons/git-branch.svg?raw';
 import gitCompare from 'lucide-static/icons/git-compare.svg?raw';
+import hand from 'lucide-static/icons/hand.svg?raw';
 import hardDrive from 'lucide-static/icons/hard-drive.svg?raw';
 import house from 'lucide-static/icons/house.svg?raw';
 import info from 'lucide-static/icons/info.svg?raw';
@@ -114,6 +115,7 @@ const drawings = {
   folderPlus,
   gitBranch,
   gitCompare,
+  hand,
   hardDrive,
   house,
   info,

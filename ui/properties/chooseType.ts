@@ -1,5 +1,6 @@
 import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeList, type TypeOption } from '../../modelling/fieldTypes/typeMenu.ts';
 import { getUserDefinedTypeList, type UserDefinedType } from '../../modelling/fieldTypes/userDefinedTypes.ts';
 import type { Selection } from '../../modelling/pane/itemOptions.ts';
@@ -49,9 +50,11 @@ const changeType = ({ owner, value, choices, additionalId }: TypeChoice): Thunk 
 };
 
 /** Lets a field have one more type. "Or nothing" is what most people want to add. */
-export const addNextType = ({ owner, value: present, choices }: TypeChoice): Thunk =>
+export const addNextType = ({ owner, choices }: Pick<TypeChoice, 'owner' | 'choices'>): Thunk =>
   function addNextTypeAction(dispatch) {
-    const free = choices.types.filter(({ value, isDisabled }) => value !== present && !isDisabled);
+    const field = owner.values as unknown as Field;
+    const present = new Set([field, ...(field.multipleTypes ?? [])].map(typeOf));
+    const free = choices.types.filter(({ value, isDisabled }) => !present.has(value) && !isDisabled);
     const next = free.find(({ value }) => value === 'null') ?? free[0];
     if (!next) return;
 

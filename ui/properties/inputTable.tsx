@@ -15,7 +15,7 @@ import { ListInput } from './inputs/ListInput.tsx';
 import { MultiSelect } from './inputs/MultiSelect.tsx';
 import { SelectInput } from './inputs/SelectInput.tsx';
 import { TextInput } from './inputs/TextInput.tsx';
-import { TypeSelect } from './inputs/TypeSelect.tsx';
+import { SeveralTypes, TypeSelect } from './inputs/TypeSelect.tsx';
 import { ValueInput } from './inputs/ValueInput.tsx';
 import type { InputProps, SectionProps } from './paneContext.tsx';
 import { BlockSection } from './sections/BlockSection.tsx';
@@ -45,7 +45,7 @@ const inputs: Readonly<Partial<Record<string, ComponentType<InputProps>>>> = {
   colorPicker: ColorInput,
   fontStyleSelect: FontStyleInput,
   editableLink: LinkInput,
-  multipleLabel: LabelInput,
+  multipleLabel: SeveralTypes,
   referencePath: LabelInput,
 } satisfies Partial<Record<BuiltInInputKind, ComponentType<InputProps>>>;
 

@@ -1,6 +1,6 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../config/texts/getText.ts';
 import type { Mark, Marks } from '../../config/values/checks/propertyCheck.ts';
 import { validate } from '../../config/values/checks/validate.ts';
 import { getErrorMessage } from '../../config/values/errorMessage.ts';
@@ -32,10 +32,13 @@ export const getProblem = (question: PropertyQuestion): PropertyProblem | undefi
   const entries = [marks['enums'], marks['exampleItems']].find((list) => Array.isArray(list))?.map(Boolean);
   const ownMark = marks[keyword];
   const mark = isMark(ownMark) && ownMark ? ownMark : (getStoredMark(question) ?? entries?.some(Boolean));
-  if (!mark) return undefined;
+  if (!mark) return isNoNumber(question) ? { message: getText(question.target, 'PROPERTIES_PANE___NUMBER_ERROR') } : undefined;
 
   return { message: describeMark(question, mark, entries !== undefined), ...(entries && { entries }) };
 };
+
+const isNoNumber = ({ descriptor, value }: PropertyQuestion): boolean =>
+  Boolean(descriptor.number) && typeof value === 'string' && !isBlank(value) && !Number.isFinite(Number(value));
 
 const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean): string => {
   const { target, owner, descriptor } = question;
@@ -43,18 +46,33 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
   if (mark === duplicateMark) {
     return getText(target, 'PROPERTIES_PANE___DUPLICATE_NAME_ERROR', { entity: itemName.toLowerCase() });
   }
-  const { validation, requiredProperty } = descriptor;
-  const isNeeded = requiredProperty || validation?.required || (validation?.minLength ?? 0) > 0;
+  const { fieldKeyword: keyword = '', validation, requiredProperty } = descriptor;
+  const isNeeded =
+    requiredProperty || validation?.required || (validation?.minLength ?? 0) > 0 || descriptor.coupledBy !== undefined;
   if (isNeeded && isBlank(question.value)) return getText(target, 'PROPERTIES_PANE___REQUIRED_ERROR');
 
   // The name of such a row is right; what it names isn't complete.
   const keys = owner.values[validation?.indexKey ?? ''];
   if (Array.isArray(keys) && keys.length === 0) return getText(target, 'PROPERTIES_PANE___NO_KEY_ERROR');
 
+  if (isBeyondOtherLimit(owner.values, keyword, question.value)) return getText(target, 'PROPERTIES_PANE___LIMITS_ERROR');
+
   return (
     getErrorMessage({ target, keyword: getMessageKeyword(question), mark: mark as Mark, itemName }) ??
-    getText(target, isList ? 'ERROR___WRONG_ENUMERATION_FORMAT' : 'TOOLTIPS___ERD_VALIDATION_NOT_SATISFIED')
+    getText(target, isList ? 'ERROR___WRONG_ENUMERATION_FORMAT' : (messages[keyword] ?? 'PROPERTIES_PANE___VALUE_ERROR'))
   );
+};
+
+/** Lengths and counts are numbers, so what is wrong with one is the other. */
+const isBeyondOtherLimit = (values: Values, keyword: string, value: unknown): boolean => {
+  const [, kind, rest = ''] = /^(min|max)([A-Z]\w*)$/.exec(keyword) ?? [];
+  const other = kind && values[`${kind === 'min' ? 'max' : 'min'}${rest}`];
+  return typeof value === 'number' && typeof other === 'number' && (kind === 'min' ? value > other : value < other);
+};
+
+/** Where the target has no words for it. */
+const messages: Readonly<Partial<Record<string, TextKey>>> = {
+  pattern: 'PROPERTIES_PANE___PATTERN_ERROR',
 };
 
 export const checkValue = ({ target, model, owner, descriptor, value }: PropertyQuestion): Marks => {

@@ -1,6 +1,7 @@
 import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { checkFeature, checkFeatureOfField } from '../../config/features/features.ts';
+import { getPropertiesOfType as getDescriptorsOfType } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { checkIsTypeScalar, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -42,6 +43,5 @@ export const getPropertiesOfType = (
   alternative: Field,
 ): readonly PropertyDescriptor[] => {
   const shared = new Set(getMultipleShredProperties(target, field));
-  const ofType = target.fieldConfiguration.structure[typeOf(alternative)] ?? [];
-  return ofType.filter(({ fieldKeyword = '' }) => !shared.has(fieldKeyword));
+  return getDescriptorsOfType(target, typeOf(alternative)).filter(({ fieldKeyword = '' }) => !shared.has(fieldKeyword));
 };

@@ -2,7 +2,7 @@ import { browserCommands } from '../browser/browserCommands.ts';
 import { menuCommands } from '../browser/menus/menuCommands.ts';
 import { ObjectBrowser } from '../browser/ObjectBrowser.tsx';
 import { SchemaPage } from '../browser/schema/SchemaPage.tsx';
-import { hasDefinitions } from '../browser/schema/schemaRows.ts';
+import { canHaveInternalDefinitions, hasModelDefinitions } from '../browser/schema/schemaRows.ts';
 import { diagramCommands } from '../diagrams/page/diagramCommands.ts';
 import { DiagramPage } from '../diagrams/page/DiagramPage.tsx';
 import { registerDialog } from '../dialogs/dialogViews.tsx';
@@ -70,13 +70,13 @@ registerPage({
   name: 'internaldefinitions',
   text: 'CENTRAL_PANE___TAB_INTERNAL_DEFINITIONS',
   of: ['collection'],
-  isVisible: hasDefinitions,
+  isVisible: canHaveInternalDefinitions,
   View: SchemaPage,
 });
 registerPage({
   name: 'modeldefinitions',
   text: 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS',
   of: ['model'],
-  isVisible: hasDefinitions,
+  isVisible: hasModelDefinitions,
   View: SchemaPage,
 });

@@ -5,7 +5,6 @@ import type { Model } from '../../model/model.ts';
 import { getNameById } from './getNameById.ts';
 import {
   entitiesAdded,
-  entitiesRemoved,
   entityReplaced,
   fieldReplaced,
   mainModel,
@@ -31,19 +30,17 @@ const model: Model = {
   definitions: { id: 'definitions', properties: [{ id: 'place', type: 'object', name: 'place', properties: [city] }] },
 };
 
-test('items come at their place, are replaced by id, and go', () => {
+test('items come at their place, and are replaced by id', () => {
   const added = mainModel.reducer(model, entitiesAdded({ items: [{ id: 'new', collectionName: 'new' }], index: 1 }));
   expect(added.collections?.map(({ id }) => id)).toEqual(['people', 'new', 'towns']);
 
   const renamed = mainModel.reducer(added, entityReplaced({ id: 'new', collectionName: 'old' }));
   expect(getNameById(renamed, 'new')).toBe('old');
   expect(renamed.collections?.[0]).toBe(model.collections?.[0]);
-  expect(mainModel.reducer(renamed, entitiesRemoved(['new']))).toEqual(model);
 });
 
 test.each([
   entitiesAdded({ items: [] }),
-  entitiesRemoved(['unknown']),
   entityReplaced({ id: 'unknown', collectionName: '' }),
   fieldReplaced({ path: ['towns', 'unknown'], field: city }),
   modelPropertiesChanged({ modelName: 'Shop' }),

@@ -36,21 +36,13 @@ const replace =
     );
   };
 
-const remove =
-  (name: ItemListName) =>
-  (model: Model, ids: readonly Id[]): Model => {
-    const removed = new Set(ids);
-    const list: readonly { readonly id: Id }[] = model[name] ?? [];
-    const rest = list.filter(({ id }) => !removed.has(id));
-    return rest.length === list.length ? model : { ...model, [name]: rest };
-  };
-
 const withList = (model: Model, name: ItemListName, list: readonly object[]): Model =>
   !model[name] || model[name] === list ? model : { ...model, [name]: list };
 
 /**
- * The open model. Whatever an edit computes, it reaches the model through one of these: a record takes the place of the
- * one with its id, records come, or records go.
+ * The open model. Whatever an edit computes, it reaches the model through one of these: records come, a record takes the
+ * place of the one with its id, or all is another model. Nothing just goes, and relationships don't just come: other
+ * items know of them. `removeObjects` and `withRelationships` see to those.
  *
  * The names by id that files hold (`idToNameHashTable`) are left out: kept beside the items they would have to be
  * copied whole at every edit. `getNameById` finds one, and saving writes them all.
@@ -62,31 +54,14 @@ export const mainModel = createSlice(noModel, {
 
   containersAdded: add('buckets'),
   containerReplaced: replace('buckets'),
-  containersRemoved: remove('buckets'),
-
   entitiesAdded: add('collections'),
   entityReplaced: replace('collections'),
-  entitiesRemoved: remove('collections'),
-
   viewsAdded: add('views'),
-  viewReplaced: replace('views'),
-  viewsRemoved: remove('views'),
-
-  relationshipsAdded: add('relationships'),
   relationshipReplaced: replace('relationships'),
-  relationshipsRemoved: remove('relationships'),
-
   graphConnectionsAdded: add('graphConnections'),
-  graphConnectionReplaced: replace('graphConnections'),
-  graphConnectionsRemoved: remove('graphConnections'),
-
   diagramViewsAdded: add('diagramViews'),
   diagramViewReplaced: replace('diagramViews'),
-  diagramViewsRemoved: remove('diagramViews'),
-
   annotationsAdded: add('decorativeSymbols'),
-  annotationReplaced: replace('decorativeSymbols'),
-  annotationsRemoved: remove('decorativeSymbols'),
 
   /**
    * A field is another one now. The path may also lead to what holds fields (an entity, a view, a block of
@@ -97,28 +72,17 @@ export const mainModel = createSlice(noModel, {
 });
 
 export const {
-  annotationReplaced,
   annotationsAdded,
-  annotationsRemoved,
   containerReplaced,
   containersAdded,
-  containersRemoved,
   diagramViewReplaced,
   diagramViewsAdded,
-  diagramViewsRemoved,
   entitiesAdded,
-  entitiesRemoved,
   entityReplaced,
   fieldReplaced,
-  graphConnectionReplaced,
   graphConnectionsAdded,
-  graphConnectionsRemoved,
   modelPropertiesChanged,
   modelReplaced,
   relationshipReplaced,
-  relationshipsAdded,
-  relationshipsRemoved,
-  viewReplaced,
   viewsAdded,
-  viewsRemoved,
 } = mainModel.actions;

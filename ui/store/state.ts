@@ -1,7 +1,7 @@
 import { navigationPane } from '../browser/navigationPane.ts';
 import { dialogs } from '../dialogs/dialogs.ts';
 import { lastFolders } from '../dialogs/files/lastFolders.ts';
-import { sight } from '../editing/diagramViews/sight.ts';
+import { grabbedDiagrams, sight } from '../editing/diagramViews/sight.ts';
 import { clipboard } from '../editing/items/clipboard.ts';
 import { selection } from '../editing/selection/selection.ts';
 import { centralPane } from '../editing/tabs/centralPane.ts';
@@ -29,6 +29,7 @@ const slices = {
   targets,
   navigationPane,
   sight,
+  grabbedDiagrams,
   clipboard,
   selection,
   centralPane,

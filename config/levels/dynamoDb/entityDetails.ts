@@ -32,6 +32,16 @@ const capacity = (side: 'read' | 'write', name: 'Read' | 'Write'): readonly Prop
   ];
 };
 
+/** What finds an item of the table: a field at its top that can be compared. */
+const keyOfTable = (fieldKeyword: 'partitionKey' | 'sortKey', action: string): PropertyDescriptor => ({
+  fieldName: fieldKeyword === 'partitionKey' ? 'PROPERTIES_PANE___PARTITION_KEY' : 'PROPERTIES_PANE___SORT_KEY',
+  fieldKeyword,
+  fieldType: 'detailshashed',
+  template: 'topLevelProperties',
+  changeAction: action,
+  disabledItemStrategy: [{ type: 'nested' }, { type: 'allowTypes', parameters: ['string', 'numeric', 'binary'] }],
+});
+
 export const dynamoDbEntityDetails: readonly PropertyDescriptor[] = [
   entityProperties.name,
   entityProperties.code,
@@ -39,6 +49,8 @@ export const dynamoDbEntityDetails: readonly PropertyDescriptor[] = [
   entityProperties.schemaId,
   entityProperties.description,
   entityProperties.bucketId,
+  keyOfTable('partitionKey', 'changePartitionKey'),
+  keyOfTable('sortKey', 'changeSortKey'),
   {
     fieldName: 'PROPERTIES_PANE___COLLECTION_TABLE_CLASS',
     fieldKeyword: 'tableClass',

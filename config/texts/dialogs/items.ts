@@ -44,6 +44,8 @@ export const itemsTexts = {
   MODAL_WINDOW___RELATIONSHIPS_LABEL: 'Relationships',
   MODAL_WINDOW___REMOVE_DEFINITION_MESSAGE: 'The definition is used in the schema, and will be deleted if you proceed.  Are you sure you want to delete this definition?',
   MODAL_WINDOW___REMOVE_FROM_DIAGRAM: 'Remove from this ERDV',
+  MODAL_WINDOW___REMOVE_FROM_DIAGRAM_MESSAGE:
+    'Do you want to remove ${names} from this diagram view only, or delete it from the whole model?',
   MODAL_WINDOW___REMOVE_FROM_ERD: 'Remove from ERD only',
   MODAL_WINDOW___REMOVE_MESSAGE: 'Are you sure you want to remove',
   MODAL_WINDOW___REMOVE_NESTED_COLLECTIONS_MESSAGE: 'Everything nested inside will be deleted too. Do you want to continue?',

@@ -1,14 +1,17 @@
 import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../../config/features/features.ts';
+import { getEntityLevel, getPropertiesOfType } from '../../../config/levels/levelConfigs.ts';
 import { findText, getText, type TextKey } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import { isStructureType } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { addToDiagramView } from '../../editing/diagramViews/members.ts';
 import { changeCollectionsOrder } from '../../editing/entities/changeCollection.ts';
+import { changePartitionKey, changeSortKey, type TableKey } from '../../editing/entities/tableKeys.ts';
 import { addField, appendField, insertField } from '../../editing/fields/addFields.ts';
 import { replaceByAttributes, replaceByDefinition } from '../../editing/fields/addReferences.ts';
+import { convertToDefinition } from '../../editing/fields/convertToDefinition.ts';
 import { getParent, type Placing } from '../../editing/fields/fieldTree.ts';
 import { moveDownField, moveUpField } from '../../editing/fields/moveFields.ts';
 import { convertPatternToRegularField, convertToPatternField } from '../../editing/fields/patternFields.ts';
@@ -25,6 +28,7 @@ import { getDefinitionsMenu } from './definitionItems.ts';
 import { isListed, moveObject } from './moveObject.ts';
 import { addCollectionChild, getChildEntityMenu } from './nestEntities.ts';
 import { getNewFieldMenu } from './newFieldMenu.ts';
+import { checkIfItemCanConvertToDefinitions } from './typeRules.ts';
 
 /** Runs on the selected object. The history calls the step by the operation's own name. */
 const atSelection = (operation: (place: { readonly path: IdPath }) => Thunk<unknown>): Thunk => {
@@ -69,6 +73,19 @@ const isNamedField: Rule = (context, state) => {
   return isField(context, state) && hasName && !checkFeature(target, 'disablePatternField');
 };
 const hasRowsBelow: Rule = (context, state) => !isField(context, state) || Boolean(context.item?.properties?.length);
+/** Where a table has such keys, its fields tell it. */
+const canBeTableKey =
+  (key: TableKey): Rule =>
+  ({ target, path, item }) =>
+    path.length === 2 &&
+    item !== undefined &&
+    !item[key] &&
+    getEntityLevel(target)[0]?.structure.some(({ fieldKeyword }) => fieldKeyword === key) === true &&
+    getPropertiesOfType(target, typeOf(item)).some(({ fieldKeyword }) => fieldKeyword === key);
+
+/** A reference stands for one already. */
+const canBecomeDefinition: Rule = ({ target, model, path, item }) =>
+  !isReference(item) && item?.type !== 'conditional' && checkIfItemCanConvertToDefinitions({ target, model, path });
 const isPattern: Rule = ({ item }) => item?.['isPatternField'] === true;
 
 const moveSelected = (direction: 'up' | 'down'): Thunk =>
@@ -165,7 +182,7 @@ export const menuCommands = toCommands({
 
   replaceByDefinition: {
     text: 'CONTEXT_MENU___REPLACE_BY_DEFINITION',
-    offeredWhen: (_, state) => getReplacements(state).length > 0,
+    offeredWhen: (context, state) => isField(context, state) && getReplacements(state).length > 0,
     when: isAlone,
     getGroups: getReplacements,
     run: nothing,
@@ -182,6 +199,24 @@ export const menuCommands = toCommands({
     offeredWhen: isOnReference,
     when: isAlone,
     run: goToDefinition,
+  },
+  changePartitionKey: {
+    text: 'CONTEXT_MENU___CHANGE_PARTITION_KEY',
+    offeredWhen: canBeTableKey('partitionKey'),
+    when: isAlone,
+    run: atSelection(changePartitionKey),
+  },
+  changeSortKey: {
+    text: 'CONTEXT_MENU___CHANGE_SORT_KEY',
+    offeredWhen: canBeTableKey('sortKey'),
+    when: isAlone,
+    run: atSelection(changeSortKey),
+  },
+  convertToDefinition: {
+    text: 'CONTEXT_MENU___CONVERT_TO_DEFINITION',
+    offeredWhen: (context, state) => isField(context, state) && canBecomeDefinition(context, state),
+    when: isAlone,
+    run: atSelection(convertToDefinition),
   },
   convertToPatternField: {
     text: 'CONTEXT_MENU___CONVERT_TO_PATTERN_FIELD',

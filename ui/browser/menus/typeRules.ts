@@ -1,11 +1,10 @@
 import { checkFeature } from '../../../config/features/features.ts';
-import { getSnippet } from '../../../config/registry/snippets.ts';
 import type { ChoiceKind, Field, TreeItem } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { isArray, isChoice, isDocument, isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { canContainType, isTypeEnabled, type FieldPlace } from '../../../modelling/fieldTypes/nesting.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
-import { findParentDefinitionForTypeWithPath } from '../../../modelling/references/definitions.ts';
+import { findReceivingDefinition } from '../../editing/fields/convertToDefinition.ts';
 
 interface Containing extends FieldPlace {
   readonly item: TreeItem | undefined;
@@ -47,19 +46,8 @@ export const checkIfItemCanConvertToDefinitions = (place: FieldPlace): boolean =
   const item = getItemByPath(model, path);
   if (!item || isInDefinitions(place) || isChoice(item)) return false;
 
-  const { id = '', properties } = model.definitions ?? {};
-  const hasStructures = getSnippet(target, 'definitions').properties !== undefined;
-  const receiving = hasStructures
-    ? findParentDefinitionForTypeWithPath({
-        target,
-        model,
-        definitions: properties,
-        type: typeOf(item),
-        path: [model.id, id],
-      })
-    : undefined;
-
-  return checkIfItemCanContainType({ ...place, item: receiving?.item, type: typeOf(item), parentType: 'definitions' });
+  const receiving = findReceivingDefinition(target, model, typeOf(item));
+  return checkIfItemCanContainType({ ...place, item: receiving.item, type: typeOf(item), parentType: 'definitions' });
 };
 
 /** It is a definition already, or part of a structure that gives definitions their place. */

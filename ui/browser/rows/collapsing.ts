@@ -11,10 +11,10 @@ export const collapseData = (list: RowList, collapsedNodes: readonly string[]): 
   const pieces: RowPiece[] = [];
   let hidden = 0;
   for (const piece of list.pieces) {
-    const { owner, length, getRows } = piece;
+    const { owner, length, getRows, isFlat } = piece;
     if (hidden >= length) {
       hidden -= length;
-    } else if (owner && !owners.has(owner.id)) {
+    } else if (isFlat || (owner && !owners.has(owner.id))) {
       pieces.push(piece);
     } else if (owner && collapsed.has(owner.key)) {
       pieces.push({ length: 1, getRows: () => getRows().slice(0, 1), owner });
@@ -72,7 +72,8 @@ export const actualizeNavigationPaneCollapsedNodes = (
  */
 export const getCollapsibleKeys = ({ pieces }: RowList): readonly string[] =>
   pieces
-    .flatMap(({ owner, length, getRows }) => {
+    .flatMap(({ owner, length, getRows, isFlat }) => {
+      if (isFlat) return [];
       if (owner) return length > 1 ? [owner.key] : [];
       return getRows().flatMap(({ key, size }) => (size > 0 ? [key] : []));
     })

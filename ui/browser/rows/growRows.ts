@@ -4,7 +4,7 @@ import { getRowKey, type TreeRow } from './treeRow.ts';
 
 /** A row that doesn't yet know where in the tree it stands. */
 export interface Branch extends Omit<TreeRow, 'key' | 'lines' | 'size'> {
-  readonly getChildren?: (() => readonly Branch[] | KeptBranches) | undefined;
+  readonly getChildren?: (() => readonly Branch[] | KeptBranches | KeptLeaves) | undefined;
 }
 
 /**
@@ -19,6 +19,12 @@ export interface KeptBranches {
   /** How many rows a branch has, when that can be told without making them. */
   readonly getLength: (source: TreeItem) => number | undefined;
   readonly create: (source: TreeItem) => Branch;
+}
+
+/** A row for each item of a list, with nothing below it. They are one piece, kept for as long as the list is the same. */
+export interface KeptLeaves {
+  readonly leaves: readonly TreeItem[];
+  readonly create: (leaf: TreeItem) => Branch;
 }
 
 /** The branch as a list of rows, each followed by those below it. */
@@ -51,6 +57,8 @@ const addRows = (growth: Growth, branch: Branch, lines: string): void => {
   if ('sources' in children) {
     const { sources } = children;
     sources.forEach((source, index) => addKept(growth, children, source, index < sources.length - 1 ? between : last));
+  } else if ('leaves' in children) {
+    addPiece(growth, keepLeaves(children, lines));
   } else {
     children.forEach((child, index) => addRows(growth, child, index < children.length - 1 ? between : last));
   }
@@ -80,22 +88,41 @@ const addKept = (growth: Growth, branches: KeptBranches, source: TreeItem, lines
     kept = { scope, lines, piece: createPiece(branches, source, lines) };
     keptPieces.set(source, kept);
   }
+  addPiece(growth, kept.piece);
+};
+
+const addPiece = (growth: Growth, piece: RowPiece): void => {
   endPiece(growth);
-  growth.pieces.push(kept.piece);
-  growth.length += kept.piece.length;
+  growth.pieces.push(piece);
+  growth.length += piece.length;
+};
+
+const keepLeaves = ({ leaves, create }: KeptLeaves, lines: string): RowPiece => {
+  const kept = keptPieces.get(leaves);
+  if (kept?.lines === lines) return kept.piece;
+
+  const growLeaves = (): readonly TreeRow[] => {
+    const growth: Growth = { pieces: [], loose: [], length: 0 };
+    leaves.forEach((leaf, index) => addRows(growth, create(leaf), `${lines}${index < leaves.length - 1 ? 1 : 0}`));
+    return growth.loose;
+  };
+  const piece = { length: leaves.length, getRows: makeOnce(growLeaves), isFlat: true };
+  keptPieces.set(leaves, { scope: leaves, lines, piece });
+
+  return piece;
 };
 
 const createPiece = (branches: KeptBranches, source: TreeItem, lines: string): RowPiece => {
   const length = branches.getLength(source);
-  const getRows = makeOnce(branches.create, source, lines);
+  const getRows = makeOnce(prepareRows(branches.create, source, lines));
   const key = length === undefined ? (getRows()[0]?.key ?? '') : getRowKey([source.id]);
 
   return { length: length ?? getRows().length, getRows, owner: { id: source.id, key } };
 };
 
 /** What the rows are made from holds a whole model. It is let go as soon as they are there. */
-const makeOnce = (create: KeptBranches['create'], source: TreeItem, lines: string): (() => readonly TreeRow[]) => {
-  let prepare: (() => readonly TreeRow[]) | undefined = prepareRows(create, source, lines);
+const makeOnce = (make: () => readonly TreeRow[]): (() => readonly TreeRow[]) => {
+  let prepare: (() => readonly TreeRow[]) | undefined = make;
   let rows: readonly TreeRow[] = [];
 
   return () => {

@@ -136,20 +136,22 @@ const getRelationships = (scope: Scope): readonly Branch[] => {
   if (checkFeature(target, 'disableRelationships') || isEdgesOnly) return [];
 
   const hasTwoLevels = checkHasTwoTypesOfRelationships(target);
-  const shown = groups.allRelationships.filter(({ level }) => !hasTwoLevels || level === 'field');
+  const shown = hasTwoLevels ? groups.allRelationships.filter(({ level }) => level === 'field') : groups.allRelationships;
 
   return [
     getHeading({
       name: getText(target, 'OBJECT___BROWSER_RELATIONSHIPS'),
       path: [model.id, 'relationships'],
       count: shown.length,
-      getChildren: () =>
-        sort(scope, shown).map((relationship) => ({
+      getChildren: () => ({
+        leaves: sort(scope, shown),
+        create: (relationship) => ({
           category: 'relationship',
           item: relationship,
           path: [relationship.id],
           selection: { category: 'relationship', path: [relationship.id] },
-        })),
+        }),
+      }),
     }),
   ];
 };

@@ -17,6 +17,8 @@ export interface RowPiece {
   readonly getRows: () => readonly TreeRow[];
   /** The object that all rows of the piece belong to, and the key of its own row, which comes first. */
   readonly owner?: { readonly id: Id; readonly key: string } | undefined;
+  /** None of its rows has others below it. */
+  readonly isFlat?: boolean;
 }
 
 export const createRowList = (pieces: readonly RowPiece[]): RowList => {

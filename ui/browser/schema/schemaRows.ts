@@ -1,3 +1,4 @@
+import { checkFeature } from '../../../config/features/features.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -5,6 +6,7 @@ import type { Model } from '../../../model/model.ts';
 import { rememberLast } from '../../diagrams/layout/rememberLast.ts';
 import { getOpenTabs } from '../../editing/tabs/openTabs.ts';
 import type { WindowState } from '../../store/state.ts';
+import { getTarget } from '../../store/targets.ts';
 import { collapseData } from '../rows/collapsing.ts';
 import { prepareEntity } from '../rows/entityBranches.ts';
 import { getFieldBranches } from '../rows/fieldBranches.ts';
@@ -63,9 +65,10 @@ const findHolder = (model: Model, id: Id): SchemaHolder | undefined => {
   return item && { item, path: [id] };
 };
 
-/** The page of definitions is offered once there are some. Whoever asks for it before sees how to begin. */
-export const hasDefinitions = (state: WindowState): boolean => {
-  const { shown, modelPage } = getOpenTabs(state);
-  const owner: TreeItem | undefined = shown ? indexById(state.mainModel.collections).get(shown.id) : state.mainModel;
-  return Boolean(owner?.definitions?.properties?.length) || (shown?.page ?? modelPage).endsWith('definitions');
-};
+/** The page of the model's definitions is offered once there are some. Whoever asks for it before sees how to begin. */
+export const hasModelDefinitions = (state: WindowState): boolean =>
+  Boolean(state.mainModel.definitions?.properties?.length) || getOpenTabs(state).modelPage === 'modeldefinitions';
+
+/** An entity has no row in the object browser where its first definition could be added, so it always has the page. */
+export const canHaveInternalDefinitions = (state: WindowState): boolean =>
+  !checkFeature(getTarget(state), 'disableDefinitions.internal');

@@ -148,6 +148,36 @@ test('a second, slow click edits the name; a double click opens the entity', asy
   expect(await page.$('input')).toBeNull();
 });
 
+test('after an edit only its place is painted, and the picture is as if all of it were', async () => {
+  /** How much the picture differs from the last one: the greatest difference of a colour, out of 255. */
+  const compareWithLast = async () => {
+    await page.waitForFunction(() => window.diagramBench?.sharp());
+    return page.evaluate(() => {
+      const canvas = document.querySelector<HTMLCanvasElement>('[data-layer="still"]')!;
+      const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+      const { lastPicture = data } = globalThis as { lastPicture?: typeof data };
+      Object.assign(globalThis, { lastPicture: data });
+      return data.reduce((most, value, index) => Math.max(most, Math.abs(value - lastPicture[index]!)), 0);
+    });
+  };
+  for (const [zoom, name] of [
+    [1, 'purchases'],
+    [0.45, 'bought'],
+    [0.3, 'sold'],
+  ] as const) {
+    await page.evaluate((wanted) => window.diagramBench!.show(wanted), zoom);
+    await compareWithLast();
+    await page.evaluate((title) => diagramTrial!.rename('orders', title), name);
+    await page.waitForSelector(`[aria-label^="${name}"]`);
+    expect(await compareWithLast()).toBeGreaterThan(100);
+
+    // With another appearance all is painted anew. Where lines are smoothed, a pixel may come out a shade different.
+    await page.evaluate(() => document.documentElement.setAttribute('data-appearance', 'light'));
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(await compareWithLast()).toBeLessThan(20);
+  }
+});
+
 test('everything works by keyboard', async () => {
   const press = async (...keys: readonly Parameters<typeof page.keyboard.press>[0][]) => {
     for (const key of keys) await page.keyboard.press(key);

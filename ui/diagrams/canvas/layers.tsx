@@ -1,11 +1,11 @@
-import type { Size } from '../layout/record.ts';
-import type { Grid } from '../scene/grid.ts';
-import type { Highlights } from '../scene/highlights.ts';
+import type { Rectangle, Size } from '../layout/record.ts';
+import { joinChanges, type Change, type Grid } from '../scene/grid.ts';
+import { isSameHighlights, type Highlights } from '../scene/highlights.ts';
 import type { Scene } from '../scene/scene.ts';
 import type { SceneItem } from '../scene/sceneItems.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
 import { paintGround, paintItems, type PaintSettings } from './paintScene.tsx';
-import type { Picture } from './pen.tsx';
+import { clipTo, type Picture } from './pen.tsx';
 import type { Theme } from './theme.tsx';
 import { fitView, getSight, type View } from './view.ts';
 
@@ -33,7 +33,8 @@ export type Overlay = (picture: Picture) => void;
  * move, `moving` what a gesture changes. The view is a plain record beside them: input changes it, one frame draws it.
  */
 export interface Layers {
-  readonly setStock: (stock: Stock) => void;
+  /** The second argument says how its scene differs from the one before. */
+  readonly setStock: (stock: Stock, changed: Change) => void;
   readonly getView: () => View;
   readonly setView: (view: View) => void;
   readonly getSize: () => Size;
@@ -65,7 +66,9 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
   let isMovedInStill = false;
   let overlay: Overlay | undefined;
 
-  let isEdited = false;
+  /** What the canvases no longer show as it is. */
+  let stale: Change = 'nothing';
+  let staleInWhole: Change = 'everything';
   let isViewMoved = false;
   let isOverlayChanged = false;
   let isMoved = false;
@@ -91,12 +94,16 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     if (!stock) return;
     const things = stock.grid.find(getSight(view, size));
     isMovedInStill = things.length < limit / 5;
-    const mustRepaint = isEdited || (isMoved && isMovedInStill) || (isViewMoved && things.length < limit);
+    const isEdited = stale !== 'nothing';
+    const isNewPicture = stale === 'everything' || (isEdited && (isViewMoved || isSliding || moved !== undefined));
+    const mustRepaint = isNewPicture || (isMoved && isMovedInStill) || (isViewMoved && things.length < limit);
     if (isViewMoved && !isEdited) noteSpeed(time, things.length);
     lastFrame = time;
 
     if (mustRepaint) {
       paintStill(things);
+    } else if (typeof stale === 'object') {
+      paintPart(still, view, stale);
     } else if (isViewMoved) {
       isSliding = true;
       place(still, stillView);
@@ -105,7 +112,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     }
     if (wholeView) place(whole, wholeView);
     if (isOverlayChanged || isMoved || (hasOverlay() && (isViewMoved || isEdited))) paintOverlay();
-    isEdited = false;
+    stale = 'nothing';
     isMoved = false;
     isViewMoved = false;
     isOverlayChanged = false;
@@ -121,7 +128,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
   };
 
   const sharpen = (): void => {
-    isEdited = true;
+    stale = 'everything';
     request();
   };
 
@@ -136,11 +143,25 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     showsLineNames: from.showsLineNames,
   });
 
-  const paintStill = (things: readonly SceneItem[]): void => {
+  const paint = (canvas: Layer, shown: View, items: readonly SceneItem[]): void => {
     if (!stock) return;
-    const picture = getPicture(still, stock, view);
+    const picture = getPicture(canvas, stock, shown);
     paintGround(picture);
-    paintItems(picture, getStillItems(things), stock.settings);
+    paintItems(picture, items, stock.settings);
+  };
+
+  /** What an edit changed, with all that reaches into its place. Around it the picture stays as it is. */
+  const paintPart = (canvas: Layer, shown: View, area: Rectangle): void => {
+    if (!stock) return;
+    const reach = outreach * (1 + 1 / shown.zoom);
+    canvas.pen.save();
+    clipTo({ pen: canvas.pen, view: shown, pixelRatio }, enlarge(area, reach));
+    paint(canvas, shown, stock.grid.find(enlarge(area, 2 * reach)));
+    canvas.pen.restore();
+  };
+
+  const paintStill = (things: readonly SceneItem[]): void => {
+    paint(still, view, getStillItems(things));
     stillView = view;
     isSliding = false;
     clearTimeout(restTimer);
@@ -183,14 +204,14 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
         const { scene } = stock;
         const isSmall = scene.boxes.length + scene.lines.length < limit / 2;
         if (isSmall) return;
-        wholeView = fitView(scene.boundaries, size);
-        const picture = getPicture(whole, stock, wholeView);
-        paintGround(picture);
-        paintItems(
-          picture,
-          [...scene.containers, ...scene.lines, ...scene.boxes, ...scene.annotations],
-          stock.settings,
-        );
+        const fitted = fitView(scene.boundaries, size);
+        if (typeof staleInWhole === 'object' && wholeView && isSameView(fitted, wholeView)) {
+          paintPart(whole, wholeView, staleInWhole);
+        } else {
+          paint(whole, fitted, [...scene.containers, ...scene.lines, ...scene.boxes, ...scene.annotations]);
+        }
+        wholeView = fitted;
+        staleInWhole = 'nothing';
         place(whole, wholeView);
       },
       { timeout: 2000 },
@@ -221,7 +242,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
       element.height = Math.round(height * pixelRatio);
     }
     wholeView = undefined;
-    isEdited = true;
+    stale = 'everything';
     paintWholeWhenIdle();
     // Now, not in the next frame: a canvas is empty after its size has changed.
     cancelAnimationFrame(frame);
@@ -232,16 +253,19 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
   resize();
 
   return {
-    setStock: (next) => {
-      if (stock?.scene !== next.scene) paintWholeWhenIdle();
+    setStock: (next, changed) => {
+      const change = stock && isSameLook(stock, next) ? changed : 'everything';
       if (!stock) requestIdleCallback(warmUp);
       stock = next;
-      isEdited = true;
+      if (change === 'nothing') return;
+      stale = joinChanges(stale, change);
+      staleInWhole = joinChanges(staleInWhole, change);
+      paintWholeWhenIdle();
       request();
     },
     getView: () => view,
     setView: (next) => {
-      if (next.x === view.x && next.y === view.y && next.zoom === view.zoom) return;
+      if (isSameView(next, view)) return;
       view = next;
       isViewMoved = true;
       request();
@@ -251,7 +275,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     setMoved: (next) => {
       if (!next && !moved) return;
       // The first step takes the items out of the picture, the last one puts them back.
-      if (!next || !moved) isEdited = true;
+      if (!next || !moved) stale = 'everything';
       moved = next;
       isMoved = true;
       request();
@@ -262,7 +286,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
       isOverlayChanged = true;
       request();
     },
-    isSharp: () => stock !== undefined && frame === 0 && !isSliding && !isEdited,
+    isSharp: () => stock !== undefined && frame === 0 && !isSliding && stale === 'nothing',
     dispose: () => {
       observer.disconnect();
       cancelAnimationFrame(frame);
@@ -272,6 +296,27 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     },
   };
 };
+
+/** How far marks and names may stand out of what they belong to: in canvas units, and as much again in pixels. */
+const outreach = 24;
+
+const enlarge = ({ x, y, width, height }: Rectangle, by: number): Rectangle => ({
+  x: x - by,
+  y: y - by,
+  width: width + 2 * by,
+  height: height + 2 * by,
+});
+
+const isSameView = (one: View, other: View): boolean =>
+  one.x === other.x && one.y === other.y && one.zoom === other.zoom;
+
+/** Whether a scene would be painted alike with both. */
+const isSameLook = (one: Stock, other: Stock): boolean =>
+  one.theme === other.theme &&
+  one.ruler === other.ruler &&
+  one.showsLineNames === other.showsLineNames &&
+  one.settings.sketchyZoom === other.settings.sketchyZoom &&
+  isSameHighlights(one.highlights, other.highlights);
 
 interface Layer {
   readonly element: HTMLCanvasElement;

@@ -43,6 +43,7 @@ export const createNameList = (host: HTMLElement, label: string, describe: Descr
   let idle = 0;
   /** What was given to show, until there is time for it. */
   let waiting: (() => void) | undefined;
+  let last: { readonly scene: Scene; readonly selection: DiagramSelection } | undefined;
 
   const showWaiting = (): void => {
     cancelIdleCallback(idle);
@@ -124,6 +125,8 @@ export const createNameList = (host: HTMLElement, label: string, describe: Descr
 
   return {
     show: (scene, selection) => {
+      if (last?.scene === scene && last.selection === selection) return;
+      last = { scene, selection };
       waiting = () => show(scene, selection);
       cancelIdleCallback(idle);
       idle = requestIdleCallback(showWaiting, { timeout: longestWait });

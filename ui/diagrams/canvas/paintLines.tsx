@@ -21,7 +21,8 @@ export const paintLines = (picture: Picture, request: LinesRequest): void => {
   groups.delete('thread');
 
   const usual = request.showsMarks ? theme.relationship : theme.farRelationship;
-  for (const lines of groups.values()) {
+  // In one order, whichever lines are in sight: where colours cross, the picture must not depend on it.
+  for (const [, lines] of [...groups].toSorted(([one], [other]) => (one < other ? -1 : 1))) {
     const [{ color, thickness }] = lines as [SceneLine];
     paintGroup(picture, { ...request, lines }, { color: color ?? usual, width: thickness / 2 });
   }

@@ -1,4 +1,4 @@
-import type { Size } from '../layout/record.ts';
+import type { Rectangle, Size } from '../layout/record.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
 import type { Highlights } from '../scene/highlights.ts';
 import type { Theme } from './theme.tsx';
@@ -24,6 +24,18 @@ export interface Picture {
 export const switchToCanvasUnits = ({ pen, view, pixelRatio }: Pick<Picture, 'pen' | 'view' | 'pixelRatio'>): void => {
   const scale = view.zoom * pixelRatio;
   pen.setTransform(scale, 0, 0, scale, -Math.round(view.x * pixelRatio), -Math.round(view.y * pixelRatio));
+};
+
+/** From here on, until the pen is restored, nothing outside of the area changes. Whole pixels, or its edge would show. */
+export const clipTo = (place: Pick<Picture, 'pen' | 'view' | 'pixelRatio'>, area: Rectangle): void => {
+  const { pen, view, pixelRatio } = place;
+  const scale = view.zoom * pixelRatio;
+  const [left, top] = [Math.floor(area.x * scale), Math.floor(area.y * scale)];
+  const [right, bottom] = [Math.ceil((area.x + area.width) * scale), Math.ceil((area.y + area.height) * scale)];
+  switchToScreenPixels(place);
+  pen.beginPath();
+  pen.rect(left - Math.round(view.x * pixelRatio), top - Math.round(view.y * pixelRatio), right - left, bottom - top);
+  pen.clip();
 };
 
 /** From here on whole pixels of the screen are drawn. */

@@ -243,9 +243,12 @@ const startGesture = (stage: PointerStage, { hit, start }: Press): Gesture | und
   // Where a container covers the canvas, there is no other way to begin a frame.
   if (start.isShiftHeld && hit.kind === 'container') return startFrame(stage, start);
 
+  const isGround = hit.kind === 'canvas' || hit.kind === 'container';
+  if (isGround && !stage.getProps()?.isPointerMode) return startPan(stage, start);
+
   switch (hit.kind) {
     case 'canvas':
-      return stage.getProps()?.isPointerMode ? startFrame(stage, start) : startPan(stage, start);
+      return startFrame(stage, start);
     case 'container':
       return startMove(stage, start, hit.item);
     case 'line':
@@ -310,7 +313,7 @@ const showHover = (stage: PointerStage, { point }: Pointer): void => {
 };
 
 const getCursor = (hit: Hit, isPointerMode: boolean): string => {
-  if (hit.kind === 'canvas') return isPointerMode ? '' : 'grab';
+  if (hit.kind === 'canvas' || hit.kind === 'container') return isPointerMode ? '' : 'grab';
   if (hit.kind === 'annotation') return hit.edges ? getResizeCursor(hit.edges) : '';
   if (hit.kind !== 'box') return '';
   const { part } = hit;

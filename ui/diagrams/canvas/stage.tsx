@@ -4,7 +4,7 @@ import type { Point, Rectangle, Size } from '../layout/record.ts';
 import { getKeyColumn, getRowTop, getScrollRange, rowHeight, rowIndent, rowsTop } from '../scene/boxGeometry.ts';
 import { hasOwnName } from '../scene/fieldRows.ts';
 import { findSizes } from '../scene/findSizes.ts';
-import { createGrid } from '../scene/grid.ts';
+import { createGrid, type Change } from '../scene/grid.ts';
 import { getHighlights, noSelection, type DiagramSelection } from '../scene/highlights.ts';
 import { hitTest, readableZoom, type Hit } from '../scene/hitTest.ts';
 import { createScene, emptyScene, getItemBoundaries, type DiagramContent, type Scene } from '../scene/scene.ts';
@@ -83,6 +83,7 @@ interface StageSettings {
 }
 
 const viewRestTime = 150;
+const modifiers: ReadonlySet<string> = new Set(['Control', 'Meta', 'Alt', 'Shift']);
 
 export const createStage = ({ host, near, label, describeBox, onEditName }: StageSettings): Stage => {
   const stop = new AbortController();
@@ -118,24 +119,24 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
     const isSceneKept = props && isSameContent(props.content, next.content);
     const before = scene;
     props = next;
-    if (!isSceneKept) updateScene();
-    updateStock();
+    updateStock(isSceneKept ? 'nothing' : updateScene());
     fitBoxes(before);
   };
 
-  const updateScene = (): void => {
-    if (!props) return;
-    scene = createScene(props.content, scrolls);
-    grid.update([...scene.containers, ...scene.lines, ...scene.boxes, ...scene.annotations]);
+  const updateScene = (): Change => {
+    if (!props) return 'nothing';
+    scene = createScene(props.content, { scrolls, before: scene });
+    const changed = grid.update([...scene.containers, ...scene.lines, ...scene.boxes, ...scene.annotations]);
     const hovered = hover && scene.boxes.find(({ id }) => id === hover?.box.id);
     hover = hover && hovered ? { ...hover, box: hovered } : undefined;
+    return changed;
   };
 
-  const updateStock = (): void => {
+  const updateStock = (changed: Change): void => {
     if (!props) return;
     const { selection, showsLineNames, sketchyZoom } = props;
     const settings = sketchyZoom === undefined ? {} : { sketchyZoom };
-    layers.setStock({
+    const stock = {
       scene,
       grid,
       highlights: getHighlights(scene, selection),
@@ -143,7 +144,8 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
       ruler,
       showsLineNames,
       settings,
-    });
+    };
+    layers.setStock(stock, changed);
     names.show(scene, selection);
     updateOverlay();
     cancelIdleCallback(failureCheck);
@@ -207,8 +209,7 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
 
   const scrollRows = (boxId: Id, scroll: number): void => {
     scrolls = new Map(scrolls).set(boxId, scroll);
-    updateScene();
-    updateStock();
+    updateStock(updateScene());
   };
 
   const showRow = (boxId: Id, row: number): void => {
@@ -286,15 +287,20 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
   const refreshTheme = (): void => {
     theme = readTheme(host);
     ruler = createTextRuler(createLetterMeasure(theme));
-    updateStock();
+    updateStock('everything');
   };
 
   const { signal } = stop;
-  const noteInput = (isKeyboard: boolean) => (): void => {
-    isKeyboardUsed = isKeyboard;
+  const notePointer = (): void => {
+    isKeyboardUsed = false;
   };
-  host.addEventListener('pointerdown', noteInput(false), { signal, capture: true });
-  host.addEventListener('keydown', noteInput(true), { signal, capture: true });
+  const noteKey = ({ key, ctrlKey, metaKey }: KeyboardEvent): void => {
+    // Whoever points and undoes or copies with a key doesn't walk through the diagram with it.
+    const isShortcut = (ctrlKey || metaKey) && !key.startsWith('Arrow');
+    if (!isShortcut && !modifiers.has(key)) isKeyboardUsed = true;
+  };
+  host.addEventListener('pointerdown', notePointer, { signal, capture: true });
+  host.addEventListener('keydown', noteKey, { signal, capture: true });
   host.addEventListener('focusin', updateOverlay, { signal });
   host.addEventListener('focusout', () => queueMicrotask(updateOverlay), { signal });
   listenToPointer(pointerStage, signal);

@@ -1,5 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
-import { changeDiagramView, findDiagramView, hasId, mergeById, withChanges, without } from './lists.ts';
+import { without } from '../../../model/lists.ts';
+import { withChanges } from '../../../model/objects.ts';
+import { changeDiagramView, findDiagramView, hasId, mergeById } from './lists.ts';
 import type { AnnotationBox, DiagramType, ErdBox, ErdLayout } from './record.ts';
 
 /** The boxes of annotations and rectangles, and the order in which they are painted. */

@@ -1,5 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
-import { changeDiagramView, hasId, mergeById, withChanges, without } from './lists.ts';
+import { without } from '../../../model/lists.ts';
+import { withChanges } from '../../../model/objects.ts';
+import { changeDiagramView, hasId, mergeById } from './lists.ts';
 import type { ColorValue, ContainerBox, ErdBox, ErdLayout, ErdMeasures, Point, Rectangle, Size } from './record.ts';
 
 /** Moving, resizing, colouring, adding and dropping boxes. Each takes a layout and returns the next one. */

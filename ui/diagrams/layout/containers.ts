@@ -1,13 +1,13 @@
+import { memoize } from '../../../common/memoize.ts';
 import type { Container } from '../../../model/container.ts';
 import type { Id } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
+import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { getBoundaries } from '../geometry/rectangles.ts';
 import { getHiddenSymbols } from './displayOptions.ts';
 import { findDiagramView } from './lists.ts';
 import { getContainerInset } from './putPosition.ts';
 import type { ContainerBox, ErdBox, ErdLayout, ErdMeasures, Rectangle } from './record.ts';
-import { rememberLast } from './rememberLast.ts';
 
 /** Container boxes: which boxes they hold, and where they must stand to enclose them. */
 
@@ -19,48 +19,39 @@ type ModelLists = Pick<
   'buckets' | 'collections' | 'views' | 'relationships' | 'graphConnections' | 'decorativeSymbols'
 >;
 
-/** The container of every entity, view, graph connection and annotation that is in one. */
-export const getContainerIds = (model: ModelLists): ReadonlyMap<Id, Id> =>
-  mapContainers(
-    model.buckets,
-    model.collections,
-    model.views,
-    model.relationships,
-    model.graphConnections,
-    model.decorativeSymbols,
-  );
+/** Finds the container of an entity, view, graph connection or annotation. */
+export const createContainerFinder = (model: ModelLists): ((id: Id) => Id | undefined) => {
+  const members = mapMembers(model.buckets ?? []);
+  const lists: readonly (readonly Member[] | undefined)[] = [model.collections, model.views, model.decorativeSymbols];
+  const connections = indexById(model.graphConnections);
 
-const mapContainers = rememberLast(
-  (
-    buckets: ModelLists['buckets'],
-    collections: ModelLists['collections'],
-    views: ModelLists['views'],
-    relationships: ModelLists['relationships'],
-    graphConnections: ModelLists['graphConnections'],
-    decorativeSymbols: ModelLists['decorativeSymbols'],
-  ): ReadonlyMap<Id, Id> => {
-    const containers = new Map<Id, Id>();
-    const note = ({ id, bucketId }: { readonly id: Id; readonly bucketId?: Id }): void => {
-      if (bucketId && !containers.has(id)) containers.set(id, bucketId);
-    };
-    for (const { id: bucketId, collectionIds = [] } of buckets ?? []) {
-      for (const id of collectionIds) note({ id, bucketId });
-    }
-    for (const list of [collections, views, decorativeSymbols]) for (const item of list ?? []) note(item);
-    const connections = indexById(graphConnections);
-    for (const relationship of relationships ?? []) if (connections.has(relationship.id)) note(relationship);
+  return (id) => {
+    const known = members.get(id) || findInLists(lists, id)?.bucketId;
+    return known || (connections.has(id) ? indexById(model.relationships).get(id)?.bucketId : undefined) || undefined;
+  };
+};
 
-    return containers;
-  },
-);
+interface Member {
+  readonly id: Id;
+  readonly bucketId?: Id;
+}
+
+/** What containers say themselves. */
+const mapMembers = memoize((containers: readonly Container[]): ReadonlyMap<Id, Id> => {
+  const members = new Map<Id, Id>();
+  for (const { id: containerId, collectionIds = [] } of containers) {
+    for (const id of collectionIds) if (!members.has(id)) members.set(id, containerId);
+  }
+  return members;
+});
 
 /** The boxes by the container that holds them. Copies of graph nodes belong with their originals. */
 export const groupByContainer = <Box extends { readonly id: Id; readonly originId?: Id }>(
   boxes: readonly Box[],
   model: ModelLists,
 ): ReadonlyMap<Id, readonly Box[]> => {
-  const containers = getContainerIds(model);
-  return Map.groupBy(boxes, ({ id, originId }) => containers.get(originId ?? id) ?? noContainer);
+  const findContainer = createContainerFinder(model);
+  return Map.groupBy(boxes, ({ id, originId }) => findContainer(originId ?? id) ?? noContainer);
 };
 
 /** The area that a container's box covers: its members and the room around them. */

@@ -1,4 +1,6 @@
 import type { Id } from '../../../model/ids.ts';
+import { inheritIndex } from '../../../model/indexById.ts';
+import { withChanges } from '../../../model/objects.ts';
 import type { DiagramViewLayout, ErdLayout } from './record.ts';
 
 interface Identified {
@@ -15,32 +17,19 @@ export const mergeById = <Item extends Identified>(
 ): readonly Item[] => {
   let isChanged = false;
   const result = list.map((item) => {
-    const merged = mergeInto(item, changes.get(item.id));
+    const merged = withChanges(item, changes.get(item.id));
     if (merged !== item) isChanged = true;
     return merged;
   });
 
-  return isChanged ? result : list;
-};
+  if (!isChanged) return list;
+  inheritIndex(result, list);
 
-const mergeInto = <Item extends object>(item: Item, change: Partial<Item> | undefined): Item => {
-  if (!change) return item;
-  const isSame = (Object.keys(change) as (keyof Item)[]).every((key) => item[key] === change[key]);
-
-  return isSame ? item : { ...item, ...change };
+  return result;
 };
 
 export const hasId = (list: readonly Identified[] | undefined, id: Id): boolean =>
   list?.some((item) => item.id === id) ?? false;
-
-/** @returns the same list when no item goes */
-export const without = <Item>(list: readonly Item[], isGone: (item: Item) => boolean): readonly Item[] => {
-  const rest = list.filter((item) => !isGone(item));
-  return rest.length === list.length ? list : rest;
-};
-
-/** Lays changed members over a record, and returns the record itself when all of them are what it has. */
-export const withChanges = <Item extends object>(item: Item, change: Partial<Item>): Item => mergeInto(item, change);
 
 export const findDiagramView = (layout: ErdLayout, diagramId: Id | undefined): DiagramViewLayout | undefined =>
   layout.diagramViews?.find(({ id }) => id === diagramId);

@@ -2,8 +2,9 @@ import { indexById } from '../../../model/indexById.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { getBoundaries } from '../geometry/rectangles.ts';
 import { findDiagramView } from './lists.ts';
-import type { AnnotationBox, ContainerBox, ErdBox, ErdLayout, ErdMeasures, GraphNode, Point, Size } from './record.ts';
+import type { AnnotationBox, ContainerBox, ErdBox, ErdLayout, ErdMeasures, GraphNode, Point, Rectangle, Size } from './record.ts';
 
 /** Where new boxes go: under the pointer, or at the next free corner in sight. */
 
@@ -44,6 +45,20 @@ const getStart = (holder: BoxHolder, { measures, containerId }: PutRequest): Poi
   const inset = getContainerInset(measures);
 
   return container ? { x: container.x + inset, y: container.y + inset } : getCollectionInitialPosition(measures);
+};
+
+const gap = 20;
+
+/** A free place in a container that has members already: below all of them. */
+export const calcDecorativeSymbolPutPosition = (
+  container: Point,
+  members: readonly Rectangle[],
+  measures: Pick<ErdMeasures, 'padding'>,
+): Point => {
+  const area = getBoundaries(members);
+  const inset = getContainerInset(measures);
+
+  return area ? { x: area.x, y: area.y + area.height + gap } : { x: container.x + inset, y: container.y + inset };
 };
 
 /** The room between a container's edge and its members. */

@@ -3,7 +3,7 @@ import { useCallback, useEffect, useMemo, useState } from 'react';
 import type { Id } from '../../../model/ids.ts';
 import { getDiagramSelection } from '../../editing/selection/selectObjects.ts';
 import { getShownDiagram } from '../../editing/tabs/openTabs.ts';
-import { getView } from '../../editing/diagramViews/sight.ts';
+import { getView, isGrabbed } from '../../editing/diagramViews/sight.ts';
 import { useWindowState } from '../../shell/hooks.tsx';
 import type { WindowStore } from '../../store/store.ts';
 import { createArrangeInLayers } from '../arrange/layers.ts';
@@ -40,6 +40,7 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
     ({ layout }) => !isSwitchedOn(getOptionsOfDiagram(layout, diagramId), 'hideErdRelationshipsNames'),
   );
   const groundColor = useWindowState(({ layout }) => getColorText(layout.erdBackgroundColor));
+  const isHeld = useWindowState((state) => isGrabbed(state, diagramId));
   const view = useWindowState(({ sight }) => getView(sight, diagramId));
   const [handle, setHandle] = useState<DiagramHandle>();
   const [pickedBox, setPickedBox] = useState<{ readonly id: Id; readonly place: Point }>();
@@ -84,7 +85,7 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
         content={content}
         selection={selection}
         actions={actions}
-        isPointerMode
+        isPointerMode={!isHeld}
         showsLineNames={showsLineNames}
         groundColor={groundColor}
         {...(boxesToFit && { boxesToFit })}

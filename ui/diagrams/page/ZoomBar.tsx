@@ -8,6 +8,7 @@ export const ZoomBar = ({ zoom }: { readonly zoom: number }) => {
   const run = useRunCommand();
   return (
     <div className="floating">
+      <ZoomButton command="toggleGrabber" icon="hand" />
       <ZoomButton command="zoomOut" icon="minus" />
       <button
         type="button"
@@ -26,8 +27,9 @@ const ZoomButton = ({ command, icon }: { readonly command: CommandId; readonly i
     const found = findCommand(command);
     return found && getCommandText(state, found);
   });
+  const isOn = useWindowState((state) => findCommand(command)?.isTicked?.(state));
   return (
-    <button type="button" className="tool" title={text} aria-label={text} onClick={() => run(command)}>
+    <button type="button" className="tool" title={text} aria-label={text} aria-pressed={isOn} onClick={() => run(command)}>
       <Icon name={icon} />
     </button>
   );

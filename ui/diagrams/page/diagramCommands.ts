@@ -2,6 +2,7 @@ import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../../config/featu
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
 import { moveBoxes } from '../../editing/diagramViews/moveBoxes.ts';
+import { grabberToggled, isGrabbed } from '../../editing/diagramViews/sight.ts';
 import { getShownDiagram } from '../../editing/tabs/openTabs.ts';
 import type { CommandId } from '../../shell/commands/commandId.ts';
 import type { Command } from '../../shell/commands/commands.ts';
@@ -66,6 +67,14 @@ export const diagramCommands: Partial<Record<CommandId, Command>> = {
   zoomOut: onCanvas('MAIN_MENU___ZOOM_OUT_', 'Ctrl+-', zoomTo((zoom) => getNextZoom(zoom, 'out'))),
   resetZoom: onCanvas('TOOLBAR___RESET_ZOOM', undefined, zoomTo(() => 1)),
   fitToPane: onCanvas('MAIN_MENU___FIT_TO_PANE', 'Ctrl+0', ({ fit }) => fit()),
+  toggleGrabber: {
+    text: 'TOOLBAR___GRABBER',
+    isVisible: isOnDiagram,
+    isTicked: (state) => isGrabbed(state, getShownDiagram(state).diagramId),
+    run: function toggleGrabberAction(dispatch, getState) {
+      dispatch(grabberToggled(getShownDiagram(getState())));
+    },
+  },
   arrange: {
     text: 'TOOLBAR___ARRANGE',
     isVisible: isOnDiagram,

@@ -1,12 +1,12 @@
 import type { IdPath } from '../../../model/ids.ts';
 import { isComplexType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { canHaveType } from '../../../modelling/fieldTypes/nesting.ts';
-import { beginsWith } from '../../../modelling/itemPaths.ts';
+import { beginsWith, isSamePath } from '../../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { cutPasteDroppedFields, type DroppedFields } from '../../editing/fields/moveFields.ts';
 import { copyPasteDroppedFields } from '../../editing/fields/pasteFields.ts';
-import { getSelectedItems, isSamePath } from '../../editing/selection/selectObjects.ts';
+import { getSelectedItems } from '../../editing/selection/selectObjects.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';

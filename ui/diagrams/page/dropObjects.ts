@@ -1,6 +1,6 @@
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import type { ItemCategory } from '../../../model/itemKinds.ts';
+import { fieldCategories, objectCategories } from '../../../model/itemKinds.ts';
 import { addToDiagramView } from '../../editing/diagramViews/members.ts';
 import { moveBoxes } from '../../editing/diagramViews/moveBoxes.ts';
 import { selectBoxes } from '../../editing/selection/selectObjects.ts';
@@ -11,9 +11,6 @@ import { getBoundaries } from '../geometry/rectangles.ts';
 import { findDiagramView } from '../layout/lists.ts';
 import type { Point } from '../layout/record.ts';
 import { dropFields, findDroppedFields } from './dropFields.ts';
-
-const fields: ReadonlySet<ItemCategory> = new Set(['field', 'patternField', 'referenceRoot']);
-const objects: ReadonlySet<ItemCategory> = new Set(['collection', 'nestedCollection', 'view', 'decorativeSymbol']);
 
 interface OutsideDrop {
   readonly result: 'field' | 'box';
@@ -29,7 +26,7 @@ export const findOutsideDrop = (
   const { draggedItems } = state.navigationPane;
   if (draggedItems.length === 0) return undefined;
 
-  if (draggedItems.every(({ category }) => fields.has(category))) {
+  if (draggedItems.every(({ category }) => fieldCategories.has(category))) {
     const paths = draggedItems.map(({ path }) => path);
     const isTaken = fieldPlace !== undefined && findDroppedFields(state, paths, fieldPlace) !== undefined;
     return isTaken ? { result: 'field', run: dropFields(paths, fieldPlace, isCopy) } : undefined;
@@ -42,7 +39,7 @@ export const findOutsideDrop = (
 const findNewMembers = ({ mainModel, navigationPane }: WindowState, diagramId: Id): readonly Id[] => {
   const members = new Set(indexById(mainModel.diagramViews).get(diagramId)?.entities);
   const { draggedItems } = navigationPane;
-  if (!draggedItems.every(({ category }) => objects.has(category))) return [];
+  if (!draggedItems.every(({ category }) => objectCategories.has(category))) return [];
 
   return draggedItems.flatMap(({ path: [id] }) => (id && !members.has(id) ? [id] : []));
 };

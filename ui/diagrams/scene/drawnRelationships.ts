@@ -1,6 +1,6 @@
 import type { Entity } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
+import { indexById, type ItemIndex } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord, RelationshipStyles } from '../../../model/relationship.ts';
 import { isSwitchedOn } from '../layout/displayOptions.ts';
@@ -67,7 +67,7 @@ const getEdgeLines = (relationship: RelationshipRecord): readonly RelationshipRe
 
 interface NestingLines {
   readonly nesting: string;
-  readonly styles: ReadonlyMap<Id, BoxOptionEntry>;
+  readonly styles: ItemIndex<BoxOptionEntry>;
   readonly lines: readonly RelationshipRecord[];
 }
 
@@ -76,7 +76,7 @@ const nestingLines = new WeakMap<Entity, NestingLines>();
 const getNestingLines = (
   entity: Entity,
   nesting: 'nested' | 'subclass',
-  styles: ReadonlyMap<Id, BoxOptionEntry>,
+  styles: ItemIndex<BoxOptionEntry>,
 ): readonly RelationshipRecord[] => {
   const { id: parentCollection, childCollection = [], relationName } = entity;
   if (childCollection.length === 0) return noLines;

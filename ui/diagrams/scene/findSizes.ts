@@ -22,23 +22,31 @@ export const findSizes = ({
   ruler,
 }: SizesRequest): readonly (Size & { readonly id: Id })[] => {
   const wanted = new Set(boxesToFit);
-  const isWanted = <Item extends SceneBox | SceneAnnotation>(item: Item, known: Item | undefined): boolean =>
-    wanted.has(item.id) || (known !== undefined && isRewritten(known, item));
-  const [boxes, notes] = before === scene ? [] : [indexById(before.boxes), indexById(before.annotations)];
+  const pickWanted = <Item extends SceneBox | SceneAnnotation>(
+    items: readonly Item[],
+    itemsBefore: readonly Item[],
+  ): readonly Item[] =>
+    items.filter((item, place) => {
+      // Most items are the same, at the same place: only for the others it pays to look.
+      if (wanted.has(item.id)) return true;
+      return item !== itemsBefore[place] && isRewritten(indexById(itemsBefore).get(item.id), item);
+    });
 
   return [
-    ...scene.boxes
-      .filter((box) => isWanted(box, boxes?.get(box.id)))
-      .map((box) => ({ id: box.id, ...calculateSize(box, ruler) })),
-    ...scene.annotations
-      .filter((note) => note.symbol.type !== 'rectangle' && isWanted(note, notes?.get(note.id)))
+    ...pickWanted(scene.boxes, before.boxes).map((box) => ({ id: box.id, ...calculateSize(box, ruler) })),
+    ...pickWanted(scene.annotations, before.annotations)
+      .filter(({ symbol }) => symbol.type !== 'rectangle')
       .map((note) => ({ id: note.id, ...calculateAnnotationSize(note.text, ruler) })),
   ];
 };
 
 /** The text is another one, in the same box. When such an edit is undone, the box is another one, too. */
-const isRewritten = (before: SceneBox | SceneAnnotation, now: SceneBox | SceneAnnotation): boolean =>
-  before !== now && getText(before) !== getText(now) && before.width === now.width && before.height === now.height;
+const isRewritten = (before: SceneBox | SceneAnnotation | undefined, now: SceneBox | SceneAnnotation): boolean =>
+  before !== undefined &&
+  before !== now &&
+  getText(before) !== getText(now) &&
+  before.width === now.width &&
+  before.height === now.height;
 
 /** Rows say themselves when they need another size. */
 const getText = (item: SceneBox | SceneAnnotation): string =>

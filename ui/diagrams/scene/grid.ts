@@ -4,12 +4,22 @@ import type { Rectangle } from '../layout/record.ts';
 import { getItemBoundaries } from './scene.ts';
 import type { SceneItem } from './sceneItems.ts';
 
+/** The part of a diagram that no longer looks as before. */
+export type Change = Rectangle | 'everything' | 'nothing';
+
+export const joinChanges = (one: Change, other: Change): Change => {
+  if (one === 'nothing' || other === 'everything') return other;
+  if (other === 'nothing' || one === 'everything') return one;
+  return getBoundaries([one, other]) ?? 'nothing';
+};
+
 /**
  * Finds what stands in an area, without looking at everything else. It lives beside the canvas and is told of each new
  * scene; only items that changed move between its cells.
  */
 export interface Grid {
-  readonly update: (items: readonly SceneItem[]) => void;
+  /** Takes the place of what was there, and says where the two differ. */
+  readonly update: (items: readonly SceneItem[]) => Change;
   /** In the order in which they were given. */
   readonly find: (area: Rectangle) => readonly SceneItem[];
 }
@@ -25,21 +35,41 @@ interface Entry {
 
 export const createGrid = (): Grid => {
   const cells = new Map<string, Set<Entry>>();
-  let entries = new Map<SceneItem, Entry>();
+  let entries: readonly Entry[] = [];
   let all: readonly SceneItem[] = [];
   let covered: Rectangle | undefined;
 
   const update: Grid['update'] = (items) => {
-    const next = new Map<SceneItem, Entry>();
-    for (const [order, item] of items.entries()) {
-      const known = entries.get(item);
-      if (known) known.order = order;
-      next.set(item, known ?? add({ item, area: getItemBoundaries(item), cells: getCells(item), order }));
+    // An edit leaves nearly all items at their places in the list: only the others have to be looked for.
+    const displaced = new Map<SceneItem, Entry>();
+    for (const entry of entries) if (items[entry.order] !== entry.item) displaced.set(entry.item, entry);
+    if (displaced.size === 0 && items.length === entries.length) return 'nothing';
+
+    const changed: Rectangle[] = [];
+    let lastOrder = -1;
+    let isReordered = false;
+    entries = items.map((item, order) => {
+      const before = entries[order];
+      const known = before?.item === item ? before : displaced.get(item);
+      if (!known) {
+        const added = add({ item, area: getItemBoundaries(item), cells: getCells(item), order });
+        changed.push(added.area);
+        return added;
+      }
+      displaced.delete(item);
+      isReordered ||= known.order < lastOrder;
+      lastOrder = known.order;
+      known.order = order;
+      return known;
+    });
+    for (const entry of displaced.values()) {
+      remove(entry);
+      changed.push(entry.area);
     }
-    for (const [item, entry] of entries) if (!next.has(item)) remove(entry);
-    entries = next;
     all = items;
-    covered = getBoundaries([...next.values()].map(({ area }) => area));
+    covered = getBoundaries(entries.map(({ area }) => area));
+    // Others lie in front now, wherever two of them meet.
+    return isReordered ? 'everything' : (getBoundaries(changed) ?? 'nothing');
   };
 
   const add = (entry: Entry): Entry => {

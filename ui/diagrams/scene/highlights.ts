@@ -1,4 +1,5 @@
 import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById, type ItemIndex } from '../../../model/indexById.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { findRow } from './fieldRows.ts';
 import type { Scene } from './scene.ts';
@@ -30,7 +31,7 @@ export const getHighlights = (scene: Scene, selection: DiagramSelection): Highli
   const threads = scene.lines.filter(
     ({ id, start, end }) => selectedLines.has(id) || items.has(start.id) || items.has(end.id),
   );
-  const boxes = new Map(scene.boxes.map((box) => [box.id, box]));
+  const boxes = indexById(scene.boxes);
   const rows = new Map<Id, Set<number>>();
   const light = (boxId: Id, fields: RelationshipRecord['parentField']): void => {
     const box = boxes.get(boxId);
@@ -50,7 +51,20 @@ export const getHighlights = (scene: Scene, selection: DiagramSelection): Highli
   return { items, lines: new Set(threads.map(({ id }) => id)), rows, ...(selectedRow ? { selectedRow } : {}) };
 };
 
-const findSelectedRow = (boxes: ReadonlyMap<Id, SceneBox>, path: IdPath | undefined): Highlights['selectedRow'] => {
+export const isSameHighlights = (one: Highlights, other: Highlights): boolean =>
+  isSameSet(one.items, other.items) &&
+  isSameSet(one.lines, other.lines) &&
+  one.rows.size === other.rows.size &&
+  [...one.rows].every(([id, rows]) => isSameSet(rows, other.rows.get(id) ?? noRows)) &&
+  one.selectedRow?.boxId === other.selectedRow?.boxId &&
+  one.selectedRow?.row === other.selectedRow?.row;
+
+const isSameSet = <Item>(one: ReadonlySet<Item>, other: ReadonlySet<Item>): boolean =>
+  one.size === other.size && [...one].every((item) => other.has(item));
+
+const noRows: ReadonlySet<number> = new Set();
+
+const findSelectedRow = (boxes: ItemIndex<SceneBox>, path: IdPath | undefined): Highlights['selectedRow'] => {
   const box = path && boxes.get(path[0] ?? '');
   const row = box && findRow(box.list, path);
 

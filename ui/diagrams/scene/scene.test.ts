@@ -92,6 +92,31 @@ test('an edit leaves the records of everything else as they are', () => {
   expect(createScene(content).lines[0]).toEqual(before.lines[0]);
 });
 
+const [usual] = content.model.relationships!;
+const more = { ...usual!, id: 'pays', childField: [['orders', 'address', 'city']] };
+const wide: DiagramContent = {
+  ...content,
+  model: { ...content.model, relationships: [usual!, more, { ...more, id: 'entities', parentField: [], childField: [] }] },
+};
+
+test.each<[string, Partial<DiagramContent>, Partial<DiagramContent['model']>]>([
+  ['a field comes first', {}, { collections: [{ ...orders, properties: [field('new'), ...orders.properties!] }, customers] }],
+  ['an entity goes', {}, { collections: [orders] }],
+  ['a box moves', { boxes: [box('orders', 100), box('customers', 700)] }, {}],
+  ['boxes change places', { boxes: [box('customers', 500), box('orders', 100)] }, {}],
+  ['a relationship goes', {}, { relationships: wide.model.relationships!.slice(1) }],
+  ['a diagram view colours a line', { relationshipStyles: [{ id: 'pays', color: 'red' }] }, {}],
+])('what is taken over from the scene before is as if made anew: %s', (_name, changes, model) => {
+  const edited = { ...wide, ...changes, model: { ...wide.model, ...model } };
+  const show = ({ boxes, ...scene }: ReturnType<typeof createScene>): object => ({
+    ...scene,
+    boxes: boxes.map(({ list, ...look }) => ({ ...look, rows: list.rows })),
+  });
+  const anew = { ...edited, model: structuredClone(edited.model) };
+
+  expect(show(createScene(edited, { before: createScene(wide) }))).toEqual(show(createScene(anew)));
+});
+
 test('a definition that refers to itself ends where it would begin again', () => {
   const node = field('next', { type: 'reference', ref: 'node' });
   const withNodes: FieldReader = { ...fields, getDefinition: () => ({ id: 'node', properties: [node] }) };

@@ -1,6 +1,6 @@
 import type { Container } from '../../../model/container.ts';
 import type { Id } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
+import { indexById, inheritIndex } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { isRecord } from '../../../model/objects.ts';
 import type { ErdConfig } from '../../../config/defaults/diagramConstants.ts';
@@ -16,10 +16,11 @@ import type {
   ErdBox,
   Rectangle,
 } from '../layout/record.ts';
+import { rememberLast } from '../layout/rememberLast.ts';
 import { getDrawnRelationships } from './drawnRelationships.ts';
 import type { FieldReader, Holder } from './fieldRows.ts';
 import { groupByEntity } from './relationshipsByEntity.ts';
-import { getColorText, getSceneBox, groupCollapsed } from './sceneBoxes.ts';
+import { getColorText, getSceneBox, groupCollapsed, type BoxSetting } from './sceneBoxes.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from './sceneItems.ts';
 import { getSceneLines } from './sceneLines.ts';
 
@@ -47,7 +48,7 @@ export interface DiagramContent {
 /** How the model's names and fields read: under its target, and with the names that the person wants to see. */
 export interface DiagramReader {
   readonly getTitle: (item: { readonly id: Id }) => string;
-  /** The same one as before, as long as the item's fields read as before. */
+  /** The same one as before, as long as the item's name and fields read as before. */
   readonly getFieldReader: (item: Holder) => FieldReader;
 }
 
@@ -65,22 +66,35 @@ export const emptyScene: Scene = { containers: [], lines: [], boxes: [], annotat
 /** How far the rows of boxes are scrolled: the canvas keeps it, nothing stores it. */
 type RowScrolls = ReadonlyMap<Id, number>;
 
-export const createScene = (content: DiagramContent, scrolls: RowScrolls = new Map()): Scene => {
+const noScrolls: RowScrolls = new Map();
+
+interface SceneOptions {
+  readonly scrolls?: RowScrolls;
+  /** What was shown until now: as little as possible is made anew. */
+  readonly before?: Scene;
+}
+
+export const createScene = (
+  content: DiagramContent,
+  { scrolls = noScrolls, before = emptyScene }: SceneOptions = {},
+): Scene => {
   const allBoxes = createBoxes(content, scrolls);
   const allAnnotations = createAnnotations(content);
   const members = groupByContainer<SceneBox | SceneAnnotation>([...allBoxes, ...allAnnotations], content.model);
   const hidden = new Set(content.hiddenContainers);
   const hiddenItems = new Set([...hidden].flatMap((id) => members.get(id)?.map((item) => item.id) ?? []));
   const isShown = ({ id }: { readonly id: Id }): boolean => !hiddenItems.has(id);
-  const boxes = allBoxes.filter(isShown);
-  const annotations = allAnnotations.filter(isShown);
+  const boxes = hiddenItems.size > 0 ? allBoxes.filter(isShown) : allBoxes;
+  const annotations = hiddenItems.size > 0 ? allAnnotations.filter(isShown) : allAnnotations;
   const containers = createContainers(content, members).filter(({ id }) => !hidden.has(id));
-  const shown = new Map(boxes.map((box) => [box.id, box]));
+  inheritIndex(boxes, before.boxes);
+  const shown = indexById(boxes);
   const lines = getSceneLines({
     relationships: getDrawnRelationships({ ...content, isShown: (id) => shown.has(id) }),
     boxes: shown,
     styles: indexById(content.relationshipStyles),
     measures: content.erdConfig,
+    before: { lines: before.lines, changedBoxes: findChangedIds(before.boxes, boxes) },
   });
 
   return {
@@ -92,44 +106,57 @@ export const createScene = (content: DiagramContent, scrolls: RowScrolls = new M
   };
 };
 
-const noKeys: readonly string[] = [];
-const noRelationships: readonly never[] = [];
+/** Of all boxes that aren't the same as before, at the same place. */
+const findChangedIds = (before: readonly SceneBox[], now: readonly SceneBox[]): ReadonlySet<Id> => {
+  const changed = new Set<Id>();
+  for (let place = 0; place < Math.max(before.length, now.length); place += 1) {
+    if (before[place] === now[place]) continue;
+    for (const box of [before[place], now[place]]) if (box) changed.add(box.id);
+  }
+  return changed;
+};
 
 const createBoxes = (content: DiagramContent, scrolls: RowScrolls): readonly SceneBox[] => {
   const { model, reader, displayOptions } = content;
-  const isWithDescriptions =
-    !isSwitchedOn(displayOptions, 'hideDescriptions') || isSwitchedOn(displayOptions, 'hideDetails');
-  const options = indexById(content.options);
-  const collapsed = groupCollapsed(content.collapsedNodes);
-  const relationships = groupByEntity(model.relationships);
-  const sources = [
-    ['collection', indexById(model.collections)],
-    ['view', indexById(isSwitchedOn(displayOptions, 'hideModelViews') ? undefined : model.views)],
-    ['graphConnection', indexById(model.graphConnections)],
-  ] as const;
+  const setting = getBoxSetting(
+    groupByEntity(model.relationships),
+    content.collapsedNodes,
+    scrolls,
+    !isSwitchedOn(displayOptions, 'hideDescriptions') || isSwitchedOn(displayOptions, 'hideDetails'),
+    content.options,
+  );
+  const entities = indexById(model.collections);
+  const views = indexById(isSwitchedOn(displayOptions, 'hideModelViews') ? undefined : model.views);
+  const connections = indexById(model.graphConnections);
 
-  return content.boxes.flatMap((box) => {
-    for (const [category, items] of sources) {
-      const item = items.get(box.id);
-      if (!item) continue;
+  const boxes: SceneBox[] = [];
+  for (const box of content.boxes) {
+    const { id } = box;
+    const entity = entities.get(id);
+    const item = entity ?? views.get(id) ?? connections.get(id);
+    if (!item) continue;
 
-      return getSceneBox({
-        item,
-        category,
-        title: reader.getTitle(item),
-        box,
-        reader: reader.getFieldReader(item),
-        relationships: relationships.get(box.id) ?? noRelationships,
-        collapsed: collapsed.get(box.id) ?? noKeys,
-        scroll: scrolls.get(box.id) ?? 0,
-        isWithDescription: isWithDescriptions,
-        fontStyle: options.get(box.id)?.['fontStyle'] as readonly string[] | undefined,
-      });
-    }
-
-    return [];
-  });
+    const category = entity ? 'collection' : views.has(id) ? 'view' : 'graphConnection';
+    boxes.push(getSceneBox({ item, category, box, reader, setting }));
+  }
+  return boxes;
 };
+
+const getBoxSetting = rememberLast(
+  (
+    relationships: BoxSetting['relationships'],
+    collapsedNodes: readonly string[] | undefined,
+    scrolls: RowScrolls,
+    isWithDescription: boolean,
+    options: readonly BoxOptionEntry[] | undefined,
+  ): BoxSetting => ({
+    relationships,
+    collapsed: groupCollapsed(collapsedNodes),
+    scrolls,
+    isWithDescription,
+    options: indexById(options),
+  }),
+);
 
 const createContainers = (
   { model, containerBoxes, reader, erdConfig }: DiagramContent,

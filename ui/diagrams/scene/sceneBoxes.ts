@@ -1,38 +1,99 @@
 import type { Id } from '../../../model/ids.ts';
+import type { ItemIndex } from '../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
-import type { ColorValue, ErdBox } from '../layout/record.ts';
+import type { BoxOptionEntry, ColorValue, ErdBox } from '../layout/record.ts';
 import { getScrollRange } from './boxGeometry.ts';
 import { getExpandedList, type FieldReader, type FieldRows, type Holder } from './fieldRows.ts';
+import type { DiagramReader } from './scene.ts';
 import type { SceneBox } from './sceneItems.ts';
+
+/** What the boxes of a diagram are made with: the same record as long as nothing of it changes. */
+export interface BoxSetting {
+  readonly relationships: ReadonlyMap<Id, readonly RelationshipRecord[]>;
+  /** The folded rows of each entity. */
+  readonly collapsed: ReadonlyMap<Id, readonly string[]>;
+  readonly scrolls: ReadonlyMap<Id, number>;
+  readonly isWithDescription: boolean;
+  readonly options: ItemIndex<BoxOptionEntry>;
+}
 
 interface BoxRequest {
   readonly item: Holder;
   readonly category: SceneBox['category'];
+  readonly box: ErdBox;
+  readonly reader: DiagramReader;
+  readonly setting: BoxSetting;
+}
+
+/** All that the look of one box depends on, besides its entity. */
+interface BoxParts {
   readonly title: string;
   readonly box: ErdBox;
   readonly reader: FieldReader;
   readonly relationships: readonly RelationshipRecord[];
-  /** The folded rows of this entity. */
   readonly collapsed: readonly string[];
   readonly scroll: number;
-  readonly isWithDescription?: boolean;
-  readonly fontStyle?: readonly string[] | undefined;
+  readonly isWithDescription: boolean;
+  readonly fontStyle: readonly string[] | undefined;
 }
 
-const boxes = new WeakMap<Holder, { readonly request: BoxRequest; readonly result: SceneBox }>();
-const lists = new WeakMap<Holder, { readonly request: BoxRequest; readonly result: FieldRows }>();
+interface KnownBox {
+  readonly parts: BoxParts;
+  readonly result: SceneBox;
+  /** With the same setting, the parts need no look. */
+  setting: BoxSetting;
+}
+
+const boxes = new WeakMap<Holder, KnownBox>();
 
 /** The box of one entity. An entity that looks as before gets the same record again. */
 export const getSceneBox = (request: BoxRequest): SceneBox => {
-  const known = boxes.get(request.item);
-  if (known && isSameBox(known.request, request)) return known.result;
+  const { item, category, box, setting } = request;
+  const known = boxes.get(item);
+  const reader = request.reader.getFieldReader(item);
+  if (known?.setting === setting && known.parts.box === box && known.parts.reader === reader) return known.result;
 
-  const { item, category, title, box, scroll, isWithDescription = true, fontStyle } = request;
+  const parts = getParts(request, reader);
+  if (known && isSameBox(known.parts, parts)) {
+    known.setting = setting;
+    return known.result;
+  }
+  const list = known && isSameList(known.parts, parts) ? known.result.list : getList(item, parts);
+  const result = createBox({ item, category, parts, list });
+  boxes.set(item, { parts, result, setting });
+
+  return result;
+};
+
+const getParts = ({ item, box, reader, setting }: BoxRequest, fieldReader: FieldReader): BoxParts => ({
+  title: reader.getTitle(item),
+  box,
+  reader: fieldReader,
+  relationships: setting.relationships.get(box.id) ?? noRelationships,
+  collapsed: setting.collapsed.get(box.id) ?? noKeys,
+  scroll: setting.scrolls.get(box.id) ?? 0,
+  isWithDescription: setting.isWithDescription,
+  fontStyle: setting.options.get(box.id)?.['fontStyle'] as readonly string[] | undefined,
+});
+
+const noKeys: readonly string[] = [];
+const noRelationships: readonly never[] = [];
+
+const getList = (item: Holder, parts: BoxParts): FieldRows =>
+  getExpandedList(item, { ...parts, collapsed: new Set(parts.collapsed) });
+
+interface NewBox extends Pick<BoxRequest, 'item' | 'category'> {
+  readonly parts: BoxParts;
+  readonly list: FieldRows;
+}
+
+const createBox = ({ item, category, parts, list }: NewBox): SceneBox => {
+  const { title, box, scroll, isWithDescription, fontStyle } = parts;
   const { id, x, y, width, height } = box;
-  const list = getList(request);
   const color = getColorText(box.color);
   const description = isWithDescription && (item as { readonly description?: unknown }).description;
-  const result: SceneBox = {
+
+  return {
     kind: 'box',
     id,
     category,
@@ -48,22 +109,9 @@ export const getSceneBox = (request: BoxRequest): SceneBox => {
     ...(fontStyle ? { fontStyle } : {}),
     ...(typeof description === 'string' && description ? { description } : {}),
   };
-  boxes.set(item, { request, result });
-
-  return result;
 };
 
-const getList = (request: BoxRequest): FieldRows => {
-  const known = lists.get(request.item);
-  if (known && isSameList(known.request, request)) return known.result;
-
-  const result = getExpandedList(request.item, { ...request, collapsed: new Set(request.collapsed) });
-  lists.set(request.item, { request, result });
-
-  return result;
-};
-
-const isSameBox = (one: BoxRequest, other: BoxRequest): boolean =>
+const isSameBox = (one: BoxParts, other: BoxParts): boolean =>
   one.box === other.box &&
   one.title === other.title &&
   one.scroll === other.scroll &&
@@ -71,7 +119,7 @@ const isSameBox = (one: BoxRequest, other: BoxRequest): boolean =>
   one.fontStyle === other.fontStyle &&
   isSameList(one, other);
 
-const isSameList = (one: BoxRequest, other: BoxRequest): boolean =>
+const isSameList = (one: BoxParts, other: BoxParts): boolean =>
   one.reader === other.reader &&
   one.relationships === other.relationships &&
   one.collapsed.length === other.collapsed.length &&

@@ -2,9 +2,9 @@ import type { Container } from '../../../model/container.ts';
 import type { DecorativeSymbolRecord } from '../../../model/decorativeSymbol.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
-import type { RelationshipRecord } from '../../../model/relationship.ts';
+import type { RelationshipRecord, RelationshipStyles } from '../../../model/relationship.ts';
 import type { UIRelationship } from '../geometry/line.ts';
-import type { AnnotationBox, Rectangle } from '../layout/record.ts';
+import type { AnnotationBox, DiagramViewRelationshipStyle, Rectangle } from '../layout/record.ts';
 import type { LineRole } from './drawnRelationships.ts';
 import type { FieldRows, Holder } from './fieldRows.ts';
 
@@ -37,10 +37,14 @@ export interface SceneContainer extends Rectangle {
   readonly fontStyle?: readonly string[];
 }
 
+export type LineStyle = RelationshipStyles | DiagramViewRelationshipStyle;
+
 export interface SceneLine extends UIRelationship {
   readonly kind: 'line';
   readonly role: LineRole;
   readonly relationship: RelationshipRecord;
+  /** What its look was taken from. */
+  readonly style: LineStyle;
   readonly name: string;
   readonly color?: string;
   readonly thickness: number;

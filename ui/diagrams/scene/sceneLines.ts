@@ -1,5 +1,6 @@
 import type { Id } from '../../../model/ids.ts';
-import { getFieldPaths, type RelationshipRecord, type RelationshipStyles } from '../../../model/relationship.ts';
+import type { ItemIndex } from '../../../model/indexById.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { adjustRelationshipPath } from '../geometry/cleanPath.ts';
 import { isSamePath, type Path, type RelationshipEnd } from '../geometry/line.ts';
 import { calcConnectionPath, chooseSides } from '../geometry/routes.ts';
@@ -8,33 +9,65 @@ import type { DiagramViewRelationshipStyle, Point } from '../layout/record.ts';
 import { getRowTop, getRowsHeight, rowHeight, rowsTop } from './boxGeometry.ts';
 import { getLineRole } from './drawnRelationships.ts';
 import { findRow } from './fieldRows.ts';
-import type { SceneBox, SceneLine } from './sceneItems.ts';
-
-type LineStyle = RelationshipStyles | DiagramViewRelationshipStyle;
+import type { LineStyle, SceneBox, SceneLine } from './sceneItems.ts';
 
 export interface LinesRequest {
   readonly relationships: readonly RelationshipRecord[];
-  readonly boxes: ReadonlyMap<Id, SceneBox>;
+  readonly boxes: ItemIndex<SceneBox>;
   /** The styles that differ inside a diagram view. */
-  readonly styles?: ReadonlyMap<Id, DiagramViewRelationshipStyle>;
+  readonly styles?: ItemIndex<DiagramViewRelationshipStyle>;
   readonly measures: { readonly relationship?: { readonly padding: number } };
+  /** Spares most lines a look after an edit of few boxes. */
+  readonly before?: { readonly lines: readonly SceneLine[]; readonly changedBoxes: ReadonlySet<Id> } | undefined;
 }
 
 /** The lines of all relationships whose two boxes are there. A line that runs as before stays the same record. */
-export const getSceneLines = ({ relationships, boxes, styles, measures }: LinesRequest): readonly SceneLine[] => {
-  const drafts = relationships.flatMap((relationship) => {
+export const getSceneLines = (request: LinesRequest): readonly SceneLine[] => {
+  const { relationships, boxes, styles, measures } = request;
+  const findKept = createKeptFinder(request.before);
+  const getStyle = ({ id, quorvelanStyles }: RelationshipRecord): LineStyle => styles?.get(id) ?? quorvelanStyles ?? noStyle;
+  const lines: SceneLine[] = [];
+  const sharing: { readonly draft: Draft; readonly place: number }[] = [];
+  for (const relationship of relationships) {
+    const style = getStyle(relationship);
+    const kept = findKept(relationship, style);
+    if (kept) {
+      lines.push(kept);
+      continue;
+    }
     const start = boxes.get(relationship.parentCollection ?? '');
     const end = boxes.get(relationship.childCollection ?? '');
-    const style = styles?.get(relationship.id) ?? relationship.quorvelanStyles ?? noStyle;
+    if (!start || !end) continue;
 
-    return start && end ? [getDraft({ relationship, start, end, style })] : [];
-  });
+    const draft = getDraft({ relationship, start, end, style });
+    if (!isHeldByRows(draft.line)) sharing.push({ draft, place: lines.length });
+    lines.push(isHeldByRows(draft.line) ? getLine(draft, noUsage, measures) : draft.line);
+  }
   // Lines of rows have their place; only the others share the sides of their boxes.
-  const usage = handleCollectionSides(drafts.filter(({ line }) => !isHeldByRows(line)).map(({ line }) => line));
+  const usage = handleCollectionSides(sharing.map(({ draft }) => draft.line));
+  for (const { draft, place } of sharing) lines[place] = getLine(draft, usage, measures);
 
-  return drafts.map((draft) => getLine(draft, usage, measures));
+  return lines;
 };
 
+/** Finds the former line of a relationship, if nothing that it depends on has changed. Asked in the order of the lines. */
+const createKeptFinder = (
+  before: LinesRequest['before'],
+): ((relationship: RelationshipRecord, style: LineStyle) => SceneLine | undefined) => {
+  if (!before) return () => undefined;
+  const { lines, changedBoxes } = before;
+  let next = 0;
+
+  return (relationship, style) => {
+    const line = lines[next];
+    if (line?.relationship !== relationship) return undefined;
+    next += 1;
+    const isSame = line.style === style && !changedBoxes.has(line.start.id) && !changedBoxes.has(line.end.id);
+    return isSame && isHeldByRows(line) ? line : undefined;
+  };
+};
+
+const noUsage: SideUsageMap = {};
 const noStyle: LineStyle = {};
 
 interface DraftRequest {
@@ -48,6 +81,8 @@ interface DraftRequest {
 interface Draft {
   readonly request: DraftRequest;
   readonly line: SceneLine;
+  /** The line as it was last drawn. */
+  routed?: SceneLine;
 }
 
 const drafts = new WeakMap<RelationshipRecord, Draft>();
@@ -69,6 +104,7 @@ const getDraft = (request: DraftRequest): Draft => {
     id: relationship.id,
     role,
     relationship,
+    style,
     name: relationship.name,
     start: { ...from, side: startSide },
     end: { ...to, side: endSide },
@@ -78,7 +114,7 @@ const getDraft = (request: DraftRequest): Draft => {
     isHandShaped: shape.length > 1,
     ...(style.color ? { color: style.color } : {}),
   };
-  const draft = { request, line: line.isHandShaped ? adjustRelationshipPath(line) : line };
+  const draft: Draft = { request, line: line.isHandShaped ? adjustRelationshipPath(line) : line };
   drafts.set(relationship, draft);
 
   return draft;
@@ -139,17 +175,14 @@ const isPoint = (value: unknown): value is Point =>
 const isHeldByRows = ({ start, end, isHandShaped }: SceneLine): boolean =>
   isHandShaped || (start.anchor !== undefined && end.anchor !== undefined);
 
-const routed = new WeakMap<SceneLine, SceneLine>();
-
-const getLine = ({ line }: Draft, usage: SideUsageMap, measures: LinesRequest['measures']): SceneLine => {
+const getLine = (draft: Draft, usage: SideUsageMap, measures: LinesRequest['measures']): SceneLine => {
+  const { line, routed } = draft;
   if (line.isHandShaped) return line;
-  const known = routed.get(line);
-  if (known && isHeldByRows(line)) return known;
+  if (routed && isHeldByRows(line)) return routed;
 
   const path = calcConnectionPath(line, usage, measures);
-  if (known && isSamePath(known.path, path)) return known;
-  const result = { ...line, path };
-  routed.set(line, result);
+  if (routed && isSamePath(routed.path, path)) return routed;
+  draft.routed = { ...line, path };
 
-  return result;
+  return draft.routed;
 };

@@ -34,7 +34,13 @@ const describeBox = ({ fields, relationships }: { fields: number; relationships:
 
 declare global {
   /** For tests: everything that the diagram told, and where things are in the window. */
-  var diagramTrial: { readonly told: unknown[]; readonly find: (boxId: string, row?: number) => Point } | undefined;
+  var diagramTrial:
+    | {
+        readonly told: unknown[];
+        readonly find: (boxId: string, row?: number) => Point;
+        readonly rename: (entityId: string, name: string) => void;
+      }
+    | undefined;
 }
 
 const told: unknown[] = [];
@@ -145,11 +151,12 @@ const Trial = () => {
   const getReady = useCallback(
     (stage: DiagramHandle) => {
       installDiagramBench(stage);
-      globalThis.diagramTrial = { told, find: findIn(stage) };
+      const rename = (id: string, name: string): void => actions.onRename({ category: 'collection', path: [id] }, name);
+      globalThis.diagramTrial = { told, find: findIn(stage), rename };
       requestAnimationFrame(stage.fit);
       if (settings.has('arrange')) void arrange().then(() => requestAnimationFrame(stage.fit));
     },
-    [arrange],
+    [arrange, actions],
   );
 
   return (

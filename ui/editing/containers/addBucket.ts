@@ -5,13 +5,12 @@ import { indexById } from '../../../model/indexById.ts';
 import type { Values } from '../../../modelling/items/defaults.ts';
 import { getBucket } from '../../../modelling/items/newEntities.ts';
 import { createNewBucketsDiagramSettings } from '../../diagrams/layout/boxes.ts';
-import { getDbLevelEntities, getEntityRelativePosition } from '../../diagrams/layout/putPosition.ts';
 import type { Point } from '../../diagrams/layout/record.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { containersAdded, diagramViewReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { getView } from '../diagramViews/sight.ts';
+import { findFreePlace } from '../diagramViews/findFreePlace.ts';
 import { addCollection } from '../entities/addCollection.ts';
 import { applyNamingOptions } from '../names/coupledNames.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
@@ -66,20 +65,14 @@ const addContainerBox = ({
   diagramId,
 }: Pick<NewContainer, 'position' | 'diagramId'> & { readonly id: Id }): Thunk =>
   function addContainerBoxAction(dispatch, getState) {
-    const { mainModel, layout, sight } = getState();
-    const findPlace = (shownId?: Id): Point => {
-      const view = getView(sight, shownId);
-      const holder = getDbLevelEntities({ layout, ...(shownId && { diagramId: shownId }) });
-      const request = { holder, measures: erdConfig, category: 'bucket', viewPosition: view, zoom: view.zoom } as const;
-      return getEntityRelativePosition(request) ?? { x: erdConfig.padding, y: erdConfig.padding };
-    };
+    const { mainModel } = getState();
     const { width, height } = erdConfig.container;
-    const place = position && !diagramId ? position : findPlace();
+    const place = position && !diagramId ? position : findFreePlace(getState(), 'bucket');
     dispatch(changeLayout((now) => ({ ...now, buckets: [...now.buckets, { id, ...place, width, height }] })));
 
     const view = indexById(mainModel.diagramViews).get(diagramId ?? '');
     if (!view) return;
-    const box = { id, ...(position ?? findPlace(view.id)) };
+    const box = { id, ...(position ?? findFreePlace(getState(), 'bucket', view.id)) };
     dispatch(diagramViewReplaced({ ...view, buckets: [...(view.buckets ?? []), id] }));
     dispatch(changeLayout((now) => createNewBucketsDiagramSettings(now, [box], view.id)));
   };

@@ -2,26 +2,28 @@ import { checkFeature } from '../../../config/features/features.ts';
 import type { Id } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { omit } from '../../../model/objects.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView } from '../diagramViews/members.ts';
+import { moveInside } from '../diagramViews/moveInside.ts';
 import { removeObjects } from '../items/removeObjects.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { unsetCollectionFromRelationships } from '../relationships/removeRelationship.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { placeInContainer, withNested } from './membership.ts';
+import { placeInContainer, withContainer, withNested } from './membership.ts';
 
 interface ContainerMove {
   /** Entities, views and annotations. */
   readonly ids: readonly Id[];
   /** Out of any container when left out. */
   readonly bucketId: Id | undefined;
+  /** Their boxes were put where they are now. */
+  readonly isPlaced?: boolean;
 }
 
-/** Moves objects into another container. Their boxes stay where they are; the containers' boxes follow. */
-export const changeContainer = ({ ids, bucketId }: ContainerMove): Thunk =>
+/** Moves objects into another container, with their boxes. */
+export const changeContainer = ({ ids, bucketId, isPlaced = false }: ContainerMove): Thunk =>
   function changeContainerAction(dispatch, getState) {
     const moved = withNested(getState().mainModel, ids);
     dispatch(fitContainers());
@@ -32,7 +34,7 @@ export const changeContainer = ({ ids, bucketId }: ContainerMove): Thunk =>
     const placed = followEnds(placeInContainer(getState().mainModel, ids, bucketId), moved, bucketId);
     const placeMoved = <Item extends { readonly id: Id; readonly bucketId?: Id }>(
       list: readonly Item[],
-    ): readonly Item[] => mapList(list, (item) => (moved.has(item.id) ? place(item, bucketId) : item));
+    ): readonly Item[] => mapList(list, (item) => (moved.has(item.id) ? withContainer(item, bucketId) : item));
     const { views, decorativeSymbols } = placed;
     dispatch(
       modelReplaced({
@@ -44,6 +46,7 @@ export const changeContainer = ({ ids, bucketId }: ContainerMove): Thunk =>
       }),
     );
     dispatch(checkNamesOf('collection'));
+    if (bucketId && !isPlaced) dispatch(moveInside(moved, bucketId));
     dispatch(fitContainers());
     // Where a diagram view shows what has moved, it shows the new container, too.
     for (const { id, entities = [] } of getState().mainModel.diagramViews ?? []) {
@@ -56,15 +59,10 @@ const followEnds = (model: Model, moved: ReadonlySet<Id>, bucketId: Id | undefin
   const relationships = mapList(model.relationships ?? [], (relationship) => {
     const { level, parentCollection = '', childCollection = '' } = relationship;
     const isMoved = level === 'entity' && moved.has(parentCollection) && moved.has(childCollection);
-    return isMoved ? place(relationship, bucketId) : relationship;
+    return isMoved ? withContainer(relationship, bucketId) : relationship;
   });
 
   return relationships === model.relationships || !model.relationships ? model : { ...model, relationships };
-};
-
-const place = <Item extends { readonly bucketId?: Id }>(item: Item, bucketId: Id | undefined): Item => {
-  if ((item.bucketId || undefined) === bucketId) return item;
-  return bucketId ? { ...item, bucketId } : omit(item, ['bucketId']);
 };
 
 /** Removes a container with everything in it. Removing the container alone leaves its entities outside of any. */

@@ -15,18 +15,16 @@ export const placeInContainer = (model: Model, entityIds: readonly Id[], contain
 
   return {
     ...model,
-    collections: mapList(collections, (entity) => {
-      if (!moved.has(entity.id) || (entity.bucketId ?? '') === (containerId ?? '')) return entity;
-      return containerId ? { ...entity, bucketId: containerId } : omit(entity, ['bucketId']);
-    }),
+    collections: mapList(collections, (entity) => (moved.has(entity.id) ? withContainer(entity, containerId) : entity)),
     buckets: mapList(buckets, (container) => {
       const before = container.collectionIds ?? [];
-      const isTarget = container.id === containerId;
-      const others = before.filter((id) => !moved.has(id));
-      const added = isTarget ? [...moved].filter((id) => entities.has(id) && !before.includes(id)) : [];
-      if (isTarget ? added.length === 0 : others.length === before.length) return container;
-
-      return { ...container, collectionIds: isTarget ? [...before, ...added] : others };
+      if (container.id !== containerId) {
+        const others = before.filter((id) => !moved.has(id));
+        return others.length < before.length ? { ...container, collectionIds: others } : container;
+      }
+      const present = new Set(before);
+      const added = [...moved].filter((id) => entities.has(id) && !present.has(id));
+      return added.length > 0 ? { ...container, collectionIds: [...before, ...added] } : container;
     }),
   };
 };
@@ -39,4 +37,11 @@ export const withNested = (model: Model, entityIds: readonly Id[]): ReadonlySet<
   for (const id of found) for (const child of entities.get(id)?.childCollection ?? []) found.add(child);
 
   return found;
+};
+
+/** The item with the name of its container, or without one. */
+export const withContainer = <Item extends { readonly bucketId?: Id }>(item: Item, containerId: Id | undefined): Item => {
+  if ((item.bucketId || undefined) === (containerId || undefined)) return item;
+
+  return containerId ? { ...item, bucketId: containerId } : omit(item, ['bucketId']);
 };

@@ -4,17 +4,13 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
 import { createNewCollectionERDSettings, type NewBox } from '../../diagrams/layout/boxes.ts';
-import {
-  calcCollectionPutPosition,
-  getDbLevelEntities,
-  getEntityRelativePosition,
-} from '../../diagrams/layout/putPosition.ts';
+import { calcCollectionPutPosition, getDbLevelEntities } from '../../diagrams/layout/putPosition.ts';
 import type { ErdLayout, Point } from '../../diagrams/layout/record.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { diagramViewReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { getView } from './sight.ts';
+import { findFreePlace } from './findFreePlace.ts';
 
 interface AddedBox {
   readonly box: NewBox;
@@ -27,15 +23,15 @@ interface AddedBox {
 /** Puts the box of a new object where the person asked for it, or else at the next free place in sight. */
 export const addBox = ({ box, category, bucketId, diagramId }: AddedBox): Thunk =>
   function addBoxAction(dispatch, getState) {
-    const { mainModel, layout, sight, options } = getState();
+    const { mainModel, layout, options } = getState();
     const target = getTarget(getState());
     const findPlace = (shownId?: Id): Point | undefined => {
       const holder = getDbLevelEntities({ layout, ...(shownId && { diagramId: shownId }) });
       const isInContainer = bucketId !== undefined && holder.buckets?.some(({ id }) => id === bucketId);
-      if (isInContainer) return calcCollectionPutPosition(holder, { measures: erdConfig, containerId: bucketId });
 
-      const view = getView(sight, shownId);
-      return getEntityRelativePosition({ holder, measures: erdConfig, category, viewPosition: view, zoom: view.zoom });
+      return isInContainer
+        ? calcCollectionPutPosition(holder, { measures: erdConfig, containerId: bucketId })
+        : findFreePlace(getState(), category, shownId);
     };
     const isGraph = checkFeature(target, 'graphDB');
     const { graphDBNodeDefaultColor: hex, graphDBNodeDefaultSize: size } = options.general;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { changeContainer } from '../containers/changeContainer.ts';
 import { createShopStore } from '../exampleShop.ts';
 import { addAnnotation } from '../items/addAnnotation.ts';
 import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
@@ -9,6 +10,15 @@ import { getBoxSettings } from './boxSettings.ts';
 import { collapseAllCollectionNode, expandAllCollectionNode } from './collapseRows.ts';
 import { autoExpandEntities, resizeToContent } from './fitBoxes.ts';
 import { moveBoxes, resizeBox } from './moveBoxes.ts';
+
+test('what joins another container stands there, below the others', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(changeContainer({ ids: ['customers', 'openOrders'], bucketId: 'archive' }));
+  const { erd, buckets } = getState().layout;
+
+  expect(erd).toMatchObject([{ x: 964, y: 100 }, { id: 'orders', x: 500, y: 100 }, { x: 964, y: 220 }]);
+  expect(buckets[1]).toMatchObject({ id: 'archive', x: 900, y: 36 });
+});
 
 test('a container keeps the place of its last member', () => {
   const { dispatch, getState } = createShopStore();

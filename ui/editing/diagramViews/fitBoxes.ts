@@ -1,5 +1,6 @@
 import type { Id } from '../../../model/ids.ts';
-import { changeDiagramView, mergeById, withChanges } from '../../diagrams/layout/lists.ts';
+import { withChanges } from '../../../model/objects.ts';
+import { changeDiagramView, mergeById } from '../../diagrams/layout/lists.ts';
 import type { ErdBox, ErdLayout, Size } from '../../diagrams/layout/record.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';

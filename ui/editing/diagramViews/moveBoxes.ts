@@ -3,7 +3,7 @@ import { mapList } from '../../../model/lists.ts';
 import { isRecord } from '../../../model/objects.ts';
 import type { BoxMove, LineShape } from '../../diagrams/canvas/actions.ts';
 import { moveCollections, moveDiagramViewCollections } from '../../diagrams/layout/boxes.ts';
-import { getContainerIds } from '../../diagrams/layout/containers.ts';
+import { createContainerFinder } from '../../diagrams/layout/containers.ts';
 import { changeDiagramView, mergeById } from '../../diagrams/layout/lists.ts';
 import type { ContainerBox, ErdBox, ErdLayout, Point, Rectangle } from '../../diagrams/layout/record.ts';
 import { changeLayout } from '../../store/layout.ts';
@@ -26,10 +26,10 @@ export const moveBoxes = ({ boxes, containers, targetContainerId, lines }: BoxMo
       ),
     );
     if (targetContainerId) {
-      const containerOf = getContainerIds(getState().mainModel);
+      const findContainer = createContainerFinder(getState().mainModel);
       const carried = new Set(containers.map(({ id }) => id));
-      const ids = boxes.map(({ id }) => id).filter((id) => !carried.has(containerOf.get(id) ?? ''));
-      dispatch(changeContainer({ ids, bucketId: targetContainerId }));
+      const ids = boxes.map(({ id }) => id).filter((id) => !carried.has(findContainer(id) ?? ''));
+      dispatch(changeContainer({ ids, bucketId: targetContainerId, isPlaced: true }));
     }
     dispatch(reshapeLines(lines, diagramId));
     dispatch(fitContainers(diagramId));

@@ -16,7 +16,19 @@ export const sight = createSlice({} as SightState, {
   sightReset: (): SightState => ({}),
 });
 
+/** The diagrams on which a press takes hold of the paper instead of selecting. The model's is under ''. */
+export const grabbedDiagrams = createSlice([] as readonly Id[], {
+  grabberToggled: (state, { diagramId = '' }: { readonly diagramId?: Id | undefined }): readonly Id[] =>
+    state.includes(diagramId) ? state.filter((id) => id !== diagramId) : [...state, diagramId],
+});
+
+export const { grabberToggled } = grabbedDiagrams.actions;
 export const { sightReset, viewRested } = sight.actions;
 
 export const getView = (state: SightState, diagramId: Id | undefined): View =>
   state[diagramId ?? ''] ?? { x: 0, y: 0, zoom: 1 };
+
+export const isGrabbed = (
+  { grabbedDiagrams: ids }: { readonly grabbedDiagrams: readonly Id[] },
+  diagramId: Id | undefined,
+): boolean => ids.includes(diagramId ?? '');

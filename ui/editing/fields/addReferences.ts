@@ -78,7 +78,7 @@ export const replaceByAttributes = ({ path }: { readonly path: IdPath }): Thunk 
     dispatch(selectFields([ownPath]));
   };
 
-const createReference = (
+export const createReference = (
   { target, model }: FieldEditing,
   parentPath: IdPath,
   { refIdPath, refType, id }: Omit<DefinitionUse, 'path'> & { readonly id: Id },

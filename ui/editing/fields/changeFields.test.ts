@@ -10,6 +10,7 @@ import type { Thunk } from '../../store/store.ts';
 import { createShopStore, shopModel } from '../exampleShop.ts';
 import { addField } from './addFields.ts';
 import { addReference, replaceByAttributes, replaceByDefinition } from './addReferences.ts';
+import { convertToDefinition } from './convertToDefinition.ts';
 import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } from './fieldNames.ts';
 import { changeTypeOfField } from './fieldType.ts';
 import { changeForeignCollectionOfField, changeForeignOfField, removeForeignOfField } from './foreignKeys.ts';
@@ -213,6 +214,24 @@ describe('a definition', () => {
     const textsIn = (id: string) => renamed.at([id]).properties?.flatMap(({ $ref }) => $ref ?? []);
     expect(textsIn('orders')).toEqual(['#model/definitions/cash']);
     expect(textsIn('customers')).toEqual([`#model/definitions/cash/${inner?.name}`]);
+  });
+
+  test('is made of a field, which becomes its first use and keeps its keys and relationships', () => {
+    const address = ['customers', 'address'];
+    const { at, model } = run([
+      changeForeignOfField({ path: buyer, value: [...address, 'city'] }),
+      convertToDefinition({ path: address }),
+      convertToDefinition({ path: buyer }),
+    ]);
+    const [, definition, ofBuyer] = model.definitions?.properties ?? [];
+    expect(definition).toMatchObject({ type: 'document', name: 'address', definitionRefs: [address] });
+    expect(at(address)).toMatchObject({ type: 'reference', ref: definition?.id, name: 'address' });
+    expect(at(address).properties).toBeUndefined();
+
+    expect(ofBuyer).toEqual({ id: ofBuyer?.id, type: 'objectId', name: 'buyer', definitionRefs: [buyer] });
+    expect(model.relationships).toMatchObject([
+      { parentField: [[...address, definition?.id, 'city']], childField: [buyer] },
+    ]);
   });
 
   test('forgets a reference that becomes a field of its own', () => {

@@ -3,8 +3,10 @@ import { shopModel } from '../exampleShop.ts';
 import { addCompositeParentFields } from '../relationships/ends.ts';
 import { addChoice, addConditional, addDbRef, addField, appendPatternField, insertField } from './addFields.ts';
 import { addReference, replaceByDefinition } from './addReferences.ts';
+import { convertToDefinition } from './convertToDefinition.ts';
 import { changeFieldBusinessName } from './fieldNames.ts';
-import { addFieldToMultiple, changeTypeOfField } from './fieldType.ts';
+import { findChild } from './fieldTree.ts';
+import { addFieldToMultiple, changeTypeOfField, moveMultipleType } from './fieldType.ts';
 import { changeForeignCollectionOfField, changeForeignOfField, removeForeignOfField } from './foreignKeys.ts';
 import { cutPasteDroppedFields, moveDownField, moveFieldToParentAndReplacePaths } from './moveFields.ts';
 import { copyPasteDroppedFields, insertExistField } from './pasteFields.ts';
@@ -17,7 +19,7 @@ const address = ['customers', 'address'];
 const buyer = ['orders', 'buyer'];
 const money = { refIdPath: [shopModel.id, 'definitions', 'money'], refType: 'model' } as const;
 
-/** One edit of fields of every kind, for the table in `invariants.ts`. */
+/** One edit of fields of every kind, for the table in `editing/exampleEdits.ts`. */
 export const fieldEdits: Readonly<Record<string, Thunk<unknown>>> = {
   'add a field': addField({ path: address }),
   'insert an array': insertField({ path: customerId, fieldType: 'array' }),
@@ -27,9 +29,19 @@ export const fieldEdits: Readonly<Record<string, Thunk<unknown>>> = {
   'add a condition': addConditional({ path: ['orders'] }),
   'add a reference to a definition': addReference({ path: ['orders'], ...money }),
   'make a field a reference': replaceByDefinition({ path: address, ...money }),
+  'make a field a definition': convertToDefinition({ path: buyer }),
+  'make the parent field of a relationship a part of a definition': (dispatch) => {
+    dispatch(changeForeignOfField({ path: buyer, value: [...address, 'city'] }));
+    dispatch(convertToDefinition({ path: address }));
+  },
   'rename a field': changeFieldBusinessName({ path: buyer, value: 'orderId' }),
   'change the type of a field': changeTypeOfField({ path: address, value: 'string' }),
   'give a field a second type': addFieldToMultiple({ path: address, value: 'string' }),
+  'put the second type of a field first': (dispatch, getState) => {
+    dispatch(addFieldToMultiple({ path: address, value: 'string' }));
+    const { multipleTypes = [] } = findChild(getState().mainModel, address) ?? {};
+    dispatch(moveMultipleType({ path: address, additionalId: multipleTypes[1]?.id ?? '', distance: -1 }));
+  },
   'make a field a pattern': convertToPatternField({ path: buyer }),
   'refer to another entity': changeForeignCollectionOfField({ path: buyer, value: 'orders' }),
   'refer to another field': changeForeignOfField({ path: buyer, value: address }),

@@ -1,5 +1,6 @@
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
+import { move } from '../../../model/lists.ts';
 import { changeFieldType } from '../../../modelling/convert/fieldType.ts';
 import {
   addFieldToMultiple as addType,
@@ -45,6 +46,24 @@ export const removeFieldFromMultiple = ({
   readonly path: IdPath;
   readonly additionalId: Id;
 }): Thunk => editType(path, ({ target }, field) => arrangeParts(target, removeType(field, additionalId)));
+
+/** The first of a field's types is the one that its default value must have. */
+export const moveMultipleType = ({
+  path,
+  additionalId,
+  distance,
+}: {
+  readonly path: IdPath;
+  readonly additionalId: Id;
+  readonly distance: -1 | 1;
+}): Thunk =>
+  editType(path, ({ target }, field) => {
+    const { multipleTypes = [] } = field;
+    const from = multipleTypes.findIndex(({ id }) => id === additionalId);
+    return from >= 0 && multipleTypes[from + distance]
+      ? arrangeParts(target, { ...field, multipleTypes: move(multipleTypes, from, from + distance) })
+      : field;
+  });
 
 /** Gives a field another subtype, and the children that the target prescribes for that in place of its own. */
 export const changeSubtypeWithSnippets = ({

@@ -1,7 +1,7 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
-import { changeById, mapList } from '../../../model/lists.ts';
+import { changeById, mapList, without } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
@@ -9,7 +9,6 @@ import { indexFields } from '../../../modelling/fieldIndex.ts';
 import { beginsWith } from '../../../modelling/itemPaths.ts';
 import { mapKeyRows, type KeyRow } from '../../../modelling/keys/keyLinks.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
-import { without } from '../../diagrams/layout/lists.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 
 /** Takes a field, and all below it, out of the keys and indexes of its entity and of containers. */

@@ -3,12 +3,12 @@ import type { Definition, Definitions, Field } from '../../../model/field.ts';
 import { getNewGuid, type IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { convertReferenceToAttribute } from '../../../modelling/convert/references.ts';
+import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { renewIds } from '../../../modelling/items/duplicate.ts';
 import { getRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../../modelling/navigation.ts';
 import { findAllReferences } from '../../../modelling/references/allReferences.ts';
 import { isExternalReference } from '../../../modelling/references/referenceKinds.ts';
-import { isSamePath } from '../selection/selectObjects.ts';
 import { changeField, findChild } from './fieldTree.ts';
 
 /** Notes in a definition that the reference at a path points to it: whoever changes it must know whom it concerns. */

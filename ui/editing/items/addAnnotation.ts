@@ -5,13 +5,14 @@ import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { changeDiagramView } from '../../diagrams/layout/lists.ts';
-import { getDbLevelEntities, getEntityRelativePosition } from '../../diagrams/layout/putPosition.ts';
 import type { ErdBox, ErdLayout, Point } from '../../diagrams/layout/record.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { annotationsAdded, diagramViewReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { getView } from '../diagramViews/sight.ts';
+import { findFreePlace } from '../diagramViews/findFreePlace.ts';
+import { fitContainers } from '../diagramViews/fitContainers.ts';
+import { moveInside } from '../diagramViews/moveInside.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../tabs/openTabs.ts';
 
@@ -23,7 +24,7 @@ interface NewAnnotation {
 /** Adds a note or a rectangle to the diagram in front, in the selected container if there is one. */
 export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
   function addAnnotationAction(dispatch, getState) {
-    const { mainModel, layout, selection, sight } = getState();
+    const { mainModel, selection } = getState();
     const { category, path } = selection.selectedObject;
     const { decorativeSymbols: siblings = [] } = mainModel;
     const target = getTarget(getState());
@@ -31,21 +32,16 @@ export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
 
     const id = getNewGuid();
     const name = getCheckedName({ name: text, fieldKeyword: 'name', siblings });
-    dispatch(annotationsAdded({ items: [{ id, type, name, ...(category === 'bucket' && { bucketId: path[0] }) }] }));
+    // A rectangle may go round several containers: it belongs to none.
+    const bucketId = category === 'bucket' && type === 'annotation' ? path[0] : undefined;
+    dispatch(annotationsAdded({ items: [{ id, type, name, ...(bucketId && { bucketId }) }] }));
 
     const { diagramId } = getShownDiagram(getState());
-    const view = getView(sight, diagramId);
-    const holder = getDbLevelEntities({ layout, ...(diagramId && { diagramId }) });
-    const request = {
-      holder,
-      measures: erdConfig,
-      category: 'decorativeSymbol',
-      viewPosition: view,
-      zoom: view.zoom,
-    } as const;
-    const place = position ?? getEntityRelativePosition(request) ?? { x: erdConfig.padding, y: erdConfig.padding };
+    const place = position ?? findFreePlace(getState(), 'decorativeSymbol', diagramId);
     const box = { id, ...place, ...erdConfig.decorativeSymbol.size };
     dispatch(changeLayout((now) => addTo(now, box, diagramId)));
+    if (bucketId && !position && !diagramId) dispatch(moveInside(new Set([id]), bucketId));
+    dispatch(fitContainers(diagramId));
     const shown = indexById(mainModel.diagramViews).get(diagramId ?? '');
     if (shown) dispatch(diagramViewReplaced({ ...shown, entities: [...(shown.entities ?? []), id] }));
 

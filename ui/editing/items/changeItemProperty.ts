@@ -13,7 +13,7 @@ import type { SelectedItem } from '../selection/selection.ts';
 import { fitShowingEntities } from '../fields/fitShowingEntities.ts';
 import { cleanItemDependencies } from './cleanDependencies.ts';
 import { changeItem, type AnyItem } from './itemAccess.ts';
-import { mergeErrors } from './itemErrors.ts';
+import { isField, mergeErrors } from './itemErrors.ts';
 import {
   addGroupItem,
   moveGroupItem,
@@ -129,8 +129,5 @@ const editItem = (
 
   dispatch(modelReplaced({ model: changed }));
   // A type, a length or a mark may stand in the row of a field.
-  if (isField(selected)) dispatch(fitShowingEntities([selected.path]));
+  if (isField(selected.category)) dispatch(fitShowingEntities([selected.path]));
 };
-
-const isField = ({ category }: SelectedItem): boolean =>
-  category === 'field' || category === 'patternField' || category === 'reference' || category === 'referenceRoot';

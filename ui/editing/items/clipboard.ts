@@ -13,11 +13,8 @@ export interface ClipboardState {
   readonly layout?: ErdLayout;
 }
 
-const empty: ClipboardState = { items: [] };
-
-export const clipboard = createSlice(empty, {
+export const clipboard = createSlice({ items: [] } as ClipboardState, {
   itemsCopied: (_, copied: Required<ClipboardState>): ClipboardState => copied,
-  clipboardCleared: (): ClipboardState => empty,
 });
 
-export const { clipboardCleared, itemsCopied } = clipboard.actions;
+export const { itemsCopied } = clipboard.actions;

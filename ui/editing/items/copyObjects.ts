@@ -44,11 +44,7 @@ export const copyObjects = ({ target, source, model, ids, bucketId }: CopyReques
     decorativeSymbols: (source.decorativeSymbols ?? []).filter(isCopied),
   };
   const idMap: Record<Id, Id> = {};
-  const renew = <Item extends TreeItem>(item: Item): Item => {
-    const renewed = renewIds(item, { idMap });
-    Object.assign(idMap, renewed.idMap);
-    return renewed.item;
-  };
+  const renew = <Item extends TreeItem>(item: Item): Item => renewIds(item, { idMap }).item;
   const renewAll = <Item extends TreeItem>(
     items: readonly Item[],
     siblings: readonly Item[] = [],

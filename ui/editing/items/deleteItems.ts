@@ -1,7 +1,7 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Definition } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
-import type { ItemCategory } from '../../../model/itemKinds.ts';
+import { objectCategories } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
 import { isStructureType } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
@@ -11,11 +11,10 @@ import { getNameById } from '../../store/getNameById.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { removeFields } from '../fields/removeFields.ts';
-import { removeRelationship } from '../relationships/removeRelationship.ts';
 import type { SelectedItem } from '../selection/selection.ts';
 import { getSelectedItems } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../tabs/openTabs.ts';
-import { copyToClipboard } from './pasteItems.ts';
+import { canBeCopied, copyToClipboard } from './pasteItems.ts';
 import { removeFromDiagramView, removeObjects } from './removeObjects.ts';
 
 /**
@@ -26,7 +25,7 @@ export const deleteItem: Thunk = function deleteItemAction(dispatch, getState) {
   const items = getSelectedItems(selection);
   const { diagramId } = getShownDiagram(getState());
 
-  if (diagramId && items.every(({ category }) => isBox(category)))
+  if (diagramId && items.every(({ category }) => objectCategories.has(category)))
     void dispatch(askForDiagramViewOnly(items, diagramId));
   else if (items.some((item) => isUsedDefinition(mainModel, item))) void dispatch(askAboutDefinitions(items));
   else dispatch(deleteItems(items));
@@ -36,9 +35,11 @@ const askForDiagramViewOnly = (items: readonly SelectedItem[], diagramId: Id): T
   async function askForDiagramViewOnlyAction(dispatch, getState) {
     const target = getTarget(getState());
     const title = getText(target, 'MODAL_WINDOW___DELETE');
+    const names = items.map(({ path: [id = ''] }) => getNameById(getState().mainModel, id));
     const choice = await dispatch(
       showMessageBox({
         title,
+        message: getText(target, 'MODAL_WINDOW___REMOVE_FROM_DIAGRAM_MESSAGE', { names: names.join(', ') }),
         buttons: {
           fromView: getText(target, 'MODAL_WINDOW___REMOVE_FROM_DIAGRAM'),
           fromModel: title,
@@ -79,7 +80,7 @@ const askAboutDefinitions = (items: readonly SelectedItem[]): Thunk<Promise<void
 export const cutItem: Thunk = function cutItemAction(dispatch, getState) {
   const { mainModel, selection } = getState();
   const items = getSelectedItems(selection).filter(
-    ({ category, path }) => category !== 'definitions' && !isStructureType(getItemByPath(mainModel, path)),
+    (item) => canBeCopied(item) && !isStructureType(getItemByPath(mainModel, item.path)),
   );
   if (items.length === 0) return;
 
@@ -87,30 +88,17 @@ export const cutItem: Thunk = function cutItemAction(dispatch, getState) {
   dispatch(deleteItems(items));
 };
 
-const isBox = (category: ItemCategory): boolean =>
-  category === 'collection' ||
-  category === 'nestedCollection' ||
-  category === 'view' ||
-  category === 'decorativeSymbol';
-
 /** Removes things of any kind, without any question. */
 export const deleteItems = (items: readonly SelectedItem[]): Thunk =>
   function deleteItemsAction(dispatch, getState) {
     const { mainModel } = getState();
     const fields = items.filter(({ path }) => path.length > 1);
     const objects = items.filter(({ path }) => path.length === 1);
-    const relationships = objects.filter(
-      ({ category }) => category === 'relationship' || category === 'graphConnection',
-    );
-    const others = objects.filter((item) => !relationships.includes(item)).flatMap(({ path }) => path);
 
-    if (fields.length > 0)
+    if (fields.length > 0) {
       dispatch(removeFields({ paths: fields.flatMap(({ path }) => getRemovedPaths(mainModel, path)) }));
-    for (const {
-      path: [relationshipId = ''],
-    } of relationships)
-      dispatch(removeRelationship({ relationshipId }));
-    if (others.length > 0) dispatch(removeObjects(others));
+    }
+    if (objects.length > 0) dispatch(removeObjects(objects.flatMap(({ path }) => path)));
   };
 
 /** Some fields have to be there: instead of them, what they hold is removed. */

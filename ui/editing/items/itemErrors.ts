@@ -1,16 +1,14 @@
-import type { ItemCategory } from '../../../model/itemKinds.ts';
+import { fieldCategories, type ItemCategory } from '../../../model/itemKinds.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
 import type { AnyItem } from './itemAccess.ts';
 
 type Errors = Readonly<Record<string, unknown>>;
 
-const fieldCategories: ReadonlySet<ItemCategory> = new Set(['field', 'patternField', 'reference', 'referenceRoot']);
-
 /**
  * Notes on an item what is wrong with it. New findings replace old ones of the same keyword; `false` takes one away.
  */
 export const mergeErrors = <Item extends AnyItem>(item: Item, category: ItemCategory, found: Errors): Item => {
-  if (fieldCategories.has(category)) return withErrors(item, 'error', found);
+  if (isField(category)) return withErrors(item, 'error', found);
 
   const quorvelanMeta = withErrors(item.quorvelanMeta ?? {}, 'validationErrors', found);
   return quorvelanMeta === item.quorvelanMeta || (!item.quorvelanMeta && Object.keys(quorvelanMeta).length === 0)
@@ -29,6 +27,8 @@ const withErrors = <Owner extends object>(owner: Owner, key: string, found: Erro
 
 /** What an item says is wrong with one of its properties; `false` when nothing is. */
 export const getMark = (item: AnyItem, category: ItemCategory, keyword: string): unknown => {
-  const errors: unknown = fieldCategories.has(category) ? item['error'] : item.quorvelanMeta?.validationErrors;
+  const errors: unknown = isField(category) ? item['error'] : item.quorvelanMeta?.validationErrors;
   return (isRecord(errors) && errors[keyword]) || false;
 };
+
+export const isField = (category: ItemCategory): boolean => fieldCategories.has(category) || category === 'reference';

@@ -6,6 +6,7 @@ import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
 import { findFaults } from '../invariants.ts';
+import { cutItem } from './deleteItems.ts';
 import { copyToClipboard, duplicateSelected, pasteFromClipboard } from './pasteItems.ts';
 
 test('entities come with the relationships between them, beside the originals', () => {
@@ -26,6 +27,13 @@ test('entities come with the relationships between them, beside the originals', 
     [564, 164],
   ]);
   expect(selection.selectedObjects.map(({ path }) => path)).toEqual([[customers?.id], [orders?.id]]);
+});
+
+test('what can’t be pasted isn’t cut', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(setSelectedObject({ category: 'diagramView', path: ['overview'] }));
+  dispatch(cutItem);
+  expect(getState().mainModel).toBe(shopModel);
 });
 
 test('an entity that is copied alone still refers to its parent', () => {

@@ -2,9 +2,10 @@ import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdMap, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import type { ItemCategory } from '../../../model/itemKinds.ts';
+import { fieldCategories, objectCategories, type ItemCategory } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
 import { isComplexType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getBoundaries } from '../../diagrams/geometry/rectangles.ts';
@@ -27,20 +28,12 @@ import { copyObjects } from './copyObjects.ts';
 /** Remembers what is selected, to be pasted here or into another model of the same target. */
 export const copyToClipboard: Thunk = function copyToClipboardAction(dispatch, getState) {
   const { mainModel: model, layout, selection } = getState();
-  const items = getSelectedItems(selection).filter(
-    ({ category }) => objectCategories.has(category) || fieldCategories.has(category),
-  );
+  const items = getSelectedItems(selection).filter(canBeCopied);
   if (items.length > 0) dispatch(itemsCopied({ items, model, layout }));
 };
 
-const objectCategories: ReadonlySet<ItemCategory> = new Set([
-  'bucket',
-  'collection',
-  'nestedCollection',
-  'view',
-  'decorativeSymbol',
-]);
-const fieldCategories: ReadonlySet<ItemCategory> = new Set(['field', 'patternField', 'referenceRoot']);
+export const canBeCopied = ({ category }: SelectedItem): boolean =>
+  category === 'bucket' || objectCategories.has(category) || fieldCategories.has(category);
 
 interface PastePlace {
   /** Where on the diagram in front the boxes go. Beside the originals when left out. */
@@ -131,7 +124,7 @@ const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): T
       setSelectedObjects({
         selectedObjects: ids.flatMap((id) => {
           const copy = idMap[id];
-          return copy ? [{ category: getCategory(model, copy), path: [copy] }] : [];
+          return copy ? [{ category: getItemCategory(model, [copy]), path: [copy] }] : [];
         }),
       }),
     );
@@ -139,17 +132,12 @@ const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): T
 
 /** Copies go beside their originals, as long as there is a container to go into. */
 const findOwnContainer = (source: Model, model: Model, ids: readonly Id[]): Id | undefined => {
+  const copied = new Set(ids);
   const original = [source.collections, source.views, source.decorativeSymbols]
     .flatMap((list: readonly { readonly id: Id; readonly bucketId?: Id }[] = []) => list)
-    .find(({ id }) => ids.includes(id));
+    .find(({ id }) => copied.has(id));
 
   return indexById(model.buckets).get(original?.bucketId ?? '')?.id;
-};
-
-const getCategory = (model: Model, id: Id): ItemCategory => {
-  if (indexById(model.buckets).has(id)) return 'bucket';
-  if (indexById(model.views).has(id)) return 'view';
-  return indexById(model.collections).has(id) ? 'collection' : 'decorativeSymbol';
 };
 
 const getMembers = (

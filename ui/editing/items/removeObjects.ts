@@ -4,6 +4,8 @@ import type { ErdLayout } from '../../diagrams/layout/record.ts';
 import { withNested } from '../containers/membership.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
+import { fitEnds } from '../relationships/editRelationship.ts';
+import { validateNamesOfRelationships } from '../relationships/names.ts';
 import { getSelectedItems, isItemThere, setSelectedObjects } from '../selection/selectObjects.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { diagramViewReplaced, modelReplaced } from '../../store/mainModel.ts';
@@ -15,6 +17,7 @@ import { withoutBoxes, withoutMembers, withoutObjects } from './withoutObjects.t
 export const removeObjects = (ids: readonly Id[]): Thunk =>
   function removeObjectsAction(dispatch, getState) {
     const { mainModel, layout } = getState();
+    const { relationships = [] } = mainModel;
     const named = withNested(mainModel, ids);
     const gone = new Set([...named, ...findLostAnnotations(mainModel, layout, (id) => named.has(id))]);
     // The containers keep the places that their last members gave them.
@@ -23,7 +26,11 @@ export const removeObjects = (ids: readonly Id[]): Thunk =>
     dispatch(changeLayout((now) => withoutBoxes(now, gone)));
     dispatch(fitContainers());
 
+    // What stays may have shown a line, or a name that was there twice.
+    const left = new Set(getState().mainModel.relationships);
+    dispatch(fitEnds(relationships.filter((relationship) => !left.has(relationship))));
     for (const category of ['bucket', 'collection', 'view'] as const) dispatch(checkNamesOf(category));
+    dispatch(validateNamesOfRelationships());
     dispatch(selectWhatIsLeft);
   };
 

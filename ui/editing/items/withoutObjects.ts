@@ -1,13 +1,13 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Definition, Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
-import { mapList } from '../../../model/lists.ts';
+import { mapList, without } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { mapProperties } from '../../../model/treeWalks.ts';
 import { mapKeyRows } from '../../../modelling/keys/keyLinks.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
-import { changeDiagramView, without } from '../../diagrams/layout/lists.ts';
+import { changeDiagramView } from '../../diagrams/layout/lists.ts';
 import type { ErdLayout } from '../../diagrams/layout/record.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 

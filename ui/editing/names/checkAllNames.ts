@@ -1,8 +1,8 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
+import { withChanges } from '../../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
-import { withChanges } from '../../diagrams/layout/lists.ts';
 import { checkNames, hasGivenNames } from './checkNames.ts';
 
 /** Marks the names of a whole model: somebody may have edited its file by hand, or under other rules. */

@@ -3,6 +3,7 @@ import type { TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
+import { isMultipleStructureField } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameValidationError, type NamedCategory } from '../../../modelling/names/nameErrors.ts';
 import type { AnyItem } from '../items/itemAccess.ts';
 import { getMark, mergeErrors } from '../items/itemErrors.ts';
@@ -76,12 +77,15 @@ interface NameCheck extends Omit<NameChecks<AnyItem>, 'siblings' | 'groupOf' | '
 /** Rules are about the name that the database gets: the technical one, or the business name where there is no other. */
 const checkName = ({ target, model, category, item, keyword }: NameCheck): boolean | string => {
   if ((keyword === 'code') !== Boolean(item['code']) || isNameless(item)) return false;
+  // Nobody could tell it from others in the tree, or refer to it.
+  if (!item[keyword]) return true;
 
   return getNameValidationError({ target, model, category, item, fieldKeyword: keyword })[keyword] ?? false;
 };
 
-/** Alternatives are told apart by their content. A name is possible, but none has to be there. */
-const isNameless = ({ name, subschema, choice }: AnyItem): boolean => !name && Boolean(subschema || choice);
+/** Alternatives are told apart by their content, items of arrays by their place. A name is possible, but not needed. */
+const isNameless = (item: AnyItem): boolean =>
+  !item.name && Boolean(item.subschema || item.choice || item.arrayItem || isMultipleStructureField(item));
 
 /** The parts of a reference to a document have the names that the database gives them, whatever it allows to others. */
 export const hasGivenNames = (parent: TreeItem | undefined): boolean => parent?.['dbRef'] === true;

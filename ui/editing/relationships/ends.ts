@@ -2,10 +2,10 @@ import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getPathOfRootReference } from '../../../modelling/structure.ts';
 import type { Thunk } from '../../store/store.ts';
-import { isSamePath } from '../selection/selectObjects.ts';
 import { editRelationship } from './editRelationship.ts';
 
 // The child field at a place belongs to the parent field at the same place.

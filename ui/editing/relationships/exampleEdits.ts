@@ -17,7 +17,7 @@ import { removeRelationship } from './removeRelationship.ts';
 const relationshipId = 'places';
 const city = ['customers', 'address', 'city'];
 
-/** One edit of relationships of every kind, for the table in `invariants.ts`. */
+/** One edit of relationships of every kind, for the table in `editing/exampleEdits.ts`. */
 export const relationshipEdits: Readonly<Record<string, Thunk<unknown>>> = {
   'add a relationship': addRelationship(),
   'draw a relationship': addRelationshipViaDragAndDrop({

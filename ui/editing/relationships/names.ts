@@ -8,7 +8,7 @@ import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { mergeErrors } from '../items/itemErrors.ts';
+import { getMark, mergeErrors } from '../items/itemErrors.ts';
 import { duplicateMark } from '../names/checkNames.ts';
 import { applyNamingOptions, changeName, coupleNames } from '../names/coupledNames.ts';
 import { editRelationship } from './editRelationship.ts';
@@ -61,7 +61,7 @@ const checkNames = (
 
   return mapList(relationships, (relationship) => {
     const found = keywords.flatMap((keyword, index) => {
-      const wasRepeated = getMark(relationship, keyword) === duplicateMark;
+      const wasRepeated = getMark(relationship, 'relationship', keyword) === duplicateMark;
       if (repeated[index]?.has(relationship[keyword])) return wasRepeated ? [] : [[keyword, duplicateMark]];
       // All others were judged when they got their names.
       return wasRepeated || relationship.id === editedId ? [[keyword, checkName(target, relationship, keyword)]] : [];
@@ -69,9 +69,6 @@ const checkNames = (
     return found.length > 0 ? mergeErrors(relationship, 'relationship', Object.fromEntries(found)) : relationship;
   });
 };
-
-const getMark = ({ quorvelanMeta }: RelationshipRecord, keyword: string): unknown =>
-  quorvelanMeta?.validationErrors?.[keyword];
 
 const findRepeated = (names: readonly (string | undefined)[]): ReadonlySet<string | undefined> => {
   const seen = new Set<string | undefined>();

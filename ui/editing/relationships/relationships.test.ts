@@ -12,8 +12,10 @@ import { getRelationshipLinks } from '../../../modelling/items/relationshipLinks
 import { changeItemAt } from '../../store/changeItemAt.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { targetsChanged } from '../../store/targets.ts';
+import { addCollection } from '../entities/addCollection.ts';
 import { createShopStore, shopLayout, shopModel } from '../exampleShop.ts';
 import { findFaults } from '../invariants.ts';
+import { removeObjects } from '../items/removeObjects.ts';
 import { addRelationship, addRelationshipViaDragAndDrop } from './addRelationship.ts';
 import {
   addCompositeChildFields,
@@ -118,6 +120,18 @@ test('a type that a field doesn’t support is refused with a warning', () => {
   dispatch(setTypeOfRelationship({ relationshipId: 'places', value: 'Foreign Key' }));
   expect(getState().mainModel.relationships?.[0]?.relationshipType).toBe('Foreign Master');
   expect(getState().dialogs).toMatchObject([{ request: { type: 'warning' } }]);
+});
+
+test('a name is right again when the entity goes at which its namesake ends', () => {
+  const { dispatch, getState } = createShopStore();
+  const id = dispatch(addCollection());
+  const relationship = { name: 'places', parentCollection: 'customers', childCollection: id };
+  const relationshipId = dispatch(addRelationship({ relationship }));
+  dispatch(renameRelationship({ relationshipId, value: 'places' }));
+  const isMarked = () => getState().mainModel.relationships?.[0]?.quorvelanMeta?.validationErrors !== undefined;
+  expect(isMarked()).toBe(true);
+  dispatch(removeObjects([id]));
+  expect(isMarked()).toBe(false);
 });
 
 test('names that stand twice are marked until one changes', () => {

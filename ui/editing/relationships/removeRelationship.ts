@@ -1,22 +1,12 @@
 import type { Id } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { removeObjects } from '../items/removeObjects.ts';
-import { fitEnds } from './editRelationship.ts';
 import { withRelationships } from './fieldLinks.ts';
-import { validateNamesOfRelationships } from './names.ts';
 
 export const removeRelationship = ({ relationshipId }: { readonly relationshipId: Id }): Thunk =>
-  function removeRelationshipAction(dispatch, getState) {
-    const relationship = indexById(getState().mainModel.relationships).get(relationshipId);
-    if (!relationship) return;
-
-    dispatch(removeObjects([relationshipId]));
-    dispatch(validateNamesOfRelationships());
-    dispatch(fitEnds([relationship]));
-  };
+  removeObjects([relationshipId]);
 
 /**
  * Takes entities that move to another container out of the relationships that join them as a whole. Those between two

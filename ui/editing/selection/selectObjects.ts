@@ -1,8 +1,9 @@
-import type { Id, IdPath } from '../../../model/ids.ts';
+import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import type { ItemCategory } from '../../../model/itemKinds.ts';
+import { objectCategories, type ItemCategory } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
+import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { getItemByPathWithoutResolvedReferenceDiff } from '../../../modelling/navigation.ts';
 import type { DiagramSelection } from '../../diagrams/scene/highlights.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -64,21 +65,11 @@ const getBoxCategory = (model: Model, id: Id): ItemCategory =>
 export const getSelectedItems = ({ selectedObject, selectedObjects }: SelectionState): readonly SelectedItem[] =>
   selectedObjects.length > 0 ? selectedObjects : [selectedObject];
 
-const boxCategories: ReadonlySet<ItemCategory> = new Set([
-  'collection',
-  'nestedCollection',
-  'view',
-  'graphConnection',
-  'decorativeSymbol',
-]);
-
 /** The selected boxes of the diagram. */
 export const getSelectedBoxIds = (state: SelectionState): readonly Id[] =>
-  getSelectedItems(state).flatMap(({ category, path: [id] }) => (id && boxCategories.has(category) ? [id] : []));
+  getSelectedItems(state).flatMap(({ category, path: [id] }) => (id && isBox(category) ? [id] : []));
 
-/** The relationship that is selected on a diagram, in the browser or in the pane. */
-export const getActiveRelationship = ({ selectedObject: { category, path } }: SelectionState): Id | undefined =>
-  category === 'relationship' ? path[0] : undefined;
+const isBox = (category: ItemCategory): boolean => objectCategories.has(category) || category === 'graphConnection';
 
 const diagramSelections = new WeakMap<SelectionState, DiagramSelection>();
 
@@ -99,9 +90,6 @@ export const getDiagramSelection = (state: SelectionState): DiagramSelection => 
   diagramSelections.set(state, result);
   return result;
 };
-
-export const isSamePath = (one: IdPath, other: IdPath): boolean =>
-  one.length === other.length && one.every((id, index) => id === other[index]);
 
 /** Whether the item is still there: a command may have removed it. */
 export const isItemThere = (model: Model, { category, path }: SelectedItem): boolean => {

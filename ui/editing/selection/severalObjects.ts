@@ -1,5 +1,5 @@
 import type { IdPath } from '../../../model/ids.ts';
-import { isSamePath } from './selectObjects.ts';
+import { isSamePath } from '../../../modelling/itemPaths.ts';
 import type { SelectedItem, SelectionState } from './selection.ts';
 
 /** What a click leaves selected, and from where the next Shift-click selects. */

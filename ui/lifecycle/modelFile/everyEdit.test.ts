@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { builtInRegistry } from '../../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
+import { edits } from '../../editing/exampleEdits.ts';
 import { shopLayout, shopModel } from '../../editing/exampleShop.ts';
-import { edits, findFaults } from '../../editing/invariants.ts';
+import { findFaults } from '../../editing/invariants.ts';
 import { getDocument, type Document } from '../../store/document.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore, type Thunk } from '../../store/store.ts';

@@ -1,7 +1,7 @@
 import type { Definitions, Field, TreeItem } from '../../../model/field.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { withChanges } from '../../diagrams/layout/lists.ts';
+import { withChanges } from '../../../model/objects.ts';
 
 type ChangeField = (field: Field) => Field;
 

@@ -1,9 +1,9 @@
 import type { DiagramView } from '../../../model/diagramView.ts';
 import type { Id } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
-import { mapList } from '../../../model/lists.ts';
+import { indexById, type ItemIndex } from '../../../model/indexById.ts';
+import { mapList, without } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { withChanges, without } from '../../diagrams/layout/lists.ts';
+import { withChanges } from '../../../model/objects.ts';
 import type { DiagramViewLayout, ErdLayout } from '../../diagrams/layout/record.ts';
 import type { Document } from '../../store/document.ts';
 
@@ -37,7 +37,7 @@ const createMemberCheck = ({ collections, views, relationships, decorativeSymbol
     });
 };
 
-const indexAny = (list: readonly { readonly id: Id }[] | undefined): ReadonlyMap<Id, unknown> => indexById(list);
+const indexAny = (list: readonly { readonly id: Id }[] | undefined): ItemIndex<unknown> => indexById(list);
 
 const repairViewLayout = (
   { entities = [], buckets = [] }: DiagramView,

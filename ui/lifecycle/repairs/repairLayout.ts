@@ -1,9 +1,10 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
+import { without } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
+import { withChanges } from '../../../model/objects.ts';
 import { getContainerRectangle, groupByContainer } from '../../diagrams/layout/containers.ts';
-import { withChanges, without } from '../../diagrams/layout/lists.ts';
 import type { ContainerBox, ErdBox, ErdLayout } from '../../diagrams/layout/record.ts';
 
 /** Gives every object its box on the model's diagram, and takes away the boxes of objects that aren't there. */

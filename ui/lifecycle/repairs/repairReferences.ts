@@ -2,10 +2,9 @@ import type { Definition, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { omit } from '../../../model/objects.ts';
+import { omit, withChanges } from '../../../model/objects.ts';
 import { mapPropertiesWithDefinitions, type Place } from '../../../model/treeWalks.ts';
 import { findAllReferences } from '../../../modelling/references/allReferences.ts';
-import { withChanges } from '../../diagrams/layout/lists.ts';
 
 /** Lets every definition of the model know the references that lead to it, and no others. */
 export const repairReferences = (model: Model): Model => {

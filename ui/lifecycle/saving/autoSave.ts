@@ -21,7 +21,7 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
       if (getState().openFile.session !== openFile.session) return;
       dispatch(autoSaveSuspended());
       await dispatch(saveBackupToTempDirectory());
-      if (await dispatch(showSavingFailure(error))) await dispatch(saveProjectAs());
+      if (await dispatch(showSavingFailure(error, path))) await dispatch(saveProjectAs());
     }
   };
 

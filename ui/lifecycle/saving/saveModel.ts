@@ -43,7 +43,7 @@ const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
       await dispatch(writeModel(destination));
       return true;
     } catch (error) {
-      const isElsewhere = await dispatch(showSavingFailure(error));
+      const isElsewhere = await dispatch(showSavingFailure(error, destination.path));
       return isElsewhere ? dispatch(saveProjectAs()) : false;
     }
   };
@@ -67,14 +67,14 @@ export const writeModel = ({ path, fileId }: Destination): Thunk<Promise<void>> 
     await Promise.all([dispatch(removeBackup()), dispatch(keepUiSettings())]);
   };
 
-/** Whether the person wants to save it elsewhere. */
-export const showSavingFailure = (error: unknown): Thunk<Promise<boolean>> =>
-  async function showSavingFailureAction(dispatch, getState) {
+/** Says why a file couldn't be written. Tells whether the person wants to save the model elsewhere. */
+export const showSavingFailure = (error: unknown, path: string): Thunk<Promise<boolean>> =>
+  async function showSavingFailureAction(dispatch) {
     const choice = await dispatch(
       showMessageBox({
         type: 'error',
         title: getText(undefined, 'MODAL_WINDOW___ERROR_CHANGES_COULD_NOT_BE_SAVED'),
-        message: explain(error as Error & { readonly code?: string }, getState().openFile.path),
+        message: explain(error as Error & { readonly code?: string }, path),
         buttons: {
           saveAs: getText(undefined, 'MAIN_MENU___SAVE_AS'),
           cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
@@ -84,7 +84,7 @@ export const showSavingFailure = (error: unknown): Thunk<Promise<boolean>> =>
     return choice === 'saveAs';
   };
 
-const explain = ({ code, message }: Error & { readonly code?: string }, path = ''): string => {
+const explain = ({ code, message }: Error & { readonly code?: string }, path: string): string => {
   switch (code) {
     case 'EACCES':
     case 'EPERM':

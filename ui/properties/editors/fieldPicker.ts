@@ -1,3 +1,4 @@
+import type { FieldFilter, PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
@@ -21,6 +22,15 @@ export interface FieldPickerRequest {
   readonly isMultiple: boolean;
   readonly disabledItems?: DisabledItems | undefined;
 }
+
+/** Some keys tell which types they are made of, others which fields they can't have. */
+export const getDisabledItems = ({
+  filter,
+  disabledItemStrategy,
+}: Pick<PropertyDescriptor, 'filter' | 'disabledItemStrategy'>): DisabledItems | undefined => {
+  const types = filter && 'list' in filter ? (filter as FieldFilter).list : undefined;
+  return disabledItemStrategy ?? (types && [{ type: 'allowTypes', parameters: types }]);
+};
 
 /** Asks for fields of entities; for the paths to them, in the order in which they stand there. */
 export const fieldPicker = defineDialog<FieldPickerRequest, readonly IdPath[]>('fieldPicker');
@@ -72,7 +82,7 @@ const listBelow = (listing: Listing, item: TreeItem, { path, names }: Place): re
       fullName: below.names.join('.'),
       type: getTypeName(target, typeOf(field)),
       depth: names.length,
-      isDisabled: isDisabled(field, request.disabledItems),
+      isDisabled: isDisabled(field, below.path, request.disabledItems),
     };
     const definition = isReference(field) ? getDefinitionByReference(field, model) : undefined;
     // A definition may contain itself.
@@ -87,8 +97,9 @@ const listBelow = (listing: Listing, item: TreeItem, { path, names }: Place): re
     ];
   });
 
-const isDisabled = (field: Field, rules: DisabledItems = []): boolean =>
+const isDisabled = (field: Field, path: IdPath, rules: DisabledItems = []): boolean =>
   rules.some(({ type, parameters = [] }) => {
     if (type === 'allowTypes') return !parameters.includes(typeOf(field)) && !parameters.includes(field.type ?? '');
+    if (type === 'nested') return path.length > 2;
     return type === 'primaryKey' && Boolean(field.primaryKey);
   });

@@ -14,7 +14,7 @@ export const FieldInput = ({ owner, descriptor, value, inputId, isDisabled, tool
   const { target, model } = usePane().selection;
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const dispatch = useWindowDispatch();
-  const { fieldName = '', fieldKeyword = '' } = descriptor;
+  const { fieldName = '', fieldKeyword = '', disabledItemStrategy: disabledItems } = descriptor;
   const path: IdPath = Array.isArray(value) ? value.map(String) : [textOf(value)].filter(Boolean);
   const entityId: Id = getEntityOfKeys(owner, fieldKeyword);
   const field = path.length > 1 ? getItemByPath(model, path) : undefined;
@@ -22,7 +22,8 @@ export const FieldInput = ({ owner, descriptor, value, inputId, isDisabled, tool
   const chooseText = `${getText(target, 'MODAL_WINDOW___CHOOSE')} ${fieldName.toLowerCase()}`;
 
   const choose = async () => {
-    const request = { title: fieldName, entityIds: [entityId], chosenIds: path.slice(-1), isMultiple: false };
+    const chosenIds = path.slice(-1);
+    const request = { title: fieldName, entityIds: [entityId], chosenIds, isMultiple: false, disabledItems };
     const paths = await dispatch(openDialog(fieldPicker, request));
     if (paths?.[0]) onChange(paths[0]);
   };

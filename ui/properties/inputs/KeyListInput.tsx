@@ -6,7 +6,7 @@ import type { Model } from '../../../model/model.ts';
 import { getFieldNameHelper } from '../../../modelling/keys/keyFieldNames.ts';
 import { openDialog } from '../../dialogs/dialogs.ts';
 import { useWindowDispatch, useWindowState } from '../../shell/hooks.tsx';
-import { fieldPicker } from '../editors/fieldPicker.ts';
+import { fieldPicker, getDisabledItems } from '../editors/fieldPicker.ts';
 import { getShownName } from '../itemNames.ts';
 import { getKeyList, type KeyList } from '../keyLists.ts';
 import { getEntityOfKeys, type Owner } from '../owner.ts';
@@ -20,7 +20,7 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
   const { target, model } = usePane().selection;
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const dispatch = useWindowDispatch();
-  const { fieldName = '', templateOptions, disableOrder, disabledItemStrategy } = descriptor;
+  const { fieldName = '', templateOptions, disableOrder } = descriptor;
   const list: KeyList = getKeyList(owner, descriptor, value);
   const most = templateOptions?.maxFields ?? Infinity;
   const hasOrder = !disableOrder && most > 1 && list.parts.length > 1;
@@ -39,7 +39,7 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
 
   const choose = async () => {
     const chosenIds = list.parts.map(({ id }) => id);
-    const request = { title: addText, entityIds, chosenIds, isMultiple: most > 1, disabledItems: disabledItemStrategy };
+    const request = { title: addText, entityIds, chosenIds, isMultiple: most > 1, disabledItems: getDisabledItems(descriptor) };
     const paths = await dispatch(openDialog(fieldPicker, request));
     if (paths) dispatch(list.add(paths));
   };

@@ -41,9 +41,10 @@ export const MultiSelect = (props: InputProps) => {
           )}
         </span>
       ))}
-      {!isDisabled && left.length > 0 && (
+      {((!isDisabled && left.length > 0) || chosen.length === 0) && (
         <ItemSelect
           {...props}
+          isDisabled={isDisabled || left.length === 0}
           descriptor={{ ...descriptor, options: left }}
           value=""
           onChange={(id) => id && onChange([...chosen, id])}

@@ -6,11 +6,11 @@ import { addNextType, chooseType, getTypeChoices } from '../chooseType.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ToolButton } from '../ToolButton.tsx';
 import { canAddType } from '../typeRules.ts';
+import { LabelInput } from './LabelInput.tsx';
 
 /** The type of a field, and the way to give it one more. */
 export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: InputProps) => {
-  const { selection, context } = usePane();
-  const { target } = selection;
+  const { selection } = usePane();
   const dispatch = useWindowDispatch();
   const field = owner.values as unknown as Field;
   const type = typeOf(field);
@@ -18,14 +18,6 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
   const additionalId = owner.path.find(({ key }) => key === 'multipleTypes')?.id;
   const choices = getTypeChoices(selection, owner);
   const { types, definitions } = choices;
-
-  const addition = canAddType({ target, field, parent: context.parent as TreeItem | undefined, context });
-  const addText = getText(
-    target,
-    addition === 'notScalar'
-      ? 'PROPERTIES_PANE___REASON_OF_DISABLING_ADDING_MULTIPLE_TYPES_IF_NOT_SCALAR'
-      : 'PROPERTIES_PANE___ADD_TYPE',
-  );
   return (
     <span className="values">
       <select
@@ -49,14 +41,31 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
           </option>
         ))}
       </select>
-      {!additionalId && (
-        <ToolButton
-          icon="plus"
-          text={addText}
-          isDisabled={isDisabled || addition !== 'possible'}
-          onPress={() => dispatch(addNextType({ owner, value: type, choices }))}
-        />
-      )}
+      {!additionalId && <AddType owner={owner} isDisabled={isDisabled} />}
     </span>
   );
+};
+
+/** Which types a field of several has stands below. Here it gets one more. */
+export const SeveralTypes = (props: InputProps) => (
+  <span className="values">
+    <LabelInput {...props} />
+    <AddType owner={props.owner} isDisabled={props.isDisabled} />
+  </span>
+);
+
+const AddType = ({ owner, isDisabled }: Pick<InputProps, 'owner' | 'isDisabled'>) => {
+  const { selection, context } = usePane();
+  const { target } = selection;
+  const dispatch = useWindowDispatch();
+  const field = owner.values as unknown as Field;
+  const addition = canAddType({ target, field, parent: context.parent as TreeItem | undefined, context });
+  const text = getText(
+    target,
+    addition === 'notScalar'
+      ? 'PROPERTIES_PANE___REASON_OF_DISABLING_ADDING_MULTIPLE_TYPES_IF_NOT_SCALAR'
+      : 'PROPERTIES_PANE___ADD_TYPE',
+  );
+  const add = () => dispatch(addNextType({ owner, choices: getTypeChoices(selection, owner) }));
+  return <ToolButton icon="plus" className="tool push" text={text} isDisabled={isDisabled || addition !== 'possible'} onPress={add} />;
 };

@@ -12,7 +12,9 @@ const field = [
   ['addField', 'insertField', 'appendField'],
   ['cut', 'copy', 'paste', 'duplicate', 'delete', 'rename'],
   ['moveUp', 'moveDown'],
-  ['replaceByDefinition', 'replaceByAttributes', 'goToDefinition', 'convertToPatternField', 'convertToRegularField'],
+  ['replaceByDefinition', 'replaceByAttributes', 'goToDefinition', 'convertToDefinition'],
+  ['changePartitionKey', 'changeSortKey'],
+  ['convertToPatternField', 'convertToRegularField'],
 ] as const;
 
 const drawing = [['bringForward', 'sendBackward'], ['cut', 'copy', 'duplicate', 'delete', 'rename']] as const;
@@ -26,7 +28,7 @@ export const contextMenus = {
     ['zoomIn', 'zoomOut', 'fitToPane'],
   ],
   bucket: [
-    ['addEntity', 'addView', 'addAnnotation'],
+    ['addEntity', 'addView', 'addAnnotation', 'addRectangle'],
     ['copy', 'paste', 'duplicate', 'delete', 'rename'],
     ['moveUp', 'moveDown', 'sortEntities'],
   ],

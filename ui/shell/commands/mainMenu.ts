@@ -27,7 +27,7 @@ export const mainMenu = [
     text: 'MAIN_MENU___VIEW',
     groups: [
       ['toggleToolbar', 'toggleObjectBrowser', 'togglePropertiesPane'],
-      ['zoomIn', 'zoomOut', 'resetZoom', 'fitToPane'],
+      ['zoomIn', 'zoomOut', 'resetZoom', 'fitToPane', 'toggleGrabber'],
       [{ text: 'MAIN_MENU___DISPLAY_OPTIONS', groups: displayOptions }],
       ['showWelcomePage'],
     ],

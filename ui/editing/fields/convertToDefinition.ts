@@ -1,0 +1,89 @@
+import { getSnippet } from '../../../config/registry/snippets.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import { getNewGuid, type IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { omit, pick } from '../../../model/objects.ts';
+import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
+import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { deleteRelationshipLinks, relationshipLinkKeys } from '../../../modelling/items/relationshipLinks.ts';
+import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { findParentDefinitionForTypeWithPath } from '../../../modelling/references/definitions.ts';
+import { getReferenceProperties } from '../../../modelling/references/referenceValues.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { withRelationships } from '../relationships/fieldLinks.ts';
+import { createReference } from './addReferences.ts';
+import { editFields, type FieldEditing } from './editFields.ts';
+import { changeField, findChild, insertFields } from './fieldTree.ts';
+import { followMoves } from './followMoves.ts';
+import { fitIntoParent } from './moveFields.ts';
+import {
+  addReferencePathToDefinition,
+  getReferencePaths,
+  leaveInternalDefinitions,
+  removeReferencePathFromDefinition,
+} from './referenceUse.ts';
+import { selectFields } from './selectFields.ts';
+
+/** Makes what a field is a definition of the model, so that others can be the same. The field becomes its first use. */
+export const convertToDefinition = ({ path }: { readonly path: IdPath }): Thunk =>
+  function convertToDefinitionAction(dispatch, getState) {
+    const { mainModel: model } = getState();
+    const ownPath = getReferenceRootPath(model, path);
+    const parentPath = ownPath.slice(0, -1);
+    const { path: holderPath } = findReceivingDefinition(getTarget(getState()), model, typeOf(findChild(model, ownPath)));
+
+    dispatch(editFields([parentPath, holderPath], (editing) => moveIntoDefinition(editing, ownPath, holderPath)));
+    dispatch(selectFields([ownPath]));
+  };
+
+/** Some targets sort definitions into structures. In all others the block itself takes them. */
+export const findReceivingDefinition = (
+  target: TargetConfigs,
+  model: Model,
+  type: string,
+): { readonly item: TreeItem | undefined; readonly path: IdPath } => {
+  const { definitions } = model;
+  const path = [model.id, definitions?.id ?? ''];
+  const hasStructures = getSnippet(target, 'definitions').properties !== undefined;
+  const found = hasStructures
+    ? findParentDefinitionForTypeWithPath({ target, model, definitions: definitions?.properties, type, path })
+    : undefined;
+
+  return found ?? { item: undefined, path };
+};
+
+const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPath, holderPath: IdPath): Model => {
+  const field = findChild(model, path);
+  if (!field) return model;
+
+  const id = getNewGuid();
+  const refIdPath = [...holderPath, id];
+  const usersBefore = getReferencePaths(field, path);
+  const forgotten = usersBefore.reduce(removeReferencePathFromDefinition, model);
+
+  // Keys and relationships are those of this field, and not of all that will be like it.
+  const unlinked = mapPropertiesWithDefinitions(resetPrimaryKey(resetCompositeKey(field)), deleteRelationshipLinks);
+  const content = omit(unlinked, ['definitionRefs']);
+  const definition = fitIntoParent({ target, model }, { ...content, id }, holderPath);
+  const defined = insertFields(forgotten, { parentPath: holderPath }, [definition]);
+
+  const use = { refIdPath, refType: 'model', id: field.id } as const;
+  const replaced = changeField(defined, path, () => ({
+    ...createReference({ target, model: defined, options }, path.slice(0, -1), use),
+    ...getReferenceProperties(target, typeOf(field), field),
+    ...pick(field, ['name', 'code', 'quorvelanMeta', 'definitionRefs', 'displayName', ...relationshipLinkKeys]),
+  }));
+  const moves = (field.properties ?? []).map((child) => ({
+    oldPath: [...path, child.id],
+    newPath: [...path, id, child.id],
+  }));
+  const followed = moves.length > 0 ? followMoves(target, replaced, moves) : replaced;
+  // What relationships lead to is noted in the reference now, not below it.
+  const linked = withRelationships({ ...followed, relationships: model.relationships }, followed.relationships ?? []);
+
+  const users = usersBefore.map((user) => [...refIdPath, ...user.slice(path.length)]);
+  return leaveInternalDefinitions(target, [...users, path].reduce(addReferencePathToDefinition, linked), refIdPath);
+};
