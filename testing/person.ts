@@ -14,7 +14,7 @@ export const createPerson = (page: Page) => {
   const find = async (name: string) => {
     const handle = await page.waitForFunction(
       (wanted) =>
-        [...document.querySelectorAll<HTMLElement>('button, input, select, label, [role]')].findLast((element) => {
+        [...document.querySelectorAll<HTMLElement>('button, input, select, label, dialog h2, [role]')].findLast((element) => {
           const names = [element.ariaLabel, element.title.replace(/ \(.*\)$/, ''), element.innerText?.trim().split('\n')[0]];
           return element.checkVisibility() && names.some((each) => each?.toLowerCase() === wanted.toLowerCase());
         }),
@@ -28,6 +28,8 @@ export const createPerson = (page: Page) => {
 
   const person = {
     click: async (name: string) => (await find(name)).click(),
+    /** Waits until it is there. */
+    see: async (name: string) => void (await find(name)),
     type: (text: string) => page.keyboard.type(text),
     /** "Control+Shift+s" */
     press: async (keys: string) => {

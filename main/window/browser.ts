@@ -89,11 +89,12 @@ export const startBrowser = async ({ isVisible, server, openExternally }: Browse
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ],
   });
-  await browser.setCookie({ ...server.cookie, domain: '127.0.0.1', path: '/', httpOnly: true, sameSite: 'Strict' });
-  await browser.defaultBrowserContext().overridePermissions(server.origin, [...clipboardPermissions]);
   keepForeignPagesOut({ browser, server, openExternally });
-
-  const [firstPage] = await browser.pages();
+  const [[firstPage]] = await Promise.all([
+    browser.pages(),
+    browser.setCookie({ ...server.cookie, domain: '127.0.0.1', path: '/', httpOnly: true, sameSite: 'Strict' }),
+    browser.defaultBrowserContext().overridePermissions(server.origin, [...clipboardPermissions]),
+  ]);
   let unusedPage = isVisible ? firstPage : undefined;
   return {
     openPage: async (route) => {

@@ -24,7 +24,7 @@ test('the window shows its frame, and switches between light and dark', async ()
   const appearance = () => driver().$eval('html', (root) => root.dataset['appearance']);
   await driver().waitForSelector('.activity-bar');
   const before = await appearance();
-  await driver().click('[aria-label="Light or dark"]');
+  await driver().click('[aria-label="Switch between light and dark"]');
   expect([before, await appearance()].toSorted()).toEqual(['dark', 'light']);
 });
 

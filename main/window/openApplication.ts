@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { createHandlers } from '../handlers/handlers.ts';
+import type { Handlers } from '../../common/messages/peer.ts';
 import { tellSettingChanges } from '../handlers/settings.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { openSettings, type Settings } from '../settings/settings.ts';
@@ -43,7 +43,12 @@ export const openApplication = async ({
   modelToOpen,
 }: OpenOptions = {}): Promise<Application> => {
   const windows = createWindows();
-  const handlers = createHandlers({ windows, settings, modelToOpen });
+  let handlers: Partial<Handlers> = {};
+  /** What answers windows takes as long to load as the browser takes to start: they do so side by side. */
+  const loadHandlers = async () => {
+    const { createHandlers } = await import('../handlers/handlers.ts');
+    handlers = createHandlers({ windows, settings, modelToOpen });
+  };
   windows.onConnect(({ peer }) => {
     tellSettingChanges({ settings, peer });
     peer.listen('log:write', writeLog);
@@ -55,6 +60,7 @@ export const openApplication = async ({
   const hiddenWindows = createHiddenWindows({ server, windows });
 
   if (!isHidden && !hasDisplay()) {
+    await loadHandlers();
     console.log(`There is no display to open a window on. Open this address in a browser on this machine, once:
 
   ${server.createOneTimeAddress('/main')}
@@ -67,7 +73,8 @@ Ctrl+C ends the application.`);
     return { windows, hiddenWindows, server, close };
   }
 
-  const browser = await startBrowser({ isVisible: !isHidden, server, openExternally }).catch((error: unknown) => {
+  const starting = startBrowser({ isVisible: !isHidden, server, openExternally });
+  const [browser] = await Promise.all([starting, loadHandlers()]).catch((error: unknown) => {
     server.close();
     throw error;
   });

@@ -93,6 +93,17 @@ describe('what may stand below what', () => {
       { value: 'number' },
     ]);
   });
+
+  test('the menu has no types called like the headings that a plugin puts between them', () => {
+    const { fieldConfiguration } = target;
+    const options = { ___0: 'Texts', string: [], ___1: 'Numbers', number: [] };
+    const grouped = { ...target, fieldConfiguration: { ...fieldConfiguration, options: options as never } };
+    const types = getTypeList({ target: grouped, model, path: ['entity', 'new'] });
+    expect(types.map(({ value, group }) => [group, value])).toEqual([
+      ['Texts', 'string'],
+      ['Numbers', 'number'],
+    ]);
+  });
 });
 
 test('a definition can be the type of any other one', () => {

@@ -26,7 +26,8 @@ export const getParentType = ({ fieldConfiguration }: FieldTypes, type: string):
 
 /** The type of a field that nothing else is known of. */
 export const getDefaultType = (target: FieldTypes): string => {
-  const types = Object.keys(target.fieldConfiguration.options);
+  // Plugins put headings among their types.
+  const types = Object.keys(target.fieldConfiguration.options).filter((type) => !type.startsWith('___'));
   const text = getChildType(target, 'string') ?? 'string';
 
   return types.includes(text) ? text : (types[0] ?? text);

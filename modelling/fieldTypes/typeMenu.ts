@@ -9,7 +9,9 @@ export interface TypeOption {
   readonly name: string;
   readonly value: string;
   readonly isDisabled: boolean;
-  readonly disabledTooltip?: string;
+  readonly disabledTooltip?: string | undefined;
+  /** The heading that it stands below, where a target groups its types. */
+  readonly group?: string;
 }
 
 /** The types that a person can choose for the field at a path, with those that don't fit there disabled. */
@@ -17,12 +19,20 @@ export const getTypeList = (place: FieldPlace): readonly TypeOption[] => {
   const { fieldConfiguration } = place.target;
   const checkers = [getChildFieldTypeChecker(place), getFieldTypeCheckerByEncryption(place)];
   const { disabledTooltips }: WithTooltips = fieldConfiguration;
-  const options = Object.keys(fieldConfiguration.options).map((type) => ({
-    name: getTypeName(place.target, type),
-    value: type,
-    isDisabled: !checkers.every((isAllowed) => isAllowed(type)),
-    disabledTooltip: disabledTooltips?.[type],
-  }));
+  let group: string | undefined;
+  const options: TypeOption[] = [];
+  for (const [type, content] of Object.entries<unknown>(fieldConfiguration.options)) {
+    if (type.startsWith('___')) group = typeof content === 'string' ? content : '';
+    else {
+      options.push({
+        name: getTypeName(place.target, type),
+        value: type,
+        isDisabled: !checkers.every((isAllowed) => isAllowed(type)),
+        disabledTooltip: disabledTooltips?.[type],
+        ...(group !== undefined && { group }),
+      });
+    }
+  }
 
   return checkFeature(place.target, 'hideDisabledAttributeTypes')
     ? options.filter(({ isDisabled }) => !isDisabled)

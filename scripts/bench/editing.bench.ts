@@ -30,12 +30,20 @@ const getPage = async (): Promise<Page> => {
 
 type Work = (run: number) => unknown;
 
+interface Timing {
+  readonly runs?: number;
+  /** Done before each run, and not counted. */
+  readonly prepare?: () => void;
+}
+
 /** The middle time of some runs inside the page, each until the picture is complete. */
-const timeUntilDrawn = async (work: Work, runs = 5): Promise<string> => {
+const timeUntilDrawn = async (work: Work, { runs = 5, prepare }: Timing = {}): Promise<string> => {
   const driver = await getPage();
   const workInPage = (await driver.evaluateHandle(`(${work})`)) as JSHandle<Work>;
   const durations: number[] = [];
   for (let run = 0; run <= runs; run++) {
+    if (prepare) await driver.evaluate(prepare);
+    await driver.waitForFunction(() => window.diagramBench?.sharp());
     durations.push(
       await driver.evaluate(
         async (doWork, count) => {
@@ -121,16 +129,19 @@ const measuresOf = (count: number): readonly Measure[] => [
   { name: '  one edit, until tree and diagram are redrawn', run: () => timeUntilDrawn(rename) },
   {
     name: '  undo',
-    run: () => timeUntilDrawn(() => globalThis.measuring!.store.dispatch(globalThis.measuring!.operations.undo), 4),
+    run: () => timeUntilDrawn(() => globalThis.measuring!.store.dispatch(globalThis.measuring!.operations.undo), { runs: 4 }),
   },
-  { name: '  fit to pane', run: () => timeUntilDrawn(() => window.diagramBench!.fit()) },
+  {
+    name: '  fit to pane, from 100 %',
+    run: () => timeUntilDrawn(() => window.diagramBench!.fit(), { prepare: () => window.diagramBench!.show(1) }),
+  },
   { name: '  move the view (all in sight)', run: turnWheel({ withControl: false }) },
   { name: '  zoom', run: turnWheel({ withControl: true }) },
   { name: '  drag a box (all in sight)', run: dragBox(undefined) },
   { name: '  drag a box at 100 %', run: dragBox(1) },
   {
     name: '  save',
-    run: () => timeUntilDrawn(() => globalThis.measuring!.store.dispatch(globalThis.measuring!.operations.saveProject()), 2),
+    run: () => timeUntilDrawn(() => globalThis.measuring!.store.dispatch(globalThis.measuring!.operations.saveProject()), { runs: 2 }),
   },
 ];
 

@@ -27,11 +27,12 @@ export const TextPrompt = ({ request, onAnswer }: DialogProps<TextPromptRequest,
           data-autofocus
           value={text}
           aria-invalid={Boolean(problem)}
+          aria-describedby={problem && `${inputId}-problem`}
           onFocus={({ target }) => target.select()}
           onChange={({ target }) => setText(target.value)}
         />
         {problem && (
-          <p className="message">
+          <p className="message" id={`${inputId}-problem`}>
             <Icon name="circleX" />
             {problem}
           </p>

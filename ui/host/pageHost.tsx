@@ -1,6 +1,7 @@
 import type { Peer, Port } from '../../common/messages/peer.ts';
 import { createPeer } from '../../common/messages/peer.ts';
 import { createSocketPort, type Socket } from '../../common/messages/socketPort.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Host } from './host.ts';
 
 declare global {
@@ -50,7 +51,7 @@ const openPort = (): Promise<Port> =>
     const windowId = new URLSearchParams(location.search).get('window') ?? 'main';
     const socket = new WebSocket(`ws://${location.host}/messages?window=${encodeURIComponent(windowId)}`);
     socket.addEventListener('open', () => resolve(createSocketPort(socket as Socket, 'the application')));
-    socket.addEventListener('error', () => reject(new Error('The application doesn’t answer. Start it again.')));
+    socket.addEventListener('error', () => reject(new Error(getText(undefined, 'WELCOME_PAGE___NO_APPLICATION'))));
   });
 
 const createClosingGuard = (): Host['holdClosing'] => {

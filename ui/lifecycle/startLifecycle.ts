@@ -1,6 +1,6 @@
-import type {} from '../../common/channels/settings.ts';
 import type {} from '../../common/channels/windows.ts';
 import type { Host } from '../host/host.ts';
+import { followSettings } from '../store/keptSettings.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk, WindowStore } from '../store/store.ts';
 import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
@@ -20,7 +20,7 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
   const { dispatch, getState, subscribe } = store;
   dispatch(restoreRecent(host.start.settings));
   dispatch(takeOverRecentFiles(host.start.settings));
-  host.main.listen('settings:changed', ({ key, value }) => dispatch(restoreRecent({ [key]: value })));
+  followSettings(host.main, (settings) => dispatch(restoreRecent(settings)));
 
   const follow = <Value>(select: (state: WindowState) => Value, show: (value: Value) => void) => {
     let shown = select(getState());

@@ -7,7 +7,7 @@ import { Icon, type IconName } from '../look/Icon.tsx';
 import { Markup } from '../look/Markup.tsx';
 import { useWindowDispatch, useWindowState } from '../shell/hooks.tsx';
 import { getTarget } from '../store/targets.ts';
-import { getKindName, getShownName } from './itemNames.ts';
+import { getHeading, getKindName } from './itemNames.ts';
 import { PaneContext } from './paneContext.tsx';
 import { PaneTabs } from './PaneTabs.tsx';
 import { Properties } from './Property.tsx';
@@ -38,7 +38,7 @@ export const PropertiesPane = () => {
   const { category } = selected;
   const tab = (isNameAsked ? undefined : tabs.find(({ tabName }) => tabName === activeTab)) ?? tabs[0];
   const icon = icons[category];
-  const name = getShownName(owner.values as never, displayName);
+  const name = getHeading(model, selected, owner.values as never, displayName);
   return (
     <PaneContext value={{ ...shown, Properties }}>
       <header className="band">

@@ -1,5 +1,6 @@
 import { useId, useState, type ComponentType } from 'react';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getText } from '../../config/texts/getText.ts';
 import { indexById } from '../../model/indexById.ts';
 import { Icon } from '../look/Icon.tsx';
 import { HelpButton } from '../shell/help/HelpButton.tsx';
@@ -43,7 +44,13 @@ interface AnyPropertyProps extends PropertyProps {
 const Property = ({ owner, descriptor, Section, Input }: AnyPropertyProps) => {
   const { context, selection } = usePane();
   const isDisabled = descriptor.disabled ?? false;
-  const tooltip = getInputTooltip({ descriptor, values: owner.values, context, isDisabled });
+  const tooltip = getInputTooltip({
+    descriptor,
+    values: owner.values,
+    context,
+    isDisabled,
+    ...(isChoice(descriptor) && { place: 'select', prefix: getText(selection.target, 'TOOLTIPS___SELECT') }),
+  });
   const { fieldName } = descriptor;
   if (isHeading(descriptor)) {
     return (
@@ -60,6 +67,12 @@ const Property = ({ owner, descriptor, Section, Input }: AnyPropertyProps) => {
     : [owner, descriptor];
   return <PropertyRow owner={shownOwner} descriptor={shownDescriptor} Input={Input} tooltip={tooltip} />;
 };
+
+const choices: ReadonlySet<string> = new Set(['select', 'selecthashed', 'addableSelect', 'multiselect', 'multipleCheckboxSelect']);
+
+/** "Select type". A tooltip that begins with a capital letter says all there is to say. */
+const isChoice = ({ fieldType, fieldTooltip }: PropertyDescriptor): boolean =>
+  choices.has(fieldType) && !(typeof fieldTooltip === 'string' && /^\p{Lu}/u.test(fieldTooltip));
 
 /** Some properties of a field are those of its relationship. */
 const referToOtherItem = (
@@ -87,7 +100,8 @@ const PropertyRow = ({ owner, descriptor, Input, tooltip }: PropertyProps & { re
   const { fieldName, requiredProperty, helpUrl, disabled: isDisabled = false } = descriptor;
   const { target, model } = selection;
   const judgedValue = (typed?.place === place ? typed.value : undefined) ?? value;
-  const problem = isDisabled ? undefined : getProblem({ target, model, owner, descriptor, value: judgedValue });
+  const found = isDisabled ? undefined : getProblem({ target, model, owner, descriptor, value: judgedValue });
+  const problem = found && { ...found, id: `${inputId}-problem` };
 
   const change = (changed: unknown) => dispatch(changeProperty({ owner, descriptor, value: changed, diagramId }));
   const type = (typedValue: unknown) => setTyped({ place, value: typedValue });
@@ -95,7 +109,7 @@ const PropertyRow = ({ owner, descriptor, Input, tooltip }: PropertyProps & { re
     <Input {...{ owner, descriptor, value, inputId, isDisabled, tooltip, problem }} onChange={change} onType={type} />
   );
   const message = problem && (
-    <p className="message">
+    <p className="message" id={problem.id}>
       <Icon name="circleX" />
       {problem.message}
     </p>

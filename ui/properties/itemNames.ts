@@ -1,11 +1,15 @@
 import { findText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import { getReferenceRootPath } from '../../modelling/owners.ts';
+import { getFieldName } from '../browser/rows/rowTexts.ts';
+import { getParent } from '../editing/fields/fieldTree.ts';
+import type { SelectedItem } from '../editing/selection/selection.ts';
 import type { OptionsState } from '../store/options.ts';
 import { textOf, type Values } from './owner.ts';
 
@@ -40,6 +44,23 @@ export const getItemName = (model: Model, id: Id, displayName: DisplayName): str
 
 export const getShownName = (item: TreeItem & { readonly modelName?: unknown }, displayName: DisplayName): string =>
   (displayName === 'technical' && item.code) || textOf(item.modelName) || getName(item);
+
+/** The name over the properties of an item. Where it has none of its own, the tree's name tells it from its siblings. */
+export const getHeading = (
+  model: Model,
+  { category, path }: SelectedItem,
+  item: TreeItem,
+  displayName: DisplayName,
+): string => {
+  if (!fieldCategories.has(category)) return getShownName(item, displayName);
+
+  const ownPath = getReferenceRootPath(model, path);
+  const siblings = getParent(model, ownPath.slice(0, -1))?.properties ?? [];
+  const place = siblings.findIndex(({ id }) => id === item.id);
+  return getFieldName({ field: item as Field, place, displayName });
+};
+
+const fieldCategories: ReadonlySet<ItemCategory> = new Set(['field', 'patternField', 'reference', 'referenceRoot']);
 
 /** What tells a row of a group from the others: its name, or else the first text in it. */
 export const getRowName = (row: Values, index: number): string => {

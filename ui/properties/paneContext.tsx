@@ -31,11 +31,16 @@ export interface SectionProps {
   readonly tooltip: string;
 }
 
+export interface ShownProblem extends PropertyProblem {
+  /** Of the element that says it. */
+  readonly id: string;
+}
+
 /** What every input of a property is given. */
 export interface InputProps extends SectionProps {
   /** Of the element that the label belongs to. */
   readonly inputId: string;
-  readonly problem: PropertyProblem | undefined;
+  readonly problem: ShownProblem | undefined;
   readonly onChange: (value: unknown) => void;
   /** While a person types, so that the value can be judged; nothing when it is the stored one again. */
   readonly onType: (value: unknown) => void;

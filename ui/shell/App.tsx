@@ -7,7 +7,6 @@ import { useShortcuts } from './commands/useShortcuts.tsx';
 import { useErrorReports } from './errors/useErrorReports.tsx';
 import './features.tsx';
 import { useWindowDispatch, useWindowState } from './hooks.tsx';
-import { ContextMenu } from './menus/ContextMenu.tsx';
 import { MenuBar } from './menus/MenuBar.tsx';
 import { ModelView } from './ModelView.tsx';
 import { getPaneColumns, restorePanes } from './panes/panes.ts';
@@ -35,7 +34,6 @@ export const App = () => {
       <MenuBar />
       <ActivityBar />
       {activity === 'modelView' ? <ModelView /> : <WelcomePage />}
-      <ContextMenu />
       <DialogHost />
       <Toast />
     </div>

@@ -35,7 +35,7 @@ interface PageTabProps {
 }
 
 const PageTab = ({ page: { text }, isShown, onShow }: PageTabProps) => (
-  <button type="button" className="toolbar-item" role="tab" aria-selected={isShown} aria-pressed={isShown} onClick={onShow}>
+  <button type="button" className="toolbar-item" role="tab" aria-selected={isShown} onClick={onShow}>
     {findText(useWording(), text)}
   </button>
 );

@@ -1,7 +1,9 @@
+import { getText } from '../../config/texts/getText.ts';
 import { CentralPage } from './CentralPage.tsx';
 import { Filled } from './Filled.tsx';
-import { useWindowState } from './hooks.tsx';
-import type { SidePane } from './panes/panes.ts';
+import { useWindowState, useWording } from './hooks.tsx';
+import { ContextMenu } from './menus/ContextMenu.tsx';
+import { paneNames, type SidePane } from './panes/panes.ts';
 import { Splitter } from './panes/Splitter.tsx';
 import { findPlace } from './places.tsx';
 import { Toolbar } from './toolbar/Toolbar.tsx';
@@ -10,11 +12,13 @@ import { TopTabs } from './TopTabs.tsx';
 /** The open model: its objects, the page in front, and the properties of what is selected. */
 export const ModelView = () => {
   const isToolbarVisible = useWindowState(({ panes }) => panes.isToolbarVisible);
+  const modelName = useWindowState(({ mainModel }) => mainModel.modelName);
   const BottomPanel = findPlace('bottomPanel');
   return (
     <>
       <Side pane="objectBrowser" />
       <main className="centre">
+        <h1 className="unseen">{modelName}</h1>
         <Splitter pane="objectBrowser" />
         <div className="pane page">
           <TopTabs />
@@ -23,6 +27,7 @@ export const ModelView = () => {
         </div>
         {BottomPanel && <Filled View={BottomPanel} />}
         <Splitter pane="propertiesPane" />
+        <ContextMenu />
       </main>
       <Side pane="propertiesPane" />
     </>
@@ -31,9 +36,10 @@ export const ModelView = () => {
 
 const Side = ({ pane }: { readonly pane: SidePane }) => {
   const isVisible = useWindowState(({ panes }) => panes[pane].isVisible);
+  const wording = useWording();
   return (
     isVisible && (
-      <aside className={`pane ${pane}-place`}>
+      <aside className={`pane ${pane}-place`} aria-label={getText(wording, paneNames[pane])}>
         <Filled View={findPlace(pane)} />
       </aside>
     )

@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from 'react';
+import { useEffect, useRef, type KeyboardEvent } from 'react';
 import { shallowEqual } from 'react-redux';
 import { getText } from '../../config/texts/getText.ts';
 import { getOpenTabs, type TabType } from '../editing/tabs/openTabs.ts';
@@ -21,7 +21,12 @@ export const TopTabs = () => {
 
   return (
     <div className="band">
-      <div className="tabs" role="tablist" onKeyDown={walk}>
+      <div
+        className="tabs top-tabs"
+        role="tablist"
+        onKeyDown={walk}
+        onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
+      >
         <Tab icon="waypoints" name={modelName} isShown={!shown} onShow={() => dispatch(showModelPage(modelPage))} />
         {topTabs.map(({ id, type, name }) => (
           <Tab
@@ -63,44 +68,50 @@ interface TabProps {
 }
 
 /** The middle button closes it, as in a browser; with the keyboard it is Delete. */
-const Tab = ({ icon, name, isShown, onShow, onClose }: TabProps) => (
-  <div
-    className="tab"
-    role="tab"
-    title={name}
-    aria-selected={isShown}
-    tabIndex={isShown ? 0 : -1}
-    onClick={onShow}
-    onAuxClick={({ button }) => button === 1 && onClose?.()}
-    onKeyDown={(event) => {
-      if (event.key === 'Enter' || event.key === ' ') onShow();
-      else if (event.key === 'Delete' && onClose) closeByKey(event.currentTarget, onClose);
-      else return;
-      // Delete means the tab, not what is selected in it.
-      event.preventDefault();
-    }}
-  >
-    <Icon name={icon} />
-    <span className="name">{name}</span>
-    {onClose && <CloseButton name={name} onClose={onClose} />}
-  </div>
-);
+const Tab = ({ icon, name, isShown, onShow, onClose }: TabProps) => {
+  const element = useRef<HTMLDivElement>(null);
+  // Where there are more tabs than room, the one in front is always among those in sight.
+  useEffect(() => {
+    if (isShown) element.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [isShown]);
 
-const CloseButton = ({ name, onClose }: { readonly name: string; readonly onClose: () => void }) => {
-  const close = getText(useWording(), 'MODAL_WINDOW___CLOSE');
   return (
-    <button
-      type="button"
-      className="tool"
-      tabIndex={-1}
-      title={close}
-      aria-label={`${close} ${name}`}
-      onClick={(event) => {
-        event.stopPropagation();
-        onClose();
+    <div
+      ref={element}
+      className="tab"
+      role="tab"
+      title={name}
+      aria-selected={isShown}
+      aria-keyshortcuts={onClose && 'Delete'}
+      tabIndex={isShown ? 0 : -1}
+      onClick={onShow}
+      onAuxClick={({ button }) => button === 1 && onClose?.()}
+      onKeyDown={(event) => {
+        if (event.key === 'Enter' || event.key === ' ') onShow();
+        else if (event.key === 'Delete' && onClose) closeByKey(event.currentTarget, onClose);
+        else return;
+        // Delete means the tab, not what is selected in it.
+        event.preventDefault();
       }}
     >
-      <Icon name="x" />
-    </button>
+      <Icon name={icon} />
+      <span className="name">{name}</span>
+      {onClose && <CloseButton onClose={onClose} />}
+    </div>
   );
 };
+
+/** For the pointer only: a tab can't hold a second thing that has the focus. The keyboard has Delete. */
+const CloseButton = ({ onClose }: { readonly onClose: () => void }) => (
+  <span
+    className="tool"
+    aria-hidden
+    title={getText(useWording(), 'MODAL_WINDOW___CLOSE')}
+    onClick={(event) => {
+      event.stopPropagation();
+      onClose();
+    }}
+  >
+    <Icon name="x" />
+  </span>
+);

@@ -1,5 +1,6 @@
 import type {} from '../../common/channels/settings.ts';
 import { isRecord } from '../../model/objects.ts';
+import { keepSetting } from './keptSettings.ts';
 import { createSlice } from './slice.ts';
 import type { Thunk } from './store.ts';
 
@@ -56,9 +57,9 @@ export const restoreOptions = (settings: Readonly<Record<string, unknown>>): Thu
   };
 
 export const saveOptions = (changed: OptionsState): Thunk =>
-  function saveOptionsAction(dispatch, _getState, { host }) {
+  function saveOptionsAction(dispatch) {
     dispatch(optionsChanged(changed));
-    void host.main.request('settings:set', { key: settingsKey, value: changed });
+    void dispatch(keepSetting(settingsKey, changed));
   };
 
 export const changeGeneralOptions = (changes: Partial<OptionsState['general']>): Thunk =>

@@ -35,6 +35,7 @@ export const generalTexts = {
   MODAL_WINDOW___INFO: 'Information',
   MODAL_WINDOW___INTERNET_LINK: 'Internet link',
   MODAL_WINDOW___INVALID_PROPERTY_URL_MESSAGE: 'The property must be a valid URL address',
+  MODAL_WINDOW___LAST_STEPS: 'Last steps: ${steps}',
   MODAL_WINDOW___MERGE: 'Merge',
   MODAL_WINDOW___MODEL_TYPE: 'Model type',
   MODAL_WINDOW___NO: 'No',
@@ -89,4 +90,7 @@ export const generalTexts = {
   MODAL_WINDOW_DESCENDING: 'Descending',
   MODAL_WINDOW_INCLUDE_VIEWS: 'Include views',
   MODAL_WINDOW_SEARCH: 'Search',
+
+  MOMENT___TODAY: 'Today, ${time}',
+  MOMENT___YESTERDAY: 'Yesterday',
 } as const;

@@ -68,7 +68,7 @@ export const pluginsTexts = {
   MODAL_WINDOW___WILL_DEFINE_ADDITIONAL_PLUGIN_CUSTOMIZATIONS: 'We’re about to migrate your custom properties to a new structure, and suppress the old plugin.\nYour models for this target will automatically evolve when you open them.',
   MODAL_WINDOW___WILL_DEFINE_PLUGIN_CUSTOMIZATIONS: 'We’re about to migrate your custom properties to a new structure.\nThis operation does not impact your models.',
 
-  PLUGIN_MANAGER___TITLE: 'Plugins',
+  PLUGIN_MANAGER___TITLE: 'Plugin manager',
   PLUGIN_MANAGER___INSTALL: 'Install',
   PLUGIN_MANAGER___ENABLED: 'Enabled',
   PLUGIN_MANAGER___UPDATE_TO: 'Update to ${version}',

@@ -9,6 +9,7 @@ export const diagramsTexts = {
   CENTRAL_PANE___DOCUMENT_VALIDATION_ERRORS: 'Document validation errors',
   CENTRAL_PANE___EMPTY_DIAGRAM_VIEW:
     'This diagram view shows no objects yet. Select them on the model’s diagram and add them from their menu.',
+  CENTRAL_PANE___EMPTY_SCHEMA: 'There are no fields yet.',
   CENTRAL_PANE___EXTENDED_JSON_SCHEMA: 'Extended',
   CENTRAL_PANE___FAKER_ERRORS: 'Faker errors',
   CENTRAL_PANE___FAKER_ERROR_CONTEXT: 'Unable to generate fake value from provided faker function',
@@ -32,6 +33,7 @@ export const diagramsTexts = {
   CENTRAL_PANE___NOT_FOUND_BUCKET_IN_ERDV: 'Not found coordinates of bucket: ${bucketId} in ERDV: ${diagramId}',
   CENTRAL_PANE___RENDER_ENTITY_ERROR_MESSAGE: 'Rendering entity "${entityName}" error. Try to undo your changes or reopen the model',
   CENTRAL_PANE___RENDER_ENTITY_ERROR_TITLE: 'Rendering entity "${entityName}" error',
+  CENTRAL_PANE___SCHEMA_VIOLATION: 'Document doesn`t match schema: ${constraintName}\n${place} ${description}',
   CENTRAL_PANE___SCRIPT_FE_TOOLTIP: 'Forward-Engineer script',
   CENTRAL_PANE___SCRIPT_FORMAT: 'Script format',
   CENTRAL_PANE___SCRIPT_TYPE: 'Script type',

@@ -88,6 +88,7 @@ export const mainMenuTexts = {
   MAIN_MENU___HIDE_NON_REQUIRED_ATTRIBUTES: 'Show Only Required Attributes',
   MAIN_MENU___HIDE_RECTANGLES: 'Hide Rectangles',
   MAIN_MENU___IMPORT_VODARAVO: 'Derive from Vodaravo Model...',
+  MAIN_MENU___LIGHT_OR_DARK: 'Switch between light and dark',
   MAIN_MENU___MERMAID_DIAGRAM: 'Mermaid ER Diagram...',
   MAIN_MENU___NEW_MODEL: 'New Data Model',
   MAIN_MENU___OBFUSCATE: 'Save Obfuscated As...',

@@ -18,9 +18,11 @@ export const startPageTexts = {
   WELCOME_PAGE___NEW_FILE: 'Create New File',
   WELCOME_PAGE___NEW_MODEL: 'New data model',
   WELCOME_PAGE___NEW_MODEL_DESCRIPTION: 'Create a new Quorvelan Studio model',
+  WELCOME_PAGE___NO_APPLICATION: 'The application doesn’t answer. Start it again.',
   WELCOME_PAGE___NO_RECENT_MODELS: 'Models that you open or save are listed here.',
   WELCOME_PAGE___OPEN_MODEL: 'Open data model',
   WELCOME_PAGE___OPEN_MODEL_DESCRIPTION: 'Open an existing Quorvelan Studio model',
+  WELCOME_PAGE___PRODUCT_NAME: 'Quorvelan Studio',
   WELCOME_PAGE___RECENT_MODELS: 'Recent models',
   WELCOME_PAGE___RESENT_PLACES: 'Recent places',
   WELCOME_PAGE___RESOURCES: 'Resources',
@@ -34,7 +36,7 @@ export const startPageTexts = {
 
   ACTIVITY_BAR_DATA_MODEL_TOOLTIP: 'Data model',
   ACTIVITY_BAR_GIT_CONTEXT_TOOLTIP: 'Repository',
-  ACTIVITY_BAR_PLUGINS_TOOLTIP: 'Plugins',
+  ACTIVITY_BAR_PLUGINS_TOOLTIP: 'Plugin manager',
   ACTIVITY_BAR_WELCOME_PAGE_TOOLTIP: 'Welcome page',
 
   FULL_PAGE_LOADER_IS_OPENING: 'is opening ...',

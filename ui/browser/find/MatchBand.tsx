@@ -13,7 +13,11 @@ export const MatchBand = () => {
 
   return (
     <div className="band match-band">
-      <output className="secondary">{count > 0 ? `${index + 1} of ${count}` : '0'}</output>
+      <output className="secondary">
+        {count > 0
+          ? getText(wording, 'FIND_AND_REPLACE___MATCH_OF', { index: index + 1, count })
+          : getText(wording, 'FIND_AND_REPLACE___NO_MATCHES')}
+      </output>
       <span className="push" />
       <Step
         icon="chevronUp"

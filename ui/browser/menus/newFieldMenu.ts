@@ -56,7 +56,7 @@ export const getNewFieldMenu = (state: WindowState, placing: Placing): ShownMenu
 
   const place: NewPlace = { target: getTarget(state), model, path, placing, parentPath, parent };
   const groups = [
-    getTypes(place),
+    ...getTypes(place),
     isChoice(parent) ? [] : getOtherKinds(place),
     getDefinitionsMenu(state, {
       path,
@@ -77,15 +77,17 @@ interface NewPlace {
   readonly parent: TreeItem;
 }
 
-const getTypes = ({ target, model, path, placing, parentPath }: NewPlace): readonly ShownItem[] =>
-  getTypeList({ target, model, path: [...parentPath, 'new'] })
-    .filter(({ isDisabled }) => !isDisabled)
-    .map(({ name, value }) => ({
+const getTypes = ({ target, model, path, placing, parentPath }: NewPlace): ShownMenu => {
+  const types = getTypeList({ target, model, path: [...parentPath, 'new'] }).filter(({ isDisabled }) => !isDisabled);
+  return [...Map.groupBy(types, ({ group }) => group).values()].map((group) =>
+    group.map(({ name, value }) => ({
       id: value,
       text: name,
       isEnabled: true,
       run: operations[placing].field({ path, fieldType: value }),
-    }));
+    })),
+  );
+};
 
 const getOtherKinds = (place: NewPlace): readonly ShownItem[] => {
   const { target, path, placing, parent } = place;

@@ -70,7 +70,7 @@ const EmptySchema = () => {
   const path = useWindowState((state) => getSchemaHolder(state)?.path ?? [], shallowEqual);
   return (
     <div className="placeholder">
-      <p>{getText(wording, 'MODAL_WINDOW___DATA_NOT_AVAILABLE')}</p>
+      <p>{getText(wording, 'CENTRAL_PANE___EMPTY_SCHEMA')}</p>
       <button
         type="button"
         className="button"

@@ -1,16 +1,14 @@
 import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react';
 import { createPortal } from 'react-dom';
 import { NameEditor } from './NameEditor.tsx';
-import type { DescribeBox } from './nameList.tsx';
 import { createStage, type NameEdit, type Stage, type StageProps } from './stage.tsx';
+import type { DiagramTexts } from './texts.ts';
 
 /** What buttons and menus around a diagram ask of it. */
 export type DiagramHandle = Omit<Stage, 'show' | 'dispose'>;
 
 export interface DiagramProps extends StageProps {
-  /** What assistive tools call the diagram. */
-  readonly label: string;
-  readonly describeBox: DescribeBox;
+  readonly texts: DiagramTexts;
   /** Called when the diagram can be asked for things. */
   readonly onReady?: (handle: DiagramHandle) => void;
 }
@@ -19,7 +17,7 @@ export interface DiagramProps extends StageProps {
  * A diagram of a model. React owns the element that holds it and the editor of names; boxes and lines are painted
  * (`layers.tsx`). It shows whatever it is given, and tells through `actions` what a person does.
  */
-export const Diagram = ({ label, describeBox, onReady, ...props }: DiagramProps) => {
+export const Diagram = ({ texts, onReady, ...props }: DiagramProps) => {
   const host = useRef<HTMLDivElement>(null);
   const [stage, setStage] = useState<Stage>();
   const [near] = useState(createNearLayer);
@@ -27,11 +25,11 @@ export const Diagram = ({ label, describeBox, onReady, ...props }: DiagramProps)
 
   useEffect(() => {
     if (!host.current) return undefined;
-    const created = createStage({ host: host.current, near, label, describeBox, onEditName: setEdit });
+    const created = createStage({ host: host.current, near, texts, onEditName: setEdit });
     setStage(created);
 
     return created.dispose;
-  }, [near, label, describeBox]);
+  }, [near, texts]);
   // Before the next picture: what was dragged would jump back for a moment otherwise.
   useLayoutEffect(() => stage?.show(props));
   useEffect(() => {
@@ -45,7 +43,7 @@ export const Diagram = ({ label, describeBox, onReady, ...props }: DiagramProps)
 
   return (
     <div ref={host} tabIndex={-1} style={hostStyle}>
-      {edit && createPortal(<NameEditor key={edit.target.path.join()} edit={edit} onFinish={finish} />, near)}
+      {edit && createPortal(<NameEditor key={edit.target.path.join()} edit={edit} label={texts.name} onFinish={finish} />, near)}
     </div>
   );
 };

@@ -3,12 +3,13 @@ import type { NameEdit } from './stage.tsx';
 
 interface NameEditorProps {
   readonly edit: NameEdit;
+  readonly label: string;
   /** Called once, without a name when the person took it back or left nothing: names don't vanish by accident. */
   readonly onFinish: (name: string | undefined) => void;
 }
 
 /** A real input over a painted name. It lies in a layer of canvas units, so that it scales and moves with the view. */
-export const NameEditor = ({ edit, onFinish }: NameEditorProps) => {
+export const NameEditor = ({ edit, label, onFinish }: NameEditorProps) => {
   const input = useRef<HTMLInputElement>(null);
   const { area, isTitle, name } = edit;
 
@@ -38,7 +39,7 @@ export const NameEditor = ({ edit, onFinish }: NameEditorProps) => {
       ref={input}
       // The window's shortcuts for undo and redo leave what is typed here alone.
       className="editable-entity-name__input undo-redo-skip skip-focus-blur"
-      aria-label="Name"
+      aria-label={label}
       spellCheck={false}
       defaultValue={name}
       onKeyDown={pressKey}

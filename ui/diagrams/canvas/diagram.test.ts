@@ -196,6 +196,12 @@ test('everything works by keyboard', async () => {
   await press('ArrowDown');
   await page.keyboard.up('Alt');
   expect((await getTold()).at(-1)).toMatchObject(['onMoveBoxes', { boxes: [{ id: 'payments', x: 144, y: 154 }] }]);
+
+  const countSelected = () => page.evaluate(() => document.querySelectorAll('[aria-selected="true"]').length);
+  await press('ArrowRight');
+  await expect.poll(countSelected).toBe(1);
+  await press('Escape');
+  await expect.poll(countSelected).toBe(0);
 });
 
 test('the wheel zooms at the pointer, and the picture is sharp again', async () => {

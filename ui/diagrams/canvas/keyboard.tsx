@@ -7,7 +7,7 @@ import { startMove, startResize } from './gestures.tsx';
 import type { FocusedName } from './nameList.tsx';
 import { findNeighbour, type Direction } from './neighbours.ts';
 import type { OverlayContent } from './paintOverlay.tsx';
-import { getItemTarget, getRowTarget } from './targets.ts';
+import { getItemTarget, getRowTarget, getTarget } from './targets.ts';
 import { toCanvas } from './view.ts';
 
 /** What the keyboard needs beside what gestures have. */
@@ -70,7 +70,7 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
         return true;
       case 'Escape':
         if (connection) connection = undefined;
-        else if (row === undefined) return false;
+        else if (row === undefined) return selectNothing();
         else stage.focus(box.id);
         return true;
       case 'r':
@@ -90,9 +90,19 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
     const item = [...containers, ...annotations].find(({ id }) => id === selectedId);
     const direction = directions[event.key];
     if (item && event.key === 'F2') stage.editName(item.id);
+    else if (event.key === 'Escape') return selectNothing();
     else if (direction && !event.altKey) return enterBoxes(event);
     else if (direction && item) changeItem(item, direction, event.shiftKey);
     else return false;
+
+    return true;
+  }
+
+  /** As a press on the empty canvas does. */
+  function selectNothing(): boolean {
+    const { itemIds, relationshipIds } = stage.getSelection();
+    if (itemIds.length + relationshipIds.length === 0) return false;
+    stage.getActions().onSelect(getTarget({ kind: 'canvas' }), { isAdditive: false });
 
     return true;
   }

@@ -92,16 +92,17 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
   const draw = (time: number): void => {
     frame = 0;
     if (!stock) return;
-    const things = stock.grid.find(getSight(view, size));
-    isMovedInStill = things.length < limit / 5;
+    const sight = getSight(view, size);
+    const things = stock.grid.count(sight);
+    isMovedInStill = things < limit / 5;
     const isEdited = stale !== 'nothing';
     const isNewPicture = stale === 'everything' || (isEdited && (isViewMoved || isSliding || moved !== undefined));
-    const mustRepaint = isNewPicture || (isMoved && isMovedInStill) || (isViewMoved && things.length < limit);
-    if (isViewMoved && !isEdited) noteSpeed(time, things.length);
+    const mustRepaint = isNewPicture || (isMoved && isMovedInStill) || (isViewMoved && things < limit);
+    if (isViewMoved && !isEdited) noteSpeed(time, things);
     lastFrame = time;
 
     if (mustRepaint) {
-      paintStill(things);
+      paintStill(stock.grid.find(sight));
     } else if (typeof stale === 'object') {
       paintPart(still, view, stale);
     } else if (isViewMoved) {

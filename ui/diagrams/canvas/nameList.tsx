@@ -3,6 +3,7 @@ import { getRowTop, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
 import type { DiagramSelection } from '../scene/highlights.ts';
 import type { Scene } from '../scene/scene.ts';
 import type { SceneBox } from '../scene/sceneItems.ts';
+import type { DiagramTexts } from './texts.ts';
 import type { View } from './view.ts';
 
 /**
@@ -24,13 +25,10 @@ export interface FocusedName {
   readonly row?: number;
 }
 
-/** Words for what a box holds: "14 fields, 36 relationships". */
-export type DescribeBox = (counts: { readonly fields: number; readonly relationships: number }) => string;
-
-export const createNameList = (host: HTMLElement, label: string, describe: DescribeBox): NameList => {
+export const createNameList = (host: HTMLElement, texts: DiagramTexts): NameList => {
   const element = document.createElement('div');
   element.setAttribute('role', 'tree');
-  element.setAttribute('aria-label', label);
+  element.setAttribute('aria-label', texts.diagram);
   element.setAttribute('aria-multiselectable', 'true');
   element.style.cssText = 'position: absolute; top: 0; left: 0; transform-origin: 0 0';
   host.prepend(element);
@@ -65,7 +63,7 @@ export const createNameList = (host: HTMLElement, label: string, describe: Descr
       const known = names.get(box.id);
       const name = known?.name ?? createName(box.id);
       if (known?.box !== box || known.lines !== lines)
-        describeName(name, box, describe({ fields: box.list.rows.length, relationships: lines }));
+        describeName(name, box, texts.describeBox({ fields: box.list.rows.length, relationships: lines }));
       if (!known) added.append(name);
       next.set(box.id, { box, lines, name });
     }

@@ -18,6 +18,7 @@ import type { KeyboardStage } from './keyboard.tsx';
 import type { OverlayContent } from './paintOverlay.tsx';
 import type { StageProps } from './stage.tsx';
 import { getItemTarget, getRowTarget, getTarget, isSelected } from './targets.ts';
+import type { DiagramTexts } from './texts.ts';
 import { getPanAtEdge, toCanvas, zoomAt } from './view.ts';
 
 /** What pointing needs beside what the keyboard has. */
@@ -25,6 +26,7 @@ export interface PointerStage extends KeyboardStage {
   readonly host: HTMLElement;
   /** Holds what one types into: presses there are none of the diagram's. */
   readonly near: HTMLElement;
+  readonly texts: DiagramTexts;
   readonly getProps: () => StageProps | undefined;
   readonly getHover: () => OverlayContent['hover'];
   readonly setHover: (hover: OverlayContent['hover']) => void;
@@ -299,7 +301,7 @@ const showHover = (stage: PointerStage, { point }: Pointer): void => {
   const hit = stage.getHit(point);
   const { host } = stage;
   host.style.cursor = getCursor(hit, stage.getProps()?.isPointerMode ?? true);
-  const tooltip = getTooltip(hit);
+  const tooltip = getTooltip(hit, stage.texts);
   if (host.title !== tooltip) host.title = tooltip;
 
   const before = stage.getHover();
@@ -322,14 +324,12 @@ const getCursor = (hit: Hit, isPointerMode: boolean): string => {
   return part.name === 'anchor' ? 'crosshair' : '';
 };
 
-const buttonTexts = { addField: 'Add attribute', color: 'Change colour', open: 'Open in a new tab' };
-
 /** Names that were cut stand whole in the tooltip. */
-const getTooltip = (hit: Hit): string => {
+const getTooltip = (hit: Hit, texts: DiagramTexts): string => {
   if (hit.kind === 'line') return hit.item.name;
   if (hit.kind !== 'box') return '';
   const { item, part } = hit;
-  if (part.name === 'button') return buttonTexts[part.button];
+  if (part.name === 'button') return texts.describeButton(part.button, item);
   if (!('row' in part)) return item.title;
   const { name, type } = item.list.getTexts(part.row);
 

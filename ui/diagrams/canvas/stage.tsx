@@ -12,10 +12,11 @@ import { createTextRuler, type TextRuler } from '../scene/textRuler.ts';
 import type { DiagramActions, DiagramTarget } from './actions.ts';
 import { createKeyboard } from './keyboard.tsx';
 import { createLayers } from './layers.tsx';
-import { createNameList, type DescribeBox } from './nameList.tsx';
+import { createNameList } from './nameList.tsx';
 import { isEmptyOverlay, paintOverlay, type OverlayContent } from './paintOverlay.tsx';
 import { listenToPointer, type PointerStage } from './pointer.tsx';
 import { getItemTarget, getRowTarget } from './targets.ts';
+import type { DiagramTexts } from './texts.ts';
 import { createLetterMeasure, readTheme, type Theme } from './theme.tsx';
 import { fitView, reveal, toCanvas, toScreen, type View } from './view.ts';
 
@@ -77,18 +78,17 @@ interface StageSettings {
   readonly host: HTMLElement;
   /** Holds what one types into; it follows the view. */
   readonly near: HTMLElement;
-  readonly label: string;
-  readonly describeBox: DescribeBox;
+  readonly texts: DiagramTexts;
   readonly onEditName: (edit: NameEdit | undefined) => void;
 }
 
 const viewRestTime = 150;
 const modifiers: ReadonlySet<string> = new Set(['Control', 'Meta', 'Alt', 'Shift']);
 
-export const createStage = ({ host, near, label, describeBox, onEditName }: StageSettings): Stage => {
+export const createStage = ({ host, near, texts, onEditName }: StageSettings): Stage => {
   const stop = new AbortController();
   const grid = createGrid();
-  const names = createNameList(host, label, describeBox);
+  const names = createNameList(host, texts);
   let props: StageProps | undefined;
   let scene: Scene = emptyScene;
   let theme: Theme = readTheme(host);
@@ -253,6 +253,7 @@ export const createStage = ({ host, near, label, describeBox, onEditName }: Stag
   const pointerStage: PointerStage = {
     host,
     near,
+    texts,
     getProps: () => props,
     getScene: () => scene,
     getContent: () => getShown().content,

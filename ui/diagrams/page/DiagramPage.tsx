@@ -6,6 +6,7 @@ import { getShownDiagram } from '../../editing/tabs/openTabs.ts';
 import { getView, isGrabbed } from '../../editing/diagramViews/sight.ts';
 import { useWindowState } from '../../shell/hooks.tsx';
 import type { WindowStore } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
 import { createArrangeInLayers } from '../arrange/layers.ts';
 import { layeredEngine } from '../arrange/layeredEngine.tsx';
 import { Diagram, type DiagramHandle } from '../canvas/Diagram.tsx';
@@ -18,6 +19,7 @@ import { bringToFront } from './canvasInFront.ts';
 import { createDiagramActions } from './diagramActions.ts';
 import { createContentSelector, getOptionsOfDiagram } from './diagramContent.ts';
 import './diagramPage.css';
+import { createDiagramTexts } from './diagramTexts.ts';
 import { EmptyDiagram } from './EmptyDiagram.tsx';
 import { useRevealSelected } from './useRevealSelected.tsx';
 import { ZoomBar } from './ZoomBar.tsx';
@@ -42,6 +44,8 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
   const groundColor = useWindowState(({ layout }) => getColorText(layout.erdBackgroundColor));
   const isHeld = useWindowState((state) => isGrabbed(state, diagramId));
   const view = useWindowState(({ sight }) => getView(sight, diagramId));
+  const target = useWindowState(getTarget);
+  const texts = useMemo(() => createDiagramTexts(target), [target]);
   const [handle, setHandle] = useState<DiagramHandle>();
   const [pickedBox, setPickedBox] = useState<{ readonly id: Id; readonly place: Point }>();
   const closePicker = useCallback(() => setPickedBox(undefined), []);
@@ -80,8 +84,7 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
   return (
     <div className="diagram-page">
       <Diagram
-        label="Diagram"
-        describeBox={describeBox}
+        texts={texts}
         content={content}
         selection={selection}
         actions={actions}
@@ -100,8 +103,3 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
 
 const isEmpty = ({ boxes, annotations, containerBoxes }: DiagramContent): boolean =>
   boxes.length + annotations.length + containerBoxes.length === 0;
-
-const describeBox = ({ fields, relationships }: { readonly fields: number; readonly relationships: number }): string =>
-  `${count(fields, 'field')}, ${count(relationships, 'relationship')}`;
-
-const count = (number: number, word: string): string => `${number} ${word}${number === 1 ? '' : 's'}`;

@@ -1,7 +1,8 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Id } from '../../../model/ids.ts';
 import { showModelPage } from '../../editing/tabs/tabActions.ts';
-import { findCommand, getCommandText, isCommandVisible } from '../../shell/commands/commands.ts';
+import { isCommandVisible } from '../../shell/commands/commands.ts';
+import { useCommandText } from '../../shell/commands/useCommandText.tsx';
 import { useRunCommand } from '../../shell/commands/useRunCommand.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../../shell/hooks.tsx';
 
@@ -14,10 +15,7 @@ const EmptyModel = () => {
   const run = useRunCommand();
   const wording = useWording();
   const command = useWindowState((state) => (isCommandVisible(state, 'addContainer') ? 'addContainer' : 'addEntity'));
-  const label = useWindowState((state) => {
-    const found = findCommand(command);
-    return found && getCommandText(state, found);
-  });
+  const label = useCommandText(command);
 
   return (
     <>

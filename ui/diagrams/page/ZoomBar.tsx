@@ -1,11 +1,13 @@
 import type { CommandId } from '../../shell/commands/commandId.ts';
-import { findCommand, getCommandText } from '../../shell/commands/commands.ts';
+import { findCommand } from '../../shell/commands/commands.ts';
+import { useCommandText } from '../../shell/commands/useCommandText.tsx';
 import { useRunCommand } from '../../shell/commands/useRunCommand.tsx';
 import { useWindowState } from '../../shell/hooks.tsx';
 import { Icon, type IconName } from '../../look/Icon.tsx';
 
 export const ZoomBar = ({ zoom }: { readonly zoom: number }) => {
   const run = useRunCommand();
+  const resetText = useCommandText('resetZoom');
   return (
     <div className="floating">
       <ZoomButton command="toggleGrabber" icon="hand" />
@@ -13,6 +15,7 @@ export const ZoomBar = ({ zoom }: { readonly zoom: number }) => {
       <button
         type="button"
         className="zoom-level"
+        title={resetText}
         onClick={() => run('resetZoom')}
       >{`${Math.round(zoom * 100)}%`}</button>
       <ZoomButton command="zoomIn" icon="plus" />
@@ -23,10 +26,7 @@ export const ZoomBar = ({ zoom }: { readonly zoom: number }) => {
 
 const ZoomButton = ({ command, icon }: { readonly command: CommandId; readonly icon: IconName }) => {
   const run = useRunCommand();
-  const text = useWindowState((state) => {
-    const found = findCommand(command);
-    return found && getCommandText(state, found);
-  });
+  const text = useCommandText(command);
   const isOn = useWindowState((state) => findCommand(command)?.isTicked?.(state));
   return (
     <button type="button" className="tool" title={text} aria-label={text} aria-pressed={isOn} onClick={() => run(command)}>

@@ -22,6 +22,8 @@ export interface Grid {
   readonly update: (items: readonly SceneItem[]) => Change;
   /** In the order in which they were given. */
   readonly find: (area: Rectangle) => readonly SceneItem[];
+  /** About how many it would find. Of thousands this is known much sooner. */
+  readonly count: (area: Rectangle) => number;
 }
 
 const cellSize = 800;
@@ -38,6 +40,8 @@ export const createGrid = (): Grid => {
   let entries: readonly Entry[] = [];
   let all: readonly SceneItem[] = [];
   let covered: Rectangle | undefined;
+  /** How many items all cells hold together: one that stands in several counts in each. */
+  let held = 0;
 
   const update: Grid['update'] = (items) => {
     // An edit leaves nearly all items at their places in the list: only the others have to be looked for.
@@ -78,12 +82,14 @@ export const createGrid = (): Grid => {
       if (cell) cell.add(entry);
       else cells.set(key, new Set([entry]));
     }
+    held += entry.cells.length;
 
     return entry;
   };
 
   const remove = (entry: Entry): void => {
     for (const key of entry.cells) cells.get(key)?.delete(entry);
+    held -= entry.cells.length;
   };
 
   const find: Grid['find'] = (area) => {
@@ -99,7 +105,15 @@ export const createGrid = (): Grid => {
       .map(({ item }) => item);
   };
 
-  return { update, find };
+  const count: Grid['count'] = (area) => {
+    if (countCells(area) > cells.size) return all.length;
+
+    let found = 0;
+    for (const key of getCellsOf(area)) found += cells.get(key)?.size ?? 0;
+    return found === 0 ? 0 : (found * all.length) / held;
+  };
+
+  return { update, find, count };
 };
 
 const isInside = (inner: Rectangle, outer: Rectangle): boolean =>

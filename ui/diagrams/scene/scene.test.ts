@@ -185,6 +185,7 @@ test('the grid forgets where an item was before it moved', () => {
 
   expect(grid.find({ x: 0, y: 0, width: 900, height: 900 })).toEqual([]);
   expect(grid.find({ x: 4900, y: 0, width: 900, height: 900 })).toHaveLength(1);
+  expect(grid.count({ x: 4900, y: 0, width: 900, height: 900 })).toBe(1);
 });
 
 test('a damaged entity is told, and the others are there', () => {

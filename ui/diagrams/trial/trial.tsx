@@ -12,6 +12,7 @@ import { Diagram, type DiagramHandle } from '../canvas/Diagram.tsx';
 import { moveCollections, resizeCollection } from '../layout/boxes.ts';
 import { toScreen } from '../canvas/view.ts';
 import type { ErdLayout, Point } from '../layout/record.ts';
+import { createDiagramTexts } from '../page/diagramTexts.ts';
 import { getRowTop, headerHeight, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
 import { noSelection, type DiagramSelection } from '../scene/highlights.ts';
 import { createModelReader } from '../scene/modelReader.ts';
@@ -29,8 +30,7 @@ const sample = entityCount > 0 ? createLargeModel(entityCount) : { model: shopMo
 const target = getConfigsByTarget(builtInRegistry, 'MONGODB');
 if (!target) throw new Error('The target of the samples is missing');
 
-const describeBox = ({ fields, relationships }: { fields: number; relationships: number }): string =>
-  `${fields} fields, ${relationships} relationships`;
+const texts = createDiagramTexts(target);
 
 declare global {
   /** For tests: everything that the diagram told, and where things are in the window. */
@@ -161,8 +161,7 @@ const Trial = () => {
 
   return (
     <Diagram
-      label="Diagram"
-      describeBox={describeBox}
+      texts={texts}
       content={content}
       selection={selection}
       actions={actions}

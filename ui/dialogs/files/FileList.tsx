@@ -42,7 +42,14 @@ export const FileList = ({ folder, shown, active, chosen, onPress, onOpen }: Fil
   };
 
   return (
-    <div ref={scroller} className="scroll file-list" id="file-list" role="listbox" aria-multiselectable>
+    <div
+      ref={scroller}
+      className="scroll file-list"
+      id="file-list"
+      {...(shown.length > 0
+        ? { role: 'listbox', 'aria-multiselectable': true, 'aria-label': folder?.path }
+        : { role: 'status' })}
+    >
       {folder && shown.length === 0 && (
         <p className="placeholder">
           {folder.problem ?? getText(wording, folder.entries.length > 0 ? 'FILE_DIALOG___NOTHING_FITS' : 'FILE_DIALOG___EMPTY_FOLDER')}

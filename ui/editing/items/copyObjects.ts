@@ -1,4 +1,5 @@
 import type { TargetConfigs } from '../../../config/target.ts';
+import type { Container } from '../../../model/container.ts';
 import type { Definition, Field, TreeItem } from '../../../model/field.ts';
 import { getNewGuid, type Id, type IdMap, type IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -7,6 +8,7 @@ import { omit } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
 import { renewIds } from '../../../modelling/items/duplicate.ts';
+import { mapKeyRows } from '../../../modelling/keys/keyLinks.ts';
 import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
 import { getItemByPathWithoutResolvedReferenceDiff, isReference } from '../../../modelling/navigation.ts';
 import { rewriteIds } from '../../../modelling/paths/rewritePaths.ts';
@@ -68,7 +70,7 @@ export const copyObjects = ({ target, source, model, ids, bucketId }: CopyReques
     ...model,
     buckets: [
       ...(model.buckets ?? []).map((bucket) => (bucket.id === bucketId ? listMembers(bucket, collections) : bucket)),
-      ...buckets.map((bucket) => listMembers({ ...bucket, collectionIds: [] }, collections)),
+      ...buckets.map((bucket) => fitKeys(listMembers({ ...bucket, collectionIds: [] }, collections), fit)),
     ],
     collections: [
       ...(model.collections ?? []),
@@ -91,6 +93,15 @@ const listMembers = <Bucket extends { readonly id: Id; readonly collectionIds?: 
   const members = entities.filter((entity) => entity.bucketId === bucket.id).map(({ id }) => id);
   return members.length > 0 ? { ...bucket, collectionIds: [...(bucket.collectionIds ?? []), ...members] } : bucket;
 };
+
+/** The indexes of a container name fields of its entities, which came along. */
+const fitKeys = (item: Container, { target, idMap }: Fitting): Container =>
+  mapKeyRows({
+    target,
+    item,
+    category: 'bucket',
+    change: (row) => (row.path ? { ...row, path: rewriteIds(row.path, idMap) } : row),
+  });
 
 /** An entity that was nested in one that isn't copied stands on its own. */
 const fitNesting = <Entity extends { readonly parentCollection?: Id; readonly childCollection?: readonly Id[] }>(

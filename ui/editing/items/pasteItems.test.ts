@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Container } from '../../../model/container.ts';
 import type { Field } from '../../../model/field.ts';
 import { createShopStore, shopModel } from '../exampleShop.ts';
 import { emptyLayout } from '../../diagrams/layout/record.ts';
@@ -34,6 +35,20 @@ test('what can’t be pasted isn’t cut', () => {
   dispatch(setSelectedObject({ category: 'diagramView', path: ['overview'] }));
   dispatch(cutItem);
   expect(getState().mainModel).toBe(shopModel);
+});
+
+test('an index of a copied container is one of the copied fields', () => {
+  const { dispatch, getState } = createShopStore();
+  const [sales, archive] = shopModel.buckets as [Container, Container];
+  const indexes = [{ id: 'index', indxKey: [{ id: 'row', path: ['orders', 'orderId'] }] }];
+  dispatch(modelReplaced({ model: { ...shopModel, appTarget: 'COUCHBASE', buckets: [{ ...sales, indexes }, archive] } }));
+  dispatch(setSelectedObject({ category: 'bucket', path: ['sales'] }));
+  dispatch(duplicateSelected);
+
+  const { buckets, collections } = getState().mainModel;
+  const orders = collections?.at(-1);
+  const path = [orders?.id, orders?.properties?.[0]?.id];
+  expect(buckets?.at(-1)?.['indexes']).toMatchObject([{ indxKey: [{ path }] }]);
 });
 
 test('an entity that is copied alone still refers to its parent', () => {

@@ -21,7 +21,7 @@ export const reportSchemaViolation = (): Thunk<Promise<void>> =>
       showMessageBox({
         type: 'warning',
         title: getText(undefined, 'CENTRAL_PANE___DOCUMENT_VALIDATION_ERROR'),
-        message: `Document doesn\`t match schema: ${constraintName}\n${place} ${description}`,
+        message: getText(undefined, 'CENTRAL_PANE___SCHEMA_VIOLATION', { constraintName, place, description }),
         buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
       }),
     );

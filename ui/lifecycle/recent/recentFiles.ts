@@ -1,5 +1,6 @@
 import isEqual from 'lodash/isEqual.js';
 import { isRecord } from '../../../model/objects.ts';
+import { keepSetting } from '../../store/keptSettings.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
 
@@ -97,7 +98,7 @@ export const addRecentRepositoryPath = (repository: RecentRepository): Thunk =>
   };
 
 const keepRecent = <Key extends keyof RecentState>(key: Key, list: RecentState[Key]): Thunk =>
-  function keepRecentAction(dispatch, _getState, { host }) {
+  function keepRecentAction(dispatch) {
     dispatch(recentChanged({ [key]: list }));
-    void host.main.request('settings:set', { key, value: list });
+    void dispatch(keepSetting(key, list));
   };

@@ -9,6 +9,7 @@ export const CheckboxInput = ({ descriptor, value, inputId, isDisabled, tooltip,
     checked={Boolean(value)}
     disabled={isDisabled || descriptor.readonly}
     aria-invalid={Boolean(problem)}
+    aria-describedby={problem?.id}
     onChange={({ target }) => onChange(target.checked)}
   />
 );

@@ -45,6 +45,7 @@ export const DetailsInput = ({ descriptor, value, inputId, isDisabled, tooltip, 
         value={text}
         readOnly
         aria-invalid={Boolean(problem)}
+        aria-describedby={problem?.id}
         onDoubleClick={() => void edit()}
         onKeyDown={({ key }) => key === 'Enter' && void edit()}
       />

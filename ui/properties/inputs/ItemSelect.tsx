@@ -32,6 +32,7 @@ export const ItemSelect = ({ owner, descriptor, value, inputId, isDisabled, tool
       title={descriptor.fixedTooltipMessage ?? tooltip}
       disabled={isDisabled || descriptor.readonly}
       aria-invalid={Boolean(problem)}
+      aria-describedby={problem?.id}
       value={chosen}
       onPointerDown={offerAll}
       onFocus={offerAll}

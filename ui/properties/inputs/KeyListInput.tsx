@@ -45,7 +45,13 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
   };
 
   return (
-    <div className="key-list" role="group" aria-label={fieldName} aria-invalid={Boolean(problem)}>
+    <div
+      className="key-list"
+      role="group"
+      aria-label={fieldName}
+      aria-invalid={Boolean(problem)}
+      aria-describedby={problem?.id}
+    >
       <div className="group-header" title={tooltip}>
         <span className="secondary name">{fieldName}</span>
         <ToolButton

@@ -10,6 +10,7 @@ export const SelectInput = ({ descriptor, value, inputId, isDisabled, tooltip, p
       title={tooltip}
       disabled={isDisabled || descriptor.readonly || descriptor.disabledOption}
       aria-invalid={Boolean(problem)}
+      aria-describedby={problem?.id}
       value={choices.findIndex((choice) => choice.value === (value ?? ''))}
       onChange={({ target }) => onChange(choices[Number(target.value)]?.value)}
     >

@@ -43,6 +43,7 @@ export const TextInput = ({
       disabled={isDisabled}
       readOnly={isReadOnly}
       aria-invalid={Boolean(problem)}
+      aria-describedby={problem?.id}
       {...(isNumber && { type: 'number', min: minValue, max: maxValue, step })}
       {...inputProps}
     />

@@ -29,11 +29,20 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
         onChange={({ target: { value } }) => dispatch(chooseType({ owner, value, choices, additionalId }))}
       >
         {!types.some(({ value }) => value === type) && <option value={type}>{type}</option>}
-        {types.map(({ name, value, isDisabled: isOut, disabledTooltip }) => (
-          <option key={value} value={value} disabled={isOut && value !== type} title={disabledTooltip}>
-            {name}
-          </option>
-        ))}
+        {[...Map.groupBy(types, ({ group }) => group)].map(([group, members]) => {
+          const options = members.map(({ name, value, isDisabled: isOut, disabledTooltip }) => (
+            <option key={value} value={value} disabled={isOut && value !== type} title={disabledTooltip}>
+              {name}
+            </option>
+          ));
+          return group ? (
+            <optgroup key={group} label={group}>
+              {options}
+            </optgroup>
+          ) : (
+            options
+          );
+        })}
         {definitions.length > 0 && <hr />}
         {definitions.map(({ name, value }) => (
           <option key={value} value={value}>

@@ -23,7 +23,8 @@ export const reportError = (error: unknown, title = getText(undefined, 'MODAL_WI
       ({ name, request }) => name === messageBox.name && (request as MessageBoxRequest).message === message,
     );
     if (isShown) return;
-    const details = [stack ?? message, ...(lastSteps.length > 0 ? [`Last steps: ${lastSteps.join(', ')}`] : [])].join('\n\n');
+    const steps = lastSteps.length > 0 ? [getText(undefined, 'MODAL_WINDOW___LAST_STEPS', { steps: lastSteps })] : [];
+    const details = [stack ?? message, ...steps].join('\n\n');
     await dispatch(
       showMessageBox({
         type: 'error',

@@ -25,6 +25,7 @@ interface OpenMenu {
 export const MenuBar = () => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
+  const appearanceText = getText(wording, 'MAIN_MENU___LIGHT_OR_DARK');
   const bar = useRef<HTMLElement>(null);
   const [open, setOpen] = useState<OpenMenu>();
   const { keepFocus, giveFocusBack, run } = useMenuRunner();
@@ -92,7 +93,13 @@ export const MenuBar = () => {
           </button>
         ))}
       </div>
-      <button className="tool push" title="Light or dark" aria-label="Light or dark" onClick={() => dispatch(toggleAppearance)}>
+      <button
+        type="button"
+        className="tool push"
+        title={appearanceText}
+        aria-label={appearanceText}
+        onClick={() => dispatch(toggleAppearance)}
+      >
         <Icon name="contrast" />
       </button>
       {open && (

@@ -1,17 +1,20 @@
-import { useRef, type KeyboardEvent, type PointerEvent } from 'react';
+import { useLayoutEffect, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../hooks.tsx';
-import { keepPaneWidth, paneLimits, resizePane, togglePane, type SidePane } from './panes.ts';
-
-const names = { objectBrowser: 'MAIN_MENU___OBJECT_BROWSER', propertiesPane: 'MAIN_MENU___PROPERTIES_PANE' } as const;
+import { keepPaneWidth, paneLimits, paneNames, resizePane, togglePane, type SidePane } from './panes.ts';
 
 /** The gap beside a pane: drag it, or use the arrows, to make the pane wider; a double click hides and shows it. */
 export const Splitter = ({ pane }: { readonly pane: SidePane }) => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
-  const width = useWindowState(({ panes }) => panes[pane].width);
+  const shown = useWindowState(({ panes }) => panes[pane]);
+  const element = useRef<HTMLDivElement>(null);
+  const [width, setWidth] = useState(0);
   const start = useRef<{ readonly x: number; readonly width: number }>(undefined);
   const direction = pane === 'objectBrowser' ? 1 : -1;
+  useLayoutEffect(() => {
+    if (element.current) setWidth(Math.round(measurePane(element.current, pane)));
+  }, [shown, pane]);
 
   const press = (event: PointerEvent<HTMLElement>) => {
     event.currentTarget.setPointerCapture(event.pointerId);
@@ -38,11 +41,12 @@ export const Splitter = ({ pane }: { readonly pane: SidePane }) => {
 
   return (
     <div
+      ref={element}
       className={`splitter ${pane}`}
       role="separator"
       aria-orientation="vertical"
-      aria-label={getText(wording, names[pane])}
-      aria-valuemin={paneLimits.least}
+      aria-label={getText(wording, paneNames[pane])}
+      aria-valuemin={0}
       aria-valuemax={paneLimits.most}
       aria-valuenow={width}
       tabIndex={0}

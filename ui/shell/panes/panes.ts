@@ -1,3 +1,4 @@
+import type { TextKey } from '../../../config/texts/getText.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
 
@@ -32,6 +33,11 @@ export const panes = createSlice(initial, {
 });
 
 const { paneChanged, panesRestored, toolbarToggled } = panes.actions;
+
+export const paneNames = {
+  objectBrowser: 'MAIN_MENU___OBJECT_BROWSER',
+  propertiesPane: 'MAIN_MENU___PROPERTIES_PANE',
+} as const satisfies Readonly<Record<SidePane, TextKey>>;
 
 /** Names without a loss: narrower than that, they are cut; wider, the diagram is. */
 export const paneLimits = { least: 180, most: 640 } as const;

@@ -1,11 +1,12 @@
 import { useRef, useState, type KeyboardEvent } from 'react';
 import { shallowEqual } from 'react-redux';
-import { findText } from '../../../config/texts/getText.ts';
+import { findText, getText } from '../../../config/texts/getText.ts';
 import type { Rectangle } from '../../diagrams/layout/record.ts';
 import { Icon } from '../../look/Icon.tsx';
 import type { WindowState } from '../../store/state.ts';
-import { findCommand, getCommandText, getShownMenu, isCommandEnabled, isCommandVisible, isMenuVisible } from '../commands/commands.ts';
+import { findCommand, getShownMenu, isCommandEnabled, isCommandVisible, isMenuVisible } from '../commands/commands.ts';
 import { showShortcut } from '../commands/shortcuts.ts';
+import { useCommandText } from '../commands/useCommandText.tsx';
 import { useRunCommand } from '../commands/useRunCommand.tsx';
 import { useWindowState, useWording } from '../hooks.tsx';
 import { isMac } from '../isMac.tsx';
@@ -17,11 +18,13 @@ import { toolbarItems, type ToolbarItem } from './toolbarItems.tsx';
 /** One stop of the Tab key; the arrows walk through it. So no button is ever out of the way, or in it. */
 export const Toolbar = () => {
   const [current, setCurrent] = useState(0);
+  const wording = useWording();
   const items = useWindowState((state) => toolbarItems.flat().filter((item) => isShown(state, item)), shallowEqual);
   return (
     <div
       className="band toolbar"
       role="toolbar"
+      aria-label={getText(wording, 'MAIN_MENU___TOOLBAR')}
       onKeyDown={walk}
       onFocus={({ currentTarget, target }) => setCurrent(Math.max(0, findStops(currentTarget).indexOf(target)))}
     >
@@ -148,12 +151,6 @@ const AutoSaveSwitch = ({ isCurrent }: { readonly isCurrent: boolean }) => {
     )
   );
 };
-
-const useCommandText = (id: Parameters<typeof findCommand>[0]): string =>
-  useWindowState((state) => {
-    const command = findCommand(id);
-    return command ? getCommandText(state, command) : '';
-  });
 
 const findStops = (toolbar: HTMLElement): readonly HTMLElement[] => [
   ...toolbar.querySelectorAll<HTMLElement>('.toolbar-item, .switch'),

@@ -32,7 +32,7 @@ export const WelcomePage = () => {
         <div className="welcome-diagram">
           <h1>
             <Logo />
-            Quorvelan Studio
+            {getText(wording, 'WELCOME_PAGE___PRODUCT_NAME')}
           </h1>
           <div className="welcome-left">
             <section className="box welcome-tasks">

@@ -1,0 +1,88 @@
+import { mkdtemp, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { source, type AxeResults } from 'axe-core';
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openSettings } from '../main/settings/settings.ts';
+import { mainWindowId, openApplication, type Application } from '../main/window/openApplication.ts';
+import { createPerson } from './person.ts';
+
+let folder: string;
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quorvelan-accessibility-'));
+  const settings = openSettings(join(folder, 'settings'));
+  application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+  page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
+  await page.setViewport({ width: 1600, height: 1000 });
+  // A colour on its way to another one has the contrast of neither.
+  await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]);
+  await page.waitForFunction(() => globalThis.measuring);
+  await page.evaluate(source);
+});
+afterAll(() => application?.close());
+
+/** What keeps people out who hear the window, see little of it, or use the keyboard alone. */
+const findBarriers = async (place: string): Promise<readonly string[]> => {
+  const barriers: string[] = [];
+  for (const appearance of ['dark', 'light']) {
+    await page.evaluate((wanted) => void (document.documentElement.dataset['appearance'] = wanted), appearance);
+    const { violations } = (await page.evaluate('axe.run()')) as AxeResults;
+    for (const { help, nodes } of violations)
+      barriers.push(...nodes.map(({ html }) => `${place}, ${appearance}: ${help}: ${html}`));
+  }
+  return barriers;
+};
+
+test('nothing in the window keeps people out', { timeout: 180_000 }, async () => {
+  const { click, see, type, press, findBox } = createPerson(page);
+  const barriers: string[] = [];
+  const check = async (place: string, thingInIt: string) => {
+    await see(thingInIt);
+    barriers.push(...(await findBarriers(place)));
+  };
+  const name = async (text: string) => {
+    await type(text);
+    await press('Enter');
+  };
+
+  await check('welcome page', 'New data model');
+  const brokenFile = join(folder, 'broken.json');
+  await writeFile(brokenFile, '{"collections": [');
+  await press('Control+o');
+  await check('file dialog', 'Find, or type a path');
+  await name(brokenFile);
+  await check('error', 'Error opening file');
+  await press('Escape');
+
+  await click('New data model');
+  await check('new model', 'MongoDB');
+  await click('MongoDB');
+  await click('Create');
+  await check('empty model', 'Add Database');
+  await click('Add Database');
+  await name('sales');
+  await click('Add Collection');
+  await name('customers');
+  await click('Add Field');
+  await name('email');
+  const { x, y } = await findBox('customers');
+  await page.mouse.click(x + 60, y + 40);
+  await check('selected field', 'Min length');
+  await page.mouse.click(x + 60, y + 14, { button: 'right' });
+  await check('menu of a box', 'Open Collection In New Tab');
+  await click('Open Collection In New Tab');
+  await check('tab of a collection', 'Schema');
+  await click('Edit');
+  await check('main menu', 'Duplicate');
+  await click('Find');
+  await type('cust');
+  await check('find', 'Clear search');
+  await click('Plugin manager');
+  await check('plugin manager', 'Install from zip file');
+
+  expect(barriers).toEqual([]);
+});

@@ -1,0 +1,23 @@
+import { getText, type TextKey, type Wording } from '../../../config/texts/getText.ts';
+import { getOpenInNewTabName } from '../../editing/tabs/tabTexts.ts';
+import type { DiagramTexts } from '../canvas/texts.ts';
+
+/** The words around a diagram, as its target has them. */
+export const createDiagramTexts = (target: Wording): DiagramTexts => {
+  const count = (number: number, one: TextKey, many: TextKey): string =>
+    `${number} ${getText(target, number === 1 ? one : many).toLowerCase()}`;
+
+  return {
+    diagram: getText(target, 'CENTRAL_PANE___TAB_DIAGRAM'),
+    name: getText(target, 'PROPERTIES_PANE___NAME'),
+    describeBox: ({ fields, relationships }) =>
+      [
+        count(fields, 'DOCUMENTATION___FIELD', 'DOCUMENTATION___FIELDS'),
+        count(relationships, 'DOCUMENTATION___RELATIONSHIP', 'DOCUMENTATION___RELATIONSHIPS'),
+      ].join(', '),
+    describeButton: (button, { category }) => {
+      if (button === 'open') return getOpenInNewTabName(target, category);
+      return getText(target, button === 'addField' ? 'MAIN_MENU___ADD_ATTRIBUTE' : 'COLLECTION_BOX___COLOR_PICKER');
+    },
+  };
+};

@@ -1,0 +1,29 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { createHandlers } from '../../main/handlers/handlers.ts';
+import { tellSettingChanges } from '../../main/handlers/settings.ts';
+import { openSettings } from '../../main/settings/settings.ts';
+import { openNodeWindow } from '../../main/window/nodeWindow.ts';
+import { createWindows } from '../../main/window/windows.ts';
+import { changeGeneralOptions } from './options.ts';
+
+test('an option that is changed right after another one isn’t taken back, and all windows hear of both', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'settings-'));
+  const settings = openSettings(folder);
+  const windows = createWindows();
+  windows.onConnect(({ peer }) => tellSettingChanges({ settings, peer }));
+  const handlers = createHandlers({ windows, settings });
+  const [window, other] = await Promise.all(['one', 'other'].map((id) => openNodeWindow({ id, windows, handlers })));
+
+  const seen: boolean[] = [];
+  window!.subscribe(() => seen.push(window!.getState().options.general.hideModelViews));
+  window!.dispatch(changeGeneralOptions({ autoSave: true }));
+  window!.dispatch(changeGeneralOptions({ hideModelViews: true }));
+  await expect.poll(() => other!.getState().options.general).toMatchObject({ autoSave: true, hideModelViews: true });
+  // What was told to the one window was told to the other as well.
+  await settings.set('isDone', true);
+  expect(seen).toEqual([false, true]);
+  rmSync(folder, { recursive: true });
+});
