@@ -46,15 +46,11 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
   if (mark === duplicateMark) {
     return getText(target, 'PROPERTIES_PANE___DUPLICATE_NAME_ERROR', { entity: itemName.toLowerCase() });
   }
-  const { fieldKeyword: keyword = '', validation, requiredProperty } = descriptor;
-  const isNeeded =
-    requiredProperty || validation?.required || (validation?.minLength ?? 0) > 0 || descriptor.coupledBy !== undefined;
-  if (isNeeded && isBlank(question.value)) return getText(target, 'PROPERTIES_PANE___REQUIRED_ERROR');
-
+  const { fieldKeyword: keyword = '', validation } = descriptor;
   // The name of such a row is right; what it names isn't complete.
   const keys = owner.values[validation?.indexKey ?? ''];
   if (Array.isArray(keys) && keys.length === 0) return getText(target, 'PROPERTIES_PANE___NO_KEY_ERROR');
-
+  if (isBlank(question.value)) return getText(target, 'PROPERTIES_PANE___REQUIRED_ERROR');
   if (isBeyondOtherLimit(owner.values, keyword, question.value)) return getText(target, 'PROPERTIES_PANE___LIMITS_ERROR');
 
   return (

@@ -29,7 +29,8 @@ export const getInputTooltip = ({
 
   const isPrefixed = Boolean(prefix) && usePrefix && !skipTooltipPrefix;
   if (typeof fieldTooltip === 'string' && fieldTooltip) {
-    return isPrefixed && !fieldTooltip.startsWith(prefix) ? `${prefix} ${fieldTooltip}` : fieldTooltip;
+    const isWhole = fieldTooltip.startsWith(prefix) || fieldTooltip.endsWith('.');
+    return isPrefixed && !isWhole ? `${prefix} ${fieldTooltip}` : fieldTooltip;
   }
   const name = fieldName.trim();
   return find(place) || find('general') || (isPrefixed ? `${prefix} ${name.toLowerCase()}`.trim() : name);

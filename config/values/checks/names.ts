@@ -1,5 +1,6 @@
 import { memoize } from '../../../common/memoize.ts';
 import { isList } from '../../../model/lists.ts';
+import type { ItemCategory } from '../../../model/itemKinds.ts';
 import { ownValue } from '../../../model/objects.ts';
 import type { LevelConfig } from '../../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
@@ -16,6 +17,7 @@ export const checkName = (check: NameCheck): Marks => {
   const { target, descriptor, data, parent, value } = check;
   const keyword = descriptor.fieldKeyword ?? 'name';
 
+  if (check.category && ofDiagrams.has(check.category)) return { [keyword]: false };
   if (parent && isJsonText(target, parent)) return {};
   if (data['isPatternField'] === true && keyword !== 'code') return checkPatternName(keyword, value, data);
   if (descriptor.validation?.indexKey) return { [keyword]: checkIndexKey(descriptor.validation, data) };
@@ -24,6 +26,9 @@ export const checkName = (check: NameCheck): Marks => {
   if (isReservedKeyword(target, level, value)) return { [keyword]: 'reservedWords' };
   return { [keyword]: breaksExpression(expressionFor(check, level), value) };
 };
+
+/** Notes, rectangles and diagrams have titles. No database ever sees them. */
+const ofDiagrams: ReadonlySet<ItemCategory> = new Set(['decorativeSymbol', 'diagramView']);
 
 export interface NameCheck extends PropertyCheck {
   /** Whether the item has a technical name beside the business name that is being checked. */

@@ -47,6 +47,12 @@ describe('names', () => {
     expect(markOf('name', container)).toBe(false);
   });
 
+  test('a note on a diagram is no name of the database', () => {
+    const note = { name: 'Moved each month. See $ops', type: 'annotation' };
+    expect(markOf('name', { target: mongoDb, data: note, category: 'decorativeSymbol' })).toBe(false);
+    expect(markOf('name', { target: mongoDb, data: note, category: 'field' })).toBe(true);
+  });
+
   test('a field may be called what its database would have to quote', () => {
     expect(markOf('name', { target: dynamoDb, data: { name: 'date', type: 'string' } })).toBe(false);
   });

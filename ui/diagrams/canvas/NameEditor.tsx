@@ -11,7 +11,7 @@ interface NameEditorProps {
 /** A real input over a painted name. It lies in a layer of canvas units, so that it scales and moves with the view. */
 export const NameEditor = ({ edit, label, onFinish }: NameEditorProps) => {
   const input = useRef<HTMLInputElement>(null);
-  const { area, isTitle, name } = edit;
+  const { area, isTitle, name, scale } = edit;
 
   useEffect(() => {
     const { current } = input;
@@ -50,6 +50,8 @@ export const NameEditor = ({ edit, label, onFinish }: NameEditorProps) => {
         top: area.y,
         width: area.width,
         height: area.height,
+        scale,
+        transformOrigin: '0 50%',
         padding: '0 2px',
         border: 0,
         borderRadius: 'var(--radius-small)',

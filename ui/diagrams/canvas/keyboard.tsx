@@ -1,9 +1,10 @@
 import type { Point, Rectangle } from '../layout/record.ts';
+import { getRowTop, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
 import { getRowKey } from '../scene/fieldRows.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer } from '../scene/sceneItems.ts';
 import { findAffectedItems, moveItems } from '../scene/moveItems.ts';
-import type { GestureStage, Pointer } from './gesture.ts';
-import { startMove, startResize } from './gestures.tsx';
+import type { Gesture, GestureStage, Pointer } from './gesture.ts';
+import { startConnection, startMove, startResize } from './gestures.tsx';
 import type { FocusedName } from './nameList.tsx';
 import { findNeighbour, type Direction } from './neighbours.ts';
 import type { OverlayContent } from './paintOverlay.tsx';
@@ -24,6 +25,16 @@ const directions: Readonly<Record<string, Direction>> = {
   ArrowDown: 'down',
 };
 
+interface ConnectionEnd {
+  readonly path: readonly string[];
+  readonly box: SceneBox;
+  readonly row: number | undefined;
+  readonly isAlternative: boolean;
+}
+
+/** Gestures are told where a pointer would be. */
+const getPointer = (point: Point): Pointer => ({ place: point, point, isAdditive: false, isShiftHeld: false });
+
 const step = 10;
 const steps: Readonly<Record<Direction, readonly [x: number, y: number]>> = {
   left: [-step, 0],
@@ -38,7 +49,7 @@ const steps: Readonly<Record<Direction, readonly [x: number, y: number]>> = {
  */
 export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) => void) => {
   /** Where a relationship begins that is being drawn. */
-  let connection: readonly string[] | undefined;
+  let connection: { readonly path: readonly string[]; readonly line: Gesture } | undefined;
 
   return (event) => {
     const focused = stage.getFocused();
@@ -46,8 +57,19 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
     if (focused && box ? pressKey(event, box, focused.row) : pressKeyOutside(event)) {
       event.preventDefault();
       event.stopPropagation();
+      showConnection();
     }
   };
+
+  /** The line leads from where it begins to what has the focus now. */
+  function showConnection(): void {
+    const { boxId, row } = stage.getFocused() ?? {};
+    const box = stage.getScene().boxes.find(({ id }) => id === boxId);
+    if (!connection || !box) return;
+    const middle =
+      row === undefined ? rowsTop / 2 : rowsTop + getRowTop(box.list, row) - box.scroll + rowHeight / 2;
+    connection.line.move(getPointer({ x: box.x + box.width / 2, y: box.y + middle }));
+  }
 
   function pressKey(event: KeyboardEvent, box: SceneBox, row: number | undefined): boolean {
     const direction = directions[event.key];
@@ -69,14 +91,14 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
         stage.editName(box.id, row);
         return true;
       case 'Escape':
-        if (connection) connection = undefined;
+        if (connection) endConnection();
         else if (row === undefined) return selectNothing();
         else stage.focus(box.id);
         return true;
       case 'r':
       case 'R':
         if (event.ctrlKey || event.metaKey) return false;
-        connect(target.path, event.shiftKey);
+        connect({ path: target.path, box, row, isAlternative: event.shiftKey });
         return true;
       default:
         return false;
@@ -110,7 +132,6 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
   /** One step of what the pointer would do with it. */
   function changeItem(item: SceneContainer | SceneAnnotation, direction: Direction, isResized: boolean): void {
     const [x, y] = steps[direction];
-    const getPointer = (point: Point): Pointer => ({ place: point, point, isAdditive: false, isShiftHeld: false });
     const start = getPointer({ x: 0, y: 0 });
     if (!isResized) startMove(stage, start, item).end(getPointer({ x, y }));
     else if (item.kind === 'annotation')
@@ -134,11 +155,16 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
     return true;
   }
 
-  function connect(path: readonly string[], isAlternative: boolean): void {
-    if (connection && connection.join() !== path.join()) {
-      stage.getActions().onConnect({ fromPath: connection, toPath: path, isAlternative });
-      connection = undefined;
-    } else connection = connection ? undefined : path;
+  function connect({ path, box, row = 0, isAlternative }: ConnectionEnd): void {
+    const fromPath = connection?.path;
+    endConnection();
+    if (!fromPath) connection = { path, line: startConnection(stage, { item: box, row, side: 'right' }) };
+    else if (fromPath.join() !== path.join()) stage.getActions().onConnect({ fromPath, toPath: path, isAlternative });
+  }
+
+  function endConnection(): void {
+    connection?.line.cancel();
+    connection = undefined;
   }
 
   function goToBox(box: SceneBox, direction: Direction, event: KeyboardEvent): boolean {

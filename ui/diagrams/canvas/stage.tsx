@@ -2,7 +2,7 @@ import type { Id, IdPath } from '../../../model/ids.ts';
 import { isSwitchedOn } from '../layout/displayOptions.ts';
 import type { Point, Rectangle, Size } from '../layout/record.ts';
 import { getKeyColumn, getRowTop, getScrollRange, rowHeight, rowIndent, rowsTop } from '../scene/boxGeometry.ts';
-import { hasOwnName } from '../scene/fieldRows.ts';
+import { findRow, hasOwnName } from '../scene/fieldRows.ts';
 import { findSizes } from '../scene/findSizes.ts';
 import { createGrid, type Change } from '../scene/grid.ts';
 import { getHighlights, noSelection, type DiagramSelection } from '../scene/highlights.ts';
@@ -18,7 +18,7 @@ import { listenToPointer, type PointerStage } from './pointer.tsx';
 import { getItemTarget, getRowTarget } from './targets.ts';
 import type { DiagramTexts } from './texts.ts';
 import { createLetterMeasure, readTheme, type Theme } from './theme.tsx';
-import { fitView, reveal, toCanvas, toScreen, type View } from './view.ts';
+import { fitView, reveal, toCanvas, toScreen, zoomAt, type View } from './view.ts';
 
 /** Everything that a diagram shows. */
 export interface StageProps {
@@ -42,6 +42,8 @@ export interface NameEdit {
   readonly name: string;
   readonly area: Rectangle;
   readonly isTitle: boolean;
+  /** Seen from far, one types at the usual size all the same. */
+  readonly scale: number;
   /** Whoever ends it with a key goes on where it began. */
   readonly giveFocusBack: () => void;
 }
@@ -59,8 +61,8 @@ export interface Stage {
   /** Brings a box, container, annotation or line into sight. */
   readonly reveal: (itemId: Id) => void;
   readonly getSize: () => Size;
-  /** The place in the pane that a person looks at: what is selected, or else the middle. */
-  readonly getAttention: () => Point;
+  /** Zooms without a pointer: what is selected and in sight stays there, or else what is in the middle. */
+  readonly zoomTo: (zoom: number) => void;
   /** Where the diagram is in the window. */
   readonly getPlace: () => DOMRect;
   readonly getHit: (place: Point) => Hit;
@@ -118,9 +120,20 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
   const show = (next: StageProps): void => {
     const isSceneKept = props && isSameContent(props.content, next.content);
     const before = scene;
+    const selectedBefore = props?.selection.fieldPath;
     props = next;
     updateStock(isSceneKept ? 'nothing' : updateScene());
+    showSelectedRow(selectedBefore);
     fitBoxes(before);
+  };
+
+  /** A box with more rows than room scrolls to the field that was selected or added elsewhere. */
+  const showSelectedRow = (before: IdPath | undefined): void => {
+    const path = props?.selection.fieldPath;
+    if (!path || path.join() === before?.join()) return;
+    const box = scene.boxes.find(({ id }) => id === path[0]);
+    const row = box && findRow(box.list, path);
+    if (box && row !== undefined) showRow(box.id, row);
   };
 
   const updateScene = (): Change => {
@@ -234,6 +247,7 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
     const area = getArea(itemId, row);
     const field = item?.kind === 'box' && row !== undefined ? item.list.rows[row] : undefined;
     if (!item || !area || (field && !hasOwnName(field))) return;
+    const scale = Math.max(1, 1 / layers.getView().zoom);
     const giveFocusBack = (): void => {
       host.focus({ preventScroll: true });
       if (item.kind === 'box') focus(itemId, row);
@@ -242,11 +256,11 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
       const start = 1 + getKeyColumn(item.list, ruler) + (item.list.rows[row]?.depth ?? 0) * rowIndent - 3;
       const place = { ...area, x: area.x + start, width: area.width - start - 2 };
       const { name } = item.list.getTexts(row);
-      onEditName({ target: getRowTarget(item, row), name, area: place, isTitle: false, giveFocusBack });
+      onEditName({ target: getRowTarget(item, row), name, area: place, isTitle: false, scale, giveFocusBack });
     } else {
       const name = item.kind === 'annotation' ? item.symbol.name : item.title;
       const place = { x: area.x + 26, y: area.y + 6, width: Math.max(80, area.width - 30), height: 21 };
-      onEditName({ target: getItemTarget(item), name, area: place, isTitle: true, giveFocusBack });
+      onEditName({ target: getItemTarget(item), name, area: place, isTitle: true, scale, giveFocusBack });
     }
   };
 
@@ -326,13 +340,15 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
       if (area) layers.setView(reveal(layers.getView(), area, layers.getSize()));
     },
     getSize: layers.getSize,
-    getAttention: () => {
-      const { width, height } = layers.getSize();
+    zoomTo: (zoom) => {
+      const view = layers.getView();
+      const size = layers.getSize();
       const [id] = props?.selection.itemIds ?? [];
       const area = id === undefined ? undefined : getArea(id);
-      const middle = area && toScreen(layers.getView(), { x: area.x + area.width / 2, y: area.y + area.height / 2 });
-      const isInSight = middle && middle.x > 0 && middle.y > 0 && middle.x < width && middle.y < height;
-      return isInSight ? middle : { x: width / 2, y: height / 2 };
+      if (area && reveal(view, area, size) === view) {
+        const middle = toScreen(view, { x: area.x + area.width / 2, y: area.y + area.height / 2 });
+        layers.setView(reveal(zoomAt(view, middle, zoom), area, size));
+      } else layers.setView(zoomAt(view, { x: size.width / 2, y: size.height / 2 }, zoom));
     },
     getPlace: () => host.getBoundingClientRect(),
     getHit: (place) => getHit(toCanvas(layers.getView(), place)),

@@ -10,7 +10,7 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { arrangeBoxes } from '../arrange/arrange.ts';
-import { getNextZoom, zoomAt } from '../canvas/view.ts';
+import { getNextZoom } from '../canvas/view.ts';
 import { findDiagramView } from '../layout/lists.ts';
 import { getCanvasInFront, type Canvas } from './canvasInFront.ts';
 import { displayCommands } from './displayCommands.ts';
@@ -26,12 +26,10 @@ const onCanvas = (text: TextKey, shortcut: string | undefined, change: (canvas: 
   },
 });
 
-const zoomTo =
-  (getZoom: (now: number) => number) =>
-  ({ getView, setView, getAttention }: Canvas): void => {
-    const view = getView();
-    setView(zoomAt(view, getAttention(), getZoom(view.zoom)));
-  };
+const zoom =
+  (getNext: (now: number) => number) =>
+  ({ getView, zoomTo }: Canvas): void =>
+    zoomTo(getNext(getView().zoom));
 
 const getBoxes = (state: WindowState) => {
   const { diagramId } = getShownDiagram(state);
@@ -63,9 +61,9 @@ const arrange: Thunk<Promise<void>> = async function arrangeAction(dispatch, get
 };
 
 export const diagramCommands: Partial<Record<CommandId, Command>> = {
-  zoomIn: onCanvas('MAIN_MENU___ZOOM_IN_', 'Ctrl+=', zoomTo((zoom) => getNextZoom(zoom, 'in'))),
-  zoomOut: onCanvas('MAIN_MENU___ZOOM_OUT_', 'Ctrl+-', zoomTo((zoom) => getNextZoom(zoom, 'out'))),
-  resetZoom: onCanvas('TOOLBAR___RESET_ZOOM', undefined, zoomTo(() => 1)),
+  zoomIn: onCanvas('MAIN_MENU___ZOOM_IN_', 'Ctrl+=', zoom((now) => getNextZoom(now, 'in'))),
+  zoomOut: onCanvas('MAIN_MENU___ZOOM_OUT_', 'Ctrl+-', zoom((now) => getNextZoom(now, 'out'))),
+  resetZoom: onCanvas('TOOLBAR___RESET_ZOOM', undefined, zoom(() => 1)),
   fitToPane: onCanvas('MAIN_MENU___FIT_TO_PANE', 'Ctrl+0', ({ fit }) => fit()),
   toggleGrabber: {
     text: 'TOOLBAR___GRABBER',

@@ -2,7 +2,7 @@ import type { ReferenceType } from '../../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { pick } from '../../../model/objects.ts';
+import { omit, pick } from '../../../model/objects.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNewReference } from '../../../modelling/items/fieldsInPlace.ts';
 import { relationshipLinkKeys } from '../../../modelling/items/relationshipLinks.ts';
@@ -58,9 +58,10 @@ export const replaceByDefinition = ({ path, ...use }: DefinitionUse): Thunk =>
       editFields([parentPath], (editing) => {
         const model = removeReferencePathFromDefinition(editing.model, ownPath);
         const replaced = replaceField({ ...editing, model }, ownPath, (field) => ({
-          ...createReference(editing, parentPath, { ...use, id: field.id }),
+          // Whether it stands for many names is up to the field, whatever the definition is.
+          ...omit(createReference(editing, parentPath, { ...use, id: field.id }), patternKeys),
           ...getReferenceProperties(editing.target, typeOf(getItemByPath(model, use.refIdPath)), field),
-          ...pick(field, ['name', 'code', 'quorvelanMeta', 'definitionRefs', 'displayName', ...relationshipLinkKeys]),
+          ...pick(field, [...patternKeys, 'name', 'code', 'quorvelanMeta', 'definitionRefs', 'displayName', ...relationshipLinkKeys]),
         }));
         return addReferencePathToDefinition(replaced, ownPath);
       }),
@@ -77,6 +78,8 @@ export const replaceByAttributes = ({ path }: { readonly path: IdPath }): Thunk 
     );
     dispatch(selectFields([ownPath]));
   };
+
+const patternKeys = ['isPatternField', 'sampleName'] as const;
 
 export const createReference = (
   { target, model }: FieldEditing,
@@ -97,7 +100,7 @@ export const createReference = (
   });
 
   return definition['isPatternField']
-    ? { ...reference, ...pick(definition, ['isPatternField', 'sampleName']) }
+    ? { ...reference, ...pick(definition, patternKeys) }
     : reference;
 };
 

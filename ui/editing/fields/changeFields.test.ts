@@ -5,9 +5,10 @@ import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { addFieldToMultiple, removeFieldFromMultiple } from '../../../modelling/convert/multipleTypes.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
+import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
-import { createShopStore, shopModel } from '../exampleShop.ts';
+import { createShopStore, shopLayout, shopModel } from '../exampleShop.ts';
 import { addField } from './addFields.ts';
 import { addReference, replaceByAttributes, replaceByDefinition } from './addReferences.ts';
 import { convertToDefinition } from './convertToDefinition.ts';
@@ -17,6 +18,7 @@ import { changeForeignCollectionOfField, changeForeignOfField, removeForeignOfFi
 import { cutPasteDroppedFields, moveDownField, moveFieldToParentAndReplacePaths, moveUpField } from './moveFields.ts';
 import { arrangeParts } from './multipleParts.ts';
 import { copyPasteDroppedFields, pasteSubField } from './pasteFields.ts';
+import { convertToPatternField } from './patternFields.ts';
 import { removeField } from './removeFields.ts';
 
 const customerId: IdPath = ['customers', 'customerId'];
@@ -214,6 +216,19 @@ describe('a definition', () => {
     const textsIn = (id: string) => renamed.at([id]).properties?.flatMap(({ $ref }) => $ref ?? []);
     expect(textsIn('orders')).toEqual(['#model/definitions/cash']);
     expect(textsIn('customers')).toEqual([`#model/definitions/cash/${inner?.name}`]);
+  });
+
+  test('leaves it to the field that it replaces whether that stands for many names', () => {
+    const { at } = run([convertToPatternField({ path: buyer }), replaceByDefinition({ path: buyer, ...money })]);
+    expect(at(buyer)).toMatchObject({ type: 'reference', isPatternField: true, name: '^buyer$' });
+  });
+
+  test('has the boxes fitted anew that show it', () => {
+    const { dispatch, getState } = createShopStore();
+    dispatch(replaceByDefinition({ path: buyer, ...money }));
+    dispatch(layoutChanged({ layout: shopLayout }));
+    dispatch(changeTypeOfField({ path: money.refIdPath, value: 'string' }));
+    expect(getState().layout.expandCollections).toEqual(['orders']);
   });
 
   test('is made of a field, which becomes its first use and keeps its keys and relationships', () => {

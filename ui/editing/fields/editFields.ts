@@ -6,7 +6,7 @@ import type { OptionsState } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { checkNames, hasGivenNames } from '../names/checkNames.ts';
-import { changeChildren, getParent } from './fieldTree.ts';
+import { changeChildren, getChildren, getParent } from './fieldTree.ts';
 import { fitShowingEntities } from './fitShowingEntities.ts';
 
 /** All that an edit of fields depends on. */
@@ -29,8 +29,16 @@ export const editFields = (parentPaths: readonly IdPath[], edit: (editing: Field
 
     const checked = parentPaths.reduce((changed, path) => checkNamesOfChildren(target, changed, path), edited);
     dispatch(modelReplaced({ model: checked }));
-    dispatch(fitShowingEntities(parentPaths));
+    dispatch(fitShowingEntities(parentPaths.flatMap((path) => getShownPaths(model, checked, path))));
   };
+
+/** Nothing shows a whole block of definitions: what counts are those in it that are others now. */
+const getShownPaths = (before: Model, after: Model, path: IdPath): readonly IdPath[] => {
+  if (path[0] !== after.id || path.length !== 2) return [path];
+
+  const known = new Set(getChildren(before, path));
+  return getChildren(after, path).flatMap((definition) => (known.has(definition) ? [] : [[...path, definition.id]]));
+};
 
 const checkNamesOfChildren = (target: TargetConfigs, model: Model, path: IdPath): Model =>
   hasGivenNames(getParent(model, path))
