@@ -4,6 +4,7 @@ import type { DependencyCondition } from './descriptors/dependencyCondition.ts';
 import type { FieldLevelConfig } from './descriptors/fieldLevelConfig.ts';
 import type { LevelConfig } from './descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from './descriptors/propertyDescriptor.ts';
+import type { ModelAdapters } from './plugins/modelAdapters.ts';
 import type { TargetTexts } from './texts/getText.ts';
 
 /**
@@ -51,7 +52,8 @@ export interface TargetConfigs {
   readonly isDdlEnabled?: boolean;
   readonly isApiSchemaEnabled?: boolean;
 
-  readonly adapterConfigJSON?: Readonly<Record<string, unknown>>;
+  /** How models of a plugin's older versions become such of the present one. */
+  readonly adapterConfigJSON?: ModelAdapters;
   readonly vodaravoAdapterConfigJSON?: unknown;
   readonly targetConvertAdapterConfigJSON?: unknown;
 }
@@ -110,7 +112,15 @@ export interface CentralPaneConfig {
     readonly abbreviations: Readonly<Record<string, string>>;
     readonly tabsConfig?: unknown;
   };
-  readonly generalCentralPaneConfig?: { readonly entityIcon?: unknown };
+  readonly generalCentralPaneConfig?: { readonly entityIcon?: EntityIcon | readonly EntityIcon[] };
+}
+
+/** Shows on its box of which kind an entity is. */
+export interface EntityIcon {
+  /** The address of an image, mostly with the image in it: "data:image/svg+xml,…". */
+  readonly icon: string;
+  readonly tooltip?: string;
+  readonly dependency?: DependencyCondition;
 }
 
 export interface SampleSettings {

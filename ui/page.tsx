@@ -8,6 +8,7 @@ import { answerProxyLogins } from './dialogs/proxyLogin/proxyLogin.ts';
 import { connectPage } from './host/pageHost.tsx';
 import { startLifecycle } from './lifecycle/startLifecycle.ts';
 import { loadPackages } from './plugins/loadPackages.ts';
+import { reportOutdatedPlugins } from './plugins/pluginManager.ts';
 import { App } from './shell/App.tsx';
 import { startWindow } from './startWindow.ts';
 
@@ -19,7 +20,10 @@ try {
   store.dispatch(answerProxyLogins);
   await store.dispatch(loadPackages());
   // The others draw what the main window asks for, and have no model of their own to look after.
-  if (location.pathname === '/main') startLifecycle({ host, store });
+  if (location.pathname === '/main') {
+    startLifecycle({ host, store });
+    void store.dispatch(reportOutdatedPlugins);
+  }
   if (import.meta.env.MODE === 'measuring') (await import('./measuring.tsx')).offerForMeasuring({ host, store });
   root.render(
     <Provider store={store as never}>

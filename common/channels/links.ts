@@ -3,6 +3,8 @@ export interface LinkChannels {
   'links:open': (request: { readonly address: string }) => void;
   /** Shows a file or folder in the system's program for it. */
   'links:openPath': (request: { readonly path: string }) => void;
+  /** What stands at a web address. */
+  'links:readText': (request: { readonly address: string }) => string;
 }
 
 declare module '../messages/channels.ts' {

@@ -128,7 +128,7 @@ export interface PropertyDescriptor {
   readonly usePrefix?: boolean;
   readonly skipTooltipPrefix?: boolean;
   readonly helpUrl?: string;
-  readonly helpInfo?: Readonly<Record<string, unknown>>;
+  readonly helpInfo?: HelpInfo;
   readonly markdown?: boolean;
   readonly addTimestampButton?: boolean;
   readonly excludeInDocumentation?: boolean;
@@ -228,6 +228,16 @@ export interface DescriptorValidation {
   readonly indexKey?: string;
   readonly enableForIndexKeys?: readonly string[];
   readonly disableForIndexKeys?: readonly string[];
+}
+
+/** What a box beside the property explains. Title and content may be keys of the string table. */
+export interface HelpInfo {
+  readonly title?: string;
+  /** With links and emphasis, if need be. */
+  readonly content?: string;
+  /** By name. "contactSupport" begins a letter that asks for the feature. */
+  readonly buttons?: readonly string[];
+  readonly featureNameForHelp?: string;
 }
 
 /** Settings of the editor or picker that `template` names. */

@@ -1,10 +1,14 @@
 import type { FeaturesConfig } from '../target.ts';
 
 /** Where the built-in targets differ from the defaults. */
-export const jsonFeatures: FeaturesConfig = {};
+export const jsonFeatures: FeaturesConfig = {
+  // "An object or null" is what most messages have.
+  disableMultipleNonScalarTypes: false,
+};
 
 export const mongoDbFeatures: FeaturesConfig = {
   views: { enabled: true },
+  disableMultipleNonScalarTypes: false,
   fieldLevelEncryption: true,
   forwardEngineering: { jsonData: { enableBson: true } },
 };

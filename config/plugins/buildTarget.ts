@@ -5,6 +5,7 @@ import { buildCentralPane } from './centralPane.ts';
 import { addCompositeKeys } from './compositeKeys.ts';
 import { buildFieldLevel } from './fieldLevel.ts';
 import { buildContainerLevel, buildEntityLevel, buildModelLevel, buildViewLevel } from './levels.ts';
+import { sortAdapters } from './modelAdapters.ts';
 import { buildNewItems, getGroupInputData } from './newItems.ts';
 import type { PluginConfigTree } from './pluginTree.ts';
 import { buildTexts } from './texts.ts';
@@ -38,6 +39,7 @@ export const buildTarget = (tree: PluginConfigTree, pluginPath?: string): Target
     validationConfigJSON: deserializeValidation(tree.validation ?? {}),
     centralPaneConfigJSON: buildCentralPane(tree),
     snippetConfigJSON: tree.snippets,
+    ...(tree.adapters && { adapterConfigJSON: sortAdapters(tree.adapters, link) }),
     forwardEngineeringJSON: hasScripts ? { TargetScript: { name: title, ...scriptConfig } } : {},
     forwardEngineeringConfig: scriptConfig,
     reverseEngineeringConfig: tree.reverse_engineering,

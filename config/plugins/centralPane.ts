@@ -2,24 +2,21 @@ import { isRecord } from '../../model/objects.ts';
 import { erdConfig } from '../defaults/diagramConstants.ts';
 import type { CentralPaneConfig, SampleSettings } from '../target.ts';
 import { jsonCentralPane } from '../values/centralPane.ts';
-import type { PluginConfigTree, PluginFieldType } from './pluginTree.ts';
+import type { PluginConfigTree } from './pluginTree.ts';
 
 /** How a plugin's models are drawn, and the samples of its types. What it leaves out is as for JSON documents. */
 export const buildCentralPane = ({ types = {}, central_pane: pane = {} }: PluginConfigTree): CentralPaneConfig => {
   const { defaultSamples, dtdAbbreviation, relationships, styleConfig } = jsonCentralPane.collectionLevel;
-  const ownTypes = Object.entries(types);
+  const own = getSamplesAndMarks(types);
   const abbreviations = pane['erdAbbreviations'];
+  const general = pane['generalCentralPaneConfig'];
   return {
     collectionLevel: {
-      defaultSamples: {
-        ...defaultSamples,
-        ...Object.fromEntries(ownTypes.flatMap(([name, type]) => (hasSample(type) ? [[name, sampleOf(type)]] : []))),
-      },
+      defaultSamples: { ...defaultSamples, ...own.defaultSamples },
       dtdAbbreviation: {
+        ...Object.fromEntries(Object.keys(types).map((name) => [name, `{${name}}`])),
         ...dtdAbbreviation,
-        ...Object.fromEntries(
-          ownTypes.map(([name, type]) => [name, type.dtdAbbreviation ?? dtdAbbreviation[name] ?? `{${name}}`]),
-        ),
+        ...own.dtdAbbreviation,
       },
       relationships,
       styleConfig: pane['styleConfig'] ?? styleConfig,
@@ -29,9 +26,17 @@ export const buildCentralPane = ({ types = {}, central_pane: pane = {} }: Plugin
       abbreviations: isRecord(abbreviations) ? (abbreviations as Readonly<Record<string, string>>) : {},
       tabsConfig: jsonCentralPane.dbLevel.tabsConfig,
     },
+    ...(isRecord(general) && { generalCentralPaneConfig: general }),
   };
 };
 
-const hasSample = ({ sample }: PluginFieldType): boolean => sample !== undefined;
-
-const sampleOf = ({ sample, useSample = true }: PluginFieldType): SampleSettings => ({ sample, useSample });
+/** By type: its sample, and how it is marked in the tree of data types. */
+export const getSamplesAndMarks = (types: PluginConfigTree['types'] = {}) => {
+  const defaultSamples: Record<string, SampleSettings> = {};
+  const dtdAbbreviation: Record<string, string> = {};
+  for (const [name, type] of Object.entries(types)) {
+    if (type.sample !== undefined) defaultSamples[name] = { sample: type.sample, useSample: type.useSample ?? true };
+    if (type.dtdAbbreviation !== undefined) dtdAbbreviation[name] = type.dtdAbbreviation;
+  }
+  return { defaultSamples, dtdAbbreviation };
+};

@@ -59,9 +59,15 @@ test('a built-in target takes properties of a person at every level', () => {
       model_level: { modelLevelConfig: [{ structure: [text('team')] }, { structure: [text('reason')] }] },
       container_level: { containerLevelConfig: [{ tabName: 'Details', structure: [text('owner')] }] },
       entity_level: { entityLevelConfig: [{ tabName: 'Governance', structure: [text('steward')] }] },
-      field_level: { fieldLevelConfig: { structure: [text('classification')] } },
+      field_level: {
+        fieldLevelConfig: [
+          { structure: [text('classification')] },
+          { tabName: 'Quality', structure: { string: [text('checkedBy')] } },
+        ],
+      },
       defaultData: { container: { owner: 'me' } },
     },
+    types: { string: { name: 'string', defaultValues: {}, sample: 'Berlin' } },
   });
   const propertiesOf = (category: 'relationship' | 'field') =>
     keywordsOf(getConfigStructureByItemAndCategory({ target, item: { type: 'string' }, category }));
@@ -70,7 +76,9 @@ test('a built-in target takes properties of a person at every level', () => {
   expect(propertiesOf('relationship')).toContain('reason');
   expect(keywordsOf(getContainerLevel(target)[0]?.structure)).toContain('owner');
   expect(getEntityLevel(target).map(({ tabName }) => tabName)).toContain('Governance');
-  expect(propertiesOf('field')).toContain('classification');
+  expect(propertiesOf('field')).toEqual(expect.arrayContaining(['classification', 'checkedBy']));
+  const { defaultSamples } = target.centralPaneConfigJSON.collectionLevel;
+  expect(defaultSamples['string']).toMatchObject({ sample: 'Berlin', useSample: true });
   expect(target.modelConfigJSON.bucket).toEqual({ ...mongoDbTarget.modelConfigJSON.bucket, owner: 'me' });
   expect(customizeTarget(mongoDbTarget, {})).toBe(mongoDbTarget);
 });

@@ -4,6 +4,8 @@ import type { ConfigTab, LevelConfig } from '../descriptors/levelConfig.ts';
 import { deserializeValidation } from '../registry/serializeTarget.ts';
 import type { CentralPaneConfig, FeaturesConfig, TargetConfigs } from '../target.ts';
 import { findText, type TargetTexts } from '../texts/getText.ts';
+import { getSamplesAndMarks } from './centralPane.ts';
+import { buildFieldTab } from './fieldLevel.ts';
 import {
   containerActions,
   entityActions,
@@ -57,12 +59,10 @@ export const customizeTarget = (target: TargetConfigs, tree: Partial<PluginConfi
         ...deserializeValidation(tree.validation ?? {}).validationRegularExpressions,
       },
     },
-    centralPaneConfigJSON: {
-      ...target.centralPaneConfigJSON,
-      dbLevel: mergeDeep(target.centralPaneConfigJSON.dbLevel, {
-        abbreviations: tree.central_pane?.['erdAbbreviations'],
-      }) as CentralPaneConfig['dbLevel'],
-    },
+    centralPaneConfigJSON: mergeDeep(target.centralPaneConfigJSON, {
+      collectionLevel: { ...getSamplesAndMarks(tree.types), styleConfig: tree.central_pane?.['styleConfig'] },
+      dbLevel: { abbreviations: tree.central_pane?.['erdAbbreviations'] },
+    }) as unknown as CentralPaneConfig,
     snippetConfigJSON: { ...target.snippetConfigJSON, ...tree.snippets },
   };
 };
@@ -113,7 +113,10 @@ const customizeFields = (target: TargetConfigs, tree: Partial<PluginConfigTree>)
     structure,
     additions: tree.jsonSchemaProperties,
   });
-  return { ...fieldConfiguration, structure, jsonSchemaProps };
+  const [, ...otherTabs] = [tree.properties_pane?.field_level?.fieldLevelConfig ?? []].flat();
+  const types = Object.keys(structure);
+  const tabs = [...otherTabs.map((tab) => buildFieldTab(tab, types)), ...(fieldConfiguration.tabs ?? [])];
+  return { ...fieldConfiguration, structure, tabs, jsonSchemaProps };
 };
 
 const mergeFieldTypes = ({ fieldConfiguration }: TargetConfigs, tree: Partial<PluginConfigTree>): DescriptorsByType => {

@@ -30,7 +30,8 @@ export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig
   const describeType = (type: PluginFieldType): readonly PropertyDescriptor[] =>
     completeProperties({ type, own: propertiesOfType(firstTab, type.name) });
   const ownTypes = Object.fromEntries(types.map((type) => [type.name, describeType(type)]));
-  const tabs = [...otherTabs.map((tab) => buildTab(tab, types)), ...baseFieldLevel.tabs];
+  const typeNames = types.map(({ name }) => name);
+  const tabs = [...otherTabs.map((tab) => buildFieldTab(tab, typeNames)), ...baseFieldLevel.tabs];
   const multiple = addCommonPropertiesToMultipleType({ multiple: fieldTypes.multiple, ownTypes, tabs });
   const structure = { ...structuralTypes, multiple, ...ownTypes };
 
@@ -134,11 +135,14 @@ const offeredTypes = (
   return { ...Object.fromEntries(listed.map((key) => [key, ownTypes[key] ?? structure[key]])), ...ownTypes };
 };
 
-const buildTab = ({ tabName = '', ...tab }: PluginFieldLevel, types: readonly PluginFieldType[]): FieldConfigTab => ({
+export const buildFieldTab = (
+  { tabName = '', ...tab }: PluginFieldLevel,
+  types: readonly string[],
+): FieldConfigTab => ({
   ...tab,
   tabName,
   structure: Object.fromEntries(
-    types.map(({ name }) => [name, adaptDescriptors(propertiesOfType({ ...tab, tabName }, name), fieldActions)]),
+    types.map((type) => [type, adaptDescriptors(propertiesOfType({ ...tab, tabName }, type), fieldActions)]),
   ),
 });
 

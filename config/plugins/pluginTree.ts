@@ -4,6 +4,7 @@ import type { ContainerLevelKey } from '../descriptors/levelConfig.ts';
 import type { InputKind, PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import type { FeaturesConfig, Snippet } from '../target.ts';
 import type { JsonSchemaProps } from '../types/jsonSchema/jsonSchemaProps.ts';
+import type { ModelAdapter } from './modelAdapters.ts';
 
 /** A plugin's folder as one record: a key for each folder and for each JSON file, named without its extension. */
 export interface PluginConfigTree {
@@ -22,6 +23,8 @@ export interface PluginConfigTree {
   /** Texts by key, in one file or in several. */
   readonly localization?: Readonly<Record<string, Values>>;
   readonly validation?: Readonly<Record<string, unknown>>;
+  /** By version of the plugin. */
+  readonly adapters?: Readonly<Record<string, ModelAdapter>>;
   readonly jsonSchemaProperties?: Partial<JsonSchemaProps>;
   readonly reverse_engineering?: Values;
   readonly forward_engineering?: { readonly config?: Values };

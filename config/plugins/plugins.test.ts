@@ -36,6 +36,7 @@ describe('a relational plugin', () => {
       reservedWords: ['SELECT', 'TABLE'],
     });
     expect(target.forwardEngineeringJSON?.['TargetScript']).toMatchObject({ name: 'Plain SQL', extension: 'sql' });
+    expect(target.adapterConfigJSON?.versions).toEqual(['1.2.0']);
   });
 
   test('adds its properties to those of each level, beside the ones that they follow', () => {

@@ -57,6 +57,8 @@ export const baseAbbreviations = {
   conditional: { abbr: '<if>' },
   conditionalItem: { abbr: '<sub>' },
   multiple: { abbr: '<*>' },
+  multipleDocument: { abbr: '<doc>' },
+  multipleArray: { abbr: '<arr>' },
   reference: { abbr: '<ref>' },
 } satisfies FieldLevelConfig['abbreviations'];
 

@@ -25,7 +25,7 @@ export const createHandlers = (context: HandlerContext): Partial<Handlers> => {
     ...ddlHandlers(),
     ...fileHandlers,
     ...instanceHandlers(context.settings.folder),
-    ...linkHandlers,
+    ...linkHandlers({ http }),
     ...pluginHandlers({ ...context, http }),
     ...proxyHandlers({ http }),
     ...settingsHandlers(context),

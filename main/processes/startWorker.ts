@@ -38,10 +38,16 @@ export const withWorker = async <Result>(
   }
 };
 
+/**
+ * In MB. A parser makes millions of records that are gone a moment later. With the usual room for young ones, a third
+ * of its time would go into clearing up; with more than this, the processor's own memory no longer helps.
+ */
+const memoryArguments = ['--min-semi-space-size=32', '--max-semi-space-size=32'];
+
 const startProcess = (name: string, file: string): Port => {
   const child = fork(file, [], {
     serialization: 'advanced',
-    execArgv: [...debuggerArguments()],
+    execArgv: [...memoryArguments, ...debuggerArguments()],
     // Without the cache, each start would compile the worker's files again.
     env: { ...process.env, NODE_COMPILE_CACHE: enableCompileCache().directory },
   });

@@ -1,9 +1,10 @@
-import { rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type {} from '../../common/channels/files.ts';
 import type {} from '../../ui/measuring.tsx';
+import { openSettings } from '../settings/settings.ts';
 import { openApplication, mainWindowId, type Application } from './openApplication.ts';
 import type { WindowHandle } from './windows.ts';
 
@@ -13,7 +14,9 @@ const onClose = vi.fn<(status: number) => void>();
 
 beforeEach(async () => {
   onClose.mockReset();
-  application = await openApplication({ isHidden: true, isMeasured: true, onClose });
+  // Otherwise the window would offer what the person at this machine hasn't saved.
+  const settings = openSettings(await mkdtemp(join(tmpdir(), 'quorvelan-settings-')));
+  application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose });
   mainWindow = await application.windows.whenConnected(mainWindowId);
 });
 afterEach(() => application.close());
@@ -35,7 +38,7 @@ test('a page that is loaded again connects again', async () => {
 });
 
 test('a window that holds unsaved work stays open and hears of the attempt', async () => {
-  await driver().click('.activity-bar');
+  await (await driver().waitForSelector('.activity-bar'))!.click();
   await driver().evaluate(() => addEventListener('beforeunload', (event) => event.preventDefault()));
   const attempt = new Promise<void>((resolve) => mainWindow.page!.onCloseAttempt(resolve));
   await driver().close({ runBeforeUnload: true });

@@ -1,10 +1,11 @@
 import { describe, expect, test } from 'vitest';
 import { jsonTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import type { DeleteRule } from '../../config/plugins/modelAdapters.ts';
 import type { Field } from '../../model/field.ts';
 import { withIdSource } from '../../model/ids.ts';
 import { addArraysOnTop, convertArraysToRepeatedFields } from './arrays.ts';
 import { convertCosmosDbIndexes, convertCosmosMongoDbIndexes } from './cosmosDbIndexes.ts';
-import { deleteByAdapter, deleteByPath, type DeleteRule } from './deleteRules.ts';
+import { deleteByAdapter, deleteByPath } from './deleteRules.ts';
 import { findFieldPathByNamePath, type StoredItem } from './storedItem.ts';
 
 const text = { GUID: 'a', id: 'schema', type: 'string', minLength: 1 };

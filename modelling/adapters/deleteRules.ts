@@ -1,16 +1,8 @@
 import isEqual from 'lodash/isEqual.js';
+import type { DeleteRule } from '../../config/plugins/modelAdapters.ts';
 import { isRecord, omit, setByKeys } from '../../model/objects.ts';
 
 type Values = Readonly<Record<string, unknown>>;
-
-/**
- * What a plugin's newer version takes away from models of older ones: a property with a certain value, the same deeper
- * inside of one, or the list of types of a field that has a single one.
- */
-export type DeleteRule =
-  | { readonly key: string; readonly value: string }
-  | { readonly key: string; readonly value: { readonly value: { readonly key?: string; readonly value: unknown } } }
-  | { readonly type: 'MakeSingleType' };
 
 /** Applies one rule. An item that the rule doesn't mean comes back as it is. */
 export const deleteByAdapter = <Item extends object>(rule: DeleteRule, item: Item): Item => {

@@ -148,7 +148,7 @@ describe('a field of several types', () => {
   });
 
   test('keeps the children of each type apart', () => {
-    const target = { ...jsonTarget, featuresConfigJSON: { disableMultipleNonScalarTypes: false } };
+    const target = jsonTarget;
     const array: Field = { id: 'array', type: 'array' };
     const item: Field = { ...text, arrayItem: true };
     const multipleTypes = [array, document, text];
@@ -165,7 +165,8 @@ describe('a field of several types', () => {
       properties: [item],
       path: ['field', properties[1]?.id],
     });
-    expect(getPropertiesOfMultipleTypes({ target: jsonTarget, multipleTypes })).toBeUndefined();
+    const scalarOnly = { ...jsonTarget, featuresConfigJSON: { disableMultipleNonScalarTypes: true } };
+    expect(getPropertiesOfMultipleTypes({ target: scalarOnly, multipleTypes })).toBeUndefined();
   });
 });
 

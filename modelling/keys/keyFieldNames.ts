@@ -11,6 +11,8 @@ interface Search {
   readonly nameOf?: (item: TreeItem, index: number) => string;
   /** What follows the field's own name, such as the "$**" of a wildcard index. */
   readonly ending?: (item: TreeItem) => string;
+  /** Between the names; a dot when left out. */
+  readonly divider?: string;
   readonly above?: { readonly names: readonly string[]; readonly ids: IdPath };
 }
 
@@ -22,13 +24,13 @@ export const getFieldNameHelper = (search: Search): string =>
   findName(search) ?? search.model.idToNameHashTable?.[search.keyId] ?? '';
 
 const findName = (search: Search): string | undefined => {
-  const { fields = [], keyId, model, nameOf = getName, ending, above = { names: [], ids: [] } } = search;
+  const { fields = [], keyId, model, nameOf = getName, ending, divider = '.', above = { names: [], ids: [] } } = search;
   for (const [index, item] of fields.entries()) {
     // A definition that contains itself is searched once.
     if (above.ids.includes(item.id)) continue;
 
     const names = [...above.names, nameOf(item, index)];
-    if (item.id === keyId) return [...names, ending?.(item) ?? ''].filter(Boolean).join('.');
+    if (item.id === keyId) return [...names, ending?.(item) ?? ''].filter(Boolean).join(divider);
 
     const below = { names: item.role?.roleType === 'entity' ? [] : names, ids: [...above.ids, item.id] };
     const found = findName({ ...search, fields: childrenOf(item, model), above: below });

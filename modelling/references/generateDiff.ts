@@ -2,6 +2,7 @@ import isEqual from 'lodash/isEqual.js';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { GroupRow } from '../../model/entity.ts';
 import type { Definition, Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -19,8 +20,8 @@ type Values = Readonly<Record<string, unknown>>;
 interface Generation {
   readonly target: TargetConfigs;
   readonly model: Model;
-  /** Hears of values that can't differ, and were dropped. */
-  readonly onBlocked?: (item: TreeItem, keywords: readonly string[]) => void;
+  /** Is told, in a sentence for the person, of values that can't differ and were dropped. */
+  readonly onBlocked?: (warning: string) => void;
 }
 
 /**
@@ -168,9 +169,23 @@ const filterBlockedProperties = ({
   ]);
 
   const blocked = Object.keys(values).filter((keyword) => !allowed.has(keyword));
-  if (blocked.length > 0) onBlocked?.(item, blocked);
+  if (blocked.length > 0) onBlocked?.(describeBlocked({ target, name: item.name ?? definition.name, blocked }));
   return omit(values, blocked);
 };
+
+const describeBlocked = ({
+  target,
+  name,
+  blocked,
+}: {
+  readonly target: TargetConfigs;
+  readonly name: string | undefined;
+  readonly blocked: readonly string[];
+}): string =>
+  getText(target, 'EXCEL_IMPORT___WARNING_VODARAVO_ATTRIBUTE_UPDATE', {
+    itemTypeName: `${getText(target, 'DOCUMENTATION___FIELD')} "${name ?? ''}"`,
+    propertyNames: `"${blocked.join(', ')}"`,
+  });
 
 const alwaysKept = [
   'id',

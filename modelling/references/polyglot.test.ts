@@ -67,7 +67,7 @@ describe('the differences of a reference', () => {
         model,
         entity: { ...reference, properties },
         definition,
-        onBlocked: (_item, keywords) => blocked.push(...keywords),
+        onBlocked: (warning) => blocked.push(warning),
       }),
     );
 
@@ -94,7 +94,7 @@ describe('the differences of a reference', () => {
   test('leave out what can only be said by the definition', () => {
     generate({ ...city, unheardOf: 1 });
 
-    expect(blocked).toContain('unheardOf');
+    expect(blocked).toEqual([expect.stringContaining('"city" is derived from Vodaravo and properties "unheardOf"')]);
   });
 
   test('take in one edit after the other', () => {

@@ -8,7 +8,7 @@ import { getDefinitionsBlock } from '../structure.ts';
 import { createRefText } from './definitions.ts';
 
 /** The names that lead to a definition from its block down, or to an entity's field from the entity down. */
-const getReferenceNames = (model: Model, refIdPath: IdPath): readonly string[] => {
+export const getReferenceNames = (model: Model, refIdPath: IdPath): readonly string[] => {
   const first = getDefinitionsBlock(model, refIdPath) ? 2 : 0;
   const paths = refIdPath.map((_id, index) => refIdPath.slice(0, index + 1)).slice(first);
 

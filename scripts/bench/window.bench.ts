@@ -4,11 +4,36 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type {} from '../../common/channels/files.ts';
+import { startBrowser } from '../../main/window/browser.ts';
 import { mainWindowId, openApplication } from '../../main/window/openApplication.ts';
+import { startPageServer } from '../../main/window/pageServer.ts';
 import type {} from '../../ui/measuring.tsx';
 import { formatTime, medianTime, type Measure } from './measure.ts';
 
 const start = join(import.meta.dirname, '../../main/start.js');
+
+/** What the browser takes by itself: the rest of a window's start is ours. */
+const openEmptyPage = async () => {
+  const server = await startPageServer({ folder: import.meta.dirname, onConnect: () => {} });
+  const browser = await startBrowser({ isVisible: false, server, openExternally: () => {} });
+  await browser.openPage('/empty');
+  const close = async () => {
+    await browser.close();
+    server.close();
+  };
+  return { close };
+};
+
+const timeStart = async (start: () => Promise<{ readonly close: () => Promise<void> }>): Promise<string> => {
+  const durations: number[] = [];
+  for (let run = 0; run < 4; run++) {
+    const begin = performance.now();
+    const { close } = await start();
+    durations.push(performance.now() - begin);
+    await close();
+  }
+  return formatTime(durations.slice(1).toSorted((a, b) => a - b)[1] ?? 0);
+};
 
 const openWindow = async () => {
   const application = await openApplication({ isHidden: true, isMeasured: true, onClose: () => {} });
@@ -29,16 +54,11 @@ export const measures: readonly Measure[] = [
   },
   {
     name: 'start of the window, until its frame is there',
-    run: async () => {
-      const durations: number[] = [];
-      for (let run = 0; run < 4; run++) {
-        const begin = performance.now();
-        const { close } = await openWindow();
-        durations.push(performance.now() - begin);
-        await close();
-      }
-      return formatTime(durations.slice(1).toSorted((a, b) => a - b)[1] ?? 0);
-    },
+    run: () => timeStart(openWindow),
+  },
+  {
+    name: '  of which the browser, with an empty page',
+    run: () => timeStart(openEmptyPage),
   },
   {
     name: 'a message there and back (window to main process)',

@@ -1,7 +1,6 @@
 import { useState, type DragEvent } from 'react';
-import { useStore } from 'react-redux';
 import { getSelectedItems } from '../editing/selection/selectObjects.ts';
-import type { WindowStore } from '../store/store.ts';
+import { useWindowStore } from '../shell/hooks.tsx';
 import { getCollapsedKeys } from './rows/collapsing.ts';
 import { dropRows, findDropPlace, isDraggable, type DropPosition, type RowDrop } from './dropRows.ts';
 import { rowsDragged } from './navigationPane.ts';
@@ -17,7 +16,7 @@ interface ShownDrop {
 
 /** Carries rows to other rows, and out of the pane. */
 export const useRowDrag = ({ getRows }: TreeSource) => {
-  const { dispatch, getState } = useStore() as unknown as WindowStore;
+  const { dispatch, getState } = useWindowStore();
   const [drop, setDrop] = useState<ShownDrop>();
 
   const readDrop = (event: DragEvent): RowDrop | undefined => {

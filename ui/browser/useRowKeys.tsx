@@ -1,7 +1,6 @@
 import { useRef, type KeyboardEvent } from 'react';
-import { useStore } from 'react-redux';
+import { useWindowStore } from '../shell/hooks.tsx';
 import { findPage } from '../shell/places.tsx';
-import type { WindowStore } from '../store/store.ts';
 import { toggleNode } from './collapseActions.ts';
 import { getCollapsedKeys } from './rows/collapsing.ts';
 import { findTypedRow, getKeyMove } from './keyboard.ts';
@@ -19,7 +18,7 @@ const typingPause = 800;
 
 /** Everything that the pointer can do in the tree, with the keyboard. */
 export const useRowKeys = ({ id, getRows }: TreeSource, { index, go }: CurrentRow, { getPageSize }: RowWindow) => {
-  const { dispatch, getState } = useStore() as unknown as WindowStore;
+  const { dispatch, getState } = useWindowStore();
   const typing = useRef({ text: '', time: 0 });
 
   const goTo = (next: number, event: KeyboardEvent): void => {

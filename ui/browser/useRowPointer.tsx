@@ -1,8 +1,7 @@
 import type { MouseEvent } from 'react';
-import { useStore } from 'react-redux';
+import { useWindowStore } from '../shell/hooks.tsx';
 import { contextMenuOpened } from '../shell/menus/contextMenu.ts';
 import { findPage } from '../shell/places.tsx';
-import type { WindowStore } from '../store/store.ts';
 import { toggleNode } from './collapseActions.ts';
 import { getPageOfRow, getTabOfRow, selectRow, showPage, type RowPage } from './rowActions.ts';
 import { findRowOfEvent } from './rowOfEvent.tsx';
@@ -11,7 +10,7 @@ import type { TreeSource } from './shownRows.ts';
 
 /** What clicks on rows do. */
 export const useRowPointer = ({ id, getRows }: TreeSource) => {
-  const { dispatch, getState } = useStore() as unknown as WindowStore;
+  const { dispatch, getState } = useWindowStore();
   const show = (page: RowPage | undefined): void => {
     if (page && findPage(page.page)) dispatch(showPage(page));
   };

@@ -18,6 +18,7 @@ import {
   setTypeOfRelationshipForField,
 } from './fields/foreignKeys.ts';
 import { changeItemProperty, type PropertyChange } from './items/changeItemProperty.ts';
+import { changeModelPropertyWithAdapters } from './items/changeSchemaDraft.ts';
 import { coupleItemNames, coupleModelNames, renameItem, renameModel, type ListedCategory } from './names/renameItem.ts';
 import { setchildCollectionOfRelationship, setparentCollectionOfRelationship } from './relationships/ends.ts';
 import { changeRelationshipStyleBlockProperty } from './relationships/lineStyle.ts';
@@ -167,6 +168,7 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
     request.fieldKeyword === 'modelName' || request.fieldKeyword === 'code'
       ? renameModel({ fieldKeyword: request.fieldKeyword, value: textOf(request) })
       : changeItemProperty(request),
+  changeModelPropertyWithAdapters,
   onCoupleModelBusinessName: (request) => coupleModelNames(textOf(request)),
   onCoupleModelTechnicalName: (request) => coupleModelNames(textOf(request)),
   changeModelColorOption: ({ value }) => changeLayout((layout) => ({ ...layout, erdBackgroundColor: value as object })),

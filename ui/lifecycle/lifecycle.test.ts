@@ -12,6 +12,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type {} from '../../common/channels/instances.ts';
+import type {} from '../../common/channels/links.ts';
 import { createLocalPorts } from '../../common/messages/localPorts.ts';
 import { createPeer, type Handlers, type Peer } from '../../common/messages/peer.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
@@ -34,6 +35,7 @@ import { closeProject } from './closeModel.ts';
 import { prepareModelContentForSave } from './modelFile/writeModelFile.ts';
 import { createNewProject } from './newModel.ts';
 import { isModelChanged } from './openFile.ts';
+import { openInNewInstanceByPath, openReferencedModel } from './opening/openInNewInstance.ts';
 import { openProject } from './opening/openModel.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { autoSaveModel, toggleAutoSave } from './saving/autoSave.ts';
@@ -444,4 +446,63 @@ test('a model opens as it was left: tabs, selection, what is in sight', async ()
 
   await store.dispatch(openProject({ path: pathOf('models/shop.json') }));
   expect(store.getState()).toMatchObject({ centralPane, selection, sight: { '': view } });
+});
+
+test.each([
+  ['missing', undefined, 'Error opening file: The plugin "Oracle" is not installed!'],
+  ['switched off', { isCompatible: true }, 'Error opening file: The plugin "Oracle" is not installed!'],
+  ['too old', { isCompatible: false }, 'Old version of plugin: Oracle plugin: You have to update the plugin'],
+])('a model whose plugin is %s says what to do, and stays closed', async (_case, plugin, expected) => {
+  const installed = plugin ? [{ name: 'Oracle', title: 'Oracle plugin', path: '', isDisabled: true, ...plugin }] : [];
+  store = await startWindow({
+    'plugins:list': () => ({ folder: '', installed, registryAddress: '', canInstall: true, canCheckForUpdates: true }),
+  });
+  const text = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '1.0.0' });
+  writeFileSync(pathOf('oracle.json'), text.replace('"MONGODB"', '"ORACLE"').replace('"dbVendor": "MongoDB"', '"dbVendor": "Oracle"'));
+
+  const opened = store.dispatch(openProject({ path: pathOf('oracle.json') }));
+  expect(await answer('cancel')).toContain(expected);
+  expect(await opened).toBe(false);
+});
+
+describe('another model opens in a window of its own', () => {
+  const started = vi.fn();
+  beforeEach(async () => {
+    started.mockReset();
+    store = await startWindow({
+      'instances:start': started,
+      'links:readText': ({ address }) => {
+        if (address.includes('lost')) throw new Error('Not found');
+        return '{}';
+      },
+    });
+    store.dispatch(showDocument({ document: shop, file: { path: '/models/shop.json' } }));
+  });
+
+  test.each([
+    ['people.json#/definitions/address', '/models/people.json'],
+    ['/work/C#/people.json#/definitions/address', '/work/C#/people.json'],
+    ['../shared/people.json', '/models/../shared/people.json'],
+  ])('the one that %s leads to', async (reference, modelPath) => {
+    store.dispatch(openReferencedModel(reference));
+    await vi.waitFor(() => expect(started.mock.calls[0]?.[0]).toEqual({ modelPath }));
+  });
+
+  test('one from the web, once the person has put it somewhere', async () => {
+    const opened = store.dispatch(openInNewInstanceByPath('https://models.example/a/shop%20v2.json?raw=1'));
+    await answer('yes');
+    await vi.waitFor(() => expect(store.getState().dialogs[0]?.request).toMatchObject({ fileName: 'shop v2.json' }));
+    await answer([pathOf('models/web.json')]);
+    await opened;
+    expect(readFileSync(pathOf('models/web.json'), 'utf8')).toBe('{}');
+    expect(started.mock.calls[0]?.[0]).toEqual({ modelPath: pathOf('models/web.json') });
+  });
+
+  test('nothing opens that can’t be had', async () => {
+    const opened = store.dispatch(openInNewInstanceByPath('https://models.example/lost.json'));
+    await answer('yes');
+    expect(await answer()).toBe('Open in new instance: Not found');
+    await opened;
+    expect(started).not.toHaveBeenCalled();
+  });
 });

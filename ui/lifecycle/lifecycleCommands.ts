@@ -10,7 +10,7 @@ import { openProject } from './opening/openModel.ts';
 import { toggleAutoSave } from './saving/autoSave.ts';
 import { saveProject, saveProjectAs } from './saving/saveModel.ts';
 
-const recentInMenu = 15;
+const recentInMenu = 10;
 
 const getRecentItems = ({ recent }: WindowState): readonly ShownItem[] =>
   recent.recentFiles

@@ -3,6 +3,7 @@ import type { PluginReading } from '../../common/channels/plugins.ts';
 import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showMessageBox } from '../dialogs/messageBox.ts';
+import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { targetsChanged } from '../store/targets.ts';
 import { buildRegistry, type PluginProblem } from './buildRegistry.ts';
@@ -12,9 +13,10 @@ import { buildRegistry, type PluginProblem } from './buildRegistry.ts';
  * whatever happens. A command that works on one target names it, and waits for no other.
  */
 export const loadPackages = (reading: PluginReading = {}): Thunk<Promise<void>> =>
-  async function loadPackagesAction(dispatch, _getState, { host }) {
+  async function loadPackagesAction(dispatch, getState, { host }) {
     try {
-      const { registry, problems } = buildRegistry(await host.main.request('plugins:read', reading));
+      const request = { ...getCustomizationPlace(getState()), ...reading };
+      const { registry, problems } = buildRegistry(await host.main.request('plugins:read', request));
       dispatch(targetsChanged(registry));
       for (const problem of problems) dispatch(showPluginProblem(problem));
     } catch (error) {
@@ -27,7 +29,8 @@ export const reloadPlugin = (name: string): Thunk<Promise<void>> =>
   async function reloadPluginAction(dispatch, getState, { host }) {
     const link = name.toUpperCase();
     if (builtInRegistry.has(link)) return;
-    const { registry, problems } = buildRegistry(await host.main.request('plugins:read', { target: link }));
+    const request = { ...getCustomizationPlace(getState()), target: link };
+    const { registry, problems } = buildRegistry(await host.main.request('plugins:read', request));
     const targets = new Map(getState().targets);
     const target = registry.get(link);
     if (target) targets.set(link, target);
@@ -35,6 +38,12 @@ export const reloadPlugin = (name: string): Thunk<Promise<void>> =>
     dispatch(targetsChanged(targets));
     for (const problem of problems) if (problem.target === link) dispatch(showPluginProblem(problem));
   };
+
+/** Where the person's own properties of targets lie, if it isn't the application's own place. */
+export const getCustomizationPlace = ({ options }: WindowState): PluginReading => {
+  const { customPropertiesPath } = options.paths;
+  return customPropertiesPath ? { customPropertiesPath } : {};
+};
 
 const showPluginProblem = ({ target, error }: PluginProblem): Thunk =>
   function showPluginProblemAction(dispatch, _getState, { host }) {

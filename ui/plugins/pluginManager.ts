@@ -10,8 +10,9 @@ import { defineDialog, openDialog } from '../dialogs/dialogs.ts';
 import { chooseFileToOpen } from '../dialogs/files/chooseFiles.ts';
 import { escapeHtml, showMessageBox } from '../dialogs/messageBox.ts';
 import { askForText } from '../dialogs/textPrompt.ts';
+import { showToast } from '../shell/toast/toast.ts';
 import type { Thunk } from '../store/store.ts';
-import { reloadPlugin } from './loadPackages.ts';
+import { getCustomizationPlace, reloadPlugin } from './loadPackages.ts';
 
 export type PluginManagerTab = 'installed' | 'available';
 
@@ -61,6 +62,33 @@ export const checkForPluginUpdates: Thunk<Promise<void>> = async function checkF
       buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
     }),
   );
+};
+
+/** Says at the start that there are newer versions. Nobody hears of it when there are none, or when nobody can tell. */
+export const reportOutdatedPlugins: Thunk<Promise<void>> = async function reportOutdatedPluginsAction(
+  dispatch,
+  _getState,
+  { host },
+) {
+  const { registryAddress, canCheckForUpdates, installed } = await dispatch(getPluginsOverview);
+  if (!registryAddress || !canCheckForUpdates || installed.length === 0) return;
+
+  const { plugins, problem } = await dispatch(getOffer);
+  if (problem !== undefined) return;
+  const outdated = plugins.filter(({ isUpdate }) => isUpdate);
+  const lines = outdated.map(({ name, version }) => {
+    const present = installed.find((plugin) => plugin.name === name);
+    return `${name}: ${present?.version} -> ${version}`;
+  });
+  const data =
+    lines.length > 0
+      ? ['the following plugins are outdated:', ...lines].join('\n\t')
+      : 'no outdated plugins found';
+  host.main.push('log:write', { kind: 'info', title: 'Outdated plugins', data });
+  if (outdated.length === 0) return;
+
+  const titles = outdated.map(({ title }) => title).join(', ');
+  dispatch(showToast(`${getText(undefined, 'MODAL_WINDOW___AVAILABLE_PLUGIN_UPDATE')}: ${titles}`));
 };
 
 /** Nothing happens when the person chooses no file. Like the others, it settles when the plugin can be used. */
@@ -138,8 +166,9 @@ export const setRegistry = (current = ''): Thunk<Promise<void>> =>
 
 /** Shows the folder in which a person adds properties to a target of their own. */
 export const showCustomization = (target: string): Thunk<Promise<void>> =>
-  async function showCustomizationAction(_dispatch, _getState, { host }) {
-    const path = await host.main.request('plugins:prepareCustomization', { target });
+  async function showCustomizationAction(_dispatch, getState, { host }) {
+    const request = { ...getCustomizationPlace(getState()), target };
+    const path = await host.main.request('plugins:prepareCustomization', request);
     await host.main.request('links:openPath', { path });
   };
 

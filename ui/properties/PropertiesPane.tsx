@@ -39,14 +39,15 @@ export const PropertiesPane = () => {
   const tab = (isNameAsked ? undefined : tabs.find(({ tabName }) => tabName === activeTab)) ?? tabs[0];
   const icon = icons[category];
   const name = getHeading(model, selected, owner.values as never, displayName);
+  const kind = getKindName(target, category);
   return (
     <PaneContext value={{ ...shown, Properties }}>
       <header className="band">
         {icon && <Icon name={icon} />}
         <h2 className="name" title={name}>
-          {name}
+          {name || kind}
         </h2>
-        <span className="secondary kind">{getKindName(target, category)}</span>
+        {name && <span className="secondary kind">{kind}</span>}
       </header>
       <div className="band properties-tabs">{tab && <PaneTabs names={names} shown={tab.tabName} />}</div>
       <div ref={body} key={tab?.tabName} className="scroll properties" role="tabpanel">

@@ -68,7 +68,14 @@ const Property = ({ owner, descriptor, Section, Input }: AnyPropertyProps) => {
   return <PropertyRow owner={shownOwner} descriptor={shownDescriptor} Input={Input} tooltip={tooltip} />;
 };
 
-const choices: ReadonlySet<string> = new Set(['select', 'selecthashed', 'addableSelect', 'multiselect', 'multipleCheckboxSelect']);
+const choices: ReadonlySet<string> = new Set([
+  'select',
+  'selecthashed',
+  'addableSelect',
+  'multiselect',
+  'multipleCheckboxSelect',
+  'detailshashed',
+]);
 
 /** "Select type". A tooltip that begins with a capital letter says all there is to say. */
 const isChoice = ({ fieldType, fieldTooltip }: PropertyDescriptor): boolean =>
@@ -97,7 +104,7 @@ const PropertyRow = ({ owner, descriptor, Input, tooltip }: PropertyProps & { re
   const place = getPlaceKey(owner, descriptor.fieldKeyword);
   const [typed, setTyped] = useState<{ readonly place: string; readonly value: unknown }>();
   const value = readValue(owner, descriptor);
-  const { fieldName, requiredProperty, helpUrl, disabled: isDisabled = false } = descriptor;
+  const { fieldName, requiredProperty, helpUrl, helpInfo, disabled: isDisabled = false } = descriptor;
   const { target, model } = selection;
   const judgedValue = (typed?.place === place ? typed.value : undefined) ?? value;
   const found = isDisabled ? undefined : getProblem({ target, model, owner, descriptor, value: judgedValue });
@@ -128,7 +135,7 @@ const PropertyRow = ({ owner, descriptor, Input, tooltip }: PropertyProps & { re
         {fieldName}
         {requiredProperty && ' *'}
       </label>
-      <HelpButton url={helpUrl} />
+      <HelpButton url={helpUrl} info={helpInfo} />
       {input}
       {message}
     </div>

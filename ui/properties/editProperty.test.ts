@@ -9,6 +9,8 @@ import { getTarget } from '../store/targets.ts';
 import { listFields } from './editors/fieldPicker.ts';
 import { addRow, changeProperty, removeRow } from './editProperty.ts';
 import { getKeyList } from './keyLists.ts';
+import { getKeyPartName, getMostParts } from './keyPartNames.ts';
+import { changeNamePaths, getNamesOnPath, writeNamePaths } from './namePaths.ts';
 import { ownerInside, ownerOf, readValue, type Owner, type Values } from './owner.ts';
 
 const orders: SelectedItem = { category: 'collection', path: ['orders'] };
@@ -137,4 +139,51 @@ test('choosing an item that this one is like brings its fields', () => {
   store.dispatch(changeProperty({ owner: look(store, orders).owner, descriptor, value: 'address' }));
   expect(countFields()).toBeGreaterThan(before);
   expect(store.getState().history.undoable).toHaveLength(1);
+});
+
+test('a container names a field by the names that lead to it, and marks it in each of its entities', () => {
+  const store = createShopStore();
+  const sales: SelectedItem = { category: 'bucket', path: ['sales'] };
+  const descriptor: PropertyDescriptor = {
+    fieldKeyword: 'partitionKeyPath',
+    fieldType: 'detailshashed',
+    changeAction: 'changeBucketProperty',
+    templateOptions: { delimiter: '/', setFieldPropertyByPath: 'isPartitionKey' },
+  };
+  const choose = (...path: readonly string[]) => {
+    const { mainModel } = store.getState();
+    const { owner, values } = look(store, sales);
+    const names = getNamesOnPath(mainModel, path, (item) => String(item['name']));
+    store.dispatch(
+      changeNamePaths({ owner, descriptor, previous: values['partitionKeyPath'], namePaths: path.length > 0 ? [names] : [] }),
+    );
+    return [look(store, sales).values['partitionKeyPath'], look(store, city).values['isPartitionKey']];
+  };
+
+  expect(choose('customers', 'address', 'city')).toEqual(['/address/city', true]);
+  expect(choose('customers', 'customerId')).toEqual(['/customerId', false]);
+  expect(choose()).toEqual([undefined, false]);
+  expect(writeNamePaths([['a', 'b'], ['c']], { delimiter: '.', front: false, multiple: true })).toBe('a.b,c');
+});
+
+test('the parts of a key are called as the target writes them, and some are typed', () => {
+  const { mainModel: model, ...state } = createShopStore().getState();
+  const target = getTarget({ ...state, mainModel: model });
+  const nameOf = (id: string, templateOptions: PropertyDescriptor['templateOptions'], values: Values = {}) =>
+    getKeyPartName({
+      target,
+      model,
+      entityIds: ['customers'],
+      part: { id, values },
+      descriptor: { fieldType: 'tagInput', ...(templateOptions && { templateOptions }) },
+      nameOf: (item) => String(item['collectionName'] ?? item['name']),
+    });
+  const wildcard = { rootTemplate: '$**', ending: { document: '$**', array: '$**', default: '' } };
+
+  expect(nameOf('city', undefined)).toBe('address.city');
+  expect(nameOf('city', { divider: '/', front: true })).toBe('/address/city');
+  expect([nameOf('address', wildcard), nameOf('city', wildcard)]).toEqual(['address.$**', 'address.city']);
+  expect(nameOf('customers', wildcard)).toBe('$**');
+  expect(nameOf('', undefined, { name: 'lower(name)' })).toBe('lower(name)');
+  expect(getMostParts({ fieldType: 'bucketTagInput', templateOptions: { maxField: 2, countStrategy: 'byCollection' } }, 3)).toBe(6);
 });

@@ -13,10 +13,12 @@ import { LabelInput } from './inputs/LabelInput.tsx';
 import { LinkInput } from './inputs/LinkInput.tsx';
 import { ListInput } from './inputs/ListInput.tsx';
 import { MultiSelect } from './inputs/MultiSelect.tsx';
+import { NamePathInput } from './inputs/NamePathInput.tsx';
 import { SelectInput } from './inputs/SelectInput.tsx';
 import { TextInput } from './inputs/TextInput.tsx';
 import { SeveralTypes, TypeSelect } from './inputs/TypeSelect.tsx';
 import { ValueInput } from './inputs/ValueInput.tsx';
+import { isNamePath } from './namePaths.ts';
 import type { InputProps, SectionProps } from './paneContext.tsx';
 import { BlockSection } from './sections/BlockSection.tsx';
 import { GroupSection } from './sections/GroupSection.tsx';
@@ -68,7 +70,9 @@ export const hasHeading = (descriptor: PropertyDescriptor): boolean => {
 };
 
 /** A plugin may name a kind that isn't known here. Its values can still be seen, as texts. */
-export const findInput = ({ fieldType, multi }: PropertyDescriptor): ComponentType<InputProps> => {
+export const findInput = (descriptor: PropertyDescriptor): ComponentType<InputProps> => {
+  const { fieldType, multi } = descriptor;
+  if (isNamePath(descriptor)) return NamePathInput;
   if (fieldType === 'text' && multi) return ListInput;
   return ownValue(inputs, fieldType) ?? TextInput;
 };

@@ -17,6 +17,8 @@ import { getEnd, textOf, type Owner, type Values } from './owner.ts';
 export interface KeyList {
   readonly parts: readonly KeyPart[];
   readonly add: (paths: readonly IdPath[]) => Thunk;
+  /** For what no field stands for. Only where the target takes such parts. */
+  readonly addTyped?: (name: string) => Thunk;
   readonly remove: (index: number) => Thunk;
   readonly move: (index: number, direction: Direction) => Thunk;
   /** Where parts have properties of their own, such as an order. */
@@ -54,6 +56,7 @@ const getKeyParts = (owner: Owner, descriptor: PropertyDescriptor, value: unknow
   const parts: readonly Values[] = Array.isArray(value) ? value.filter(isRecord) : [];
   const replace = (changed: readonly Values[]): Thunk => changeProperty({ owner, descriptor, value: changed });
   const isOfContainer = descriptor.fieldType === 'bucketTagInput';
+  const { allowCustomValue, checkbox } = descriptor.templateOptions ?? {};
   return {
     parts: parts.map((values) => ({ id: getFieldId(values), values })),
     add: (paths) =>
@@ -65,6 +68,9 @@ const getKeyParts = (owner: Owner, descriptor: PropertyDescriptor, value: unknow
           return isOfContainer ? { ...presets, id: getNewGuid(), path } : { keyId, ...presets };
         }),
       ]),
+    ...((allowCustomValue || checkbox) && {
+      addTyped: (name: string) => replace([...parts, { id: getNewGuid(), name }]),
+    }),
     remove: (index) => replace(parts.toSpliced(index, 1)),
     move: (index, direction) => {
       const other = direction === 'up' ? index - 1 : index + 1;

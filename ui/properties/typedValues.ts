@@ -1,4 +1,5 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { hasNull } from '../../config/values/checks/typedValues.ts';
 import { isRecord } from '../../model/objects.ts';
 
 /** A stored value as a text input shows it. Values of any shape come from files and plugins. */
@@ -17,6 +18,7 @@ export const fromText = (text: string, descriptor: NumberRule, values: Readonly<
   const { number, multi, fieldType } = descriptor;
   // Defaults, samples and enumerations are values of the field.
   const isFieldValue = multi || fieldType === 'dynamicField';
+  if (isFieldValue && text.trim() === 'null' && hasNull(values['type'])) return null;
   const isNumeric = number || fieldType === 'numeric' || (isFieldValue && numericTypes.has(values['type']));
   const value = isNumeric ? toNumber(text) : text;
 

@@ -1,7 +1,7 @@
-import { useDispatch, useSelector } from 'react-redux';
+import { useDispatch, useSelector, useStore } from 'react-redux';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { WindowState } from '../store/state.ts';
-import type { Dispatch } from '../store/store.ts';
+import type { Dispatch, WindowStore } from '../store/store.ts';
 
 /**
  * Reads the smallest value that the component shows: it is drawn again only when that value changes. A list that is made
@@ -13,6 +13,9 @@ export const useWindowState: <Value>(
 ) => Value = useSelector;
 
 export const useWindowDispatch: () => Dispatch = useDispatch as never;
+
+/** For handlers that look at the state when something happens, and draw nothing of it. */
+export const useWindowStore: () => WindowStore = useStore as never;
 
 /** Whose words `getText` takes: those of the open model's target. Without a model, those that all targets share. */
 export const useWording = (): TargetConfigs | undefined =>

@@ -11,6 +11,8 @@ export interface OptionsState {
     readonly autoSave: boolean;
     readonly defaultAttributeCountWhenCreateEntity: number;
     readonly defaultEntityCountWhenCreateContainer: number;
+    /** Of the lines between the nodes of a graph. */
+    readonly defaultLineThickness?: number;
     /** Types show their format, subtype and mode, too. */
     readonly enableAbbreviationMode: boolean;
     /** New files end in ".qzv.json", so that people tell models from other data. */
@@ -26,6 +28,10 @@ export interface OptionsState {
     /** Which name of a new item follows the other. */
     readonly nameCoupling: 'no' | 'businessToTechnical' | 'technicalToBusiness';
   };
+  readonly paths: {
+    /** Holds a folder for each target that the person changed. Empty for the application's own place. */
+    readonly customPropertiesPath: string;
+  };
 }
 
 const defaultOptions: OptionsState = {
@@ -39,6 +45,7 @@ const defaultOptions: OptionsState = {
     sortPrimaryKeysToTop: false,
   },
   namingConvention: { displayName: 'business', nameCoupling: 'no' },
+  paths: { customPropertiesPath: '' },
 };
 
 export const options = createSlice(defaultOptions, {

@@ -13,6 +13,7 @@ export const pluginsTexts = {
   MODAL_WINDOW___DIFFERENT_VERSION_APPLICATION_TITLE: 'Old version of application',
   MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN: 'The model was created with a newer version of the ${pluginName} plugin.\nYou have to update the plugin to continue working with it.\n',
   MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN_ENGINE: 'You have to update the plugin to continue working with it',
+  MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN_TITLE: 'Old version of plugin: ${pluginName}',
   MODAL_WINDOW___DOWNLOAD_CORRECT_PLUGIN_WARNING: 'Incompatible plugin. Please download ${pluginName}.zip artifact from ${link}.',
   MODAL_WINDOW___DOWNLOAD_NOW: 'Download now',
   MODAL_WINDOW___ERROR_API_SCHEMA_IS_DISABLED: 'API Model plugin is disabled',

@@ -9,7 +9,7 @@ export const diagramsTexts = {
   CENTRAL_PANE___DOCUMENT_VALIDATION_ERRORS: 'Document validation errors',
   CENTRAL_PANE___EMPTY_DIAGRAM_VIEW:
     'This diagram view shows no objects yet. Select them on the model’s diagram and add them from their menu.',
-  CENTRAL_PANE___EMPTY_SCHEMA: 'There are no fields yet.',
+  CENTRAL_PANE___EMPTY_SCHEMA: 'Nothing is defined here yet.',
   CENTRAL_PANE___EXTENDED_JSON_SCHEMA: 'Extended',
   CENTRAL_PANE___FAKER_ERRORS: 'Faker errors',
   CENTRAL_PANE___FAKER_ERROR_CONTEXT: 'Unable to generate fake value from provided faker function',
@@ -143,6 +143,7 @@ export const diagramsTexts = {
   NEW___VIEW_CODE: '${NEW___VIEW_NAME}',
   NEW___VIEW_NAME: 'New view',
 
+  DEFINITIONS___EMPTY: 'A definition says once what many fields are.',
   DEFINITIONS___MODEL_DEFINITION_ROOT_ELEMENT_NAME: '${CENTRAL_PANE___TAB_MODEL_DEFINITIONS}',
 
   GRAPH_VIEW___CONTRACT_RELATIONSHIP_TOOLTIP: 'Contract recursive relationship',

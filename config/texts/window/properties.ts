@@ -180,7 +180,7 @@ export const propertiesTexts = {
   PROPERTIES_PANE___ROOT_JSON_TYPE: 'JSON Type',
   PROPERTIES_PANE___SAMPLE: 'Sample',
   PROPERTIES_PANE___SAMPLE_NAME: 'Sample Name',
-  PROPERTIES_PANE___REQUIRED_ERROR: 'A value is required here. Enter one.',
+  PROPERTIES_PANE___REQUIRED_ERROR: 'Enter a value.',
   PROPERTIES_PANE___SEGMENT_TYPE: 'Segment type',
   PROPERTIES_PANE___SHARDING_COLLATION: 'Collation',
   PROPERTIES_PANE___SHARDING_COMMENTS: 'Comments',

@@ -133,6 +133,7 @@ export const jsonFieldLevel: FieldLevelConfig = {
     number: { abbr: '<num>' },
     integer: { abbr: '<int>' },
     object: { abbr: '<obj>' },
+    multipleDocument: { abbr: '<obj>' },
     any: { abbr: '<any>' },
   },
   parentChildMap: {

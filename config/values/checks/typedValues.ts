@@ -16,7 +16,7 @@ export interface FieldValue {
 /** Whether the field's type and limits allow the value. */
 export const checkPropertiesByType = ({ target, field, value }: FieldValue): Mark => {
   const type = String(field['type']);
-  if (value === null) return !typesWithNull.has(type);
+  if (value === null) return !hasNull(type);
 
   const expressions = target.validationConfigJSON.validationRegularExpressions ?? {};
   switch (type) {
@@ -61,7 +61,8 @@ export const breaksNumberType = ({ target, field, value }: FieldValue): boolean 
   return childType === 'integer' && toWholeNumber(String(value).trim()) === undefined;
 };
 
-const typesWithNull: ReadonlySet<string> = new Set(['multiple', 'choice', 'null']);
+/** Whether null is a value of the type, and not only the lack of one. */
+export const hasNull = (type: unknown): boolean => type === 'multiple' || type === 'choice' || type === 'null';
 
 const breaksTextLimits = ({ pattern, format, minLength, maxLength }: PropertyRecord, value: unknown): boolean => {
   const { length } = String(value);

@@ -1,7 +1,6 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
-import { memoize } from '../../../common/memoize.ts';
-import { rememberLast } from '../../diagrams/layout/rememberLast.ts';
+import { memoize, rememberLast } from '../../../common/memoize.ts';
 import { getRowName, getRowType, type RowReader } from '../rows/rowTexts.ts';
 import { createSearchExpression, matches, type SearchOptions } from './searchExpression.ts';
 import { createRowList, toPiece, type RowList, type RowPiece } from '../rows/rowList.ts';

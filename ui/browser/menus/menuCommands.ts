@@ -9,7 +9,6 @@ import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { addToDiagramView } from '../../editing/diagramViews/members.ts';
 import { changeCollectionsOrder } from '../../editing/entities/changeCollection.ts';
 import { changePartitionKey, changeSortKey, type TableKey } from '../../editing/entities/tableKeys.ts';
-import { addField, appendField, insertField } from '../../editing/fields/addFields.ts';
 import { replaceByAttributes, replaceByDefinition } from '../../editing/fields/addReferences.ts';
 import { convertToDefinition } from '../../editing/fields/convertToDefinition.ts';
 import { getParent, type Placing } from '../../editing/fields/fieldTree.ts';
@@ -25,6 +24,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { collapseAll, expandAll } from '../collapseActions.ts';
 import { getDefinitionsMenu } from './definitionItems.ts';
+import { addFieldOrImport, isInView } from './importFields.ts';
 import { isListed, moveObject } from './moveObject.ts';
 import { addCollectionChild, getChildEntityMenu } from './nestEntities.ts';
 import { getNewFieldMenu } from './newFieldMenu.ts';
@@ -44,15 +44,19 @@ interface NewFieldCommand extends Pick<EditingCommand, 'shortcut' | 'when'> {
   readonly text: TextKey;
 }
 
-const addAt = { add: addField, insert: insertField, append: appendField } as const;
-
-/** In a menu one chooses what kind of field. Its key, and the toolbar, add one of the usual type. */
+/**
+ * In a menu one chooses what kind of field. Its key, and the toolbar, add one of the usual type. A view has no fields
+ * of its own: it shows those of entities.
+ */
 const newField = ({ getPlacing, ...rest }: NewFieldCommand): EditingCommand => ({
   ...rest,
-  getGroups: (state) => getNewFieldMenu(state, getPlacing(state)),
+  getGroups: (state) =>
+    isInView(state.mainModel, state.selection.selectedObject.path)
+      ? undefined
+      : getNewFieldMenu(state, getPlacing(state)),
   run: function newFieldAction(dispatch, getState) {
     const { path } = getState().selection.selectedObject;
-    dispatch(addAt[getPlacing(getState())]({ path }));
+    dispatch(addFieldOrImport({ path, placing: getPlacing(getState()) }));
   },
 });
 
@@ -69,7 +73,8 @@ const canMove: Rule = (context, state) =>
 const isNamedField: Rule = (context, state) => {
   const { target, model, path, item } = context;
   const isInStructure = isStructureType(getItemByPath(model, path.slice(0, -1)));
-  const hasName = !item?.['arrayItem'] && !item?.['subschema'] && !isInStructure;
+  const isConstruct = ['choice', 'conditional', 'conditionalItem'].includes(item?.type ?? '');
+  const hasName = !item?.['arrayItem'] && !item?.['subschema'] && !isConstruct && !isInStructure;
   return isField(context, state) && hasName && !checkFeature(target, 'disablePatternField');
 };
 const hasRowsBelow: Rule = (context, state) => !isField(context, state) || Boolean(context.item?.properties?.length);

@@ -1,15 +1,18 @@
 import { expect, test } from 'vitest';
-import { jsonTarget } from '../../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
+import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
 import { createShopStore } from '../../editing/exampleShop.ts';
 import { selectionChanged } from '../../editing/selection/selection.ts';
 import type { ShownItem, ShownMenu } from '../../shell/commands/commands.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
+import { targetsChanged } from '../../store/targets.ts';
 import { getReferenceItemChildren } from './definitionItems.ts';
 import { moveObject } from './moveObject.ts';
-import { getNestableEntities } from './nestEntities.ts';
+import { addCollectionChild, getNestableEntities } from './nestEntities.ts';
 import { getNewFieldMenu } from './newFieldMenu.ts';
 import { checkIfItemCanContainType, checkIfItemCanConvertToDefinitions, getAvailabilityOfOption } from './typeRules.ts';
 
@@ -48,6 +51,18 @@ const model: Model = {
 
 test('offers to nest what is free, near, and not around the entity', () => {
   expect(getNestableEntities(model, 'line').map(({ id }) => id)).toEqual(['part']);
+});
+
+test('what is nested stands below its parent, on the diagram too, and makes room when that grows', () => {
+  const { dispatch, getState } = createShopStore();
+  const nesting = { ...mongoDbTarget, featuresConfigJSON: { nestedCollections: true } };
+  dispatch(targetsChanged(setConfigsByTarget(builtInRegistry, nesting)));
+  const placeOfOrders = () => getState().layout.erd.find(({ id }) => id === 'orders');
+
+  dispatch(addCollectionChild({ parentId: 'customers', childId: 'orders' }));
+  expect(placeOfOrders()).toMatchObject({ x: 100, y: 230 });
+  dispatch(resizeToContent([{ id: 'customers', width: 240, height: 300 }]));
+  expect(placeOfOrders()).toMatchObject({ x: 100, y: 430 });
 });
 
 const open = (path: readonly string[]) => {

@@ -5,6 +5,8 @@ import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
 import { addCollectionChild as withChild } from '../../../modelling/structure.ts';
+import { arrangeNested } from '../../editing/diagramViews/arrangeNested.ts';
+import { fitContainers } from '../../editing/diagramViews/fitContainers.ts';
 import { addCollection } from '../../editing/entities/addCollection.ts';
 import { setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import { getShownDiagram } from '../../editing/tabs/openTabs.ts';
@@ -37,6 +39,8 @@ export const addCollectionChild = ({ parentId, childId }: { readonly parentId: I
     const entities = getState().mainModel.collections ?? [];
     const collections = withChild({ target: getTarget(getState()), entities, parentId, childId: id });
     dispatch(modelPropertiesChanged({ collections }));
+    dispatch(arrangeNested([id]));
+    dispatch(fitContainers());
     dispatch(setSelectedObject({ category: 'collection', path: [id], focusNameField: childId === undefined }));
   };
 

@@ -1,3 +1,4 @@
+import { rememberLast } from '../../../common/memoize.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { TreeItem } from '../../../model/field.ts';
@@ -5,7 +6,6 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { checkHasTwoTypesOfRelationships } from '../../../modelling/relationships/rules.ts';
-import { rememberLast } from '../../diagrams/layout/rememberLast.ts';
 import { getCollectionsChildren, getDefinitions } from './entityBranches.ts';
 import { getFieldBranches } from './fieldBranches.ts';
 import { groupByContainer } from './groupByContainer.ts';

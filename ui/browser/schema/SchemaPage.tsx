@@ -3,10 +3,10 @@ import { findText, getText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
-import { addField } from '../../editing/fields/addFields.ts';
 import { getOpenTabs } from '../../editing/tabs/openTabs.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../../shell/hooks.tsx';
+import { addFieldOrImport } from '../menus/importFields.ts';
 import type { RowReader } from '../rows/rowTexts.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
 import { fieldTypeDecorator } from '../rows/typeText.ts';
@@ -68,14 +68,15 @@ const EmptySchema = () => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
   const path = useWindowState((state) => getSchemaHolder(state)?.path ?? [], shallowEqual);
+  const isOfDefinitions = useWindowState((state) => getSchemaHolder(state)?.item.type === 'definitions');
   return (
     <div className="placeholder">
-      <p>{getText(wording, 'CENTRAL_PANE___EMPTY_SCHEMA')}</p>
+      <p>{getText(wording, isOfDefinitions ? 'DEFINITIONS___EMPTY' : 'CENTRAL_PANE___EMPTY_SCHEMA')}</p>
       <button
         type="button"
         className="button"
         disabled={path.length === 0}
-        onClick={() => dispatch(addField({ path }))}
+        onClick={() => dispatch(addFieldOrImport({ path, placing: 'add' }))}
       >
         {findText(wording, 'MAIN_MENU___ADD_ATTRIBUTE')}
       </button>

@@ -1,9 +1,9 @@
+import { rememberLast } from '../../../common/memoize.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { rememberLast } from '../../diagrams/layout/rememberLast.ts';
 import { getOpenTabs } from '../../editing/tabs/openTabs.ts';
 import type { WindowState } from '../../store/state.ts';
 import { getTarget } from '../../store/targets.ts';

@@ -1,13 +1,16 @@
-import type { Point, Rectangle } from '../layout/record.ts';
-import { getRowTop, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
+import { isSamePath } from '../../../modelling/itemPaths.ts';
+import { getPointsDistance } from '../geometry/line.ts';
+import { getCentre } from '../geometry/rectangles.ts';
+import type { Point } from '../layout/record.ts';
+import { getRowOffset, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
 import { getRowKey } from '../scene/fieldRows.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer } from '../scene/sceneItems.ts';
-import { findAffectedItems, moveItems } from '../scene/moveItems.ts';
 import type { Gesture, GestureStage, Pointer } from './gesture.ts';
-import { startConnection, startMove, startResize } from './gestures.tsx';
+import { startResize, takeAlong } from './gestures.tsx';
 import type { FocusedName } from './nameList.tsx';
 import { findNeighbour, type Direction } from './neighbours.ts';
 import type { OverlayContent } from './paintOverlay.tsx';
+import { startConnection } from './rowGestures.tsx';
 import { getItemTarget, getRowTarget, getTarget } from './targets.ts';
 import { toCanvas } from './view.ts';
 
@@ -36,11 +39,11 @@ interface ConnectionEnd {
 const getPointer = (point: Point): Pointer => ({ place: point, point, isAdditive: false, isShiftHeld: false });
 
 const step = 10;
-const steps: Readonly<Record<Direction, readonly [x: number, y: number]>> = {
-  left: [-step, 0],
-  right: [step, 0],
-  up: [0, -step],
-  down: [0, step],
+const steps: Readonly<Record<Direction, Point>> = {
+  left: { x: -step, y: 0 },
+  right: { x: step, y: 0 },
+  up: { x: 0, y: -step },
+  down: { x: 0, y: step },
 };
 
 /**
@@ -66,15 +69,14 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
     const { boxId, row } = stage.getFocused() ?? {};
     const box = stage.getScene().boxes.find(({ id }) => id === boxId);
     if (!connection || !box) return;
-    const middle =
-      row === undefined ? rowsTop / 2 : rowsTop + getRowTop(box.list, row) - box.scroll + rowHeight / 2;
+    const middle = row === undefined ? rowsTop / 2 : getRowOffset(box, row) + rowHeight / 2;
     connection.line.move(getPointer({ x: box.x + box.width / 2, y: box.y + middle }));
   }
 
   function pressKey(event: KeyboardEvent, box: SceneBox, row: number | undefined): boolean {
     const direction = directions[event.key];
     if (direction && event.altKey)
-      return row === undefined ? changeBox(box, direction, event.shiftKey) : moveField(box, row, direction);
+      return row === undefined ? changeItem(box, direction, event.shiftKey) : moveField(box, row, direction);
     if (direction) return row === undefined ? goToBox(box, direction, event) : goToRow(box, row, direction);
 
     const target = row === undefined ? getItemTarget(box) : getRowTarget(box, row);
@@ -114,7 +116,7 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
     if (item && event.key === 'F2') stage.editName(item.id);
     else if (event.key === 'Escape') return selectNothing();
     else if (direction && !event.altKey) return enterBoxes(event);
-    else if (direction && item) changeItem(item, direction, event.shiftKey);
+    else if (direction && item) return changeItem(item, direction, event.shiftKey);
     else return false;
 
     return true;
@@ -129,13 +131,18 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
     return true;
   }
 
-  /** One step of what the pointer would do with it. */
-  function changeItem(item: SceneContainer | SceneAnnotation, direction: Direction, isResized: boolean): void {
-    const [x, y] = steps[direction];
-    const start = getPointer({ x: 0, y: 0 });
-    if (!isResized) startMove(stage, start, item).end(getPointer({ x, y }));
-    else if (item.kind === 'annotation')
-      startResize(stage, start, { item, edges: ['right', 'bottom'] }).end(getPointer({ x, y }));
+  /** One step of what the pointer would do with it, except that nothing changes its container on the way. */
+  function changeItem(
+    item: SceneBox | SceneContainer | SceneAnnotation,
+    direction: Direction,
+    isResized: boolean,
+  ): boolean {
+    const offset = steps[direction];
+    if (!isResized) takeAlong(stage, item).moveBy(offset);
+    else if (item.kind !== 'container')
+      startResize(stage, getPointer({ x: 0, y: 0 }), { item, edges: ['right', 'bottom'] }).end(getPointer(offset));
+
+    return true;
   }
 
   /** To what is selected, or else to the box nearest to the middle. */
@@ -143,8 +150,7 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
     const { boxes } = stage.getScene();
     const { width, height } = stage.getSize();
     const middle = toCanvas(stage.getView(), { x: width / 2, y: height / 2 });
-    const getDistance = (box: SceneBox): number =>
-      Math.hypot(box.x + box.width / 2 - middle.x, box.y + box.height / 2 - middle.y);
+    const getDistance = (box: SceneBox): number => getPointsDistance(getCentre(box), middle);
     const [selectedId] = stage.getSelection().itemIds;
     const box =
       boxes.find(({ id }) => id === selectedId) ?? boxes.toSorted((a, b) => getDistance(a) - getDistance(b))[0];
@@ -159,7 +165,7 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
     const fromPath = connection?.path;
     endConnection();
     if (!fromPath) connection = { path, line: startConnection(stage, { item: box, row, side: 'right' }) };
-    else if (fromPath.join() !== path.join()) stage.getActions().onConnect({ fromPath, toPath: path, isAlternative });
+    else if (!isSamePath(fromPath, path)) stage.getActions().onConnect({ fromPath, toPath: path, isAlternative });
   }
 
   function endConnection(): void {
@@ -205,42 +211,6 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
     if (target) {
       const position = direction === 'up' ? 'top' : 'bottom';
       stage.getActions().onDropField({ path: row.path, targetPath: target.path, position, isCopy: false });
-    }
-
-    return true;
-  }
-
-  function changeBox(box: SceneBox, direction: Direction, isResized: boolean): boolean {
-    const [x, y] = steps[direction];
-    const scene = stage.getScene();
-    const { erdConfig: measures } = stage.getContent();
-    const lowest = 0.8 * measures.padding;
-    const selected = new Set(stage.getSelection().itemIds);
-    const ids = !isResized && selected.has(box.id) ? selected : new Set([box.id]);
-    const affected = findAffectedItems(scene, ids);
-    const change = (area: Rectangle): Rectangle =>
-      isResized
-        ? {
-            ...area,
-            width: Math.max(measures.collMinWidth, area.width + x),
-            height: Math.max(measures.collMinHeight, area.height + y),
-          }
-        : { ...area, x: Math.max(lowest, area.x + x), y: Math.max(lowest, area.y + y) };
-    const items = affected.filter((item) => item.kind !== 'line');
-    const moves = new Map(items.map((item) => [item.id, change(item)]));
-    const lines = moveItems({ affected, scene, moves, measures }).shapedLines.map(({ id, path, start, end }) => ({
-      relationshipId: id,
-      shape: path,
-      sides: [start.side, end.side] as const,
-      autoPositioning: false as const,
-    }));
-
-    if (isResized) {
-      const { x: left, y: top, width, height } = change(box);
-      stage.getActions().onResizeBox({ id: box.id, x: left, y: top, width, height, lines });
-    } else {
-      const boxes = items.map(({ id }) => ({ id, x: moves.get(id)?.x ?? 0, y: moves.get(id)?.y ?? 0 }));
-      stage.getActions().onMoveBoxes({ boxes, containers: [], lines });
     }
 
     return true;

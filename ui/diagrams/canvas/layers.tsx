@@ -1,3 +1,4 @@
+import { enlarge } from '../geometry/rectangles.ts';
 import type { Rectangle, Size } from '../layout/record.ts';
 import { joinChanges, type Change, type Grid } from '../scene/grid.ts';
 import { isSameHighlights, type Highlights } from '../scene/highlights.ts';
@@ -300,13 +301,6 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
 
 /** How far marks and names may stand out of what they belong to: in canvas units, and as much again in pixels. */
 const outreach = 24;
-
-const enlarge = ({ x, y, width, height }: Rectangle, by: number): Rectangle => ({
-  x: x - by,
-  y: y - by,
-  width: width + 2 * by,
-  height: height + 2 * by,
-});
 
 const isSameView = (one: View, other: View): boolean =>
   one.x === other.x && one.y === other.y && one.zoom === other.zoom;

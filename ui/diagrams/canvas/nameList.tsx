@@ -1,5 +1,5 @@
 import type { Id } from '../../../model/ids.ts';
-import { getRowTop, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
+import { getRowOffset, rowHeight } from '../scene/boxGeometry.ts';
 import type { DiagramSelection } from '../scene/highlights.ts';
 import type { Scene } from '../scene/scene.ts';
 import type { SceneBox } from '../scene/sceneItems.ts';
@@ -167,7 +167,7 @@ const fillGroup = (group: HTMLElement, box: SceneBox): void => {
     element.setAttribute('aria-level', String(row.depth + 2));
     if (row.isExpanded === undefined) element.removeAttribute('aria-expanded');
     else element.setAttribute('aria-expanded', String(row.isExpanded));
-    setPlace(element as HTMLElement, [0, rowsTop + getRowTop(box.list, index) - box.scroll, box.width, rowHeight]);
+    setPlace(element as HTMLElement, [0, getRowOffset(box, index), box.width, rowHeight]);
 
     return element;
   });

@@ -1,4 +1,4 @@
-import type { Rectangle } from '../layout/record.ts';
+import { getCentre } from '../geometry/rectangles.ts';
 import type { SceneBox } from '../scene/sceneItems.ts';
 
 export type Direction = 'left' | 'right' | 'up' | 'down';
@@ -30,8 +30,3 @@ export const findNeighbour = (
 
   return best;
 };
-
-const getCentre = ({ x, y, width, height }: Rectangle): { readonly x: number; readonly y: number } => ({
-  x: x + width / 2,
-  y: y + height / 2,
-});

@@ -3,8 +3,8 @@ import {
   getKeyColumn,
   getMarkColumn,
   getRowAt,
+  getRowOffset,
   getRowsHeight,
-  getRowTop,
   getScrollRange,
   headerHeight,
   rowHeight,
@@ -18,6 +18,7 @@ import { buttonSize, getShownButtons, scrollBarWidth } from '../scene/hitTest.ts
 import type { SceneBox } from '../scene/sceneItems.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
 import { wrapText } from '../scene/wrapText.ts';
+import { findEntityImage } from './entityImages.tsx';
 import { paintIcon } from './icons.tsx';
 import { paintStyled, paintText } from './paintText.tsx';
 import type { Pen, Picture } from './pen.tsx';
@@ -82,7 +83,9 @@ const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive }: BoxL
   const middle = y + boxBorder + headerHeight / 2 + 1;
   const buttons = isActive ? getShownButtons(box) : [];
   const buttonsStart = x + width - 4 - buttons.length * buttonSize;
-  paintIcon(pen, category, { x: x + 9, y: middle - 7, size: 14, color: theme.text });
+  const image = findEntityImage(box);
+  if (image) pen.drawImage(image, x + 9, middle - 7, 14, 14);
+  else paintIcon(pen, category, { x: x + 9, y: middle - 7, size: 14, color: theme.text });
   pen.fillStyle = theme.text;
   const text = ruler.cut(title, 'title', buttonsStart - x - 29 - 4);
   paintStyled(picture, { text, x: x + 29, y: middle + 4.5, style: 'title', fontStyle: box.fontStyle });
@@ -94,7 +97,7 @@ const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive }: BoxL
 
 const paintRows = (picture: Picture, box: SceneBox): void => {
   const { pen } = picture;
-  const { x, y, width, height, list, scroll } = box;
+  const { x, y, width, height } = box;
   const room = height - rowsTop - boxBorder;
   // Made as small as it can be, a box shows its header only.
   if (room <= 0) return;
@@ -107,7 +110,7 @@ const paintRows = (picture: Picture, box: SceneBox): void => {
     pen.rect(x + 1, y + rowsTop, width - 2, room);
     pen.clip();
   }
-  const top = (index: number): number => y + rowsTop + getRowTop(list, index) - scroll;
+  const top = (index: number): number => y + getRowOffset(box, index);
   paintRowGrounds(picture, box, { first, last, top });
   paintRowTexts(picture, box, { first, last, top });
   if (isScrolled) {

@@ -1,4 +1,4 @@
-import { getKeyColumn, getRowTop, headerHeight, rowHeight, rowIndent, rowsTop } from '../scene/boxGeometry.ts';
+import { getKeyColumn, getRowOffset, headerHeight, rowHeight, rowIndent } from '../scene/boxGeometry.ts';
 import type { SceneBox } from '../scene/sceneItems.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
 import { switchToScreenPixels, type Picture } from './pen.tsx';
@@ -62,7 +62,7 @@ const paintBars = ({ pen, theme, view, pixelRatio, ruler, highlights }: Picture,
   const keyColumn = getKeyColumn(box.list, ruler);
   const thickness = Math.max(1, Math.round(rowHeight * scale * 0.35));
   for (const [index, row] of box.list.rows.entries()) {
-    const y = Math.round((rowsTop + getRowTop(box.list, index) - box.scroll + rowHeight / 2) * scale);
+    const y = Math.round((getRowOffset(box, index) + rowHeight / 2) * scale);
     if (y < header + 1) continue;
     if (y + thickness >= height) break;
 

@@ -1,6 +1,6 @@
 import type { Path } from '../geometry/line.ts';
 import type { Point, Rectangle } from '../layout/record.ts';
-import { getRowTop, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
+import { getRowOffset, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
 import { getAnchorDistance, readableZoom } from '../scene/hitTest.ts';
 import type { SceneBox } from '../scene/sceneItems.ts';
 import { trace } from './paintLines.tsx';
@@ -88,9 +88,10 @@ const strokePath = ({ pen }: Picture, path: Path): void => {
 /** A veil over the row, and beside it the dots from which relationships are drawn. */
 const paintHover = ({ pen, theme, view }: Picture, { box, row, hasDots }: NonNullable<OverlayContent['hover']>): void => {
   if (row === undefined) return;
-  const { x, y, width, height, list, scroll } = box;
-  const top = Math.max(y + rowsTop, y + rowsTop + getRowTop(list, row) - scroll);
-  const bottom = Math.min(y + height - 1, y + rowsTop + getRowTop(list, row) - scroll + rowHeight);
+  const { x, y, width, height } = box;
+  const level = y + getRowOffset(box, row);
+  const top = Math.max(y + rowsTop, level);
+  const bottom = Math.min(y + height - 1, level + rowHeight);
   if (bottom <= top) return;
 
   pen.fillStyle = theme.hover;

@@ -3,10 +3,7 @@ import { getRowKey } from '../scene/fieldRows.ts';
 import { getRowBeside, readableZoom, type Hit } from '../scene/hitTest.ts';
 import type { Gesture, Pointer } from './gesture.ts';
 import {
-  findFieldPlaces,
   getResizeCursor,
-  startConnection,
-  startFieldDrag,
   startFrame,
   startLineDrag,
   startMove,
@@ -16,6 +13,7 @@ import {
 } from './gestures.tsx';
 import type { KeyboardStage } from './keyboard.tsx';
 import type { OverlayContent } from './paintOverlay.tsx';
+import { findFieldPlaces, startConnection, startFieldDrag } from './rowGestures.tsx';
 import type { StageProps } from './stage.tsx';
 import { getItemTarget, getRowTarget, getTarget, isSelected } from './targets.ts';
 import type { DiagramTexts } from './texts.ts';
@@ -301,7 +299,7 @@ const showHover = (stage: PointerStage, { point }: Pointer): void => {
   const hit = stage.getHit(point);
   const { host } = stage;
   host.style.cursor = getCursor(hit, stage.getProps()?.isPointerMode ?? true);
-  const tooltip = getTooltip(hit, stage.texts);
+  const tooltip = getIconTooltip(hit, point) ?? getTooltip(hit, stage.texts);
   if (host.title !== tooltip) host.title = tooltip;
 
   const before = stage.getHover();
@@ -323,6 +321,12 @@ const getCursor = (hit: Hit, isPointerMode: boolean): string => {
 
   return part.name === 'anchor' ? 'crosshair' : '';
 };
+
+/** The target's icons say of which kind an entity is. */
+const getIconTooltip = (hit: Hit, { x }: Pointer['point']): string | undefined =>
+  hit.kind === 'box' && hit.part.name === 'header' && x < hit.item.x + iconEnd ? hit.item.icon?.tooltip : undefined;
+
+const iconEnd = 26;
 
 /** Names that were cut stand whole in the tooltip. */
 const getTooltip = (hit: Hit, texts: DiagramTexts): string => {

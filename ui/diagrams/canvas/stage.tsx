@@ -1,7 +1,9 @@
 import type { Id, IdPath } from '../../../model/ids.ts';
+import { isSamePath } from '../../../modelling/itemPaths.ts';
+import { getCentre } from '../geometry/rectangles.ts';
 import { isSwitchedOn } from '../layout/displayOptions.ts';
 import type { Point, Rectangle, Size } from '../layout/record.ts';
-import { getKeyColumn, getRowTop, getScrollRange, rowHeight, rowIndent, rowsTop } from '../scene/boxGeometry.ts';
+import { getKeyColumn, getRowOffset, getRowTop, getScrollRange, rowHeight, rowIndent, rowsTop } from '../scene/boxGeometry.ts';
 import { findRow, hasOwnName } from '../scene/fieldRows.ts';
 import { findSizes } from '../scene/findSizes.ts';
 import { createGrid, type Change } from '../scene/grid.ts';
@@ -10,6 +12,7 @@ import { hitTest, readableZoom, type Hit } from '../scene/hitTest.ts';
 import { createScene, emptyScene, getItemBoundaries, type DiagramContent, type Scene } from '../scene/scene.ts';
 import { createTextRuler, type TextRuler } from '../scene/textRuler.ts';
 import type { DiagramActions, DiagramTarget } from './actions.ts';
+import { loadEntityImages } from './entityImages.tsx';
 import { createKeyboard } from './keyboard.tsx';
 import { createLayers } from './layers.tsx';
 import { createNameList } from './nameList.tsx';
@@ -130,7 +133,7 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
   /** A box with more rows than room scrolls to the field that was selected or added elsewhere. */
   const showSelectedRow = (before: IdPath | undefined): void => {
     const path = props?.selection.fieldPath;
-    if (!path || path.join() === before?.join()) return;
+    if (!path || (before && isSamePath(path, before))) return;
     const box = scene.boxes.find(({ id }) => id === path[0]);
     const row = box && findRow(box.list, path);
     if (box && row !== undefined) showRow(box.id, row);
@@ -142,6 +145,9 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
     const changed = grid.update([...scene.containers, ...scene.lines, ...scene.boxes, ...scene.annotations]);
     const hovered = hover && scene.boxes.find(({ id }) => id === hover?.box.id);
     hover = hover && hovered ? { ...hover, box: hovered } : undefined;
+    void loadEntityImages(scene.boxes).then((isNew) => {
+      if (isNew && !stop.signal.aborted) updateStock('everything');
+    });
     return changed;
   };
 
@@ -206,7 +212,7 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
 
     return {
       x: box.x,
-      y: box.y + rowsTop + getRowTop(box.list, row) - box.scroll,
+      y: box.y + getRowOffset(box, row),
       width: box.width,
       height: rowHeight,
     };
@@ -346,8 +352,7 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
       const [id] = props?.selection.itemIds ?? [];
       const area = id === undefined ? undefined : getArea(id);
       if (area && reveal(view, area, size) === view) {
-        const middle = toScreen(view, { x: area.x + area.width / 2, y: area.y + area.height / 2 });
-        layers.setView(reveal(zoomAt(view, middle, zoom), area, size));
+        layers.setView(reveal(zoomAt(view, toScreen(view, getCentre(area)), zoom), area, size));
       } else layers.setView(zoomAt(view, { x: size.width / 2, y: size.height / 2 }, zoom));
     },
     getPlace: () => host.getBoundingClientRect(),
@@ -356,7 +361,7 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
     editNameAt: (path) => {
       const [id = ''] = path;
       const box = scene.boxes.find((each) => each.id === id);
-      const row = path.length > 1 ? box?.list.rows.findIndex((each) => each.path.join() === path.join()) : undefined;
+      const row = path.length > 1 ? box?.list.rows.findIndex((each) => isSamePath(each.path, path)) : undefined;
       if (row === -1 || !getArea(id) || layers.getView().zoom < readableZoom) return false;
       editName(id, row);
       return true;

@@ -1,3 +1,4 @@
+import { isSamePath } from '../../../modelling/itemPaths.ts';
 import type { DiagramSelection } from '../scene/highlights.ts';
 import type { Hit } from '../scene/hitTest.ts';
 import type { SceneBox, SceneItem } from '../scene/sceneItems.ts';
@@ -42,7 +43,7 @@ export const getItemTarget = (item: SceneItem): DiagramTarget => {
 
 export const isSelected = ({ category, path }: DiagramTarget, selection: DiagramSelection): boolean => {
   const [id = ''] = path;
-  if (path.length > 1) return selection.fieldPath?.join() === path.join();
+  if (path.length > 1) return selection.fieldPath !== undefined && isSamePath(selection.fieldPath, path);
   if (category === 'relationship') return selection.relationshipIds.includes(id);
 
   // With one of its fields selected, an entity is lit up, but not what commands would work on.

@@ -9,6 +9,7 @@ import {
   type RelationshipEnd,
   type UIRelationship,
 } from './line.ts';
+import { getCentre } from './rectangles.ts';
 
 /**
  * Keeps an orthogonal line tidy and its ends on the outlines of their boxes. Every rule is written for the last point
@@ -86,8 +87,7 @@ const fitObliqueEnd = (path: Path, box: RelationshipEnd): FittedEnd => {
   if (!from || !last) return { path, side: box.side };
   if (isOnSide(last, box)) return { path, side: box.side };
 
-  const middle = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
-  const cut = cutPathOnIntersectionWithBox([from, middle], box);
+  const cut = cutPathOnIntersectionWithBox([from, getCentre(box)], box);
   return cut.side ? { path: [...path.slice(0, -2), ...cut.path], side: cut.side } : { path, side: box.side };
 };
 
@@ -163,7 +163,7 @@ const adjustLastPointToSide = (path: Path, box: RelationshipEnd): Path => {
   if (!beforeLast || !last) return path;
 
   const [corner] = getSideBounds(box, box.side);
-  const centre = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  const centre = getCentre(box);
   const rest = path.slice(0, -1);
   if (isHorizontalSide(box.side)) {
     if (isVertical([beforeLast, last])) return [...rest, { x: last.x, y: corner.y }];

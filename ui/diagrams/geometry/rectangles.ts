@@ -25,6 +25,20 @@ export const intersects = (one: Rectangle, other: Rectangle): boolean =>
   one.y < other.y + other.height &&
   other.y < one.y + one.height;
 
+/** Whether a point lies in the rectangle, its border included. */
+export const contains = ({ x, y, width, height }: Rectangle, point: Point): boolean =>
+  point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height;
+
+/** The rectangle with so much more room on all four sides. */
+export const enlarge = ({ x, y, width, height }: Rectangle, by: number): Rectangle => ({
+  x: x - by,
+  y: y - by,
+  width: width + 2 * by,
+  height: height + 2 * by,
+});
+
+export const getCentre = ({ x, y, width, height }: Rectangle): Point => ({ x: x + width / 2, y: y + height / 2 });
+
 /** Whether the rectangle with these two opposite corners has the point, its border included. */
 export const isPointBelongToRectangle = (corner: Point, opposite: Point, point: Point): boolean => {
   const isFlat = corner.x === opposite.x || corner.y === opposite.y;

@@ -1,7 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
-import { without } from '../../../model/lists.ts';
+import { move, without } from '../../../model/lists.ts';
 import { withChanges } from '../../../model/objects.ts';
-import { changeDiagramView, findDiagramView, hasId, mergeById } from './lists.ts';
+import { changeDiagramView, changeErdDefinitions, findDiagramView, hasId, mergeById } from './lists.ts';
 import type { AnnotationBox, DiagramType, ErdBox, ErdLayout } from './record.ts';
 
 /** The boxes of annotations and rectangles, and the order in which they are painted. */
@@ -54,14 +54,7 @@ export const updateDecorativeSymbolErd = (
   isForDefinitions = false,
 ): ErdLayout => {
   const changes = new Map(settings.map((each) => [each.id, pickGeometry(each)]));
-  const definitions = layout.erdDefinitions;
-  if (!isForDefinitions) {
-    return withChanges(layout, { decorativeSymbols: mergeById(layout.decorativeSymbols, changes) });
-  }
-  if (!definitions) return layout;
-
-  const decorativeSymbols = mergeById(definitions.decorativeSymbols, changes);
-  return withChanges(layout, { erdDefinitions: withChanges(definitions, { decorativeSymbols }) });
+  return changeAnnotations(layout, (boxes) => mergeById(boxes, changes), isForDefinitions);
 };
 
 const geometryKeys = ['width', 'height', 'color', 'x', 'y'] as const;
@@ -75,14 +68,20 @@ export const updateDecorativeSymbol = (
   data: Partial<AnnotationBox>,
 ): ErdLayout => {
   const changes = new Map([[annotationId, data]]);
-  const definitions = layout.erdDefinitions;
-  if (hasId(layout.decorativeSymbols, annotationId) || !definitions) {
-    return withChanges(layout, { decorativeSymbols: mergeById(layout.decorativeSymbols, changes) });
-  }
-
-  const decorativeSymbols = mergeById(definitions.decorativeSymbols, changes);
-  return withChanges(layout, { erdDefinitions: withChanges(definitions, { decorativeSymbols }) });
+  const isOfDefinitions = !hasId(layout.decorativeSymbols, annotationId);
+  return changeAnnotations(layout, (boxes) => mergeById(boxes, changes), isOfDefinitions);
 };
+
+const changeAnnotations = (
+  layout: ErdLayout,
+  change: (boxes: readonly AnnotationBox[]) => readonly AnnotationBox[],
+  isForDefinitions: boolean,
+): ErdLayout =>
+  isForDefinitions
+    ? changeErdDefinitions(layout, (definitions) =>
+        withChanges(definitions, { decorativeSymbols: change(definitions.decorativeSymbols) }),
+      )
+    : withChanges(layout, { decorativeSymbols: change(layout.decorativeSymbols) });
 
 interface OrderChange {
   readonly dbLevel: ErdLayout;
@@ -95,21 +94,14 @@ interface OrderChange {
 export const changeDecorativeSymbolRenderingOrder = (change: OrderChange): ErdLayout => {
   const { dbLevel: layout, currentIndex, newIndex, diagramType, diagramId } = change;
   if (newIndex === currentIndex || newIndex < 0 || currentIndex < 0) return layout;
-  const reorder = <Item>(list: readonly Item[]): readonly Item[] => {
-    const moved = list.slice(currentIndex, currentIndex + 1);
-    return moved.length > 0 ? list.toSpliced(currentIndex, 1).toSpliced(newIndex, 0, ...moved) : list;
-  };
+  const reorder = <Item>(list: readonly Item[]): readonly Item[] =>
+    currentIndex < list.length ? move(list, currentIndex, newIndex) : list;
 
   switch (diagramType) {
     case 'erd':
     case 'graph':
-      return withChanges(layout, { decorativeSymbols: reorder(layout.decorativeSymbols) });
-    case 'erdDefinitions': {
-      const definitions = layout.erdDefinitions;
-      if (!definitions) return layout;
-      const decorativeSymbols = reorder(definitions.decorativeSymbols);
-      return withChanges(layout, { erdDefinitions: withChanges(definitions, { decorativeSymbols }) });
-    }
+    case 'erdDefinitions':
+      return changeAnnotations(layout, reorder, diagramType === 'erdDefinitions');
     default:
       if (!diagramId) return layout;
       return changeDiagramView(layout, diagramId, (view) => withChanges(view, { entities: reorder(view.entities) }));

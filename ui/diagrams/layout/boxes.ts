@@ -1,7 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
 import { without } from '../../../model/lists.ts';
 import { withChanges } from '../../../model/objects.ts';
-import { changeDiagramView, hasId, mergeById } from './lists.ts';
+import { changeDiagramView, changeErdDefinitions, hasId, mergeById } from './lists.ts';
 import type { ColorValue, ContainerBox, ErdBox, ErdLayout, ErdMeasures, Point, Rectangle, Size } from './record.ts';
 
 /** Moving, resizing, colouring, adding and dropping boxes. Each takes a layout and returns the next one. */
@@ -50,10 +50,12 @@ export const moveDiagramViewItem = (
   list: BoxList,
 ): ErdLayout => changeViewBoxes({ layout, diagramId, list, changes: new Map([[id, { x, y }]]) });
 
-export const moveDiagramViewCollections = (layout: ErdLayout, boxes: readonly MovedBox[], diagramId: Id): ErdLayout => {
-  const changes = new Map(boxes.map(({ id, x, y }) => [id, { x, y }]));
-  return changeViewBoxes({ layout, diagramId, list: 'entities', changes });
-};
+export const moveDiagramViewCollections = (layout: ErdLayout, boxes: readonly MovedBox[], diagramId: Id): ErdLayout =>
+  changeBoxes(layout, new Map(boxes.map(({ id, x, y }) => [id, { x, y }])), diagramId);
+
+/** Moves boxes on a diagram view, or else on the diagram that has them. */
+export const moveBoxesOn = (layout: ErdLayout, boxes: readonly MovedBox[], diagramId: Id | undefined): ErdLayout =>
+  diagramId ? moveDiagramViewCollections(layout, boxes, diagramId) : moveCollections(layout, boxes);
 
 export const changeCollectionColor = (
   layout: ErdLayout,
@@ -66,10 +68,8 @@ export const changeDiagramCollectionColor = (
   layout: ErdLayout,
   change: { readonly diagramId: Id; readonly id: Id; readonly [key: string]: unknown },
   key = 'color',
-): ErdLayout => {
-  const changes = new Map([[change.id, { [key]: change[key] } as Partial<ErdBox>]]);
-  return changeViewBoxes({ layout, diagramId: change.diagramId, list: 'entities', changes });
-};
+): ErdLayout =>
+  changeBoxes(layout, new Map([[change.id, { [key]: change[key] } as Partial<ErdBox>]]), change.diagramId);
 
 export interface NewBox extends Partial<Rectangle> {
   readonly id: Id;
@@ -136,15 +136,25 @@ export const dropCollectionERDSettings = (layout: ErdLayout, id: Id, diagramId?:
 
 const changeBox = (layout: ErdLayout, id: Id, change: Partial<ErdBox>): ErdLayout => {
   const changes = new Map([[id, change]]);
-  const definitions = layout.erdDefinitions;
-  if (definitions && hasId(definitions.erd, id)) {
-    return withChanges(layout, {
-      erdDefinitions: withChanges(definitions, { erd: mergeById(definitions.erd, changes) }),
-    });
-  }
-
-  return withChanges(layout, { erd: mergeById(layout.erd, changes) });
+  return hasId(layout.erdDefinitions?.erd, id)
+    ? changeErdDefinitions(layout, (definitions) =>
+        withChanges(definitions, { erd: mergeById(definitions.erd, changes) }),
+      )
+    : withChanges(layout, { erd: mergeById(layout.erd, changes) });
 };
+
+/** Changes boxes of objects and annotations on one diagram: a diagram view, or else the model's own. */
+export const changeBoxes = (
+  layout: ErdLayout,
+  changes: ReadonlyMap<Id, Partial<ErdBox>>,
+  diagramId?: Id,
+): ErdLayout =>
+  diagramId
+    ? changeViewBoxes({ layout, diagramId, list: 'entities', changes })
+    : withChanges(layout, {
+        erd: mergeById(layout.erd, changes),
+        decorativeSymbols: mergeById<ErdBox>(layout.decorativeSymbols, changes),
+      });
 
 interface ViewBoxChanges {
   readonly layout: ErdLayout;

@@ -3,7 +3,7 @@ import type { Container } from '../../../model/container.ts';
 import type { Id } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { getBoundaries } from '../geometry/rectangles.ts';
+import { enlarge, getBoundaries } from '../geometry/rectangles.ts';
 import { getHiddenSymbols } from './displayOptions.ts';
 import { findDiagramView } from './lists.ts';
 import { getContainerInset } from './putPosition.ts';
@@ -60,15 +60,7 @@ export const getContainerRectangle = (
   measures: Pick<ErdMeasures, 'padding'>,
 ): Rectangle | undefined => {
   const area = getBoundaries(members);
-  if (!area) return undefined;
-  const inset = getContainerInset(measures);
-
-  return {
-    x: area.x - inset,
-    y: area.y - inset,
-    width: area.width + 2 * inset,
-    height: area.height + 2 * inset,
-  };
+  return area && enlarge(area, getContainerInset(measures));
 };
 
 interface ContainerQuestion {

@@ -1,6 +1,6 @@
 import type { DecorativeSymbolRecord } from '../../../model/decorativeSymbol.ts';
 import type { Id } from '../../../model/ids.ts';
-import { changeDiagramView } from './lists.ts';
+import { changeDiagramView, changeErdDefinitions } from './lists.ts';
 import type { DiagramType, DisplayOptions, ErdLayout } from './record.ts';
 
 /** What a diagram leaves out, and in which order it shows the rest. */
@@ -44,9 +44,8 @@ interface DisplayOptionsChange {
 export const setDiagramDisplayOptions = (layout: ErdLayout, change: DisplayOptionsChange): ErdLayout => {
   const { options: displayOptions, diagramType, diagramId } = change;
   if (diagramType === 'erd' || diagramType === 'graph') return { ...layout, displayOptions };
-  if (diagramType === 'erdDefinitions') {
-    return layout.erdDefinitions ? { ...layout, erdDefinitions: { ...layout.erdDefinitions, displayOptions } } : layout;
-  }
+  if (diagramType === 'erdDefinitions')
+    return changeErdDefinitions(layout, (definitions) => ({ ...definitions, displayOptions }));
 
   return diagramId ? changeDiagramView(layout, diagramId, (view) => ({ ...view, displayOptions })) : layout;
 };

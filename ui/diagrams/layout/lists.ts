@@ -1,7 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
 import { inheritIndex } from '../../../model/indexById.ts';
 import { withChanges } from '../../../model/objects.ts';
-import type { DiagramViewLayout, ErdLayout } from './record.ts';
+import type { DiagramViewLayout, ErdDefinitionsLayout, ErdLayout } from './record.ts';
 
 interface Identified {
   readonly id: Id;
@@ -47,3 +47,10 @@ export const changeDiagramView = (
 
   return { ...layout, diagramViews: layout.diagramViews?.map((each) => (each === view ? changed : each)) };
 };
+
+/** The same for the definitions' diagram, which not every model has. */
+export const changeErdDefinitions = (
+  layout: ErdLayout,
+  change: (definitions: ErdDefinitionsLayout) => ErdDefinitionsLayout,
+): ErdLayout =>
+  layout.erdDefinitions ? withChanges(layout, { erdDefinitions: change(layout.erdDefinitions) }) : layout;

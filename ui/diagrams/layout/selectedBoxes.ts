@@ -1,5 +1,5 @@
 import type { Id } from '../../../model/ids.ts';
-import { moveCollections, moveDiagramViewCollections } from './boxes.ts';
+import { moveBoxesOn } from './boxes.ts';
 import { findDiagramView } from './lists.ts';
 import type { ErdBox, ErdLayout, ErdMeasures } from './record.ts';
 
@@ -27,7 +27,7 @@ export const alignCollections = (layout: ErdLayout, request: AlignRequest): ErdL
     return { id: box.id, x: box.x, y: box.y, [alignment.axis]: place };
   });
 
-  return moveBoxes(layout, moves, request.diagramId);
+  return moveBoxesOn(layout, moves, request.diagramId);
 };
 
 interface Alignment {
@@ -70,7 +70,7 @@ export const distributeCollections = (
       return move;
     });
 
-  return moveBoxes(layout, moves, diagramId);
+  return moveBoxesOn(layout, moves, diagramId);
 };
 
 const getSelectedBoxes = (layout: ErdLayout, diagramId: Id | undefined): readonly ErdBox[] => {
@@ -86,9 +86,3 @@ const getSelectedBoxes = (layout: ErdLayout, diagramId: Id | undefined): readonl
 
   return candidates.filter(({ id }) => selected.has(id));
 };
-
-const moveBoxes = (
-  layout: ErdLayout,
-  boxes: readonly { readonly id: Id; readonly x: number; readonly y: number }[],
-  diagramId: Id | undefined,
-): ErdLayout => (diagramId ? moveDiagramViewCollections(layout, boxes, diagramId) : moveCollections(layout, boxes));

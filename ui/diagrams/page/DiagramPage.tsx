@@ -1,11 +1,9 @@
-import { useStore } from 'react-redux';
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import type { Id } from '../../../model/ids.ts';
 import { getDiagramSelection } from '../../editing/selection/selectObjects.ts';
 import { getShownDiagram } from '../../editing/tabs/openTabs.ts';
 import { getView, isGrabbed } from '../../editing/diagramViews/sight.ts';
-import { useWindowState } from '../../shell/hooks.tsx';
-import type { WindowStore } from '../../store/store.ts';
+import { useWindowState, useWindowStore } from '../../shell/hooks.tsx';
 import { getTarget } from '../../store/targets.ts';
 import { createArrangeInLayers } from '../arrange/layers.ts';
 import { layeredEngine } from '../arrange/layeredEngine.tsx';
@@ -34,7 +32,7 @@ export const DiagramPage = () => {
 const arrangeInLayers = createArrangeInLayers(layeredEngine);
 
 const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
-  const { dispatch, getState } = useStore() as unknown as WindowStore;
+  const { dispatch, getState } = useWindowStore();
   const content = useWindowState(useMemo(() => createContentSelector(diagramId), [diagramId]));
   const selection = useWindowState((state) => getDiagramSelection(state.selection));
   const boxesToFit = useWindowState(({ layout }) => layout.expandCollections);

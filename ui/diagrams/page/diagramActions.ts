@@ -1,10 +1,11 @@
 import type { Id } from '../../../model/ids.ts';
+import { isSamePath } from '../../../modelling/itemPaths.ts';
+import { addFieldOrImport } from '../../browser/menus/importFields.ts';
 import { renameRow } from '../../browser/rowActions.ts';
 import { toggleRow } from '../../editing/diagramViews/collapseRows.ts';
 import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
 import { moveBoxes, reshapeLines, resizeBox } from '../../editing/diagramViews/moveBoxes.ts';
 import { viewRested } from '../../editing/diagramViews/sight.ts';
-import { addField } from '../../editing/fields/addFields.ts';
 import { connectFields } from '../../editing/relationships/connectFields.ts';
 import {
   getSelectedItems,
@@ -48,7 +49,7 @@ export const createDiagramActions = ({ dispatch, getState, diagramId, onPickColo
   onToggleRow: (key, isExpanded) => dispatch(toggleRow(key, isExpanded)),
   onRename: (target, name) => dispatch(renameRow(target, name)),
   onPressButton: (button, target, place) => {
-    if (button === 'addField') dispatch(addField({ path: target.path }));
+    if (button === 'addField') dispatch(addFieldOrImport({ path: target.path, placing: 'add' }));
     if (button === 'open') dispatch(openTab({ id: target.path[0] ?? '' }));
     if (button === 'color') onPickColor(target, place);
   },
@@ -69,8 +70,7 @@ const addToSelection = (target: DiagramTarget): Thunk =>
 /** The commands work on the selection: what the pointer is on belongs to it, or becomes it. */
 const openContextMenu = (target: DiagramTarget, { x, y }: Point, point: Point): Thunk =>
   function openContextMenuAction(dispatch, getState) {
-    const key = target.path.join();
-    const isSelected = getSelectedItems(getState().selection).some(({ path }) => path.join() === key);
+    const isSelected = getSelectedItems(getState().selection).some(({ path }) => isSamePath(path, target.path));
     if (!isSelected) dispatch(setSelectedObject(target));
     dispatch(contextMenuOpened({ x, y, category: target.category, point: { x: Math.round(point.x), y: Math.round(point.y) } }));
   };

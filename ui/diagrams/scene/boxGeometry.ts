@@ -22,6 +22,12 @@ export const rowsTop = boxBorder + headerHeight;
 export const getRowTop = ({ lastKeyRow }: FieldRows, index: number): number =>
   index * rowHeight + (lastKeyRow >= 0 && index > lastKeyRow ? 1 : 0);
 
+/** From the upper edge of a box to one of its rows, as far as they are scrolled now. */
+export const getRowOffset = (
+  { list, scroll }: { readonly list: FieldRows; readonly scroll: number },
+  index: number,
+): number => rowsTop + getRowTop(list, index) - scroll;
+
 export const getRowsHeight = (list: FieldRows): number => list.rows.length * rowHeight + (list.lastKeyRow >= 0 ? 1 : 0);
 
 /** The row at a distance below the first row's upper edge. */

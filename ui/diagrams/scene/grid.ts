@@ -1,5 +1,5 @@
 import { getSections } from '../geometry/line.ts';
-import { getBoundaries, getPointBoundaries, intersects } from '../geometry/rectangles.ts';
+import { enlarge, getBoundaries, getPointBoundaries, intersects } from '../geometry/rectangles.ts';
 import type { Rectangle } from '../layout/record.ts';
 import { getItemBoundaries } from './scene.ts';
 import type { SceneItem } from './sceneItems.ts';
@@ -124,7 +124,7 @@ const isInside = (inner: Rectangle, outer: Rectangle): boolean =>
 
 /** Also true for lines, whose boundaries may have no width or no height. */
 const touches = (one: Rectangle, other: Rectangle): boolean =>
-  intersects({ x: one.x - 1, y: one.y - 1, width: one.width + 2, height: one.height + 2 }, other);
+  intersects(enlarge(one, 1), other);
 
 /** A line only stands in the cells that its sections cross. */
 const getCells = (item: SceneItem): readonly string[] => {

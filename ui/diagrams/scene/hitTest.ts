@@ -1,5 +1,6 @@
 import { getNearestSection, projectPointOnSegment } from '../geometry/dragLine.ts';
 import { getPointsDistance, getSections } from '../geometry/line.ts';
+import { contains, enlarge } from '../geometry/rectangles.ts';
 import type { Point, Rectangle, Side } from '../layout/record.ts';
 import { boxBorder, getKeyColumn, getRowAt, getScrollRange, rowIndent, rowsTop, toggleWidth } from './boxGeometry.ts';
 import type { Grid } from './grid.ts';
@@ -52,8 +53,7 @@ export const getAnchorDistance = (zoom: number): number => anchorDistance / Math
 
 export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId, hasDots = true }: HitRequest): Hit => {
   const reach = Math.max(lineTolerance / zoom, (anchorDistance + anchorReach) / Math.min(1, zoom));
-  const area = { x: point.x - reach, y: point.y - reach, width: 2 * reach, height: 2 * reach };
-  const found = grid.find(area).toReversed();
+  const found = grid.find(enlarge({ ...point, width: 0, height: 0 }, reach)).toReversed();
   const isInFront = (item: SceneItem): boolean => item.kind === 'box' && selected.has(item.id);
   const items = found.some(isInFront)
     ? [...found.filter(isInFront), ...found.filter((item) => !isInFront(item))]
@@ -91,9 +91,6 @@ export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId, 
   return { kind: 'canvas' };
 };
 
-const contains = ({ x, y, width, height }: Rectangle, point: Point): boolean =>
-  point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height;
-
 const findSection = ({ path }: SceneLine, point: Point, tolerance: number): number | undefined => {
   const section = getNearestSection(path, point);
   const ends = getSections(path)[section];
@@ -102,9 +99,9 @@ const findSection = ({ path }: SceneLine, point: Point, tolerance: number): numb
 };
 
 /** The edges within reach; two of them make a corner. */
-const findEdges = ({ x, y, width, height }: Rectangle, point: Point, tolerance: number): readonly Side[] => {
-  const around = { x: x - tolerance, y: y - tolerance, width: width + 2 * tolerance, height: height + 2 * tolerance };
-  if (!contains(around, point)) return [];
+const findEdges = (item: Rectangle, point: Point, tolerance: number): readonly Side[] => {
+  if (!contains(enlarge(item, tolerance), point)) return [];
+  const { x, y, width, height } = item;
   const distances = { top: point.y - y, right: x + width - point.x, bottom: y + height - point.y, left: point.x - x };
 
   return (Object.keys(distances) as Side[]).filter((side) => distances[side] <= tolerance);

@@ -1,3 +1,4 @@
+import { rememberLast } from '../../../common/memoize.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
@@ -13,8 +14,8 @@ import { getFieldName } from '../../browser/rows/rowTexts.ts';
 import { getTypeAbbreviation } from '../../browser/rows/typeText.ts';
 import { isSwitchedOn, type DisplaySwitch } from '../layout/displayOptions.ts';
 import type { DisplayOptions } from '../layout/record.ts';
-import { rememberLast } from '../layout/rememberLast.ts';
 import { getRowCells, getValueByItem } from './configuredCells.ts';
+import { findEntityIcon } from './entityIcon.ts';
 import type { FieldReader, Holder, RowQuestion } from './fieldRows.ts';
 import { getIndexMarks } from './indexMarks.ts';
 import type { DiagramReader } from './scene.ts';
@@ -60,6 +61,7 @@ export const createModelReader = ({ target, model, display }: ReaderRequest): Di
 
   return {
     getTitle: (item) => getObjectName(item, display.displayName),
+    getIcon: (entity) => findEntityIcon({ target, model, entity }),
     getFieldReader: (item) => (measureItem(item as TreeItem).shows === 'entities' ? reading : ordinary),
   };
 };

@@ -1,9 +1,11 @@
+import { rememberLast } from '../../../common/memoize.ts';
 import type { Container } from '../../../model/container.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById, inheritIndex } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { isRecord } from '../../../model/objects.ts';
 import type { ErdConfig } from '../../../config/defaults/diagramConstants.ts';
+import type { EntityIcon } from '../../../config/target.ts';
 import { getBoundaries, getPointBoundaries } from '../geometry/rectangles.ts';
 import { getContainerRectangle, groupByContainer } from '../layout/containers.ts';
 import { getHiddenSymbols, isSwitchedOn } from '../layout/displayOptions.ts';
@@ -16,7 +18,6 @@ import type {
   ErdBox,
   Rectangle,
 } from '../layout/record.ts';
-import { rememberLast } from '../layout/rememberLast.ts';
 import { getDrawnRelationships } from './drawnRelationships.ts';
 import type { FieldReader, Holder } from './fieldRows.ts';
 import { groupByEntity } from './relationshipsByEntity.ts';
@@ -48,6 +49,8 @@ export interface DiagramContent {
 /** How the model's names and fields read: under its target, and with the names that the person wants to see. */
 export interface DiagramReader {
   readonly getTitle: (item: { readonly id: Id }) => string;
+  /** Of the entity's kind, where the target tells them apart. */
+  readonly getIcon?: (item: Holder) => EntityIcon | undefined;
   /** The same one as before, as long as the item's name and fields read as before. */
   readonly getFieldReader: (item: Holder) => FieldReader;
 }

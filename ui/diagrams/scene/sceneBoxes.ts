@@ -1,3 +1,4 @@
+import type { EntityIcon } from '../../../config/target.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { ItemIndex } from '../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
@@ -28,6 +29,7 @@ interface BoxRequest {
 /** All that the look of one box depends on, besides its entity. */
 interface BoxParts {
   readonly title: string;
+  readonly icon: EntityIcon | undefined;
   readonly box: ErdBox;
   readonly reader: FieldReader;
   readonly relationships: readonly RelationshipRecord[];
@@ -67,6 +69,7 @@ export const getSceneBox = (request: BoxRequest): SceneBox => {
 
 const getParts = ({ item, box, reader, setting }: BoxRequest, fieldReader: FieldReader): BoxParts => ({
   title: reader.getTitle(item),
+  icon: reader.getIcon?.(item),
   box,
   reader: fieldReader,
   relationships: setting.relationships.get(box.id) ?? noRelationships,
@@ -88,7 +91,7 @@ interface NewBox extends Pick<BoxRequest, 'item' | 'category'> {
 }
 
 const createBox = ({ item, category, parts, list }: NewBox): SceneBox => {
-  const { title, box, scroll, isWithDescription, fontStyle } = parts;
+  const { title, icon, box, scroll, isWithDescription, fontStyle } = parts;
   const { id, x, y, width, height } = box;
   const color = getColorText(box.color);
   const description = isWithDescription && (item as { readonly description?: unknown }).description;
@@ -105,6 +108,7 @@ const createBox = ({ item, category, parts, list }: NewBox): SceneBox => {
     height,
     list,
     scroll: Math.min(scroll, getScrollRange({ height, list })),
+    ...(icon ? { icon } : {}),
     ...(color ? { color } : {}),
     ...(fontStyle ? { fontStyle } : {}),
     ...(typeof description === 'string' && description ? { description } : {}),
@@ -114,6 +118,7 @@ const createBox = ({ item, category, parts, list }: NewBox): SceneBox => {
 const isSameBox = (one: BoxParts, other: BoxParts): boolean =>
   one.box === other.box &&
   one.title === other.title &&
+  one.icon === other.icon &&
   one.scroll === other.scroll &&
   one.isWithDescription === other.isWithDescription &&
   one.fontStyle === other.fontStyle &&

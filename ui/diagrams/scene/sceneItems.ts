@@ -1,3 +1,4 @@
+import type { EntityIcon } from '../../../config/target.ts';
 import type { Container } from '../../../model/container.ts';
 import type { DecorativeSymbolRecord } from '../../../model/decorativeSymbol.ts';
 import type { Id } from '../../../model/ids.ts';
@@ -17,6 +18,8 @@ export interface SceneBox extends Rectangle {
   readonly category: Extract<ItemCategory, 'collection' | 'view' | 'graphConnection'>;
   readonly item: Holder;
   readonly title: string;
+  /** In place of the usual one, where the target has its own. */
+  readonly icon?: EntityIcon;
   /** As the person chose it; without one the box has the colour of its kind. */
   readonly color?: string;
   readonly list: FieldRows;

@@ -6,7 +6,7 @@ import { isSamePath, type Path, type RelationshipEnd } from '../geometry/line.ts
 import { calcConnectionPath, chooseSides } from '../geometry/routes.ts';
 import { handleCollectionSides, type SideUsageMap } from '../geometry/sideUsage.ts';
 import type { DiagramViewRelationshipStyle, Point } from '../layout/record.ts';
-import { getRowTop, getRowsHeight, rowHeight, rowsTop } from './boxGeometry.ts';
+import { getRowOffset, getRowsHeight, rowHeight, rowsTop } from './boxGeometry.ts';
 import { getLineRole } from './drawnRelationships.ts';
 import { findRow } from './fieldRows.ts';
 import type { LineStyle, SceneBox, SceneLine } from './sceneItems.ts';
@@ -150,16 +150,14 @@ const describeEnd = (
 };
 
 /** The middle of the field's row, from the box's upper edge; the nearest edge of the rows when it is scrolled away. */
-const getRowAnchor = (
-  { list, scroll, height }: SceneBox,
-  fields: RelationshipRecord['parentField'],
-): number | undefined => {
+const getRowAnchor = (box: SceneBox, fields: RelationshipRecord['parentField']): number | undefined => {
+  const { list, height } = box;
   const [path] = getFieldPaths(fields);
   const row = path && findRow(list, path);
   if (row === undefined) return undefined;
 
   const lowest = Math.min(height, rowsTop + getRowsHeight(list)) - rowHeight / 2;
-  return Math.max(rowsTop, Math.min(lowest, rowsTop + getRowTop(list, row) - scroll + rowHeight / 2));
+  return Math.max(rowsTop, Math.min(lowest, getRowOffset(box, row) + rowHeight / 2));
 };
 
 const readShape = (shape: unknown): Path => (Array.isArray(shape) && shape.every(isPoint) ? shape : []);

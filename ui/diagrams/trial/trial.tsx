@@ -13,7 +13,7 @@ import { moveCollections, resizeCollection } from '../layout/boxes.ts';
 import { toScreen } from '../canvas/view.ts';
 import type { ErdLayout, Point } from '../layout/record.ts';
 import { createDiagramTexts } from '../page/diagramTexts.ts';
-import { getRowTop, headerHeight, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
+import { getRowOffset, headerHeight, rowHeight } from '../scene/boxGeometry.ts';
 import { noSelection, type DiagramSelection } from '../scene/highlights.ts';
 import { createModelReader } from '../scene/modelReader.ts';
 import { arrangeBoxes } from '../arrange/arrange.ts';
@@ -50,7 +50,7 @@ const findIn =
   (boxId: string, row?: number): Point => {
     const box = diagram.getScene().boxes.find(({ id }) => id === boxId);
     if (!box) throw new Error(`There is no box "${boxId}"`);
-    const top = row === undefined ? headerHeight / 2 : rowsTop + getRowTop(box.list, row) - box.scroll + rowHeight / 2;
+    const top = row === undefined ? headerHeight / 2 : getRowOffset(box, row) + rowHeight / 2;
     const { x, y } = toScreen(diagram.getView(), { x: box.x + 70, y: box.y + top });
     const { left, top: paneTop } = diagram.getPlace();
 

@@ -5,6 +5,7 @@ import {
   changeDecorativeSymbolRenderingOrder,
   getDecorativeSymbolsSettings,
 } from '../../diagrams/layout/annotations.ts';
+import { setBoxOptions } from '../../diagrams/layout/boxOptions.ts';
 import { getAllBoxesFromDbLevel } from '../../diagrams/layout/containers.ts';
 import type { ErdLayout } from '../../diagrams/layout/record.ts';
 import { alignCollections, distributeCollections, type AlignSide } from '../../diagrams/layout/selectedBoxes.ts';
@@ -12,7 +13,6 @@ import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getSelectedBoxIds } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../tabs/openTabs.ts';
-import { setBoxOptions } from './boxSettings.ts';
 import { autoExpandEntities } from './fitBoxes.ts';
 import { fitContainers } from './fitContainers.ts';
 
@@ -48,15 +48,9 @@ export const fitBoxesToContent = (which: 'all' | 'selected'): Thunk =>
     const { diagramId } = getShownDiagram(getState());
     const ids =
       which === 'all' ? getAllBoxesFromDbLevel(layout, diagramId).map(({ id }) => id) : getSelectedBoxIds(selection);
-    const sized = new Set(layout.options?.map(({ id }) => id));
+    const sized = ids.filter((id) => indexById(layout.options).has(id));
 
-    dispatch(
-      changeLayout((now) =>
-        ids
-          .filter((id) => sized.has(id))
-          .reduce((changed, id) => setBoxOptions(changed, { id, autoWidth: true, autoHeight: true }), now),
-      ),
-    );
+    dispatch(changeLayout((now) => setBoxOptions(now, sized, { autoWidth: true, autoHeight: true })));
     dispatch(autoExpandEntities(ids));
   };
 

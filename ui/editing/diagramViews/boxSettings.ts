@@ -1,8 +1,10 @@
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { pick } from '../../../model/objects.ts';
-import { changeDiagramView, findDiagramView, mergeById } from '../../diagrams/layout/lists.ts';
-import type { BoxOptionEntry, ErdBox, ErdLayout } from '../../diagrams/layout/record.ts';
+import { changeBoxes } from '../../diagrams/layout/boxes.ts';
+import { getBoxOptions, setBoxOptions } from '../../diagrams/layout/boxOptions.ts';
+import { findDiagramView } from '../../diagrams/layout/lists.ts';
+import type { ErdBox, ErdLayout } from '../../diagrams/layout/record.ts';
 import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
 import { autoExpandEntities } from './fitBoxes.ts';
@@ -15,9 +17,8 @@ const ofBox: readonly string[] = ['color', 'border', 'borderColor', 'fontColor',
 export const getBoxSettings = (layout: ErdLayout, id: Id, diagramId?: Id): Readonly<Record<string, unknown>> => {
   const inView = findDiagramView(layout, diagramId)?.entities.find((box) => box.id === id);
   const box = inView ?? indexById(layout.erd).get(id) ?? indexById(layout.decorativeSymbols).get(id);
-  const { id: _id, ...options } = layout.options?.find((entry) => entry.id === id) ?? {};
 
-  return { autoHeight: true, autoWidth: true, ...options, ...(box && pick(box, ofBox)) };
+  return { ...getBoxOptions(layout, id), ...(box && pick(box, ofBox)) };
 };
 
 interface BoxSetting {
@@ -32,33 +33,12 @@ interface BoxSetting {
 export const changeBoxSetting = ({ id, fieldKeyword, value, diagramId }: BoxSetting): Thunk =>
   function changeBoxSettingAction(dispatch) {
     if (!ofBox.includes(fieldKeyword)) {
-      dispatch(changeLayout((layout) => setBoxOptions(layout, { id, [fieldKeyword]: value })));
+      dispatch(changeLayout((layout) => setBoxOptions(layout, [id], { [fieldKeyword]: value })));
       if (value !== false) dispatch(autoExpandEntities([id]));
       return;
     }
 
     const changes = new Map([[id, { [fieldKeyword]: value } as Partial<ErdBox>]]);
-    dispatch(
-      changeLayout((layout) =>
-        diagramId
-          ? changeDiagramView(layout, diagramId, (view) => ({
-              ...view,
-              entities: mergeById<ErdBox>(view.entities, changes),
-            }))
-          : {
-              ...layout,
-              erd: mergeById<ErdBox>(layout.erd, changes),
-              decorativeSymbols: mergeById<ErdBox>(layout.decorativeSymbols, changes),
-            },
-      ),
-    );
+    dispatch(changeLayout((layout) => changeBoxes(layout, changes, diagramId)));
     dispatch(fitContainers(diagramId));
   };
-
-export const setBoxOptions = (layout: ErdLayout, entry: BoxOptionEntry): ErdLayout => {
-  const { options = [] } = layout;
-  const others = options.filter(({ id }) => id !== entry.id);
-  const known = options.find(({ id }) => id === entry.id);
-
-  return { ...layout, options: [...others, { ...known, ...entry }] };
-};

@@ -1,9 +1,10 @@
 import type { Id } from '../../../model/ids.ts';
-import { withChanges } from '../../../model/objects.ts';
-import { changeDiagramView, mergeById } from '../../diagrams/layout/lists.ts';
-import type { ErdBox, ErdLayout, Size } from '../../diagrams/layout/record.ts';
+import { changeBoxes } from '../../diagrams/layout/boxes.ts';
+import { getBoxOptions } from '../../diagrams/layout/boxOptions.ts';
+import type { ErdLayout, Size } from '../../diagrams/layout/record.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
+import { arrangeNested } from './arrangeNested.ts';
 import { fitContainers } from './fitContainers.ts';
 
 /**
@@ -22,8 +23,8 @@ export const autoExpandEntities = (ids: readonly Id[]): Thunk =>
     );
   };
 
-const isFitted = ({ options }: ErdLayout, id: Id): boolean => {
-  const { autoWidth = true, autoHeight = true } = options?.find((entry) => entry.id === id) ?? {};
+const isFitted = (layout: ErdLayout, id: Id): boolean => {
+  const { autoWidth, autoHeight } = getBoxOptions(layout, id);
   return autoWidth || autoHeight;
 };
 
@@ -32,25 +33,16 @@ export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], 
   inLastStep(function resizeToContentAction(dispatch) {
     dispatch(
       changeLayout((layout) => {
-        const changes = new Map(
-          sizes.map(({ id, width, height }) => [id, getFreeSides(layout, { id, width, height })]),
-        );
-        const resized = diagramId
-          ? changeDiagramView(layout, diagramId, (view) =>
-              withChanges(view, { entities: mergeById<ErdBox>(view.entities, changes) }),
-            )
-          : withChanges(layout, {
-              erd: mergeById<ErdBox>(layout.erd, changes),
-              decorativeSymbols: mergeById<ErdBox>(layout.decorativeSymbols, changes),
-            });
-
-        return { ...resized, expandCollections: (layout.expandCollections ?? []).filter((id) => !changes.has(id)) };
+        const changes = new Map(sizes.map((size) => [size.id, getFreeSides(layout, size)]));
+        const expandCollections = layout.expandCollections?.filter((id) => !changes.has(id)) ?? [];
+        return { ...changeBoxes(layout, changes, diagramId), expandCollections };
       }),
     );
+    dispatch(arrangeNested(sizes.map(({ id }) => id)));
     dispatch(fitContainers(diagramId));
   });
 
-const getFreeSides = ({ options }: ErdLayout, { id, width, height }: Size & { readonly id: Id }): Partial<Size> => {
-  const { autoWidth = true, autoHeight = true } = options?.find((entry) => entry.id === id) ?? {};
+const getFreeSides = (layout: ErdLayout, { id, width, height }: Size & { readonly id: Id }): Partial<Size> => {
+  const { autoWidth, autoHeight } = getBoxOptions(layout, id);
   return { ...(autoWidth && { width }), ...(autoHeight && { height }) };
 };

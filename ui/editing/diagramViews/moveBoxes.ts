@@ -2,28 +2,23 @@ import type { Id } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import { isRecord } from '../../../model/objects.ts';
 import type { BoxMove, LineShape } from '../../diagrams/canvas/actions.ts';
-import { moveCollections, moveDiagramViewCollections } from '../../diagrams/layout/boxes.ts';
+import { changeBoxes, moveBoxesOn } from '../../diagrams/layout/boxes.ts';
+import { setBoxOptions } from '../../diagrams/layout/boxOptions.ts';
 import { createContainerFinder } from '../../diagrams/layout/containers.ts';
 import { changeDiagramView, mergeById } from '../../diagrams/layout/lists.ts';
-import type { ContainerBox, ErdBox, ErdLayout, Point, Rectangle } from '../../diagrams/layout/record.ts';
+import type { ContainerBox, ErdLayout, Point, Rectangle } from '../../diagrams/layout/record.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
-import { setBoxOptions } from './boxSettings.ts';
+import { arrangeNested } from './arrangeNested.ts';
 import { fitContainers } from './fitContainers.ts';
 
 /** Puts boxes where a person dragged them, into another container if they were dropped there. */
 export const moveBoxes = ({ boxes, containers, targetContainerId, lines }: BoxMove, diagramId?: Id): Thunk =>
   function moveBoxesAction(dispatch, getState) {
     dispatch(
-      changeLayout((layout) =>
-        moveContainers(
-          diagramId ? moveDiagramViewCollections(layout, boxes, diagramId) : moveCollections(layout, boxes),
-          containers,
-          diagramId,
-        ),
-      ),
+      changeLayout((layout) => moveContainers(moveBoxesOn(layout, boxes, diagramId), containers, diagramId)),
     );
     if (targetContainerId) {
       const findContainer = createContainerFinder(getState().mainModel);
@@ -52,23 +47,16 @@ interface ResizedBox extends Rectangle {
 /** Gives a box the size that a person pulled it to. From then on it doesn't follow its content any more. */
 export const resizeBox = ({ id, lines, ...area }: ResizedBox, diagramId?: Id): Thunk =>
   function resizeBoxAction(dispatch) {
-    const changes = new Map([[id, area]]);
     dispatch(
-      changeLayout((layout) => {
-        const resized = diagramId
-          ? changeDiagramView(layout, diagramId, (view) => ({
-              ...view,
-              entities: mergeById<ErdBox>(view.entities, changes),
-            }))
-          : {
-              ...layout,
-              erd: mergeById<ErdBox>(layout.erd, changes),
-              decorativeSymbols: mergeById<ErdBox>(layout.decorativeSymbols, changes),
-            };
-        return setBoxOptions(resized, { id, autoWidth: false, autoHeight: false });
-      }),
+      changeLayout((layout) =>
+        setBoxOptions(changeBoxes(layout, new Map([[id, area]]), diagramId), [id], {
+          autoWidth: false,
+          autoHeight: false,
+        }),
+      ),
     );
     dispatch(reshapeLines(lines, diagramId));
+    dispatch(arrangeNested([id]));
     dispatch(fitContainers(diagramId));
   };
 

@@ -1,7 +1,8 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../../model/ids.ts';
+import { contains } from '../../diagrams/geometry/rectangles.ts';
+import { changeBoxes } from '../../diagrams/layout/boxes.ts';
 import { getAllBoxesFromDbLevel, groupByContainer } from '../../diagrams/layout/containers.ts';
-import { mergeById } from '../../diagrams/layout/lists.ts';
 import { calcDecorativeSymbolPutPosition } from '../../diagrams/layout/putPosition.ts';
 import type { ErdBox, Point, Rectangle } from '../../diagrams/layout/record.ts';
 import { changeLayout } from '../../store/layout.ts';
@@ -18,12 +19,8 @@ export const moveInside = (ids: ReadonlySet<Id>, containerId: Id): Thunk =>
     if (!container) return;
 
     const members = groupByContainer(getAllBoxesFromDbLevel(layout), mainModel).get(containerId) ?? [];
-    const isInside = ({ x, y }: Point): boolean =>
-      x >= container.x &&
-      y >= container.y &&
-      x <= container.x + (container.width ?? 0) &&
-      y <= container.y + (container.height ?? 0);
-    const isMoved = (box: ErdBox): boolean => ids.has(box.id) && !isInside(box);
+    const area = { width: 0, height: 0, ...container };
+    const isMoved = (box: ErdBox): boolean => ids.has(box.id) && !contains(area, box);
 
     const placed: Rectangle[] = members.filter((box) => !isMoved(box));
     const moves = new Map<Id, Point>();
@@ -32,12 +29,5 @@ export const moveInside = (ids: ReadonlySet<Id>, containerId: Id): Thunk =>
       placed.push({ ...box, ...place });
       moves.set(box.id, place);
     }
-    if (moves.size === 0) return;
-    dispatch(
-      changeLayout((now) => ({
-        ...now,
-        erd: mergeById<ErdBox>(now.erd, moves),
-        decorativeSymbols: mergeById<ErdBox>(now.decorativeSymbols, moves),
-      })),
-    );
+    dispatch(changeLayout((now) => changeBoxes(now, moves)));
   };

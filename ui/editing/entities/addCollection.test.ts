@@ -34,9 +34,10 @@ test('undo takes it back and selects what was selected before', () => {
 
 test('it begins with as many fields as the person wants', () => {
   const { dispatch, getState } = createShopStore();
-  const { general, namingConvention } = getState().options;
+  const { general, namingConvention, paths } = getState().options;
   dispatch(
     optionsChanged({
+      paths,
       general: { ...general, defaultAttributeCountWhenCreateEntity: 2 },
       namingConvention: { ...namingConvention, nameCoupling: 'businessToTechnical' },
     }),

@@ -1,3 +1,4 @@
+import { getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { getView } from '../../../modelling/items/newEntities.ts';
@@ -20,10 +21,10 @@ export const addViewFromUi = ({ position }: { readonly position?: Point | undefi
     const bucketId = category === 'bucket' ? path[0] : entity?.bucketId;
 
     const id = getNewGuid();
-    const data = { ...(entity && { viewOn: entity.id }), ...(bucketId && { bucketId }) };
-    dispatch(
-      viewsAdded({ items: [getView({ target: getTarget(getState()), id, siblings: mainModel.views ?? [], data })] }),
-    );
+    const target = getTarget(getState());
+    const name = getText(target, 'NEW___VIEW_NAME');
+    const data = { name, ...(entity && { viewOn: entity.id }), ...(bucketId && { bucketId }) };
+    dispatch(viewsAdded({ items: [getView({ target, id, siblings: mainModel.views ?? [], data })] }));
     dispatch(checkNamesOf('view', [id]));
     dispatch(
       addBox({

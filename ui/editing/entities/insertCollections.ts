@@ -16,6 +16,7 @@ import { getTarget } from '../../store/targets.ts';
 import { placeInContainer } from '../containers/membership.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
+import { getLineSize } from '../relationships/addRelationship.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 
 /** Objects that are complete already, from a database, a file or a script. Their ids are new to the model. */
@@ -51,7 +52,8 @@ export const insertCollections = (objects: ReadyObjects): Thunk =>
         ),
       added,
     );
-    const { relationships = [] } = objects;
+    const lineSize = getLineSize(target, getState().options);
+    const relationships = (objects.relationships ?? []).map((each) => ({ ...each, ...lineSize }));
     const model =
       relationships.length > 0
         ? withRelationships(placed, [...(placed.relationships ?? []), ...relationships])

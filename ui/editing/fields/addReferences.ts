@@ -1,7 +1,5 @@
 import type { ReferenceType } from '../../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
-import type { Model } from '../../../model/model.ts';
 import { omit, pick } from '../../../model/objects.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNewReference } from '../../../modelling/items/fieldsInPlace.ts';
@@ -9,6 +7,7 @@ import { relationshipLinkKeys } from '../../../modelling/items/relationshipLinks
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
+import { getReferenceNames } from '../../../modelling/references/referenceNames.ts';
 import { getReferenceProperties } from '../../../modelling/references/referenceValues.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
@@ -88,7 +87,7 @@ export const createReference = (
 ) => {
   const definition = getItemByPath(model, refIdPath) ?? { id: '' };
   const parentField = getParent(model, parentPath) ?? { id: '' };
-  const $ref = createRefText(refType, getNames(model, refIdPath));
+  const $ref = createRefText(refType, getReferenceNames(model, refIdPath));
   const reference = getNewReference({
     target,
     parentField,
@@ -102,15 +101,4 @@ export const createReference = (
   return definition['isPatternField']
     ? { ...reference, ...pick(definition, patternKeys) }
     : reference;
-};
-
-/** The names from the block of definitions down. An entity is referred to by its own name. */
-const getNames = (model: Model, refIdPath: IdPath): readonly string[] => {
-  const entity = refIdPath.length === 1 ? indexById(model.collections).get(refIdPath[0] ?? '') : undefined;
-  if (entity) return [entity.code || entity.collectionName];
-
-  return refIdPath.slice(2).map((_id, index) => {
-    const definition = getItemByPath(model, refIdPath.slice(0, index + 3));
-    return definition?.code || definition?.name || String(definition?.['choice'] ?? '');
-  });
 };

@@ -2,6 +2,7 @@ import type { Thunk } from '../../store/store.ts';
 import { shopModel } from '../exampleShop.ts';
 import { addCompositeParentFields } from '../relationships/ends.ts';
 import { addChoice, addConditional, addDbRef, addField, appendPatternField, insertField } from './addFields.ts';
+import { addReferencedFieldsToView } from './addFieldsToView.ts';
 import { addReference, replaceByDefinition } from './addReferences.ts';
 import { convertToDefinition } from './convertToDefinition.ts';
 import { changeFieldBusinessName } from './fieldNames.ts';
@@ -34,6 +35,7 @@ export const fieldEdits: Readonly<Record<string, Thunk<unknown>>> = {
     dispatch(changeForeignOfField({ path: buyer, value: [...address, 'city'] }));
     dispatch(convertToDefinition({ path: address }));
   },
+  'show fields in a view': addReferencedFieldsToView({ path: ['openOrders'], placing: 'add', fields: [buyer, address] }),
   'rename a field': changeFieldBusinessName({ path: buyer, value: 'orderId' }),
   'change the type of a field': changeTypeOfField({ path: address, value: 'string' }),
   'give a field a second type': addFieldToMultiple({ path: address, value: 'string' }),

@@ -5,7 +5,7 @@ import { getNewGuid, type Id, type IdMap, type IdPath } from '../../../model/ids
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
-import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../../model/relationship.ts';
 import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
 import { renewIds } from '../../../modelling/items/duplicate.ts';
 import { mapKeyRows } from '../../../modelling/keys/keyLinks.ts';
@@ -83,7 +83,7 @@ export const copyObjects = ({ target, source, model, ids, bucketId }: CopyReques
     .flatMap((entity) => findAllReferences(indexById(placed.collections).get(entity.id) ?? entity, []))
     .reduce((changed, { path }) => addReferencePathToDefinition(changed, path), placed);
 
-  return { idMap, model: copyRelationships(registered, source.relationships ?? [], idMap) };
+  return { idMap, model: copyRelationships(registered, source, idMap) };
 };
 
 const listMembers = <Bucket extends { readonly id: Id; readonly collectionIds?: readonly Id[] }>(
@@ -147,28 +147,46 @@ const fitView = <View extends TreeItem>(view: View, { model, idMap }: Fitting): 
   return { ...view, viewOn: isThere ? shown : '' };
 };
 
-/** A copied child refers to the copy of its parent, or to the parent itself where that isn't copied but there. */
-const copyRelationships = (model: Model, originals: readonly RelationshipRecord[], idMap: IdMap): Model => {
-  const { relationships = [], collections } = model;
+/**
+ * A copied child refers to the copy of its parent, or to the parent itself where that isn't copied but there. What a
+ * relationship carries comes along.
+ */
+const copyRelationships = (model: Model, source: Model, idMap: Record<Id, Id>): Model => {
+  const { relationships = [], collections, graphConnections = [] } = model;
   const entities = indexById(collections);
   const getName = createNameChecker({ fieldKeyword: 'name', siblings: relationships });
 
-  const copies = originals.flatMap((original): readonly RelationshipRecord[] => {
+  const copies: RelationshipRecord[] = [];
+  const connections: GraphConnection[] = [];
+  for (const original of source.relationships ?? []) {
     const childCollection = idMap[original.childCollection ?? ''];
     const parentCollection = idMap[original.parentCollection ?? ''] ?? original.parentCollection ?? '';
-    if (!childCollection || !entities.has(parentCollection)) return [];
+    if (!childCollection || !entities.has(parentCollection)) continue;
 
     const follow = (end: RelationshipRecord['childField']): readonly IdPath[] =>
       getFieldPaths(end).map((path) => rewriteIds(path, idMap));
-    // Its line finds a way of its own.
-    const content = omit(original, ['quorvelanStyles', 'bucketId']);
-    const ends = {
+    const id = getNewGuid();
+    const name = getName(original.name);
+    const connection = indexById(source.graphConnections).get(original.id);
+    const bucketId = connection && entities.get(childCollection)?.bucketId;
+    const place = bucketId ? { bucketId } : {};
+    copies.push({
+      // Its line finds a way of its own.
+      ...omit(original, ['quorvelanStyles', 'bucketId']),
+      ...place,
+      id,
+      name,
       parentCollection,
       childCollection,
       parentField: follow(original.parentField),
       childField: follow(original.childField),
-    };
-    return [{ ...content, ...ends, id: getNewGuid(), name: getName(original.name) }];
-  });
-  return copies.length > 0 ? withRelationships(model, [...relationships, ...copies]) : model;
+    });
+    if (connection) {
+      connections.push({ ...renewIds(omit(connection, ['bucketId']), { id, idMap }).item, ...place, name });
+    }
+  }
+  if (copies.length === 0) return model;
+
+  const joined = withRelationships(model, [...relationships, ...copies]);
+  return connections.length > 0 ? { ...joined, graphConnections: [...graphConnections, ...connections] } : joined;
 };

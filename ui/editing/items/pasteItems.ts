@@ -177,8 +177,12 @@ const copyBoxes = ({ layout, source, idMap, position }: BoxCopies): ErdLayout =>
   }
   const move = <Box extends Point>(box: Box): Box => ({ ...box, x: box.x + offset.x, y: box.y + offset.y });
 
+  const { graphView } = layout;
   return {
     ...layout,
+    ...(graphView && {
+      graphView: { ...graphView, erd: [...graphView.erd, ...copy(source.graphView?.erd ?? []).map(move)] },
+    }),
     erd: [...layout.erd, ...erd.map(move)],
     buckets: [...layout.buckets, ...buckets.map(move)],
     decorativeSymbols: [...layout.decorativeSymbols, ...decorativeSymbols.map(move)],

@@ -11,6 +11,7 @@ import { getForeignKeyRelationshipName } from '../../../modelling/relationships/
 import { findFieldWithoutKey } from '../../../modelling/relationships/rules.ts';
 import type { Point } from '../../diagrams/layout/record.ts';
 import { graphConnectionsAdded, modelReplaced } from '../../store/mainModel.ts';
+import type { OptionsState } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { addBox } from '../diagramViews/addBox.ts';
@@ -66,7 +67,11 @@ export const createRelationship = ({ bucketId, position, diagramId, ...request }
   function createRelationshipAction(dispatch, getState) {
     const { mainModel: model } = getState();
     const target = getTarget(getState());
-    const relationship = { ...makeRelationship(target, model, request), ...(bucketId && { bucketId }) };
+    const relationship = {
+      ...makeRelationship(target, model, request),
+      ...getLineSize(target, getState().options),
+      ...(bucketId && { bucketId }),
+    };
     dispatch(modelReplaced({ model: withRelationships(model, [...(model.relationships ?? []), relationship]) }));
 
     const { id, name, level } = relationship;
@@ -88,10 +93,18 @@ export const insertRelationships = ({
   readonly relationships: readonly RelationshipRecord[];
 }): Thunk =>
   function insertRelationshipsAction(dispatch, getState) {
-    const { mainModel: model } = getState();
-    dispatch(modelReplaced({ model: withRelationships(model, [...(model.relationships ?? []), ...relationships]) }));
+    const { mainModel: model, options } = getState();
+    const lineSize = getLineSize(getTarget(getState()), options);
+    const added = relationships.map((relationship) => ({ ...relationship, ...lineSize }));
+    dispatch(modelReplaced({ model: withRelationships(model, [...(model.relationships ?? []), ...added]) }));
     dispatch(fitEnds(relationships));
   };
+
+/** Between the nodes of a graph, lines begin as thick as the person wants them. */
+export const getLineSize = (target: TargetConfigs, { general }: OptionsState): Partial<RelationshipRecord> =>
+  checkFeature(target, 'graphDB') && general.defaultLineThickness !== undefined
+    ? { lineSize: general.defaultLineThickness }
+    : {};
 
 const makeRelationship = (
   target: TargetConfigs,

@@ -11,11 +11,15 @@ import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
 import { changeItemAt } from '../../store/changeItemAt.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
+import { optionsChanged } from '../../store/options.ts';
 import { targetsChanged } from '../../store/targets.ts';
 import { addCollection } from '../entities/addCollection.ts';
 import { createShopStore, shopLayout, shopModel } from '../exampleShop.ts';
+import { addField } from '../fields/addFields.ts';
 import { findFaults } from '../invariants.ts';
+import { duplicateSelected } from '../items/pasteItems.ts';
 import { removeObjects } from '../items/removeObjects.ts';
+import { selectBoxes } from '../selection/selectObjects.ts';
 import { addRelationship, addRelationshipViaDragAndDrop } from './addRelationship.ts';
 import {
   addCompositeChildFields,
@@ -152,9 +156,9 @@ test('an edit of one relationship leaves the fields of all others as they are', 
 });
 
 describe('where the target has rules of its own', () => {
-  const createStore = (relationships: FeaturesConfig) => {
+  const createStore = (relationships: FeaturesConfig, others: FeaturesConfig = {}) => {
     const store = createShopStore();
-    const configs = { ...mongoDbTarget, featuresConfigJSON: { relationships } };
+    const configs = { ...mongoDbTarget, featuresConfigJSON: { relationships, ...others } };
     store.dispatch(targetsChanged(setConfigsByTarget(builtInRegistry, configs)));
     return store;
   };
@@ -190,6 +194,30 @@ describe('where the target has rules of its own', () => {
       [],
       shopLayout.erd,
     ]);
+  });
+
+  test('what a relationship carries is copied with the entities that it joins', () => {
+    const { dispatch, getState } = createStore({ connectOnEntityLevel: true, hasData: true });
+    const ends = { parentCollection: 'customers', childCollection: 'orders' };
+    const original = dispatch(addRelationship({ relationship: ends, bucketId: 'sales' }));
+    dispatch(addField({ path: [original] }));
+    dispatch(selectBoxes(['customers', 'orders']));
+    dispatch(duplicateSelected);
+
+    const { mainModel, layout } = getState();
+    const [first, copy] = mainModel.graphConnections ?? [];
+    expect(copy).toMatchObject({ bucketId: 'sales', properties: [{ name: 'New Field' }] });
+    expect(copy?.properties?.[0]?.id).not.toBe(first?.properties?.[0]?.id);
+    expect(indexById(mainModel.relationships).get(copy?.id ?? '')).toMatchObject({ level: 'entity', name: copy?.name });
+    expect(layout.erd.map(({ id }) => id)).toContain(copy?.id);
+  });
+
+  test('the lines of a graph begin as thick as the person wants them', () => {
+    const { dispatch, getState } = createStore({}, { graphDB: true });
+    const { options } = getState();
+    dispatch(optionsChanged({ ...options, general: { ...options.general, defaultLineThickness: 3 } }));
+    const id = dispatch(addRelationship({ relationship: { parentField: customerId, childField: orderId } }));
+    expect(indexById(getState().mainModel.relationships).get(id)).toMatchObject({ lineSize: 3 });
   });
 });
 

@@ -1,8 +1,8 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
+import { mapFields, mapFieldsBelow } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
 import { getParentType } from '../../../modelling/fieldTypes/fieldTypes.ts';
-import { mapFields, mapFieldsBelow } from './mapFields.ts';
 
 /**
  * In memory a field names the family of its type ("document") and the type itself ("object"). Files of the targets that

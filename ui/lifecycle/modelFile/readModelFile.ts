@@ -7,6 +7,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { DecorativeSymbolRecord } from '../../../model/decorativeSymbol.ts';
 import type { Model } from '../../../model/model.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
+import { updateModel } from '../../../modelling/adapters/versionAdapters.ts';
 import type { Document } from '../../store/document.ts';
 import { repairDocument } from '../repairs/repairDocument.ts';
 import { findDamage } from './findDamage.ts';
@@ -22,9 +23,15 @@ export type ModelReading =
   | { readonly kind: 'document'; readonly document: Document }
   | { readonly kind: 'problem'; readonly message: string }
   /** Another plugin, or a newer one, would help. */
-  | { readonly kind: 'missingPlugin' | 'oldPlugin'; readonly message: string };
+  | { readonly kind: 'missingPlugin'; readonly message: string; readonly target: string }
+  | { readonly kind: 'oldPlugin'; readonly message: string; readonly pluginName: string };
 
-export const readModelFile = (text: string, targets: TargetRegistry): ModelReading => {
+/** @param onFailure hears of what a plugin's rules for older models failed at; the model opens without them */
+export const readModelFile = (
+  text: string,
+  targets: TargetRegistry,
+  onFailure?: (error: unknown) => void,
+): ModelReading => {
   if (text.trim() === '') return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_EMPTY'));
 
   const parsed = parseFile(text);
@@ -39,17 +46,18 @@ export const readModelFile = (text: string, targets: TargetRegistry): ModelReadi
   if (!target) {
     const targetName = String(file['dbVendor'] || file['appTarget']);
     const message = getText(undefined, 'MODAL_WINDOW___ERROR_PLUGIN_IS_NOT_INSTALLED', { targetName });
-    return { kind: 'missingPlugin', message };
+    return { kind: 'missingPlugin', message, target: String(file['appTarget']) };
   }
   if (isPluginOlderThanModel(target, file)) {
-    const message = getText(undefined, 'MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN', { pluginName: target.target.name });
-    return { kind: 'oldPlugin', message };
+    const pluginName = target.target.name;
+    const message = getText(undefined, 'MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN', { pluginName });
+    return { kind: 'oldPlugin', message, pluginName };
   }
   const place = findDamage(file);
   if (place !== undefined) return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_DAMAGED', { place }));
 
   const { model, layout } = splitLayout(readHeader(file as unknown as Model));
-  const adapted = adaptModelOnOpen(joinAnnotations(model), target);
+  const adapted = updateModel({ target, model: adaptModelOnOpen(joinAnnotations(model), target), onFailure });
   const split = checkFeature(target, 'relationships.hasData') ? splitGraphRelationshipData(adapted) : adapted;
 
   return { kind: 'document', document: repairDocument({ model: split, layout }, target) };

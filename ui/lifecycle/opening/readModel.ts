@@ -1,9 +1,10 @@
 import type {} from '../../../common/channels/files.ts';
 import { assertNever } from '../../../common/assertNever.ts';
+import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { getFileName } from '../../dialogs/files/paths.ts';
 import { showMessageBox } from '../../dialogs/messageBox.ts';
-import { showPluginManager } from '../../plugins/pluginManager.ts';
+import { getPluginsOverview, showPluginManager, type PluginManagerTab } from '../../plugins/pluginManager.ts';
 import type { Document } from '../../store/document.ts';
 import type { Thunk } from '../../store/store.ts';
 import { readModelFile, type ModelReading } from '../modelFile/readModelFile.ts';
@@ -38,18 +39,40 @@ const showProblem = (message: string): Thunk<Promise<unknown>> =>
 type PluginNeed = Exclude<ModelReading, { readonly kind: 'document' } | { readonly kind: 'problem' }>;
 
 /** Whether the person changed what is installed: then the model may open now. */
-const offerPlugins = ({ kind, message }: PluginNeed): Thunk<Promise<boolean>> =>
+const offerPlugins = (reading: PluginNeed): Thunk<Promise<boolean>> =>
   async function offerPluginsAction(dispatch, getState) {
     const { targets } = getState();
+    const { message, tab, pluginName } = await dispatch(findPluginProblem(reading));
     const buttons = {
       ok: getText(undefined, 'MODAL_WINDOW___OK'),
       cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
     };
-    const choice = await dispatch(showMessageBox({ type: 'error', title, message, buttons }));
+    const ofPlugin = pluginName && getText(undefined, 'MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN_TITLE', { pluginName });
+    const choice = await dispatch(showMessageBox({ type: 'error', title: ofPlugin ?? title, message, buttons }));
     if (choice !== 'ok') return false;
 
-    await dispatch(showPluginManager(kind === 'missingPlugin' ? 'available' : 'installed'));
+    await dispatch(showPluginManager(tab));
     return getState().targets !== targets;
+  };
+
+interface PluginProblem {
+  readonly message: string;
+  readonly tab: PluginManagerTab;
+  /** Of a plugin that is there, but too old. */
+  readonly pluginName?: string;
+}
+
+/** A plugin that no target came from may be installed all the same: switched off, or made for another version. */
+const findPluginProblem = (reading: PluginNeed): Thunk<Promise<PluginProblem>> =>
+  async function findPluginProblemAction(dispatch) {
+    if (reading.kind === 'oldPlugin') return { ...reading, tab: 'installed' };
+
+    const { installed } = await dispatch(getPluginsOverview);
+    const plugin = installed.find(({ name }) => name.toUpperCase() === reading.target);
+    if (!plugin) return { message: reading.message, tab: 'available' };
+    if (plugin.isCompatible) return { message: reading.message, tab: 'installed' };
+    const message = getText(undefined, 'MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN_ENGINE');
+    return { message, tab: 'installed', pluginName: plugin.title };
   };
 
 const describeOpening = (path: string): WaitingRequest => ({
@@ -65,10 +88,15 @@ const tryToRead = (path: string): Thunk<Promise<ModelReading>> =>
   async function tryToReadAction(dispatch, getState, { host }) {
     try {
       const text = await host.main.request('files:readText', { path });
-      return readModelFile(text, getState().targets);
+      return readModelFile(text, getState().targets, (error) =>
+        host.main.push('log:write', { kind: 'error', title: 'Updating model', data: toPlainError(error) }),
+      );
     } catch (error) {
       const { code, message } = error as Error & { readonly code?: string };
       if (code === undefined) throw error;
+      if (code === 'EACCES' || code === 'EPERM') {
+        return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___ERROR_UNREADABLE_FILE') };
+      }
       if (code !== 'ENOENT') return { kind: 'problem', message };
 
       dispatch(removeWrongPathFromRecentFiles(path));

@@ -31,5 +31,5 @@ export const choosePathToSave = (): Thunk<Promise<string | undefined>> =>
   };
 
 /** Without what some system doesn't allow in names. */
-const toFileName = (name: string): string =>
+export const toFileName = (name: string): string =>
   name.replace(/[\p{Cc}/\\:*?"<>|]+/gu, '_').replace(/^[\s.]+|[\s.]+$/g, '') || 'model';

@@ -92,6 +92,9 @@ const explain = ({ code, message }: Error & { readonly code?: string }, path: st
       return getText(undefined, 'MODAL_WINDOW___ERROR_ACCESS_DENIED');
     case 'ENOENT':
       return getText(undefined, 'FILE_DIALOG___MISSING_FOLDER', { name: getFolderTrail(path).at(-2)?.path ?? path });
+    case 'ENOSPC':
+    case 'EDQUOT':
+      return getText(undefined, 'MODAL_WINDOW___ERROR_DISK_FULL');
     default:
       return message;
   }

@@ -1,13 +1,16 @@
 import { getText } from '../../../config/texts/getText.ts';
 import { openDialog } from '../../dialogs/dialogs.ts';
+import { openReferencedModel } from '../../lifecycle/opening/openInNewInstance.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { useWindowDispatch } from '../../shell/hooks.tsx';
 import { textEditor, type CodeMode } from '../editors/textEditor.ts';
+import type { Owner } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
+import { ToolButton } from '../ToolButton.tsx';
 import { toText } from '../typedValues.ts';
 
 /** A text of many lines, of which the pane shows the beginning. It is written in a window of its own. */
-export const DetailsInput = ({ descriptor, value, inputId, isDisabled, tooltip, problem, onChange }: InputProps) => {
+export const DetailsInput = ({ owner, descriptor, value, inputId, isDisabled, tooltip, problem, onChange }: InputProps) => {
   const { target } = usePane().selection;
   const dispatch = useWindowDispatch();
   const { fieldName = '', fieldKeyword, template, templateOptions, markdown, validationRules, removeLineBreak } = descriptor;
@@ -52,9 +55,21 @@ export const DetailsInput = ({ descriptor, value, inputId, isDisabled, tooltip, 
       <button type="button" className="tool" title={editText} aria-label={editText} onClick={() => void edit()}>
         <Icon name="ellipsis" />
       </button>
+      {text && isFileOfModel(owner, fieldKeyword) && (
+        <ToolButton
+          icon="squareArrowOutUpRight"
+          text={getText(target, 'TOOLTIPS___OPEN_MODEL_IN_NEW_INSTANCE')}
+          onPress={() => dispatch(openReferencedModel(text))}
+        />
+      )}
     </span>
   );
 };
+
+/** Whether the property tells which other model something comes from. */
+const isFileOfModel = ({ values }: Owner, keyword: string | undefined): boolean =>
+  keyword === 'vodaravoModelPath' ||
+  (keyword === 'refPath' && (values['refType'] === 'external' || values['refType'] === 'vodaravo'));
 
 /** All others choose something, such as the definition that a reference leads to. Its text can only be read. */
 const textTemplates: ReadonlySet<unknown> = new Set(['textarea', 'textAreaJson', 'codeEditor']);

@@ -2,9 +2,11 @@ import type { PropertyDescriptor } from '../../../config/descriptors/propertyDes
 import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch } from '../../shell/hooks.tsx';
 import { getPartProperties, type KeyList, type KeyPart } from '../keyLists.ts';
+import { isTyped } from '../keyPartNames.ts';
 import { textOf } from '../owner.ts';
 import { usePane } from '../paneContext.tsx';
 import { ToolButton } from '../ToolButton.tsx';
+import { TypedPartInput } from './TypedPartInput.tsx';
 
 interface KeyPartRowProps {
   readonly list: KeyList;
@@ -37,9 +39,18 @@ export const KeyPartRow = ({ list, part, index, name, descriptor, hasOrder, isDi
           />
         </>
       )}
-      <span className="input" title={name}>
-        <span className="name">{name}</span>
-      </span>
+      {isTyped(part) ? (
+        <TypedPartInput
+          place={`${textOf(part.values['id'])}/name`}
+          stored={name}
+          isDisabled={isDisabled}
+          onCommit={(typed) => dispatch(typed ? list.change(index, { name: typed }) : list.remove(index))}
+        />
+      ) : (
+        <span className="input" title={name}>
+          <span className="name">{name}</span>
+        </span>
+      )}
       {getPartProperties(descriptor).map(({ keyword, options }) => {
         const value = textOf(part.values[keyword]);
         return (

@@ -14,7 +14,7 @@ interface SectionHeaderProps {
 
 /** The heading of a group or a block, which opens and closes it. */
 export const SectionHeader = ({ descriptor, tooltip, isOpen, onToggle, count, children }: SectionHeaderProps) => {
-  const { fieldName = '', helpUrl } = descriptor;
+  const { fieldName = '', helpUrl, helpInfo } = descriptor;
   return (
     <div className="group-header" title={tooltip}>
       <button
@@ -28,7 +28,7 @@ export const SectionHeader = ({ descriptor, tooltip, isOpen, onToggle, count, ch
         {fieldName}
       </h3>
       {count !== undefined && <span className="count">{count}</span>}
-      <HelpButton url={helpUrl} />
+      <HelpButton url={helpUrl} info={helpInfo} />
       <span className="push" />
       {children}
     </div>

@@ -19,8 +19,8 @@ export interface Command {
   readonly isTicked?: (state: WindowState) => boolean;
   /** In place of running, it opens a menu that depends on the state: recent files, types of a new field. */
   readonly getItems?: (state: WindowState) => readonly ShownItem[];
-  /** The same, for entries that stand in groups. */
-  readonly getGroups?: (state: WindowState) => ShownMenu;
+  /** The same, for entries that stand in groups. Nothing where there is no choice: then it runs. */
+  readonly getGroups?: (state: WindowState) => ShownMenu | undefined;
   /** What its key does, and a press where it opens no menu. */
   readonly run: Thunk<unknown>;
 }

@@ -35,11 +35,15 @@ export const isEnableCopyItem = (context: SelectedContext): boolean => {
   const { category, item, selectedPaths, diagramType } = context;
   if (!isEnableClipboardOption(category) || isRootOfTree(context)) return false;
   if (category === 'diagramView' && diagramType === 'diagramView') return false;
-  if (selectedPaths.length > 1 && category !== 'view') return false;
+  if (isOfTwoKinds(selectedPaths)) return false;
   if (isApiResponse(context) || isNestedCollectionVirtual(context)) return false;
 
   return item?.type !== 'conditionalItem' && !['multipleDocument', 'multipleArray'].includes(typeOf(item));
 };
+
+/** Several go onto the clipboard together, but fields aren't pasted where whole objects are. */
+const isOfTwoKinds = (paths: SelectedContext['selectedPaths']): boolean =>
+  new Set(paths.map(({ length }) => length > 1)).size > 1;
 
 /** Whether a field can be added inside the selected thing. */
 export const isEnableAddAttribute = (context: SelectedContext): boolean => {

@@ -5,12 +5,13 @@ import type { IdPath } from '../../../model/ids.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
+import type { DiagramType as LayoutType } from '../../diagrams/layout/record.ts';
 import type { SelectionState } from '../../editing/selection/selection.ts';
 import { getOpenTabs, type OpenTabs } from '../../editing/tabs/openTabs.ts';
 import type { WindowState } from '../../store/state.ts';
 
-/** "dtd" is the tree of one object. */
-export type DiagramType = 'erd' | 'graph' | 'dtd' | 'diagramView' | 'graphDiagramView' | 'erdDefinitions' | 'other';
+/** On what page the person is: a diagram, the tree of one object ("dtd"), or another one. */
+export type DiagramType = LayoutType | 'other';
 
 /** What decides whether a command can run: the selected thing, its place in the model, and where it is looked at. */
 export interface SelectedContext {

@@ -1,9 +1,8 @@
-import { useStore } from 'react-redux';
-import type { WindowStore } from '../../store/store.ts';
+import { useWindowStore } from '../hooks.tsx';
 import type { CommandId } from './commandId.ts';
 import { runCommand } from './commands.ts';
 
 export const useRunCommand = (): ((id: CommandId) => void) => {
-  const store = useStore() as unknown as WindowStore;
+  const store = useWindowStore();
   return (id) => runCommand(store, id);
 };

@@ -1,7 +1,6 @@
 import { useEffect } from 'react';
-import { useStore } from 'react-redux';
 import { isDialogOpen } from '../../dialogs/dialogs.ts';
-import type { WindowStore } from '../../store/store.ts';
+import { useWindowStore } from '../hooks.tsx';
 import { isMac } from '../isMac.tsx';
 import { getCommands, isCommandVisible, runCommand } from './commands.ts';
 import type { CommandId } from './commandId.ts';
@@ -13,7 +12,7 @@ const browserShortcuts = ['Ctrl+S', 'Ctrl+P', 'Ctrl+O', 'F5', 'Ctrl+F5', 'Shift+
 
 /** Runs commands by their keys. Whoever handles a key nearer to the focus comes first. */
 export const useShortcuts = (): void => {
-  const store = useStore() as unknown as WindowStore;
+  const store = useWindowStore();
   useEffect(() => {
     const pressKey = (event: KeyboardEvent) => {
       if (event.defaultPrevented || document.activeElement?.closest('[role=menu], [role=menubar]')) return;

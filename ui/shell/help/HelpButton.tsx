@@ -1,13 +1,35 @@
+import type { HelpInfo } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { useWording } from '../hooks.tsx';
+import { useWindowDispatch, useWording } from '../hooks.tsx';
+import { showHelpInfoModal } from './helpInfo.ts';
 
-/** Opens a page of the online help. Where the publisher has none, there is no button either. */
-export const HelpButton = ({ url }: { readonly url: string | undefined }) => {
+interface HelpButtonProps {
+  readonly url: string | undefined;
+  readonly info?: HelpInfo | undefined;
+}
+
+/** Opens a page of the online help, or else a box that explains. Where the publisher has neither, there is no button. */
+export const HelpButton = ({ url, info }: HelpButtonProps) => {
   const text = getText(useWording(), 'TOOLTIPS___HELP');
-  if (!url) return null;
+  const dispatch = useWindowDispatch();
+  if (url) {
+    return (
+      <a className="tool help-link-ico" href={url} target="_blank" rel="noreferrer" title={text} aria-label={text}>
+        ?
+      </a>
+    );
+  }
   return (
-    <a className="tool help-link-ico" href={url} target="_blank" rel="noreferrer" title={text} aria-label={text}>
-      ?
-    </a>
+    info && (
+      <button
+        type="button"
+        className="tool help-link-ico"
+        title={text}
+        aria-label={text}
+        onClick={() => void dispatch(showHelpInfoModal(info))}
+      >
+        ?
+      </button>
+    )
   );
 };

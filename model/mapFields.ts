@@ -1,9 +1,9 @@
-import type { Definitions, Field, TreeItem } from '../../../model/field.ts';
-import { mapList } from '../../../model/lists.ts';
-import type { Model } from '../../../model/model.ts';
-import { withChanges } from '../../../model/objects.ts';
+import type { Definitions, Field, TreeItem } from './field.ts';
+import { mapList } from './lists.ts';
+import type { Model } from './model.ts';
+import { withChanges } from './objects.ts';
 
-type ChangeField = (field: Field) => Field;
+type ChangeField = (field: Field, parent: TreeItem) => Field;
 
 /** Changes every field of a model, wherever it stands, and shares what stays as it is. */
 export const mapFields = (model: Model, change: ChangeField): Model => {
@@ -23,7 +23,7 @@ export const mapFields = (model: Model, change: ChangeField): Model => {
 /** The same for one item: its fields, its definitions, and the alternatives of fields with several types. */
 export const mapFieldsBelow = <Item extends TreeItem>(item: Item, change: ChangeField): Item => {
   const mapAll = (fields: readonly Field[]): readonly Field[] =>
-    mapList(fields, (field) => mapFieldsBelow(change(field), change));
+    mapList(fields, (field) => mapFieldsBelow(change(field, item), change));
   const { properties, definitions, multipleTypes } = item as TreeItem & Pick<Field, 'multipleTypes'>;
 
   return withChanges<TreeItem>(item, {

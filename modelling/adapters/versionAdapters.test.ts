@@ -1,0 +1,66 @@
+import { expect, test, vi } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { sortAdapters, type ModelAdapter } from '../../config/plugins/modelAdapters.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Model } from '../../model/model.ts';
+import { updateModel } from './versionAdapters.ts';
+
+const adapters: Readonly<Record<string, ModelAdapter>> = {
+  '1.10.0': { modify: { entity: [{ from: { key: 'storage', value: 'disk' }, to: { storage: 'drive' } }] } },
+  '1.9.0': {
+    modify: { entity: [{ from: { key: 'engine', exist: true }, to: { storage: { source: 'engine' }, engine: null } }] },
+    add: { entity: [{ key: 'storage', value: 'memory' }], container: [{ key: 'zone', value: 'a' }] },
+  },
+};
+const target: TargetConfigs = { ...mongoDbTarget, adapterConfigJSON: sortAdapters(adapters, 'PLAINSQL') };
+
+const modelOf = (pluginVersion: string | undefined, ...entities: readonly object[]): Model => ({
+  id: 'm',
+  appTarget: 'PLAINSQL',
+  modelName: 'm',
+  ...(pluginVersion && { pluginInformation: { pluginVersion } }),
+  collections: entities.map((values, index) => ({ id: String(index), collectionName: 'e', ...values })),
+});
+
+test.each([
+  [undefined, [{ engine: 'disk' }, {}], [{ storage: 'drive' }, { storage: 'memory' }]],
+  ['1.9.0', [{ engine: 'disk' }, { storage: 'disk' }], [{ engine: 'disk' }, { storage: 'drive' }]],
+  ['1.10.0', [{ storage: 'disk' }], [{ storage: 'disk' }]],
+])('a model of version %s goes through the newer ones in order', (version, entities, expected) => {
+  expect(updateModel({ target, model: modelOf(version, ...entities) })).toEqual(modelOf(version, ...expected));
+});
+
+test('fields, and the types of fields that have several, follow rules of their own', () => {
+  const from = { key: 'type', value: 'text' };
+  const modify = {
+    field: [{ from, parent: { key: 'strict', value: true }, to: { type: 'string' } }],
+    multipleTypes: [{ from, to: { type: 'char' } }],
+  };
+  const text = { id: 'a', name: 'a', type: 'text' };
+  const several = { id: 'b', name: 'b', type: 'multiple', multipleTypes: [text] };
+  const properties = [text, several];
+  const model = modelOf(undefined, { strict: true, properties }, { properties });
+
+  expect(
+    updateModel({ target: { ...target, adapterConfigJSON: sortAdapters({ '2.0.0': { modify } }, '') }, model }),
+  ).toEqual(
+    modelOf(
+      undefined,
+      { strict: true, properties: [{ ...text, type: 'string' }, { ...several, multipleTypes: [{ ...text, type: 'char' }] }] },
+      { properties: [text, { ...several, multipleTypes: [{ ...text, type: 'char' }] }] },
+    ),
+  );
+});
+
+test('a version whose rules fail is left out, and so is one that is no version', () => {
+  const broken = { add: { entity: 'all' } } as unknown as ModelAdapter;
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const adapterConfigJSON = sortAdapters({ ...adapters, '1.9.5': broken, latest: broken }, 'PLAINSQL');
+  expect(log).toHaveBeenCalledWith('Version in the plugin PLAINSQL adapter latest is incorrect!');
+  log.mockRestore();
+
+  const onFailure = vi.fn();
+  const updated = updateModel({ target: { ...target, adapterConfigJSON }, model: modelOf('1.0.0', { engine: 'disk' }), onFailure });
+  expect(updated.collections).toMatchObject([{ storage: 'drive' }]);
+  expect(onFailure).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,110 @@
+import get from 'lodash/get.js';
+import coerce from 'semver/functions/coerce.js';
+import gt from 'semver/functions/gt.js';
+import { checkDependency } from '../../config/descriptors/checkDependency.ts';
+import type { AddRule, AdapterLevel, ModelAdapter, ModifyRule, RulesByLevel } from '../../config/plugins/modelAdapters.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { mapList } from '../../model/lists.ts';
+import { mapFields } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord, omit, withChanges } from '../../model/objects.ts';
+import { deleteByAdapter } from './deleteRules.ts';
+
+interface Update {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  /** Hears of a version whose rules failed. The model goes on without them. */
+  readonly onFailure?: (error: unknown) => void;
+}
+
+/**
+ * Brings a model to the version of its target's plugin. One that names no version is older than all. The same model when
+ * nothing had to change.
+ */
+export const updateModel = ({ target, model, onFailure }: Update): Model => {
+  const { versions = [], adapter = {} } = target.adapterConfigJSON ?? {};
+  const known = coerce(model.pluginInformation?.pluginVersion);
+
+  return versions
+    .filter((version) => !known || gt(version, known))
+    .reduce((updated, version) => {
+      try {
+        return applyAdapter(updated, adapter[version] ?? {});
+      } catch (error) {
+        onFailure?.(error);
+        return updated;
+      }
+    }, model);
+};
+
+const applyAdapter = (model: Model, adapter: ModelAdapter): Model =>
+  Object.keys(adapter).reduce((adapted, step) => {
+    switch (step) {
+      case 'add':
+        return applyRules(adapted, adapter.add, addProperty);
+      case 'delete':
+        return applyRules(adapted, adapter.delete, (item, rule) => deleteByAdapter(rule, item));
+      case 'modify':
+        return applyRules(adapted, adapter.modify, modifyProperties);
+      default:
+        return adapted;
+    }
+  }, model);
+
+interface Surroundings {
+  readonly model: Model;
+  readonly parent: object;
+}
+
+type ApplyRule<Rule> = <Item extends object>(item: Item, rule: Rule, surroundings: Surroundings) => Item;
+
+/** Level by level: the fields are those that the rules for entities have left. */
+const applyRules = <Rule>(model: Model, rules: RulesByLevel<Rule> = {}, apply: ApplyRule<Rule>): Model => {
+  const changeBy =
+    (level: AdapterLevel, around: Model) =>
+    <Item extends object>(item: Item, parent: object = around): Item =>
+      (rules[level] ?? []).reduce((changed, rule) => apply(changed, rule, { model: around, parent }), item);
+
+  const own = changeBy('model', model)(model);
+  const { buckets, collections, views } = own;
+  const withItems = withChanges(own, {
+    ...(buckets && { buckets: mapList(buckets, (item) => changeBy('container', own)(item)) }),
+    ...(collections && { collections: mapList(collections, (item) => changeBy('entity', own)(item)) }),
+    ...(views && { views: mapList(views, (item) => changeBy('view', own)(item)) }),
+  });
+  if (!rules.field && !rules.multipleTypes) return withItems;
+
+  const [changeField, changeType] = [changeBy('field', withItems), changeBy('multipleTypes', withItems)];
+  return mapFields(withItems, (field, parent) =>
+    isTypeOf(field, parent) ? changeType(field, parent) : changeField(field, parent),
+  );
+};
+
+const isTypeOf = (field: TreeItem, parent: TreeItem): boolean => {
+  const { multipleTypes } = parent as { readonly multipleTypes?: readonly TreeItem[] };
+  return multipleTypes?.includes(field) ?? false;
+};
+
+const addProperty: ApplyRule<AddRule> = (item, { key, value, from }, { model, parent }) =>
+  Object.hasOwn(item, key) || (from && !checkDependency({ condition: from, item, context: { model, parent } }))
+    ? item
+    : { ...item, [key]: value };
+
+const modifyProperties: ApplyRule<ModifyRule> = (item, { from, to, parent: ofParent }, { model, parent }) => {
+  // People write these rules: one without a condition would change every item.
+  if (!from || !isRecord(to)) return item;
+  const context = { model, parent };
+  if (ofParent && !checkDependency({ condition: ofParent, item: parent, context })) return item;
+  if (!checkDependency({ condition: from, item, context })) return item;
+
+  return Object.entries(to).reduce((changed, [key, source]) => {
+    const value = readValue(source, changed);
+    return value === undefined || value === null
+      ? omit(changed, [key])
+      : withChanges(changed, { [key]: value } as Partial<typeof item>);
+  }, item);
+};
+
+const readValue = (value: unknown, item: object): unknown =>
+  isRecord(value) && typeof value['source'] === 'string' ? get(item, value['source']) : value;

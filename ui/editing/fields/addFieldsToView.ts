@@ -1,0 +1,57 @@
+import type { Field } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { getReference } from '../../../modelling/items/newFields.ts';
+import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
+import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { createRefText } from '../../../modelling/references/definitions.ts';
+import { getReferenceNames } from '../../../modelling/references/referenceNames.ts';
+import type { Thunk } from '../../store/store.ts';
+import { editFields } from './editFields.ts';
+import { findPlace, getChildren, insertFields, type FieldPlace, type Placing } from './fieldTree.ts';
+import { selectFields } from './selectFields.ts';
+
+interface ShownFields {
+  /** The view, or a field in it. */
+  readonly path: IdPath;
+  readonly placing: Placing;
+  /** Where the fields of entities stand that the view is to show. */
+  readonly fields: readonly IdPath[];
+}
+
+/** Lets a view show fields of entities. They stay the entity's: what is changed there shows in the view. */
+export const addReferencedFieldsToView = ({ path, placing, fields }: ShownFields): Thunk =>
+  function addReferencedFieldsToViewAction(dispatch, getState) {
+    const { mainModel } = getState();
+    const place = findPlaceInView(mainModel, path, placing);
+    const getName = createNameChecker({ fieldKeyword: 'name', siblings: getChildren(mainModel, place.parentPath) });
+    const shown = fields.flatMap((refIdPath) => {
+      const source = getItemByPath(mainModel, refIdPath) as Field | undefined;
+      return source ? [showField(mainModel, source, { refIdPath, name: getName(source.name ?? '') })] : [];
+    });
+    if (shown.length === 0) return;
+
+    dispatch(editFields([place.parentPath], ({ model }) => insertFields(model, place, shown)));
+    dispatch(selectFields(shown.map(({ id }) => [...place.parentPath, id])));
+  };
+
+const showField = (
+  model: Model,
+  { code, isActivated = true }: Field,
+  { refIdPath, name }: { readonly refIdPath: IdPath; readonly name: string },
+): Field =>
+  getReference({
+    $ref: createRefText('collectionReference', getReferenceNames(model, refIdPath)),
+    refType: 'collectionReference',
+    refIdPath,
+    name,
+    data: { ...(code && { code }), isActivated },
+  });
+
+/** What stands below a field that the view shows belongs to the entity: the new ones go beside that field. */
+const findPlaceInView = (model: Model, path: IdPath, placing: Placing): FieldPlace => {
+  const shownAt = path.findIndex((_id, index) => isReference(getItemByPath(model, path.slice(0, index + 1))));
+  return shownAt < 0
+    ? findPlace(model, path, placing)
+    : findPlace(model, path.slice(0, shownAt + 1), placing === 'add' ? 'append' : placing);
+};

@@ -1,0 +1,75 @@
+import type {} from '../../../common/channels/files.ts';
+import type {} from '../../../common/channels/instances.ts';
+import type {} from '../../../common/channels/links.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { chooseFileToSave } from '../../dialogs/files/chooseFiles.ts';
+import { getFileName, getParentFolder, resolveTyped } from '../../dialogs/files/paths.ts';
+import { showMessageBox } from '../../dialogs/messageBox.ts';
+import type { Thunk } from '../../store/store.ts';
+import { toFileName } from '../saving/choosePathToSave.ts';
+
+/** Opens a model beside this one, in a window of its own. One from the web becomes a file of this machine first. */
+export const openInNewInstanceByPath = (path: string): Thunk<Promise<void>> =>
+  async function openInNewInstanceByPathAction(dispatch, _getState, { host }) {
+    const modelPath = isAddress(path) ? await dispatch(downloadModel(path)) : path;
+    if (modelPath !== undefined) await host.main.request('instances:start', { modelPath });
+  };
+
+/** The same for the file that a reference names, with what it means there: "../shared/people.json#/definitions/address". */
+export const openReferencedModel = (reference: string): Thunk =>
+  function openReferencedModelAction(dispatch, getState, { host }) {
+    const { homeFolder, pathSeparator: separator } = host.start;
+    // Folders may have such a sign in their names, too.
+    const [, text = reference] = /^(.*\.\w+)#/.exec(reference) ?? [];
+    const { path: ownPath } = getState().openFile;
+    const folder = (ownPath && getParentFolder(ownPath, separator)) ?? homeFolder;
+    const path = isAddress(text) ? text : resolveTyped({ text, folder, homeFolder, separator });
+    void dispatch(openInNewInstanceByPath(path));
+  };
+
+const isAddress = (path: string): boolean => /^https?:/i.test(path);
+
+const title = getText(undefined, 'MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__TITLE');
+
+/** Where the person has put it; nothing where they didn't want to, or where it couldn't be had. */
+const downloadModel = (address: string): Thunk<Promise<string | undefined>> =>
+  async function downloadModelAction(dispatch, _getState, { host }) {
+    const answer = await dispatch(
+      showMessageBox({
+        title,
+        message: `${getText(undefined, 'MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__INTERNET_LINK_MESSAGE')}\n${address}`,
+        buttons: { yes: getText(undefined, 'MODAL_WINDOW___YES'), no: getText(undefined, 'MODAL_WINDOW___NO') },
+      }),
+    );
+    if (answer !== 'yes') return undefined;
+
+    try {
+      const text = await host.main.request('links:readText', { address });
+      const path = await dispatch(
+        chooseFileToSave({
+          title,
+          category: 'models',
+          fileName: getNameFromAddress(address),
+          filters: [{ name: 'JSON', extensions: ['json'] }],
+        }),
+      );
+      if (path !== undefined) await host.main.request('files:writeText', { path, text });
+      return path;
+    } catch (error) {
+      const { message } = error as Error;
+      await dispatch(
+        showMessageBox({ type: 'error', title, message, buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') } }),
+      );
+      return undefined;
+    }
+  };
+
+/** "https://models.example/shop%20v2.json?raw=1" is "shop v2.json". */
+const getNameFromAddress = (address: string): string => {
+  const [path = ''] = address.replace(/^https?:\/+[^/?#]*/i, '').split(/[?#]/);
+  try {
+    return toFileName(getFileName(decodeURIComponent(path)));
+  } catch {
+    return toFileName(getFileName(path));
+  }
+};

@@ -1,0 +1,54 @@
+import { getText } from '../../../config/texts/getText.ts';
+import { openDialog } from '../../dialogs/dialogs.ts';
+import { useWindowDispatch, useWindowState } from '../../shell/hooks.tsx';
+import { fieldPicker, getDisabledItems } from '../editors/fieldPicker.ts';
+import { getShownName } from '../itemNames.ts';
+import { getEntitiesOfKeys } from '../keyPartNames.ts';
+import { changeNamePaths, getNamesOnPath } from '../namePaths.ts';
+import { textOf } from '../owner.ts';
+import { usePane, type InputProps } from '../paneContext.tsx';
+import { ToolButton } from '../ToolButton.tsx';
+
+/** One field or several, kept by the names that lead to them. */
+export const NamePathInput = ({ owner, descriptor, value, inputId, isDisabled, tooltip }: InputProps) => {
+  const { selection, diagramId } = usePane();
+  const { target, model } = selection;
+  const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
+  const dispatch = useWindowDispatch();
+  const { fieldName = '', fieldKeyword, templateOptions } = descriptor;
+  const text = textOf(value);
+  const entityIds = getEntitiesOfKeys(model, owner, fieldKeyword);
+  const change = (namePaths: readonly (readonly string[])[]) =>
+    dispatch(changeNamePaths({ owner, descriptor, diagramId, previous: value, namePaths }));
+
+  const choose = async () => {
+    const request = {
+      title: fieldName,
+      entityIds,
+      chosenIds: [],
+      isMultiple: templateOptions?.multiple ?? false,
+      disabledItems: getDisabledItems(descriptor),
+    };
+    const paths = await dispatch(openDialog(fieldPicker, request));
+    if (paths) change(paths.map((path) => getNamesOnPath(model, path, (item) => getShownName(item, displayName))));
+  };
+  return (
+    <span className="values">
+      <input id={inputId} className="input" title={text || tooltip} value={text} readOnly disabled={isDisabled} />
+      {text && (
+        <ToolButton
+          icon="x"
+          text={getText(target, 'TOOLTIPS___DELETE')}
+          isDisabled={isDisabled}
+          onPress={() => change([])}
+        />
+      )}
+      <ToolButton
+        icon="ellipsis"
+        text={`${getText(target, 'MODAL_WINDOW___CHOOSE')} ${fieldName.toLowerCase()}`}
+        isDisabled={isDisabled || entityIds.length === 0}
+        onPress={() => void choose()}
+      />
+    </span>
+  );
+};
