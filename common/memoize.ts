@@ -18,10 +18,31 @@ export const rememberLast = <Arguments extends readonly unknown[], Result>(
   let last: { readonly values: Arguments; readonly result: Result } | undefined;
 
   return (...values) => {
-    if (!last || last.values.some((value, index) => value !== values[index])) {
+    if (!last || !areSame(last.values, values)) {
       last = { values, result: compute(...values) };
     }
 
     return last.result;
   };
+};
+
+/** `memoize` for what depends on other things as well. Of those, each record remembers the last. */
+export const memoizeWith = <Key extends object, Others extends readonly unknown[], Result>(
+  compute: (record: Key, ...others: Others) => Result,
+): ((record: Key, ...others: Others) => Result) => {
+  const results = new WeakMap<Key, { readonly others: Others; readonly result: Result }>();
+  return (record, ...others) => {
+    const known = results.get(record);
+    if (known && areSame(known.others, others)) return known.result;
+
+    const result = compute(record, ...others);
+    results.set(record, { others, result });
+    return result;
+  };
+};
+
+/** Without a function for each value: pictures of thousands of boxes ask this in every frame. */
+const areSame = (one: readonly unknown[], other: readonly unknown[]): boolean => {
+  for (let index = 0; index < one.length; index += 1) if (one[index] !== other[index]) return false;
+  return true;
 };

@@ -86,7 +86,7 @@ test('a person models a shop, undoes and redoes it, saves it, closes it, and fin
   await click('Close');
   // It asks first.
   await click('Save');
-  await click('shop.json');
+  await click('shop');
   await expect.poll(async () => namesOf(await getDocument())).toEqual(namesOf(unsaved));
   const opened = await getDocument();
   expect(opened.model).toEqual(unsaved.model);

@@ -20,6 +20,8 @@ export interface FileDescription {
   readonly size: number;
   /** Milliseconds since 1970. */
   readonly changedAt: number;
+  /** Nobody has changed it since this run of the application wrote it. */
+  readonly isOwn?: boolean;
 }
 
 export interface Place {

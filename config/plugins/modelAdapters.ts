@@ -3,8 +3,8 @@ import valid from 'semver/functions/valid.js';
 import type { DependencyCondition } from '../descriptors/dependencyCondition.ts';
 
 /**
- * What changed in a plugin's properties, version by version: `adapters/1.3.0.json` in its folder tells how a model of an
- * older version becomes one of 1.3.0. The steps run in the order in which the file has them.
+ * What changed in a plugin's properties, version by version: `adapters/1.3.0.json` in its folder tells how a model of
+ * an older version becomes one of 1.3.0. The steps run in the order in which the file has them.
  */
 export interface ModelAdapter {
   readonly add?: RulesByLevel<AddRule>;
@@ -23,7 +23,7 @@ export interface AddRule {
   readonly from?: DependencyCondition;
 }
 
-/** Takes away a property with a certain value, the same deeper inside of one, or a list of types that has a single one. */
+/** Takes away a property with a certain value, the same deeper inside of one, or a list of types with a single one. */
 export type DeleteRule =
   | { readonly key: string; readonly value: string }
   | { readonly key: string; readonly value: { readonly value: { readonly key?: string; readonly value: unknown } } }
@@ -33,9 +33,14 @@ export type DeleteRule =
 export interface ModifyRule {
   readonly from: DependencyCondition;
   readonly parent?: DependencyCondition;
-  /** A value for each property, or where in the item it is found: `{ "source": "options.engine" }`. Null takes it away. */
-  readonly to: Readonly<Record<string, unknown>>;
+  /** By property: a value, or where in the item it is found: `{ "source": "options.engine" }`. Null takes it away. */
+  readonly to?: Readonly<Record<string, unknown>>;
+  /** What can't be said by single values. It comes before these. */
+  readonly convert?: ItemConversion;
 }
+
+/** Old indexes as the policy, or as the indexes, that the database has now; arrays as fields that repeat. */
+export type ItemConversion = 'cosmosDbIndexes' | 'cosmosMongoDbIndexes' | 'arraysToRepeatedFields';
 
 export interface ModelAdapters {
   /** From the oldest to the newest. */

@@ -90,6 +90,28 @@ describe('a relational plugin', () => {
   });
 });
 
+test('schemas may call the modes of a numeric type as JSON Schema does', () => {
+  const { fieldConfiguration } = buildTarget({
+    package: { name: 'shop' },
+    properties_pane: {
+      field_level: {
+        fieldLevelConfig: {
+          structure: {
+            numeric: [
+              { propertyKeyword: 'mode', propertyType: 'select', options: ['integer32', 'integer64'] },
+              { propertyKeyword: 'precision', propertyType: 'numeric' },
+            ],
+          },
+        },
+      },
+    },
+    types: { numeric: { name: 'numeric', defaultValues: {} } },
+  });
+  const { fieldProps = {}, fieldsTypes } = fieldConfiguration.jsonSchemaProps ?? {};
+  expect(fieldsTypes).toEqual(expect.arrayContaining(['integer', 'long', 'numeric']));
+  expect([fieldProps['integer'], fieldProps['long']]).toEqual([fieldProps['numeric'], fieldProps['numeric']]);
+});
+
 test('a file that is no JSON is named', () => {
   expect(() => readPluginTree([{ path: 'types/text.json', text: '{ "name": }' }])).toThrow('File: types/text.json');
   expect(readPluginTree([{ path: 'types/text.json', text: '' }])).toEqual({ types: { text: undefined } });

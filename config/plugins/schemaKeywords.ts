@@ -15,8 +15,30 @@ interface Sources {
 /** What schemas of a plugin's target may say: all that its entities and fields have. */
 export const buildSchemaKeywords = ({ entity, structure, additions }: Sources): JsonSchemaProps => {
   const collectionProps = { ...keywordsOf(entity), ...jsonEntityKeywords };
-  return addKeywords(createConfig({ collectionProps, propertiesByType: structure }), additions);
+  const propertiesByType = { ...getNumberKinds(structure), ...structure };
+  return addKeywords(createConfig({ collectionProps, propertiesByType }), additions);
 };
+
+/** Where a target has modes of one numeric type, schemas have types: what such a type says holds for each of them. */
+const getNumberKinds = ({ multiple: _multiple, ...types }: DescriptorsByType): DescriptorsByType => {
+  const kinds: Record<string, readonly PropertyDescriptor[]> = { integer: types['numeric'] ?? [] };
+  for (const properties of Object.values(types)) {
+    const modes = properties.find(({ fieldKeyword }) => fieldKeyword === 'mode')?.options ?? [];
+    for (const mode of modes) {
+      const kind = numberKinds.get(typeof mode === 'object' ? mode.value : mode);
+      if (kind && !kinds[kind]?.length) kinds[kind] = properties;
+    }
+  }
+  return kinds;
+};
+
+const numberKinds: ReadonlyMap<unknown, string> = new Map(
+  Object.entries({
+    integer: ['byte', 'short', 'long', 'count', 'bigint', 'varint', 'integer', 'smallint', 'integer32'],
+    long: ['integer64'],
+    number: ['double', 'scaled_float', 'half_float', 'float', 'decimal', 'decimal128'],
+  }).flatMap(([kind, modes]) => modes.map((mode) => [mode, kind])),
+);
 
 /** The same for a target that the application brings, and that a person gave more properties: those of `entity`. */
 export const extendSchemaKeywords = (

@@ -7,7 +7,7 @@ import type { Handlers } from '../../common/messages/peer.ts';
 
 export const fileHandlers: Handlers<keyof FileChannels> = {
   'files:readText': ({ path }) => readFile(path, 'utf8'),
-  'files:writeText': ({ path, text }) => writeFileAtomic(path, text, { encoding: 'utf8' }),
+  'files:writeText': ({ path, text }) => writeText(resolve(path), text),
   'files:remove': ({ path }) => rm(path, { force: true }),
   'files:rename': ({ from, to }) => rename(from, to),
   'files:createFolder': async ({ path }) => void (await mkdir(path, { recursive: true })),
@@ -31,6 +31,24 @@ export const fileHandlers: Handlers<keyof FileChannels> = {
 
 const disks = [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter): Place => ({ name: `${letter}:`, path: `${letter}:\\` }));
 
+/** When this process wrote a file last; nothing while it is at it. */
+const ownWrites = new Map<string, number | undefined>();
+
+const writeText = async (path: string, text: string): Promise<void> => {
+  const before = ownWrites.get(path);
+  ownWrites.set(path, undefined);
+  try {
+    await writeFileAtomic(path, text, { encoding: 'utf8' });
+    ownWrites.set(path, (await stat(path)).mtimeMs);
+  } catch (error) {
+    ownWrites.set(path, before ?? 0);
+    throw error;
+  }
+};
+
+const isOwn = (path: string, changedAt: number): boolean =>
+  ownWrites.has(path) && (ownWrites.get(path) ?? changedAt) === changedAt;
+
 /** A link counts as what it leads to. One that leads nowhere, or a file nobody may look at, doesn't count at all. */
 const describeFile = async (path: string): Promise<FileDescription | undefined> => {
   const details = await stat(path).catch(() => undefined);
@@ -40,5 +58,6 @@ const describeFile = async (path: string): Promise<FileDescription | undefined> 
     isFolder: details.isDirectory(),
     size: details.size,
     changedAt: details.mtimeMs,
+    ...(isOwn(path, details.mtimeMs) && { isOwn: true }),
   };
 };

@@ -6,9 +6,9 @@ import { withIdSource } from '../../model/ids.ts';
 import { addArraysOnTop, convertArraysToRepeatedFields } from './arrays.ts';
 import { convertCosmosDbIndexes, convertCosmosMongoDbIndexes } from './cosmosDbIndexes.ts';
 import { deleteByAdapter, deleteByPath } from './deleteRules.ts';
-import { findFieldPathByNamePath, type StoredItem } from './storedItem.ts';
+import { findFieldPathByNamePath, type AdaptedItem } from './adaptedItem.ts';
 
-const text = { GUID: 'a', id: 'schema', type: 'string', minLength: 1 };
+const text = { id: 'a', type: 'string', minLength: 1 };
 
 test.each<[DeleteRule, object, object]>([
   [{ key: 'mode', value: 'old' }, { mode: 'old', name: 'a' }, { name: 'a' }],
@@ -25,13 +25,13 @@ test.each<[DeleteRule, object, object]>([
   ],
   [
     { type: 'MakeSingleType' },
-    { GUID: 'f', name: 'f', type: 'multiple', multipleTypes: [text] },
-    { GUID: 'f', name: 'f', type: 'string', minLength: 1 },
+    { id: 'f', name: 'f', type: 'multiple', multipleTypes: [text] },
+    { id: 'f', name: 'f', type: 'string', minLength: 1 },
   ],
   [
     { type: 'MakeSingleType' },
-    { GUID: 'f', type: 'multiple', multipleTypes: [text, text] },
-    { GUID: 'f', type: 'multiple', multipleTypes: [text, text] },
+    { id: 'f', type: 'multiple', multipleTypes: [text, text] },
+    { id: 'f', type: 'multiple', multipleTypes: [text, text] },
   ],
 ])('%j makes %j into %j', (rule, item, expected) => {
   expect(deleteByAdapter(rule, item)).toEqual(expected);
@@ -76,19 +76,19 @@ test('the items of an array repeat in its place', () => {
   expect(convertArraysToRepeatedFields({})).toBeUndefined();
 });
 
-const city: StoredItem = { GUID: 'city', type: 'string', name: 'city' };
-const fields: readonly StoredItem[] = [
+const city: AdaptedItem = { id: 'city', type: 'string', name: 'city' };
+const fields: readonly AdaptedItem[] = [
   {
-    GUID: 'list',
+    id: 'list',
     type: 'array',
     name: 'list',
     properties: [
-      { GUID: '0', arrayItem: true },
-      { GUID: '1', arrayItem: true, properties: [city] },
+      { id: '0', arrayItem: true },
+      { id: '1', arrayItem: true, properties: [city] },
     ],
   },
-  { GUID: 'choice', type: 'choice', choice: 'oneOf', properties: [{ GUID: 's', subschema: true, properties: [city] }] },
-  { GUID: 'address', type: 'document', name: 'address', properties: [city] },
+  { id: 'choice', type: 'choice', choice: 'oneOf', properties: [{ id: 's', subschema: true, properties: [city] }] },
+  { id: 'address', type: 'document', name: 'address', properties: [city] },
 ];
 
 test.each([
@@ -101,8 +101,8 @@ test.each([
 });
 
 describe('indexes of Cosmos DB', () => {
-  const convert = (change: (entity: StoredItem) => StoredItem, ...indexes: object[]) =>
-    withIdSource(() => 'new', () => change({ GUID: 'entity', properties: fields, indexes }));
+  const convert = (change: (entity: AdaptedItem) => AdaptedItem, ...indexes: object[]) =>
+    withIdSource(() => 'new', () => change({ id: 'entity', properties: fields, indexes }));
   const address = { name: '/address/city/?', path: ['address', 'city'] };
 
   test('become a policy', () => {
@@ -115,20 +115,20 @@ describe('indexes of Cosmos DB', () => {
     );
 
     expect(policy).toEqual({
-      GUID: 'entity',
+      id: 'entity',
       properties: fields,
       indexingMode: 'Lazy',
       indexingAutomatic: 'false',
       includedPaths: [
-        { GUID: 'new', kind: 'Range', indexIncludedPath: [address] },
-        { GUID: 'new', kind: 'Hash', indexIncludedPath: [{ name: '/*', path: [] }] },
+        { id: 'new', kind: 'Range', indexIncludedPath: [address] },
+        { id: 'new', kind: 'Hash', indexIncludedPath: [{ name: '/*', path: [] }] },
       ],
-      excludedPaths: [{ GUID: 'new', indexExcludedPath: [{ name: '/list/*', path: ['list'] }] }],
-      spatialIndexes: [{ GUID: 'new', kind: 'Spatial', indexIncludedPath: [address] }],
+      excludedPaths: [{ id: 'new', indexExcludedPath: [{ name: '/list/*', path: ['list'] }] }],
+      spatialIndexes: [{ id: 'new', kind: 'Spatial', indexIncludedPath: [address] }],
       compositeIndexes: [],
     });
     expect(convert(convertCosmosDbIndexes)).toMatchObject({ indexingMode: 'Consistent', indexingAutomatic: 'true' });
-    expect(convertCosmosDbIndexes({ GUID: 'entity' })).toEqual({ GUID: 'entity' });
+    expect(convertCosmosDbIndexes({ id: 'entity' })).toEqual({ id: 'entity' });
   });
 
   test('have the kinds of MongoDB, and are there once', () => {
@@ -142,10 +142,10 @@ describe('indexes of Cosmos DB', () => {
     );
 
     expect(indexes).toEqual([
-      { GUID: 'new', indexType: 'Single Field', spatial: false, indexKey: [address] },
-      { GUID: 'new', indexType: 'Wildcard', indexKey: [{ name: '/list/*', path: ['list'], type: '2dsphere' }] },
-      { GUID: 'new', indexType: 'Wildcard', spatial: false, indexKey: [{ name: '/*', path: ['entity'] }] },
-      { GUID: 'new', indexType: 'Compound', spatial: false, indexKey: [address, { name: '/list/?', path: ['list'] }] },
+      { id: 'new', indexType: 'Single Field', spatial: false, indexKey: [address] },
+      { id: 'new', indexType: 'Wildcard', indexKey: [{ name: '/list/*', path: ['list'], type: '2dsphere' }] },
+      { id: 'new', indexType: 'Wildcard', spatial: false, indexKey: [{ name: '/*', path: ['entity'] }] },
+      { id: 'new', indexType: 'Compound', spatial: false, indexKey: [address, { name: '/list/?', path: ['list'] }] },
     ]);
   });
 });

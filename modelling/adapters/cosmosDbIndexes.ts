@@ -1,7 +1,7 @@
 import isEqual from 'lodash/isEqual.js';
 import { getNewGuid } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
-import { findFieldPathByNamePath, type StoredItem } from './storedItem.ts';
+import { findFieldPathByNamePath, type AdaptedItem } from './adaptedItem.ts';
 
 /** A field as an index names it: by a text, and by the ids that the text leads to. */
 interface FieldLink {
@@ -13,7 +13,7 @@ interface FieldLink {
 type Row = Readonly<Record<string, unknown>>;
 
 /** The indexes of a container as the indexing policy that the database has now. The last index decides its mode. */
-export const convertCosmosDbIndexes = (entity: StoredItem): StoredItem => {
+export const convertCosmosDbIndexes = (entity: AdaptedItem): AdaptedItem => {
   const { indexes, ...others } = entity;
   if (!Array.isArray(indexes)) return entity;
 
@@ -22,7 +22,7 @@ export const convertCosmosDbIndexes = (entity: StoredItem): StoredItem => {
     return name === 'spatial' || name === 'composite' ? name : 'plain';
   });
   const rowsOf = (kind: 'plain' | 'spatial' | 'composite', toRow: (index: Row) => Row): readonly Row[] =>
-    (kinds.get(kind) ?? []).map((index) => ({ GUID: getNewGuid(), ...toRow(index) }));
+    (kinds.get(kind) ?? []).map((index) => ({ id: getNewGuid(), ...toRow(index) }));
   const link = (rows: readonly Row[], keyword: string): readonly Row[] =>
     rows.map((row) => ({ ...row, [keyword]: convertPathToFieldLink(entity, row[keyword]) }));
   const last = (indexes as readonly Row[]).at(-1);
@@ -40,7 +40,7 @@ export const convertCosmosDbIndexes = (entity: StoredItem): StoredItem => {
 
 /** What an index says about its path. The rest belongs to the policy now, or to the index as a whole. */
 const getIncludedPath = (index: Row): Row =>
-  omit(index, ['GUID', 'id', 'mode', 'automatic', 'indexExcludedPath', 'isActivated']);
+  omit(index, ['id', 'mode', 'automatic', 'indexExcludedPath', 'isActivated']);
 
 const getExcludedPath = ({ indexExcludedPath }: Row): Row => ({ indexExcludedPath });
 
@@ -56,7 +56,7 @@ const uniqueExcludedPaths = (rows: readonly Row[]): readonly Row[] => {
 };
 
 /** The indexes of a collection of the database's MongoDB interface. Those on the same fields are one. */
-export const convertCosmosMongoDbIndexes = (entity: StoredItem): StoredItem => {
+export const convertCosmosMongoDbIndexes = (entity: AdaptedItem): AdaptedItem => {
   const { indexes } = entity;
   if (!Array.isArray(indexes)) return entity;
 
@@ -72,14 +72,14 @@ interface MongoDbIndex extends Row {
   readonly indexKey: readonly FieldLink[];
 }
 
-const convertMongoDbIndex = (entity: StoredItem, { kind, indexIncludedPath }: Row): MongoDbIndex => {
+const convertMongoDbIndex = (entity: AdaptedItem, { kind, indexIncludedPath }: Row): MongoDbIndex => {
   const steps = String(indexIncludedPath ?? '').split('/');
   // These two only say that a value, or its type, is meant.
   const path = steps.filter((step) => step !== '"$v"' && step !== '"$t"').join('/');
   const links = convertPathToFieldLink(entity, path);
   const isWholeDocument = links[0]?.name === '/*';
-  const indexKey = isWholeDocument ? [{ name: '/*', path: [entity.GUID ?? ''] }] : links;
-  const index = { GUID: getNewGuid(), indexKey, indexType: getIndexType(path) };
+  const indexKey = isWholeDocument ? [{ name: '/*', path: [entity.id ?? ''] }] : links;
+  const index = { id: getNewGuid(), indexKey, indexType: getIndexType(path) };
 
   return kind === 'Spatial'
     ? { ...index, indexKey: indexKey.map((key) => ({ ...key, type: '2dsphere' })) }
@@ -93,7 +93,7 @@ const getIndexType = (path: string): string => {
 };
 
 /** A text may name several fields: "/address/city/?,/name/?". What stands behind them says how far the index goes. */
-const convertPathToFieldLink = ({ properties }: StoredItem, text: unknown): readonly FieldLink[] =>
+const convertPathToFieldLink = ({ properties }: AdaptedItem, text: unknown): readonly FieldLink[] =>
   (typeof text === 'string' ? text.split(',') : [])
     .map((part) => part.trim())
     .filter(Boolean)

@@ -41,6 +41,6 @@ const makeSingleType = <Item extends object>(item: Item): Item => {
   const { type, multipleTypes } = item as Values;
   if (type !== 'multiple' || !Array.isArray(multipleTypes) || multipleTypes.length !== 1) return item;
 
-  // The field stays who it is, whichever key its identity is under.
-  return { ...omit(item, ['multipleTypes']), ...omit(multipleTypes[0] as Values, ['GUID', 'id']) };
+  // The field stays who it is.
+  return { ...omit(item, ['multipleTypes']), ...omit(multipleTypes[0] as Values, ['id']) };
 };

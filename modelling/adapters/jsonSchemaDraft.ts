@@ -18,13 +18,14 @@ interface Migration {
 }
 
 /**
- * A model in the words of another draft of JSON Schema. What the draft says otherwise is rewritten, and what it can't say
- * is dropped: nobody would see it any more, but scripts would still have it. The same model when all fits.
+ * A model in the words of another draft of JSON Schema. What the draft says otherwise is rewritten, and what it can't
+ * say is dropped: nobody would see it any more, but scripts would still have it. The same model when all fits.
  */
 export const migrateJsonSchemaSpec = ({ target, model, draft }: Migration): Model => {
   const dropUnknown = <Item extends TreeItem>(item: Item, category: 'collection' | 'field'): Item => {
     const descriptors = getDraftsByKeyword(getConfigStructureByItemAndCategory({ target, item, category }));
-    return omit(item, Object.keys(item).filter((key) => isUnknown(descriptors.get(key), Reflect.get(item, key), draft)));
+    const isLost = (key: string) => isUnknown(descriptors.get(key), Reflect.get(item, key), draft);
+    return omit(item, Object.keys(item).filter(isLost));
   };
   const { collections } = model;
   const withEntities = withChanges(model, {

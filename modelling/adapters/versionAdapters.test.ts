@@ -38,6 +38,7 @@ test('fields, and the types of fields that have several, follow rules of their o
   };
   const text = { id: 'a', name: 'a', type: 'text' };
   const several = { id: 'b', name: 'b', type: 'multiple', multipleTypes: [text] };
+  const changed = { ...several, multipleTypes: [{ ...text, type: 'char' }] };
   const properties = [text, several];
   const model = modelOf(undefined, { strict: true, properties }, { properties });
 
@@ -46,10 +47,21 @@ test('fields, and the types of fields that have several, follow rules of their o
   ).toEqual(
     modelOf(
       undefined,
-      { strict: true, properties: [{ ...text, type: 'string' }, { ...several, multipleTypes: [{ ...text, type: 'char' }] }] },
-      { properties: [text, { ...several, multipleTypes: [{ ...text, type: 'char' }] }] },
+      { strict: true, properties: [{ ...text, type: 'string' }, changed] },
+      { properties: [text, changed] },
     ),
   );
+});
+
+test('what single values can’t say is converted', () => {
+  const from = { key: 'indexes', exist: true };
+  const modify = { entity: [{ from, convert: 'cosmosDbIndexes', to: { indexingMode: 'Lazy' } }] } as const;
+  const adapterConfigJSON = sortAdapters({ '2.0.0': { modify } }, '');
+  const model = modelOf(undefined, { indexes: [{ kind: 'Range', indexIncludedPath: '/*', automatic: false }] });
+  const [entity] = updateModel({ target: { ...target, adapterConfigJSON }, model }).collections ?? [];
+
+  expect(entity).toMatchObject({ indexingMode: 'Lazy', includedPaths: [{ kind: 'Range' }] });
+  expect(entity).not.toHaveProperty('indexes');
 });
 
 test('a version whose rules fail is left out, and so is one that is no version', () => {
@@ -60,7 +72,8 @@ test('a version whose rules fail is left out, and so is one that is no version',
   log.mockRestore();
 
   const onFailure = vi.fn();
-  const updated = updateModel({ target: { ...target, adapterConfigJSON }, model: modelOf('1.0.0', { engine: 'disk' }), onFailure });
+  const model = modelOf('1.0.0', { engine: 'disk' });
+  const updated = updateModel({ target: { ...target, adapterConfigJSON }, model, onFailure });
   expect(updated.collections).toMatchObject([{ storage: 'drive' }]);
   expect(onFailure).toHaveBeenCalledOnce();
 });

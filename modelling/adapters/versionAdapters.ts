@@ -2,13 +2,23 @@ import get from 'lodash/get.js';
 import coerce from 'semver/functions/coerce.js';
 import gt from 'semver/functions/gt.js';
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
-import type { AddRule, AdapterLevel, ModelAdapter, ModifyRule, RulesByLevel } from '../../config/plugins/modelAdapters.ts';
+import type {
+  AdapterLevel,
+  AddRule,
+  ItemConversion,
+  ModelAdapter,
+  ModifyRule,
+  RulesByLevel,
+} from '../../config/plugins/modelAdapters.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit, withChanges } from '../../model/objects.ts';
+import type { AdaptedItem } from './adaptedItem.ts';
+import { convertArraysToRepeatedFields } from './arrays.ts';
+import { convertCosmosDbIndexes, convertCosmosMongoDbIndexes } from './cosmosDbIndexes.ts';
 import { deleteByAdapter } from './deleteRules.ts';
 
 interface Update {
@@ -19,8 +29,8 @@ interface Update {
 }
 
 /**
- * Brings a model to the version of its target's plugin. One that names no version is older than all. The same model when
- * nothing had to change.
+ * Brings a model to the version of its target's plugin. One that names no version is older than all. The same model
+ * when nothing had to change.
  */
 export const updateModel = ({ target, model, onFailure }: Update): Model => {
   const { versions = [], adapter = {} } = target.adapterConfigJSON ?? {};
@@ -91,19 +101,30 @@ const addProperty: ApplyRule<AddRule> = (item, { key, value, from }, { model, pa
     ? item
     : { ...item, [key]: value };
 
-const modifyProperties: ApplyRule<ModifyRule> = (item, { from, to, parent: ofParent }, { model, parent }) => {
+const modifyProperties: ApplyRule<ModifyRule> = (item, rule, { model, parent }) => {
+  const { from, to, convert, parent: ofParent } = rule;
   // People write these rules: one without a condition would change every item.
-  if (!from || !isRecord(to)) return item;
+  if (!from || !(isRecord(to) || convert)) return item;
   const context = { model, parent };
   if (ofParent && !checkDependency({ condition: ofParent, item: parent, context })) return item;
   if (!checkDependency({ condition: from, item, context })) return item;
 
-  return Object.entries(to).reduce((changed, [key, source]) => {
+  const converted = convert ? (conversions[convert](item as AdaptedItem) as typeof item) : item;
+  return Object.entries(to ?? {}).reduce((changed, [key, source]) => {
     const value = readValue(source, changed);
     return value === undefined || value === null
       ? omit(changed, [key])
       : withChanges(changed, { [key]: value } as Partial<typeof item>);
-  }, item);
+  }, converted);
+};
+
+const conversions: Readonly<Record<ItemConversion, (item: AdaptedItem) => AdaptedItem>> = {
+  cosmosDbIndexes: convertCosmosDbIndexes,
+  cosmosMongoDbIndexes: convertCosmosMongoDbIndexes,
+  arraysToRepeatedFields: (item) => {
+    const properties = convertArraysToRepeatedFields(item as Field);
+    return properties ? { ...item, properties } : item;
+  },
 };
 
 const readValue = (value: unknown, item: object): unknown =>

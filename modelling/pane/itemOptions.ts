@@ -168,7 +168,7 @@ const itemsOf = ({ target, model, path, diagramView }: Selection, source: string
 };
 
 /** In the diagram of the model's definitions, relationships join those. */
-const drawnAsEntities = (target: TargetConfigs, model: Model, path: IdPath): readonly Entity[] | undefined => {
+export const drawnAsEntities = (target: TargetConfigs, model: Model, path: IdPath): readonly Entity[] | undefined => {
   const { collections, rootPath } = getDefinitionCollectionsData(target, model);
   return rootPath.length > 0 && beginsWith(path, rootPath) ? collections : undefined;
 };

@@ -59,6 +59,19 @@ describe('the pane', () => {
     expect(optionsOf('customers')).toEqual([['', 'orders', 'lines'], ['orders']]);
   });
 
+  test('lets no definition point to an entity, as fields of entities do', () => {
+    const definitions = { id: 'block', properties: [{ id: 'money', name: 'money', type: 'string' }] };
+    const isDisabled = (path: readonly string[]) => {
+      const changed = { ...model, definitions };
+      const tabs = getSettings(
+        { target: mongoDbTarget, model: changed, category: 'field', path },
+        getItemByPath(changed, path),
+      );
+      return findProperty(tabs, 'foreignCollection')?.disabled ?? false;
+    };
+    expect([isDisabled(['customers', 'name']), isDisabled(['model', 'block', 'money'])]).toEqual([false, true]);
+  });
+
   test('shows what no configuration declares on a tab of its own', () => {
     const tabs = settingsOf(['customers', 'name'], 'field');
     expect(tabs.at(-1)).toMatchObject({

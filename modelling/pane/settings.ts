@@ -13,10 +13,12 @@ import {
 } from '../../config/levels/levelConfigs.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
 import { getDependencyContext } from '../dependencyContext.ts';
 import { isDocument, isSubschema, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, getItemByPath } from '../navigation.ts';
 import { filterFieldProperties, filterRelationshipProperties, inheritProperties } from './combineProperties.ts';
+import { disableByPlace } from './disableByPlace.ts';
 import { type Selection, withItemOptions } from './itemOptions.ts';
 import { addUndeclaredCustomPropertiesTab } from './undeclaredProperties.ts';
 
@@ -47,7 +49,9 @@ export const prepareProperties = (
   item: object,
   context: DependencyContext,
 ): readonly PropertyDescriptor[] =>
-  filterConfig({ descriptors, item, context }).map((descriptor) => withItemOptions(selection, descriptor, item));
+  filterConfig({ descriptors, item, context }).map((descriptor) =>
+    disableByPlace(selection, withItemOptions(selection, descriptor, item), item),
+  );
 
 const getTabs = (selection: Selection, item: ShownItem = {}): LevelConfig => {
   const { target, category } = selection;
@@ -111,6 +115,7 @@ const getFieldTabs = (selection: Selection, item: ShownItem): LevelConfig => {
     target,
     properties: definition ? inheritProperties(ofType, lent) : ofType,
     parentItem: getItemByPath(model, path.slice(0, -1)),
+    isGraphConnection: indexById(model.graphConnections).has(path[0] ?? ''),
     isDocumentSubschema: isSubschema(item as TreeItem) && isDocument(target, type),
   });
 

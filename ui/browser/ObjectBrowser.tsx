@@ -1,5 +1,6 @@
 import { getText } from '../../config/texts/getText.ts';
-import { Icon, type IconName } from '../look/Icon.tsx';
+import type { IconName } from '../look/Icon.tsx';
+import { ToolButton } from '../look/ToolButton.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../shell/hooks.tsx';
 import type { Thunk } from '../store/store.ts';
 import './browser.css';
@@ -43,19 +44,7 @@ interface ToolProps {
   readonly run: Thunk;
 }
 
-const Tool = ({ icon, text, isPressed, run }: ToolProps) => {
+const Tool = ({ run, ...button }: ToolProps) => {
   const dispatch = useWindowDispatch();
-
-  return (
-    <button
-      type="button"
-      className="tool"
-      title={text}
-      aria-label={text}
-      aria-pressed={isPressed}
-      onClick={() => dispatch(run)}
-    >
-      <Icon name={icon} />
-    </button>
-  );
+  return <ToolButton {...button} onPress={() => dispatch(run)} />;
 };

@@ -8,8 +8,9 @@ import { beginsWith, isSamePath } from '../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { changeContainer } from '../editing/containers/changeContainer.ts';
-import { cutPasteDroppedFields, type DroppedFields } from '../editing/fields/moveFields.ts';
-import { copyPasteDroppedFields } from '../editing/fields/pasteFields.ts';
+import { isMovable } from '../editing/fields/isMovable.ts';
+import type { DroppedFields } from '../editing/fields/moveFields.ts';
+import { dropFieldsInto } from '../editing/fields/pasteFields.ts';
 import type { SelectedItem } from '../editing/selection/selection.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
@@ -110,6 +111,7 @@ const findFieldPlace = (
 const holdsFields: ReadonlySet<ItemCategory> = new Set([
   'collection',
   'nestedCollection',
+  'view',
   'graphConnection',
   'definitions',
 ]);
@@ -120,6 +122,7 @@ const canTakeFields = (state: WindowState, paths: readonly IdPath[], targetPath:
 
   return paths.every(
     (path) =>
+      isMovable(getItemByPath(model, path)) &&
       !beginsWith(targetPath, path) &&
       // Among its siblings a field may always move.
       (isSamePath(path.slice(0, -1), targetPath) ||
@@ -136,5 +139,5 @@ export const dropRows = (drop: RowDrop, isCopy: boolean): Thunk =>
     // Whoever drops something into a closed row wants to see it there.
     if (place.position === 'inside') dispatch(rowsExpanded(new Set([drop.row.key])));
     if (place.kind === 'container') dispatch(changeContainer(place));
-    if (place.kind === 'fields') dispatch((isCopy ? copyPasteDroppedFields : cutPasteDroppedFields)(place));
+    if (place.kind === 'fields') dispatch(dropFieldsInto({ ...place, isCopy }));
   };

@@ -1,5 +1,4 @@
 import { rememberLast } from '../../common/memoize.ts';
-import type { OptionsState } from '../store/options.ts';
 import type { WindowState } from '../store/state.ts';
 import { getTarget } from '../store/targets.ts';
 import { getShownDiagram } from '../editing/tabs/openTabs.ts';
@@ -18,15 +17,6 @@ export interface TreeSource {
   readonly getRows: (state: WindowState) => RowList;
 }
 
-/** The options of the general page that change what the rows show. */
-interface BrowserOptions {
-  readonly enableAbbreviationMode?: boolean;
-  readonly sortPrimaryKeysToTop?: boolean;
-}
-
-export const getGeneralOptions = ({ options }: WindowState): OptionsState['general'] & BrowserOptions =>
-  options.general;
-
 /** Every row of the open model, hidden or not. While a diagram view is in front, only what it shows. */
 export const getAllRows = (state: WindowState): RowList => {
   const { mainModel, navigationPane, options } = state;
@@ -37,7 +27,7 @@ export const getAllRows = (state: WindowState): RowList => {
     getShownDiagram(state).diagramId,
     navigationPane.isSorted,
     options.namingConvention.displayName,
-    getGeneralOptions(state).sortPrimaryKeysToTop,
+    options.general.sortPrimaryKeysToTop,
   );
 };
 
@@ -56,7 +46,7 @@ const growModel = rememberLast(
       diagramId,
       isSorted,
       displayName,
-      sortPrimaryKeysToTop: sortPrimaryKeysToTop === true,
+      sortPrimaryKeysToTop,
     }),
 );
 
@@ -65,7 +55,7 @@ export const getRowReader = (state: WindowState): RowReader =>
     getTarget(state),
     state.mainModel,
     state.options.namingConvention.displayName,
-    getGeneralOptions(state).enableAbbreviationMode === true,
+    state.options.general.enableAbbreviationMode,
   );
 
 const createReader = rememberLast(

@@ -1,6 +1,6 @@
 import { useId, useLayoutEffect, useRef, type CSSProperties, type FormEvent, type KeyboardEvent, type ReactNode } from 'react';
 import { getText } from '../../config/texts/getText.ts';
-import { Icon } from '../look/Icon.tsx';
+import { ToolButton } from '../look/ToolButton.tsx';
 import { useWording } from '../shell/hooks.tsx';
 import './dialogs.css';
 
@@ -58,9 +58,7 @@ export const Modal = ({ title, width = 440, onCancel, onSubmit, children, footer
           <h2 id={titleId} className="name" title={title}>
             {title}
           </h2>
-          <button type="button" className="tool" title={close} aria-label={close} onClick={() => onCancel()}>
-            <Icon name="x" />
-          </button>
+          <ToolButton icon="x" text={close} onPress={onCancel} />
         </header>
         {children}
         <footer className="modal-footer">{footer}</footer>

@@ -7,6 +7,7 @@ import { changeContainer } from './containers/changeContainer.ts';
 import { changeContainerKey } from './containers/containerKeys.ts';
 import { changeBoxSetting } from './diagramViews/boxSettings.ts';
 import { changeCollectionProperty, changeTypeOfCollection } from './entities/changeCollection.ts';
+import { changeNesting } from './entities/changeNesting.ts';
 import { changeIndexType, changeTableKey, type TableKey } from './entities/tableKeys.ts';
 import { replaceByDefinition } from './fields/addReferences.ts';
 import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } from './fields/fieldNames.ts';
@@ -86,6 +87,9 @@ const ofRelationship =
   (request) =>
     action({ relationshipId: idOf(request), value: textOf(request) });
 
+const nest: ChangeAction = (request) =>
+  changeNesting({ id: idOf(request), fieldKeyword: request.fieldKeyword, value: request.value });
+
 const changeKeyOfTable =
   (key: TableKey): ChangeAction =>
   (request) =>
@@ -107,6 +111,9 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   changeCollectionBucketIdAndRecalculatePosition: moveToContainer,
   changeCollectionProperty,
   changeTypeOfCollection: (request) => changeTypeOfCollection({ id: idOf(request), type: textOf(request) }),
+  changeCollectionParent: nest,
+  changeCollectionMultipleParent: nest,
+  changeCollectionChild: nest,
   changeCollectionOption: changeLook,
   changeCollectionColorOption: changeLook,
 

@@ -6,6 +6,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -40,8 +41,9 @@ import { openProject } from './opening/openModel.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { autoSaveModel, toggleAutoSave } from './saving/autoSave.ts';
 import { ensureModelSaved } from './saving/ensureModelSaved.ts';
+import { offerToReload } from './reloadChangedFile.ts';
 import { saveProjectFromModel } from './saving/saveGivenModel.ts';
-import { saveProject, saveProjectAs } from './saving/saveModel.ts';
+import { saveProject, saveProjectAs, writeModel } from './saving/saveModel.ts';
 import { startLifecycle } from './startLifecycle.ts';
 import { getWindowTitle } from './windowTitle.ts';
 
@@ -162,6 +164,10 @@ test('a new model begins empty, in the version that was chosen', async () => {
   await created;
   expect(store.getState().mainModel).toMatchObject({ appTarget: 'MONGODB', dbVersion: 'v6.x', collections: [] });
   expect(getWindowTitle(store.getState())).toBe('New Model');
+
+  // Nobody has named it: it is called like its file.
+  await saveAs('shop.qzv.json');
+  expect([nameIn(pathOf('models/shop.qzv.json')), isModelChanged(store.getState())]).toEqual(['shop', false]);
 });
 
 describe('changes', () => {
@@ -179,9 +185,9 @@ describe('changes', () => {
 
   test('an edit made while the file is written stays unsaved', async () => {
     rename('Written');
-    const saved = store.dispatch(saveProject());
+    const saved = store.dispatch(writeModel({ path: pathOf('models/shop.json') }));
     rename('Typed meanwhile');
-    expect(await saved).toBe(true);
+    await saved;
     expect(nameIn(pathOf('models/shop.json'))).toBe('Written');
     expect(isModelChanged(store.getState())).toBe(true);
   });
@@ -504,5 +510,58 @@ describe('another model opens in a window of its own', () => {
     expect(await answer()).toBe('Open in new instance: Not found');
     await opened;
     expect(started).not.toHaveBeenCalled();
+  });
+});
+
+describe('somebody else changes the open file', () => {
+  const changeOutside = (modelName: string) => {
+    const path = pathOf('models/shop.json');
+    writeFileSync(path, readFileSync(path, 'utf8').replace(/"modelName": "[^"]*"/, `"modelName": "${modelName}"`));
+    // Two writes may come within the same tick of the disk's clock.
+    utimesSync(path, new Date(), new Date(Date.now() + changes++ * 1000));
+  };
+  let changes = 1;
+  beforeEach(async () => {
+    store.dispatch(showDocument({ document: shop }));
+    await saveAs('shop');
+    await store.dispatch(openProject({ path: pathOf('models/shop.json') }));
+  });
+
+  test('who comes back to the window is asked once, and sees the changes if they like', async () => {
+    await store.dispatch(offerToReload);
+    expect(store.getState().dialogs).toEqual([]);
+
+    changeOutside('Kept away');
+    const first = store.dispatch(offerToReload);
+    expect(await answer('no')).toContain('modified by another program');
+    await first;
+    await store.dispatch(offerToReload);
+    expect([store.getState().dialogs, store.getState().mainModel.modelName]).toEqual([[], 'Shop']);
+
+    changeOutside('From a colleague');
+    const second = store.dispatch(offerToReload);
+    await answer('yes');
+    await second;
+    expect(store.getState().mainModel.modelName).toBe('From a colleague');
+  });
+
+  test('saving doesn’t replace their work unasked, nor does auto-save', async () => {
+    rename('Mine');
+    changeOutside('Theirs');
+    store.dispatch(toggleAutoSave);
+    await store.dispatch(autoSaveModel());
+    expect([nameIn(pathOf('models/shop.json')), countBackups()]).toEqual(['Theirs', 1]);
+
+    const saved = store.dispatch(saveProject());
+    expect(await answer('cancel')).toContain('Saving would replace');
+    expect(await saved).toBe(false);
+    expect(isModelChanged(store.getState())).toBe(true);
+
+    const overwritten = store.dispatch(saveProject());
+    await answer('overwrite');
+    expect(await overwritten).toBe(true);
+    expect(nameIn(pathOf('models/shop.json'))).toBe('Mine');
+    rename('Mine again');
+    expect(await store.dispatch(saveProject())).toBe(true);
   });
 });

@@ -58,7 +58,7 @@ const start = async (): Promise<void> => {
 };
 
 const openShop = async (): Promise<void> => {
-  await person.click('shop.json');
+  await person.click('shop');
   await expect.poll(() => page.title()).toBe('shop.json');
 };
 const rename = (modelName: string) =>
@@ -124,7 +124,7 @@ test('a file that breaks off leaves the open model alone, and says what is wrong
   await openShop();
   await rename('Kept');
   await page.click('.activity-bar-item.welcomePage');
-  await person.click('broken.json');
+  await person.click('broken');
   await person.click('Open without saving');
   await expect.poll(readBox).toMatch('not valid JSON');
   expect([await page.title(), await getName()]).toEqual(['shop.json *', 'Kept']);

@@ -10,6 +10,8 @@ export interface OpenFileState {
   readonly session: Id;
   /** Absent while the model has no file. */
   readonly path?: string | undefined;
+  /** How old the file was when it was read. */
+  readonly changedAt?: number | undefined;
   /** The id that the model has in the file, where it is a copy of another file. */
   readonly fileId?: Id | undefined;
   /** What the file holds; absent where nothing holds it, as after a restored backup. */
@@ -26,11 +28,13 @@ export const openFile = createSlice({ session: getNewGuid() } as OpenFileState, 
     ...omit(state, ['isAutoSaveSuspended']),
     ...file,
   }),
+  /** The person knows that somebody else changed the file, and goes on with what is in the window. */
+  outsideChangeIgnored: (state, changedAt: number): OpenFileState => ({ ...state, changedAt }),
   autoSaveSuspended: (state): OpenFileState => ({ ...state, isAutoSaveSuspended: true }),
   backupChanged: (state, backup: OpenFileState['backup']): OpenFileState => ({ ...state, backup }),
 });
 
-export const { autoSaveSuspended, backupChanged, documentSaved, fileOpened } = openFile.actions;
+export const { autoSaveSuspended, backupChanged, documentSaved, fileOpened, outsideChangeIgnored } = openFile.actions;
 
 type State = Pick<WindowState, 'mainModel' | 'layout' | 'openFile'>;
 

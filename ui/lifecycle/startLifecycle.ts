@@ -9,6 +9,7 @@ import { onceAtATime } from './onceAtATime.ts';
 import { isModelChanged } from './openFile.ts';
 import { openProject } from './opening/openModel.ts';
 import { restoreRecent, takeOverRecentFiles } from './recent/recentFiles.ts';
+import { offerToReload } from './reloadChangedFile.ts';
 import { startAutoSave } from './saving/startAutoSave.ts';
 import { getWindowTitle } from './windowTitle.ts';
 
@@ -37,6 +38,8 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
     onceAtATime(() => dispatch(closeWindow())),
   );
 
+  const offerChangedFile = onceAtATime(() => dispatch(offerToReload));
+  host.onActivation((isActive) => isActive && offerChangedFile());
   startAutoSave(store);
   void dispatch(openFirstModel);
 };

@@ -1,7 +1,7 @@
 import type { InstalledPlugin } from '../../common/channels/plugins.ts';
 import { builtInTargets } from '../../config/builtInTargets.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
-import { ToolButton } from '../properties/ToolButton.tsx';
+import { ToolButton } from '../look/ToolButton.tsx';
 import { useWording } from '../shell/hooks.tsx';
 import type { PluginTabProps } from './PluginManager.tsx';
 import { removePlugin, showCustomization, togglePlugin, updatePlugin } from './pluginManager.ts';

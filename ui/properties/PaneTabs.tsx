@@ -2,7 +2,7 @@ import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import { useWindowDispatch, useWording } from '../shell/hooks.tsx';
 import { propertiesTabShown } from './propertiesPane.ts';
-import { ToolButton } from './ToolButton.tsx';
+import { ToolButton } from '../look/ToolButton.tsx';
 
 interface PaneTabsProps {
   readonly names: readonly string[];

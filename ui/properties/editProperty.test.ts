@@ -154,9 +154,8 @@ test('a container names a field by the names that lead to it, and marks it in ea
     const { mainModel } = store.getState();
     const { owner, values } = look(store, sales);
     const names = getNamesOnPath(mainModel, path, (item) => String(item['name']));
-    store.dispatch(
-      changeNamePaths({ owner, descriptor, previous: values['partitionKeyPath'], namePaths: path.length > 0 ? [names] : [] }),
-    );
+    const namePaths = path.length > 0 ? [names] : [];
+    store.dispatch(changeNamePaths({ owner, descriptor, previous: values['partitionKeyPath'], namePaths }));
     return [look(store, sales).values['partitionKeyPath'], look(store, city).values['isPartitionKey']];
   };
 
@@ -185,5 +184,6 @@ test('the parts of a key are called as the target writes them, and some are type
   expect([nameOf('address', wildcard), nameOf('city', wildcard)]).toEqual(['address.$**', 'address.city']);
   expect(nameOf('customers', wildcard)).toBe('$**');
   expect(nameOf('', undefined, { name: 'lower(name)' })).toBe('lower(name)');
-  expect(getMostParts({ fieldType: 'bucketTagInput', templateOptions: { maxField: 2, countStrategy: 'byCollection' } }, 3)).toBe(6);
+  const templateOptions = { maxField: 2, countStrategy: 'byCollection' };
+  expect(getMostParts({ fieldType: 'bucketTagInput', templateOptions }, 3)).toBe(6);
 });

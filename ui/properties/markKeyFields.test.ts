@@ -23,5 +23,6 @@ test('a field is marked as long as one of its keys says so', () => {
   };
   expect(mark(withKeys(), withKeys({ unique: true, columns: [a, b] }))).toEqual([true, true]);
   const both = withKeys({ unique: true, columns: [a, b] }, { unique: true, columns: [b] });
-  expect(mark(both, withKeys({ unique: false, columns: [a, b] }, { unique: true, columns: [b] }))).toEqual([false, undefined]);
+  const oneLess = withKeys({ unique: false, columns: [a, b] }, { unique: true, columns: [b] });
+  expect(mark(both, oneLess)).toEqual([false, undefined]);
 });

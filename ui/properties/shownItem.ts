@@ -73,7 +73,7 @@ export const getLook = (state: WindowState): Values => {
   const { category, path } = state.selection.selectedObject;
   if (category === 'model') return { color: state.layout.erdBackgroundColor };
 
-  return drawnCategories.has(category) ? getBoxSettings(state.layout, path[0] ?? '', getShownDiagramId(state)) : noLook;
+  return drawnCategories.has(category) ? getBoxSettings(state, path[0] ?? '', getShownDiagramId(state)) : noLook;
 };
 
 const noLook: Values = {};

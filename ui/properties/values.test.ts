@@ -25,7 +25,7 @@ test.each([
   ['a number too long to be one', '9223372036854775807', property({ number: true }), {}, '9223372036854775807'],
   ['an entry of a numeric field’s enumeration', '2.5', property({ multi: true }), { type: 'numeric' }, 2.5],
   ['an entry of a text field’s enumeration', '2.5', property({ multi: true }), { type: 'string' }, '2.5'],
-  ['a sample without a value, where the field may have none', 'null', property({ multi: true }), { type: 'multiple' }, null],
+  ['no value, where the field may have none', 'null', property({ multi: true }), { type: 'multiple' }, null],
   ['the word where only texts belong', 'null', property({ multi: true }), { type: 'string' }, 'null'],
 ])('%s', (_, text, descriptor, values, expected) => {
   expect(fromText(text, descriptor, values)).toBe(expected);

@@ -1,6 +1,7 @@
+import { shallowEqual } from 'react-redux';
 import { findText, type TextKey } from '../../config/texts/getText.ts';
 import { Icon, type IconName } from '../look/Icon.tsx';
-import { getActivity, isModelOpen, showActivity, type Activity } from './activity.ts';
+import { getActivities, getActivity, showActivity, type Activity } from './activity.ts';
 import type { CommandId } from './commands/commandId.ts';
 import { useRunCommand } from './commands/useRunCommand.tsx';
 import { useWindowDispatch, useWindowState, useWording } from './hooks.tsx';
@@ -34,14 +35,14 @@ export const ActivityBar = () => {
   const run = useRunCommand();
   const wording = useWording();
   const selected = useWindowState(getActivity);
-  const hasModel = useWindowState(isModelOpen);
+  const activities = useWindowState(getActivities, shallowEqual);
 
   return (
     <nav className="activity-bar">
       {items.map(({ id, icon, tooltip }) => {
         const text = findText(wording, tooltip);
         return (
-          (hasModel || id === 'welcomePage') && (
+          activities.includes(id) && (
             <button
               key={id}
               type="button"

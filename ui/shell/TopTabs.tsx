@@ -1,10 +1,11 @@
-import { useEffect, useRef, type KeyboardEvent } from 'react';
+import { useEffect, useRef } from 'react';
 import { shallowEqual } from 'react-redux';
 import { getText } from '../../config/texts/getText.ts';
 import { getOpenTabs, type TabType } from '../editing/tabs/openTabs.ts';
 import { closeTab, openTab, showModelPage } from '../editing/tabs/tabActions.ts';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { useWindowDispatch, useWindowState, useWording } from './hooks.tsx';
+import { walk } from './walk.tsx';
 
 const icons: Readonly<Record<TabType, IconName>> = {
   collection: 'table2',
@@ -24,7 +25,7 @@ export const TopTabs = () => {
       <div
         className="tabs top-tabs"
         role="tablist"
-        onKeyDown={walk}
+        onKeyDown={(event) => walk(event, [...event.currentTarget.querySelectorAll<HTMLElement>('.tab')])}
         onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
       >
         <Tab icon="waypoints" name={modelName} isShown={!shown} onShow={() => dispatch(showModelPage(modelPage))} />
@@ -41,16 +42,6 @@ export const TopTabs = () => {
       </div>
     </div>
   );
-};
-
-/** The arrows go from tab to tab; Enter shows the one that has the focus. */
-const walk = (event: KeyboardEvent<HTMLElement>) => {
-  const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
-  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('.tab')];
-  const index = tabs.indexOf(event.target as HTMLElement);
-  if (!step || index < 0) return;
-  tabs.at((index + step) % tabs.length)?.focus();
-  event.preventDefault();
 };
 
 /** The focus goes on to the tab that is in front then. */

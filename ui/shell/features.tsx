@@ -26,6 +26,8 @@ import { fieldPicker } from '../properties/editors/fieldPicker.ts';
 import { FieldPicker } from '../properties/editors/FieldPicker.tsx';
 import { textEditor } from '../properties/editors/textEditor.ts';
 import { TextEditor } from '../properties/editors/TextEditor.tsx';
+import { containerForm } from '../properties/newContainer/containerForm.ts';
+import { ContainerForm } from '../properties/newContainer/ContainerForm.tsx';
 import { PropertiesPane } from '../properties/PropertiesPane.tsx';
 import { registerCommands } from './commands/commands.ts';
 import { editingCommands } from './commands/editingCommands.ts';
@@ -53,6 +55,7 @@ registerDialog(newModelDialog, NewModelDialog);
 registerDialog(waitingNotice, WaitingNotice);
 registerDialog(textEditor, TextEditor);
 registerDialog(fieldPicker, FieldPicker);
+registerDialog(containerForm, ContainerForm);
 registerDialog(pluginManager, PluginManager);
 registerDialog(proxyLogin, ProxyLogin);
 

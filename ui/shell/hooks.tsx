@@ -2,6 +2,7 @@ import { useDispatch, useSelector, useStore } from 'react-redux';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Dispatch, WindowStore } from '../store/store.ts';
+import { findTarget } from '../store/targets.ts';
 
 /**
  * Reads the smallest value that the component shows: it is drawn again only when that value changes. A list that is made
@@ -18,5 +19,4 @@ export const useWindowDispatch: () => Dispatch = useDispatch as never;
 export const useWindowStore: () => WindowStore = useStore as never;
 
 /** Whose words `getText` takes: those of the open model's target. Without a model, those that all targets share. */
-export const useWording = (): TargetConfigs | undefined =>
-  useWindowState(({ targets, mainModel }) => targets.get(mainModel.appTarget));
+export const useWording = (): TargetConfigs | undefined => useWindowState(findTarget);

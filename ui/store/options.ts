@@ -9,6 +9,9 @@ export interface OptionsState {
   readonly general: {
     /** Changes go into the model's file by themselves, not only into a backup. */
     readonly autoSave: boolean;
+    /** Boxes take the size of their content, unless a person has said otherwise for one of them. */
+    readonly autoHeight: boolean;
+    readonly autoWidth: boolean;
     readonly defaultAttributeCountWhenCreateEntity: number;
     readonly defaultEntityCountWhenCreateContainer: number;
     /** Of the lines between the nodes of a graph. */
@@ -17,9 +20,14 @@ export interface OptionsState {
     readonly enableAbbreviationMode: boolean;
     /** New files end in ".qzv.json", so that people tell models from other data. */
     readonly enableQuorvelanExtensionSuffix: boolean;
+    /** Which way a relationship leads that is drawn on a diagram, and with Ctrl held. */
+    readonly fkBehaviorDnd: ConnectingDirection;
+    readonly fkBehaviorCtrlDnd: ConnectingDirection;
     readonly graphDBNodeDefaultColor?: string;
     readonly graphDBNodeDefaultSize?: number;
     readonly hideModelViews: boolean;
+    /** Up to this zoom diagrams are drawn as a sketch. */
+    readonly sketchyErdZoomLevel: number;
     readonly sortPrimaryKeysToTop: boolean;
   };
   readonly namingConvention: {
@@ -34,14 +42,21 @@ export interface OptionsState {
   };
 }
 
+export type ConnectingDirection = 'parentToChild' | 'childToParent';
+
 const defaultOptions: OptionsState = {
   general: {
     autoSave: false,
+    autoHeight: true,
+    autoWidth: true,
     defaultAttributeCountWhenCreateEntity: 0,
     defaultEntityCountWhenCreateContainer: 0,
     enableAbbreviationMode: false,
     enableQuorvelanExtensionSuffix: false,
+    fkBehaviorDnd: 'parentToChild',
+    fkBehaviorCtrlDnd: 'childToParent',
     hideModelViews: false,
+    sketchyErdZoomLevel: 0.33,
     sortPrimaryKeysToTop: false,
   },
   namingConvention: { displayName: 'business', nameCoupling: 'no' },

@@ -10,13 +10,16 @@ export const targets = createSlice(builtInRegistry, {
 
 export const { targetsChanged } = targets.actions;
 
-/** What the target of the open model is like. A model whose target isn't known can't be opened. */
-export const getTarget = ({
-  targets: registry,
-  mainModel,
-}: Pick<WindowState, 'targets' | 'mainModel'>): TargetConfigs => {
-  const target = getConfigsByTarget(registry, mainModel.appTarget);
-  if (!target) throw new Error(`No configuration of the target "${mainModel.appTarget}"`);
+type State = Pick<WindowState, 'targets' | 'mainModel'>;
+
+/** What the target of the open model is like; nothing while none is open. `getText` takes it either way. */
+export const findTarget = ({ targets: registry, mainModel }: State): TargetConfigs | undefined =>
+  getConfigsByTarget(registry, mainModel.appTarget);
+
+/** The same while a model is open: one whose target isn't known can't be. */
+export const getTarget = (state: State): TargetConfigs => {
+  const target = findTarget(state);
+  if (!target) throw new Error(`No configuration of the target "${state.mainModel.appTarget}"`);
 
   return target;
 };

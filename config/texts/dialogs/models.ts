@@ -19,6 +19,7 @@ export const modelsTexts = {
   MODAL_WINDOW___ERROR_UNREADABLE_FILE: 'You do not have permission to read this file. Ask its owner for access, or open another one.',
   MODAL_WINDOW___FEATURE_NOT_SUPPORTED_IN_BROWSER: 'Feature not supported by the browser',
   MODAL_WINDOW___FILE: 'File ',
+  MODAL_WINDOW___FILE_CHANGED_OUTSIDE: 'This model file has been modified by another program from outside Quorvelan. Saving would replace what has changed in it.',
   MODAL_WINDOW___FILE_LOADING_ERROR: 'Error on loading file',
   MODAL_WINDOW___FILE_OUT_OF: 'File ${index} out of ${length}',
   MODAL_WINDOW___FILE_S: 'File(s) ',

@@ -1,66 +1,30 @@
-import { useRef, useState } from 'react';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
-import type { Rectangle } from '../../diagrams/layout/record.ts';
 import { Icon } from '../../look/Icon.tsx';
 import type { ShownItem, ShownMenu } from '../../shell/commands/commands.ts';
-import { useWindowDispatch, useWindowState, useWording } from '../../shell/hooks.tsx';
-import { Menu, toRectangle } from '../../shell/menus/Menu.tsx';
-import { useDismissal } from '../../shell/menus/useDismissal.tsx';
+import { useWording } from '../../shell/hooks.tsx';
+import { MenuButton } from '../../shell/menus/MenuButton.tsx';
+import type { WindowState } from '../../store/state.ts';
 import { findModeChanged, searchChanged, type NavigationPaneState } from '../navigationPane.ts';
 import type { Search } from './search.ts';
 
 /** What is searched and how, behind one button: most people never change it. */
 export const FindOptions = () => {
-  const dispatch = useWindowDispatch();
   const wording = useWording();
-  const pane = useWindowState(({ navigationPane }) => navigationPane);
-  const button = useRef<HTMLButtonElement>(null);
-  const [open, setOpen] = useState<{ readonly anchor: Rectangle; readonly isByKeyboard: boolean }>();
   const label = getText(wording, 'MODAL_WINDOW___OPTIONS');
-
-  const close = (): void => setOpen(undefined);
-  useDismissal(open !== undefined, close);
-  const groups: ShownMenu = getOptions(pane).map((group) =>
-    group.map(({ text, ...item }) => ({
-      ...item,
-      id: text,
-      text: getText(wording, text as 'OBJECT___BROWSER'),
-      isEnabled: true,
-    })),
-  );
+  const getMenu = ({ navigationPane }: WindowState): ShownMenu =>
+    getOptions(navigationPane).map((group) =>
+      group.map(({ text, ...item }) => ({
+        ...item,
+        id: text,
+        text: getText(wording, text as 'OBJECT___BROWSER'),
+        isEnabled: true,
+      })),
+    );
 
   return (
-    <>
-      <button
-        ref={button}
-        type="button"
-        className="tool"
-        title={label}
-        aria-label={label}
-        aria-haspopup="menu"
-        aria-expanded={open !== undefined}
-        onClick={({ currentTarget, detail }) =>
-          setOpen({ anchor: toRectangle(currentTarget.getBoundingClientRect()), isByKeyboard: detail === 0 })
-        }
-      >
-        <Icon name="listFilter" />
-      </button>
-      {open && (
-        <Menu
-          label={label}
-          groups={groups}
-          {...open}
-          onRun={({ run }) => {
-            close();
-            if (run) dispatch(run);
-          }}
-          onClose={() => {
-            close();
-            button.current?.focus();
-          }}
-        />
-      )}
-    </>
+    <MenuButton label={label} title={label} className="tool" getMenu={getMenu}>
+      <Icon name="listFilter" />
+    </MenuButton>
   );
 };
 

@@ -1,5 +1,6 @@
 import { getText } from '../../../config/texts/getText.ts';
-import { Icon, type IconName } from '../../look/Icon.tsx';
+import type { IconName } from '../../look/Icon.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../../shell/hooks.tsx';
 import type { Thunk } from '../../store/store.ts';
 import { getFindings } from '../shownRows.ts';
@@ -43,19 +44,7 @@ interface StepProps {
   readonly run: Thunk;
 }
 
-const Step = ({ icon, text, isDisabled, run }: StepProps) => {
+const Step = ({ run, ...button }: StepProps) => {
   const dispatch = useWindowDispatch();
-
-  return (
-    <button
-      type="button"
-      className="tool"
-      title={text}
-      aria-label={text}
-      disabled={isDisabled}
-      onClick={() => dispatch(run)}
-    >
-      <Icon name={icon} />
-    </button>
-  );
+  return <ToolButton {...button} onPress={() => dispatch(run)} />;
 };

@@ -5,13 +5,11 @@ import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { openDialog } from '../../dialogs/dialogs.ts';
 import { addField, appendField, insertField } from '../../editing/fields/addFields.ts';
-import { addReferencedFieldsToView } from '../../editing/fields/addFieldsToView.ts';
+import { addReferencedFieldsToView, isInView } from '../../editing/fields/addFieldsToView.ts';
 import type { Placing } from '../../editing/fields/fieldTree.ts';
 import { fieldPicker } from '../../properties/editors/fieldPicker.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-
-export const isInView = ({ views }: Model, [id = '']: IdPath): boolean => indexById(views).has(id);
 
 interface FieldRequest {
   readonly path: IdPath;

@@ -9,6 +9,7 @@ import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { addToDiagramView } from '../../editing/diagramViews/members.ts';
 import { changeCollectionsOrder } from '../../editing/entities/changeCollection.ts';
 import { changePartitionKey, changeSortKey, type TableKey } from '../../editing/entities/tableKeys.ts';
+import { isInView } from '../../editing/fields/addFieldsToView.ts';
 import { replaceByAttributes, replaceByDefinition } from '../../editing/fields/addReferences.ts';
 import { convertToDefinition } from '../../editing/fields/convertToDefinition.ts';
 import { getParent, type Placing } from '../../editing/fields/fieldTree.ts';
@@ -24,7 +25,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { collapseAll, expandAll } from '../collapseActions.ts';
 import { getDefinitionsMenu } from './definitionItems.ts';
-import { addFieldOrImport, isInView } from './importFields.ts';
+import { addFieldOrImport } from './importFields.ts';
 import { isListed, moveObject } from './moveObject.ts';
 import { addCollectionChild, getChildEntityMenu } from './nestEntities.ts';
 import { getNewFieldMenu } from './newFieldMenu.ts';
@@ -67,6 +68,8 @@ const getUsualPlacing = (state: WindowState): Placing => {
 };
 
 const isField: Rule = ({ category }) => ['field', 'patternField', 'referenceRoot'].includes(category);
+/** What a view shows is the entity's: only there it can become something else. */
+const isOwnField: Rule = (context, state) => isField(context, state) && !isInView(context.model, context.path);
 const isAlone: Rule = ({ selectedPaths }) => selectedPaths.length < 2;
 const canMove: Rule = (context, state) =>
   isAlone(context, state) && (isField(context, state) || isListed(context.category));
@@ -75,7 +78,7 @@ const isNamedField: Rule = (context, state) => {
   const isInStructure = isStructureType(getItemByPath(model, path.slice(0, -1)));
   const isConstruct = ['choice', 'conditional', 'conditionalItem'].includes(item?.type ?? '');
   const hasName = !item?.['arrayItem'] && !item?.['subschema'] && !isConstruct && !isInStructure;
-  return isField(context, state) && hasName && !checkFeature(target, 'disablePatternField');
+  return isOwnField(context, state) && hasName && !checkFeature(target, 'disablePatternField');
 };
 const hasRowsBelow: Rule = (context, state) => !isField(context, state) || Boolean(context.item?.properties?.length);
 /** Where a table has such keys, its fields tell it. */
@@ -187,7 +190,7 @@ export const menuCommands = toCommands({
 
   replaceByDefinition: {
     text: 'CONTEXT_MENU___REPLACE_BY_DEFINITION',
-    offeredWhen: (context, state) => isField(context, state) && getReplacements(state).length > 0,
+    offeredWhen: (context, state) => isOwnField(context, state) && getReplacements(state).length > 0,
     when: isAlone,
     getGroups: getReplacements,
     run: nothing,
@@ -195,7 +198,9 @@ export const menuCommands = toCommands({
   replaceByAttributes: {
     text: 'CONTEXT_MENU___REPLACE_BY_ATTRIBUTES',
     offeredWhen: (context, state) =>
-      isOnReference(context, state) && !checkFeature(context.target, 'disableReplaceByAttributes'),
+      isOwnField(context, state) &&
+      isOnReference(context, state) &&
+      !checkFeature(context.target, 'disableReplaceByAttributes'),
     when: isAlone,
     run: atSelection(replaceByAttributes),
   },
@@ -219,7 +224,7 @@ export const menuCommands = toCommands({
   },
   convertToDefinition: {
     text: 'CONTEXT_MENU___CONVERT_TO_DEFINITION',
-    offeredWhen: (context, state) => isField(context, state) && canBecomeDefinition(context, state),
+    offeredWhen: (context, state) => isOwnField(context, state) && canBecomeDefinition(context, state),
     when: isAlone,
     run: atSelection(convertToDefinition),
   },

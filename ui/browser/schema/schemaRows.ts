@@ -12,11 +12,11 @@ import { prepareEntity } from '../rows/entityBranches.ts';
 import { getFieldBranches } from '../rows/fieldBranches.ts';
 import { growRows } from '../rows/growRows.ts';
 import { createRowList, listRows, toPiece, type RowList } from '../rows/rowList.ts';
-import { getCollapsedNodes, getGeneralOptions } from '../shownRows.ts';
+import { getCollapsedNodes } from '../shownRows.ts';
 
 /** All fields that the page in front is about. What is collapsed in the object browser is so here, too. */
 export const getSchemaRows = (state: WindowState): RowList => {
-  const { sortPrimaryKeysToTop = false } = getGeneralOptions(state);
+  const { sortPrimaryKeysToTop } = state.options.general;
   const holder = getSchemaHolder(state);
   if (!holder) return noRows;
 

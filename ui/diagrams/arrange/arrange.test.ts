@@ -58,6 +58,21 @@ test.each([
   expect(Math.min(...areas.map(({ x }) => x))).toBeGreaterThanOrEqual(measures.padding);
 });
 
+test('on a graph, edges stand between the first of their entities and the next column', async () => {
+  const request = createRequest(3, 1);
+  const { relationships = [], buckets } = request.model;
+  const edges = relationships.map(({ id }): ErdBox => ({ id, x: 0, y: 0, width: 120, height: 40 }));
+  const places = await arrangeBoxes({
+    ...request,
+    boxes: [...request.boxes, ...edges],
+    model: { buckets, relationships, graphConnections: edges.map(({ id }) => ({ id })) },
+    features: { graphDB: true, nestedCollections: false },
+  });
+  const place = (wanted: string) => places.find(({ id }) => id === wanted)!;
+
+  expect(relationships.map(({ id, parentCollection = '' }) => place(id).x - place(parentCollection).x)).toEqual([325, 325]);
+});
+
 const engines: readonly [number, number, boolean][] = [
   [51, 20, true],
   [50, 20, false],

@@ -7,7 +7,7 @@ import { getBoundaries } from '../geometry/rectangles.ts';
 import { groupByContainer, noContainer } from '../layout/containers.ts';
 import { getContainerInset } from '../layout/putPosition.ts';
 import type { ErdBox, ErdMeasures, Point } from '../layout/record.ts';
-import { arrangeInGrid } from './grid.ts';
+import { distributeGraphConnections } from './graphConnections.ts';
 
 export interface PlacedBox extends Point {
   readonly id: Id;
@@ -52,7 +52,9 @@ const arrangeGroup = async (request: ArrangeRequest, containerId: Id, boxes: rea
     ({ parentCollection = '', childCollection = '' }) => members.has(parentCollection) && members.has(childCollection),
   );
   const isInGrid = needsGrid({ ...request.features, boxes: boxes.length, relationships: relationships.length });
-  const placed = isInGrid ? arrangeInGrid(boxes, relationships) : await request.arrangeInLayers(boxes, relationships);
+  const placed = isInGrid
+    ? distributeGraphConnections(boxes, relationships)
+    : await request.arrangeInLayers(boxes, relationships);
 
   return { containerId, boxes: placed.map(({ id, x, y }) => ({ ...members.get(id), id, x, y }) as ErdBox) };
 };

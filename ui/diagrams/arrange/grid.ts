@@ -4,8 +4,8 @@ import type { ErdBox } from '../layout/record.ts';
 import type { PlacedBox } from './arrange.ts';
 
 /** Room for lines and their marks between columns, and between the boxes of one column. */
-const columnGap = 85;
-const rowGap = 70;
+export const columnGap = 85;
+export const rowGap = 70;
 /** About the shape of a screen. */
 const widthToHeight = 1.6;
 

@@ -1,7 +1,8 @@
 import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react';
 import { createPortal } from 'react-dom';
 import { NameEditor } from './NameEditor.tsx';
-import { createStage, type NameEdit, type Stage, type StageProps } from './stage.tsx';
+import type { NameEdit } from './nameEdit.ts';
+import { createStage, type Stage, type StageProps } from './stage.tsx';
 import type { DiagramTexts } from './texts.ts';
 
 /** What buttons and menus around a diagram ask of it. */

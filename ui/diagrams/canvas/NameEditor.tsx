@@ -1,5 +1,5 @@
 import { useEffect, useRef, type KeyboardEvent } from 'react';
-import type { NameEdit } from './stage.tsx';
+import type { NameEdit } from './nameEdit.ts';
 
 interface NameEditorProps {
   readonly edit: NameEdit;

@@ -59,7 +59,10 @@ export interface DiagramActions {
   /** Boxes selected together by a frame drawn around them. */
   readonly onSelectBoxes: (ids: readonly Id[]) => void;
   readonly onOpen: (target: DiagramTarget) => void;
-  /** The place is in the window, the point on the canvas: there goes what the menu adds. */
+  /**
+   * The place is in the window, the point on the canvas: there goes what the menu adds. Whether the target is selected
+   * first is up to whoever shows the menu.
+   */
   readonly onContextMenu: (target: DiagramTarget, place: Point, point: Point) => void;
   readonly onMoveBoxes: (move: BoxMove) => void;
   readonly onResizeBox: (change: Rectangle & { readonly id: Id; readonly lines: readonly LineShape[] }) => void;

@@ -125,6 +125,56 @@ test('a field is dropped at a place, and never into itself', async () => {
   ]);
 });
 
+test('a click on one of several selected boxes selects it alone', async () => {
+  const payments = await find('payments');
+  await page.keyboard.down('Control');
+  await click(payments);
+  await click(await find('orders'));
+  await page.keyboard.up('Control');
+  const countSelected = () => page.evaluate(() => document.querySelectorAll('[aria-selected="true"]').length);
+  await expect.poll(countSelected).toBe(2);
+
+  await click(payments);
+  await expect.poll(countSelected).toBe(1);
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(await page.$('input')).toBeNull();
+});
+
+test('a diagram that is closed while something is dragged to its edge comes to rest', async () => {
+  const start = await find('orders');
+  await page.mouse.move(start.x, start.y);
+  await page.mouse.down();
+  await page.mouse.move(1598, start.y, { steps: 3 });
+  const frames = await page.evaluate(async () => {
+    diagramTrial!.close();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    const request = window.requestAnimationFrame;
+    let count = 0;
+    window.requestAnimationFrame = (draw) => {
+      count += 1;
+      return request(draw);
+    };
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    window.requestAnimationFrame = request;
+    return count;
+  });
+  await page.mouse.up();
+
+  expect(frames).toBe(0);
+});
+
+test('who asks for a menu keeps what is selected: it may be about all of it', async () => {
+  await click(await find('orders'));
+  const { x, y } = await find('payments');
+  await page.mouse.click(x, y, { button: 'right' });
+
+  expect((await getTold()).at(-1)?.slice(0, 2)).toEqual([
+    'onContextMenu',
+    { category: 'collection', path: ['payments'] },
+  ]);
+  await page.waitForSelector('[data-id="orders"][aria-selected="true"]');
+});
+
 test('a second, slow click edits the name; a double click opens the entity', async () => {
   const place = await find('orders');
   await click(place);

@@ -1,8 +1,9 @@
-import type { Point, Size } from '../layout/record.ts';
+import type { Path } from '../geometry/line.ts';
+import type { Point, Rectangle, Size } from '../layout/record.ts';
 import type { Hit } from '../scene/hitTest.ts';
 import type { DiagramContent, Scene } from '../scene/scene.ts';
 import type { DiagramSelection } from '../scene/highlights.ts';
-import type { SceneItem } from '../scene/sceneItems.ts';
+import type { SceneBox, SceneItem } from '../scene/sceneItems.ts';
 import type { DiagramActions } from './actions.ts';
 import type { View } from './view.ts';
 
@@ -28,8 +29,22 @@ export interface Gesture {
   readonly cancel: () => void;
 }
 
+/** What a gesture shows above the picture. */
+export interface OverlayContent {
+  /** The box under the pointer, with its row, shows what can be done there. */
+  readonly hover?: { readonly box: SceneBox; readonly row: number | undefined; readonly hasDots?: boolean } | undefined;
+  readonly focus?: Rectangle;
+  /** Where something would be dropped: an area, or a line between two rows. */
+  readonly dropArea?: Rectangle;
+  readonly dropLine?: Path;
+  readonly newLine?: Path;
+  readonly frame?: Rectangle;
+  /** What is being dragged, beside the pointer. */
+  readonly dragged?: Point & { readonly text: string };
+}
+
 /** What gestures may see and do. */
-export interface GestureStage<Overlay> {
+export interface GestureStage {
   readonly getScene: () => Scene;
   readonly getContent: () => DiagramContent;
   readonly getSelection: () => DiagramSelection;
@@ -37,7 +52,7 @@ export interface GestureStage<Overlay> {
   readonly setView: (view: View) => void;
   readonly getSize: () => Size;
   readonly getHit: (point: Point) => Hit;
-  readonly setOverlay: (overlay: Overlay | undefined) => void;
+  readonly setOverlay: (overlay: OverlayContent | undefined) => void;
   /** Shows items as a gesture has them now, in place of how they were. */
   readonly setMoved: (
     moved: { readonly before: ReadonlySet<SceneItem>; readonly now: readonly SceneItem[] } | undefined,

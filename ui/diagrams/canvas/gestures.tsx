@@ -9,11 +9,8 @@ import { findAffectedItems, moveItems, type MovedItems } from '../scene/moveItem
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from '../scene/sceneItems.ts';
 import type { LineShape, PlacedItem } from './actions.ts';
 import type { Gesture, GestureStage, Pointer } from './gesture.ts';
-import type { OverlayContent } from './paintOverlay.tsx';
 
 /** Gestures on whole boxes and lines, and on the canvas around them. */
-
-type Stage = GestureStage<OverlayContent>;
 
 const getOffset = (start: Pointer, now: Pointer): Point => ({
   x: Math.round(now.point.x - start.point.x),
@@ -21,7 +18,7 @@ const getOffset = (start: Pointer, now: Pointer): Point => ({
 });
 
 /** Follows the pointer with the view. */
-export const startPan = (stage: Stage, start: Pointer): Gesture => {
+export const startPan = (stage: GestureStage, start: Pointer): Gesture => {
   const view = stage.getView();
 
   return {
@@ -35,7 +32,7 @@ export const startPan = (stage: Stage, start: Pointer): Gesture => {
 };
 
 /** Draws a frame; the boxes that it touches are selected together. */
-export const startFrame = (stage: Stage, start: Pointer): Gesture => {
+export const startFrame = (stage: GestureStage, start: Pointer): Gesture => {
   const getFrame = ({ point }: Pointer): Rectangle => ({
     x: Math.min(start.point.x, point.x),
     y: Math.min(start.point.y, point.y),
@@ -61,7 +58,7 @@ export const startFrame = (stage: Stage, start: Pointer): Gesture => {
 type MovedItem = SceneBox | SceneAnnotation | SceneContainer;
 
 /** Moves a box, with it everything that is selected, or a container with all that it holds. */
-export const startMove = (stage: Stage, start: Pointer, pressed: MovedItem): Gesture => {
+export const startMove = (stage: GestureStage, start: Pointer, pressed: MovedItem): Gesture => {
   const { before, getMoved, moveBy } = takeAlong(stage, pressed);
   const { containers } = stage.getScene();
   const ownContainer = createContainerFinder(stage.getContent().model)(pressed.id);
@@ -97,7 +94,7 @@ interface Company {
 }
 
 /** What moves together with an item: everything that is selected with it, and what the containers among them hold. */
-export const takeAlong = (stage: Stage, item: MovedItem): Company => {
+export const takeAlong = (stage: GestureStage, item: MovedItem): Company => {
   const scene = stage.getScene();
   const { model, erdConfig } = stage.getContent();
   const selected = new Set(stage.getSelection().itemIds);
@@ -150,7 +147,7 @@ const getLineShape = ({ id, path, start, end }: UIRelationship): LineShape => ({
 
 /** Drags an edge or a corner. */
 export const startResize = (
-  stage: Stage,
+  stage: GestureStage,
   start: Pointer,
   { item, edges }: { item: SceneBox | SceneAnnotation; edges: readonly Side[] },
 ): Gesture => {
@@ -208,13 +205,17 @@ export const getResizeCursor = (edges: readonly Side[]): string => {
 
 /** Moves a section of a line; from then on the line keeps the shape that it was given. */
 export const startLineDrag = (
-  stage: Stage,
+  stage: GestureStage,
   start: Pointer,
   { item, section }: { item: SceneLine; section: number },
 ): Gesture => {
   const getLine = (pointer: Pointer): SceneLine => ({
     ...item,
-    ...changeRelationshipPosition(item, { sectionIndex: section, offset: getOffset(start, pointer) }),
+    ...changeRelationshipPosition(item, {
+      sectionIndex: section,
+      offset: getOffset(start, pointer),
+      from: start.point,
+    }),
   });
   const stop = (): void => stage.setMoved(undefined);
   const before = new Set<SceneItem>([item]);
@@ -230,7 +231,7 @@ export const startLineDrag = (
   };
 };
 
-export const startRowScroll = (stage: Stage, start: Pointer, box: SceneBox): Gesture => {
+export const startRowScroll = (stage: GestureStage, start: Pointer, box: SceneBox): Gesture => {
   const share = getRowsHeight(box.list) / (box.height - rowsTop);
   const scrollTo = (scroll: number): void =>
     stage.scrollRows(box.id, Math.max(0, Math.min(getScrollRange(box), Math.round(scroll))));

@@ -9,13 +9,12 @@ import type { Gesture, GestureStage, Pointer } from './gesture.ts';
 import { startResize, takeAlong } from './gestures.tsx';
 import type { FocusedName } from './nameList.tsx';
 import { findNeighbour, type Direction } from './neighbours.ts';
-import type { OverlayContent } from './paintOverlay.tsx';
 import { startConnection } from './rowGestures.tsx';
 import { getItemTarget, getRowTarget, getTarget } from './targets.ts';
 import { toCanvas } from './view.ts';
 
 /** What the keyboard needs beside what gestures have. */
-export interface KeyboardStage extends GestureStage<OverlayContent> {
+export interface KeyboardStage extends GestureStage {
   readonly getFocused: () => FocusedName | undefined;
   readonly focus: (boxId: string, row?: number) => void;
   readonly editName: (boxId: string, row?: number) => void;

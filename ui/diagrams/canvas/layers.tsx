@@ -77,6 +77,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
   let frame = 0;
   let restTimer = 0;
   let idle = 0;
+  let warming = 0;
   /** The views that the canvases were painted for. */
   let wholeView: View | undefined;
   let stillView: View = view;
@@ -257,7 +258,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
   return {
     setStock: (next, changed) => {
       const change = stock && isSameLook(stock, next) ? changed : 'everything';
-      if (!stock) requestIdleCallback(warmUp);
+      if (!stock) warming = requestIdleCallback(warmUp);
       stock = next;
       if (change === 'nothing') return;
       stale = joinChanges(stale, change);
@@ -293,6 +294,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
       observer.disconnect();
       cancelAnimationFrame(frame);
       cancelIdleCallback(idle);
+      cancelIdleCallback(warming);
       clearTimeout(restTimer);
       for (const { element } of [whole, still, above]) element.remove();
     },

@@ -1,3 +1,4 @@
+import { memoizeWith } from '../../../common/memoize.ts';
 import {
   boxBorder,
   getKeyColumn,
@@ -139,13 +140,13 @@ const getRowsInSight = ({ view, size }: Picture, { y, height, list, scroll }: Sc
 const paintRowGrounds = ({ pen, theme, highlights }: Picture, box: SceneBox, { first, last, top }: RowRange): void => {
   const { id, x, width, list } = box;
   const lit = highlights.rows.get(id);
-  const selectedRow = highlights.selectedRow?.boxId === id ? highlights.selectedRow.row : undefined;
   pen.fillStyle = theme.accentBackground;
   for (const row of lit ?? []) if (row >= first && row <= last) pen.fillRect(x + 1, top(row), width - 2, rowHeight);
-  if (selectedRow !== undefined) {
-    pen.fillRect(x + 1, top(selectedRow), width - 2, rowHeight);
+  for (const row of highlights.selectedRows.get(id) ?? []) {
+    pen.fillStyle = theme.accentBackground;
+    pen.fillRect(x + 1, top(row), width - 2, rowHeight);
     pen.fillStyle = theme.accent;
-    pen.fillRect(x + 1, top(selectedRow), 2, rowHeight);
+    pen.fillRect(x + 1, top(row), 2, rowHeight);
   }
   if (list.lastKeyRow >= first && list.lastKeyRow <= last) {
     pen.fillStyle = theme.line;
@@ -202,16 +203,11 @@ interface RowText {
   readonly typeStart: number;
 }
 
-const rowTexts = new WeakMap<SceneBox, { readonly ruler: TextRuler; readonly texts: (RowText | undefined)[] }>();
-
 /** Names are cut to their room once, not in each picture. */
-const getRowTexts = (box: SceneBox, ruler: TextRuler): ((index: number) => RowText) => {
-  const known = rowTexts.get(box);
-  const texts = known?.ruler === ruler ? known.texts : [];
-  if (texts !== known?.texts) rowTexts.set(box, { ruler, texts });
-
+const getRowTexts = memoizeWith((box: SceneBox, ruler: TextRuler): ((index: number) => RowText) => {
+  const texts: RowText[] = [];
   return (index) => (texts[index] ??= fitRowText(box, index, ruler));
-};
+});
 
 const getRightEdge = (box: SceneBox): number =>
   box.width - boxBorder - rowPadding - (getScrollRange(box) > 0 ? scrollBarWidth : 0);

@@ -1,3 +1,4 @@
+import { memoizeWith } from '../../../common/memoize.ts';
 import { getKeyColumn, getRowOffset, headerHeight, rowHeight, rowIndent } from '../scene/boxGeometry.ts';
 import type { SceneBox } from '../scene/sceneItems.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
@@ -88,15 +89,7 @@ const paintNames = ({ pen, theme, pixelRatio, ruler }: Picture, places: readonly
   }
 };
 
-const farNames = new WeakMap<SceneBox, { readonly ruler: TextRuler; readonly room: number; readonly text: string }>();
-
 /** Empty where not even four letters fit; ordinary ones, so that boxes of one size all have names or none has. */
-const getFarName = (box: SceneBox, ruler: TextRuler, room: number): string => {
-  const known = farNames.get(box);
-  if (known?.room === room && known.ruler === ruler) return known.text;
-
-  const text = room < ruler.measure('name…', 'title') ? '' : ruler.cut(box.title, 'title', room);
-  farNames.set(box, { ruler, room, text });
-
-  return text;
-};
+const getFarName = memoizeWith((box: SceneBox, ruler: TextRuler, room: number): string =>
+  room < ruler.measure('name…', 'title') ? '' : ruler.cut(box.title, 'title', room),
+);

@@ -1,35 +1,23 @@
 import type { Path } from '../geometry/line.ts';
-import type { Point, Rectangle } from '../layout/record.ts';
+import type { Point } from '../layout/record.ts';
 import { getRowOffset, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
 import { getAnchorDistance, readableZoom } from '../scene/hitTest.ts';
-import type { SceneBox } from '../scene/sceneItems.ts';
+import type { OverlayContent } from './gesture.ts';
 import { trace } from './paintLines.tsx';
-import { paintItems } from './paintScene.tsx';
+import { paintItems, type PaintSettings } from './paintScene.tsx';
 import { switchToCanvasUnits, type Picture } from './pen.tsx';
-
-/** What a gesture shows above the picture. */
-export interface OverlayContent {
-  /** The box under the pointer, with its row, shows what can be done there. */
-  readonly hover?: { readonly box: SceneBox; readonly row: number | undefined; readonly hasDots?: boolean } | undefined;
-  readonly focus?: Rectangle;
-  /** Where something would be dropped: an area, or a line between two rows. */
-  readonly dropArea?: Rectangle;
-  readonly dropLine?: Path;
-  readonly newLine?: Path;
-  readonly frame?: Rectangle;
-  /** What is being dragged, beside the pointer. */
-  readonly dragged?: Point & { readonly text: string };
-}
 
 export const isEmptyOverlay = (content: OverlayContent): boolean =>
   Object.values(content).every((part) => part === undefined);
 
-export const paintOverlay = (picture: Picture, content: OverlayContent): void => {
+export const paintOverlay = (picture: Picture, content: OverlayContent, settings: PaintSettings): void => {
   const { pen, view, theme } = picture;
   const pixel = 1 / view.zoom;
   const { hover, focus, dropArea, dropLine, newLine, frame, dragged } = content;
   const isButtonless = hover && !picture.highlights.items.has(hover.box.id);
-  if (isButtonless && view.zoom >= readableZoom) paintItems(picture, [hover.box], { activeBoxId: hover.box.id });
+  if (isButtonless && view.zoom >= readableZoom) {
+    paintItems(picture, [hover.box], { ...settings, activeBoxId: hover.box.id });
+  }
   switchToCanvasUnits(picture);
   if (hover && view.zoom >= readableZoom) paintHover(picture, hover);
 

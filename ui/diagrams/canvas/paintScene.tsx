@@ -16,7 +16,7 @@ import type { Shades, Theme } from './theme.tsx';
 const steps = { bars: 0.22, marks: 0.28, rows: readableZoom, lineNames: 0.5 };
 
 export interface PaintSettings {
-  /** Below this zoom a diagram is drawn as a sketch, whatever could be read. */
+  /** Up to this zoom a diagram is drawn as a sketch, whatever could be read. */
   readonly sketchyZoom?: number;
   /** The box that shows its buttons without being selected. */
   readonly activeBoxId?: string;
@@ -25,7 +25,7 @@ export interface PaintSettings {
 /** Paints the items, given from back to front, on whatever is there already. */
 export const paintItems = (picture: Picture, items: readonly SceneItem[], settings: PaintSettings = {}): void => {
   const { pen, view, theme, highlights, showsLineNames } = picture;
-  const isNear = view.zoom >= Math.max(steps.rows, settings.sketchyZoom ?? 0);
+  const isNear = view.zoom >= steps.rows && view.zoom > (settings.sketchyZoom ?? 0);
   const containers = items.filter((item) => item.kind === 'container');
   const lines = items.filter((item) => item.kind === 'line');
   const boxes = bringToFront(
@@ -63,7 +63,11 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
     }
   } else if (boxes.length > 0) {
     const getShades = (box: SceneBox): Shades => getBoxShades(theme, box);
-    paintFarBoxes(picture, { boxes, getShades, showsBars: view.zoom >= steps.bars });
+    // From near one sees that boxes overlap, and few are in sight: then each is painted whole before the next.
+    const layers = view.zoom >= steps.rows ? boxes.map((box) => [box]) : [boxes];
+    for (const layer of layers) {
+      paintFarBoxes(picture, { boxes: layer, getShades, showsBars: view.zoom >= steps.bars });
+    }
     switchToCanvasUnits(picture);
   }
   for (const annotation of annotations) {

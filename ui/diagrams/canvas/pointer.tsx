@@ -1,9 +1,9 @@
 import { getScrollRange } from '../scene/boxGeometry.ts';
 import { getRowKey } from '../scene/fieldRows.ts';
-import { getRowBeside, readableZoom, type Hit } from '../scene/hitTest.ts';
-import type { Gesture, Pointer } from './gesture.ts';
+import type { DiagramSelection } from '../scene/highlights.ts';
+import { readableZoom, type Hit } from '../scene/hitTest.ts';
+import type { Gesture, OverlayContent, Pointer } from './gesture.ts';
 import {
-  getResizeCursor,
   startFrame,
   startLineDrag,
   startMove,
@@ -11,8 +11,8 @@ import {
   startResize,
   startRowScroll,
 } from './gestures.tsx';
+import { showHover } from './hover.tsx';
 import type { KeyboardStage } from './keyboard.tsx';
-import type { OverlayContent } from './paintOverlay.tsx';
 import { findFieldPlaces, startConnection, startFieldDrag } from './rowGestures.tsx';
 import type { StageProps } from './stage.tsx';
 import { getItemTarget, getRowTarget, getTarget, isSelected } from './targets.ts';
@@ -142,6 +142,9 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
       if (row) actions.onToggleRow(getRowKey(row.path), !row.isExpanded);
     } else if (isSecond) {
       actions.onOpen(target);
+    } else if (wasSelected && isOneOfSeveral(stage.getSelection())) {
+      // Only now it is clear that nobody drags all of them.
+      actions.onSelect(target, { isAdditive: false });
     } else if (wasSelected && hit.kind !== 'canvas' && hit.kind !== 'line' && stage.getView().zoom >= readableZoom) {
       const row = hit.kind === 'box' && hit.part.name === 'row' ? hit.part.row : undefined;
       // A second press within this time is a double click, which means something else.
@@ -169,8 +172,7 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
   };
 
   const openMenu = (event: MouseEvent): void => {
-    const props = stage.getProps();
-    if (!props || near.contains(event.target as Node)) return;
+    if (!stage.getProps() || near.contains(event.target as Node)) return;
     event.preventDefault();
     // The menu key asks for what has the focus, wherever the pointer is.
     const focused = event.button === 2 ? undefined : stage.getFocused();
@@ -178,8 +180,7 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
     const atFocus = box && (focused.row === undefined ? getItemTarget(box) : getRowTarget(box, focused.row));
     const { point } = getPointer(event);
     const target = atFocus ?? getTarget(stage.getHit(point));
-    if (!isSelected(target, props.selection)) props.actions.onSelect(target, { isAdditive: false });
-    props.actions.onContextMenu(target, { x: event.clientX, y: event.clientY }, point);
+    stage.getActions().onContextMenu(target, { x: event.clientX, y: event.clientY }, point);
   };
 
   const dragFromOutside = (event: DragEvent): void => {
@@ -233,8 +234,14 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
   window.addEventListener('keydown', () => clearTimeout(renameTimer), { ...listen, capture: true });
   window.addEventListener('keyup', holdSpace, { ...listen, capture: true });
   window.addEventListener('blur', () => (isSpaceHeld = false), listen);
-  signal.addEventListener('abort', () => clearTimeout(renameTimer));
+  signal.addEventListener('abort', () => {
+    clearTimeout(renameTimer);
+    cancelAnimationFrame(edgeFrame);
+  });
 };
+
+const isOneOfSeveral = ({ itemIds, relationshipIds, fieldPaths = [] }: DiagramSelection): boolean =>
+  itemIds.length + relationshipIds.length > 1 || fieldPaths.length > 1;
 
 /** Parts of a box that do something of their own, without selecting it. */
 const quietParts: ReadonlySet<string> = new Set(['button', 'anchor', 'scrollBar']);
@@ -293,49 +300,4 @@ const scrollRows = (stage: PointerStage, hit: Hit, distance: number): boolean =>
   stage.scrollRows(hit.item.id, Math.max(0, Math.min(range, hit.item.scroll + distance)));
 
   return true;
-};
-
-const showHover = (stage: PointerStage, { point }: Pointer): void => {
-  const hit = stage.getHit(point);
-  const { host } = stage;
-  host.style.cursor = getCursor(hit, stage.getProps()?.isPointerMode ?? true);
-  const tooltip = getIconTooltip(hit, point) ?? getTooltip(hit, stage.texts);
-  if (host.title !== tooltip) host.title = tooltip;
-
-  const before = stage.getHover();
-  if (hit.kind !== 'box') {
-    stage.setHover(undefined);
-    return;
-  }
-  // On the way from a row to the dot beside it lies the edge of the box: the dot has to wait there.
-  const row = 'row' in hit.part ? hit.part.row : hit.part.name === 'edge' ? getRowBeside(hit.item, point) : undefined;
-  if (before?.box !== hit.item || before.row !== row) stage.setHover({ box: hit.item, row });
-};
-
-const getCursor = (hit: Hit, isPointerMode: boolean): string => {
-  if (hit.kind === 'canvas' || hit.kind === 'container') return isPointerMode ? '' : 'grab';
-  if (hit.kind === 'annotation') return hit.edges ? getResizeCursor(hit.edges) : '';
-  if (hit.kind !== 'box') return '';
-  const { part } = hit;
-  if (part.name === 'edge') return getResizeCursor(part.edges);
-
-  return part.name === 'anchor' ? 'crosshair' : '';
-};
-
-/** The target's icons say of which kind an entity is. */
-const getIconTooltip = (hit: Hit, { x }: Pointer['point']): string | undefined =>
-  hit.kind === 'box' && hit.part.name === 'header' && x < hit.item.x + iconEnd ? hit.item.icon?.tooltip : undefined;
-
-const iconEnd = 26;
-
-/** Names that were cut stand whole in the tooltip. */
-const getTooltip = (hit: Hit, texts: DiagramTexts): string => {
-  if (hit.kind === 'line') return hit.item.name;
-  if (hit.kind !== 'box') return '';
-  const { item, part } = hit;
-  if (part.name === 'button') return texts.describeButton(part.button, item);
-  if (!('row' in part)) return item.title;
-  const { name, type } = item.list.getTexts(part.row);
-
-  return `${name}   ${type}`;
 };

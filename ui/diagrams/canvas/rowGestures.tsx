@@ -4,19 +4,17 @@ import type { Point, Rectangle } from '../layout/record.ts';
 import { getRowOffset, rowHeight } from '../scene/boxGeometry.ts';
 import type { FieldRow } from '../scene/fieldRows.ts';
 import type { Hit } from '../scene/hitTest.ts';
+import { getRowText } from '../scene/rowText.ts';
 import type { SceneBox } from '../scene/sceneItems.ts';
 import type { DropPosition, FieldPlace, NewConnection } from './actions.ts';
-import type { Gesture, GestureStage, Pointer } from './gesture.ts';
-import type { OverlayContent } from './paintOverlay.tsx';
+import type { Gesture, GestureStage, OverlayContent, Pointer } from './gesture.ts';
 import { getRowTarget } from './targets.ts';
 
 /** Gestures that lead from a row to another one: relationships are drawn, and fields dragged to where they should go. */
 
-type Stage = GestureStage<OverlayContent>;
-
 /** Draws a relationship from a row to another entity: to one of its fields, or between them. */
 export const startConnection = (
-  stage: Stage,
+  stage: GestureStage,
   { item, row, side }: { item: SceneBox; row: number; side: 'left' | 'right' },
 ): Gesture => {
   const from = getRowTarget(item, row);
@@ -105,10 +103,9 @@ const getDropArea = (hit: BoxHit): Rectangle => {
 };
 
 /** Drags a field to another place, in its own entity or in another one. */
-export const startFieldDrag = (stage: Stage, { item, row }: { item: SceneBox; row: number }): Gesture => {
+export const startFieldDrag = (stage: GestureStage, { item, row }: { item: SceneBox; row: number }): Gesture => {
   const { path } = getRowTarget(item, row);
-  const { name, type } = item.list.getTexts(row);
-  const text = `${name}   ${type}`;
+  const text = getRowText(item.list, row);
   const stop = (): void => stage.setOverlay(undefined);
   const findDrop = (pointer: Pointer): FieldDropPlace | undefined =>
     findFieldPlaces(stage, pointer.point).find(({ place }) => stage.getActions().canDropField({ path, ...place }));
@@ -132,7 +129,7 @@ interface FieldDropPlace {
 }
 
 /** Where a field may be meant to go that is let go at a point: likelier places first, each as the diagram shows it. */
-export const findFieldPlaces = (stage: Pick<Stage, 'getHit'>, point: Point): readonly FieldDropPlace[] => {
+export const findFieldPlaces = (stage: Pick<GestureStage, 'getHit'>, point: Point): readonly FieldDropPlace[] => {
   const hit = stage.getHit(point);
   if (hit.kind !== 'box') return [];
   const index = getDropRow(hit);

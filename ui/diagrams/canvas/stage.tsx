@@ -1,24 +1,29 @@
+import { rememberLast } from '../../../common/memoize.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
+import { findInLists, indexById } from '../../../model/indexById.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { getCentre } from '../geometry/rectangles.ts';
 import { isSwitchedOn } from '../layout/displayOptions.ts';
 import type { Point, Rectangle, Size } from '../layout/record.ts';
-import { getKeyColumn, getRowOffset, getRowTop, getScrollRange, rowHeight, rowIndent, rowsTop } from '../scene/boxGeometry.ts';
-import { findRow, hasOwnName } from '../scene/fieldRows.ts';
+import { getRowArea, getRowTop, getScrollRange, rowHeight, rowsTop } from '../scene/boxGeometry.ts';
+import { findRow } from '../scene/fieldRows.ts';
 import { findSizes } from '../scene/findSizes.ts';
 import { createGrid, type Change } from '../scene/grid.ts';
 import { getHighlights, noSelection, type DiagramSelection } from '../scene/highlights.ts';
 import { hitTest, readableZoom, type Hit } from '../scene/hitTest.ts';
 import { createScene, emptyScene, getItemBoundaries, type DiagramContent, type Scene } from '../scene/scene.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer } from '../scene/sceneItems.ts';
 import { createTextRuler, type TextRuler } from '../scene/textRuler.ts';
-import type { DiagramActions, DiagramTarget } from './actions.ts';
+import type { DiagramActions } from './actions.ts';
 import { loadEntityImages } from './entityImages.tsx';
+import type { OverlayContent } from './gesture.ts';
 import { createKeyboard } from './keyboard.tsx';
 import { createLayers } from './layers.tsx';
 import { createNameList } from './nameList.tsx';
-import { isEmptyOverlay, paintOverlay, type OverlayContent } from './paintOverlay.tsx';
+import { findPaintedName, type NameEdit } from './nameEdit.ts';
+import { isEmptyOverlay, paintOverlay } from './paintOverlay.tsx';
+import type { PaintSettings } from './paintScene.tsx';
 import { listenToPointer, type PointerStage } from './pointer.tsx';
-import { getItemTarget, getRowTarget } from './targets.ts';
 import type { DiagramTexts } from './texts.ts';
 import { createLetterMeasure, readTheme, type Theme } from './theme.tsx';
 import { fitView, reveal, toCanvas, toScreen, zoomAt, type View } from './view.ts';
@@ -37,18 +42,6 @@ export interface StageProps {
   /** Boxes whose size should follow their content. */
   readonly boxesToFit?: readonly Id[];
   readonly actions: DiagramActions;
-}
-
-/** A name that is being edited: what it names, its text, and its place on the canvas. */
-export interface NameEdit {
-  readonly target: DiagramTarget;
-  readonly name: string;
-  readonly area: Rectangle;
-  readonly isTitle: boolean;
-  /** Seen from far, one types at the usual size all the same. */
-  readonly scale: number;
-  /** Whoever ends it with a key goes on where it began. */
-  readonly giveFocusBack: () => void;
 }
 
 /**
@@ -97,7 +90,6 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
   let props: StageProps | undefined;
   let scene: Scene = emptyScene;
   let theme: Theme = readTheme(host);
-  let ground: { readonly color: string; readonly theme: Theme; readonly result: Theme } | undefined;
   let ruler: TextRuler = createTextRuler(createLetterMeasure(theme));
   let scrolls: ReadonlyMap<Id, number> = new Map();
   let viewTimer = 0;
@@ -123,7 +115,7 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
   const show = (next: StageProps): void => {
     const isSceneKept = props && isSameContent(props.content, next.content);
     const before = scene;
-    const selectedBefore = props?.selection.fieldPath;
+    const selectedBefore = props?.selection.fieldPaths?.at(-1);
     props = next;
     updateStock(isSceneKept ? 'nothing' : updateScene());
     showSelectedRow(selectedBefore);
@@ -132,9 +124,9 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
 
   /** A box with more rows than room scrolls to the field that was selected or added elsewhere. */
   const showSelectedRow = (before: IdPath | undefined): void => {
-    const path = props?.selection.fieldPath;
+    const path = props?.selection.fieldPaths?.at(-1);
     if (!path || (before && isSamePath(path, before))) return;
-    const box = scene.boxes.find(({ id }) => id === path[0]);
+    const box = indexById(scene.boxes).get(path[0] ?? '');
     const row = box && findRow(box.list, path);
     if (box && row !== undefined) showRow(box.id, row);
   };
@@ -143,7 +135,7 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
     if (!props) return 'nothing';
     scene = createScene(props.content, { scrolls, before: scene });
     const changed = grid.update([...scene.containers, ...scene.lines, ...scene.boxes, ...scene.annotations]);
-    const hovered = hover && scene.boxes.find(({ id }) => id === hover?.box.id);
+    const hovered = hover && indexById(scene.boxes).get(hover.box.id);
     hover = hover && hovered ? { ...hover, box: hovered } : undefined;
     void loadEntityImages(scene.boxes).then((isNew) => {
       if (isNew && !stop.signal.aborted) updateStock('everything');
@@ -153,16 +145,15 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
 
   const updateStock = (changed: Change): void => {
     if (!props) return;
-    const { selection, showsLineNames, sketchyZoom } = props;
-    const settings = sketchyZoom === undefined ? {} : { sketchyZoom };
+    const { selection, showsLineNames } = props;
     const stock = {
       scene,
       grid,
       highlights: getHighlights(scene, selection),
-      theme: getColoredTheme(),
+      theme: colorGround(theme, props.groundColor),
       ruler,
       showsLineNames,
-      settings,
+      settings: getPaintSettings(),
     };
     layers.setStock(stock, changed);
     names.show(scene, selection);
@@ -171,13 +162,12 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
     failureCheck = requestIdleCallback(reportFailures);
   };
 
-  const getColoredTheme = (): Theme => {
-    const color = props?.groundColor;
-    if (!color) return theme;
-    if (ground?.color !== color || ground.theme !== theme)
-      ground = { color, theme, result: { ...theme, canvas: theme.getGround(color) } };
-    return ground.result;
-  };
+  const colorGround = rememberLast(
+    (from: Theme, color: string | undefined): Theme => (color ? { ...from, canvas: from.getGround(color) } : from),
+  );
+
+  const getPaintSettings = (): PaintSettings =>
+    props?.sketchyZoom === undefined ? {} : { sketchyZoom: props.sketchyZoom };
 
   /** After the picture: most texts are read only when they are painted. */
   const reportFailures = (): void => {
@@ -190,7 +180,9 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
   };
 
   const fitBoxes = (before: Scene): void => {
-    const sizes = findSizes({ scene, before, boxesToFit: props?.boxesToFit, ruler });
+    const { options, autoWidth = true } = props?.content ?? {};
+    const keepsWidth = (id: Id): boolean => !(indexById(options).get(id)?.autoWidth ?? autoWidth);
+    const sizes = findSizes({ scene, before, boxesToFit: props?.boxesToFit, keepsWidth, ruler });
     // Not before whoever shows the diagram is done with that.
     if (sizes.length > 0) queueMicrotask(() => props?.actions.onFitBoxes(sizes));
   };
@@ -202,21 +194,16 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
       ...(focus ? { focus } : {}),
       ...(gestureOverlay ?? (hover ? { hover: { ...hover, hasDots: hasDots() } } : {})),
     };
-    layers.setOverlay(isEmptyOverlay(content) ? undefined : (picture) => paintOverlay(picture, content));
+    layers.setOverlay(isEmptyOverlay(content) ? undefined : (picture) => paintOverlay(picture, content, getPaintSettings()));
   };
 
   const getArea = (itemId: Id, row?: number): Rectangle | undefined => {
-    const box = scene.boxes.find(({ id }) => id === itemId);
-    if (!box || row === undefined)
-      return box ?? [...scene.containers, ...scene.annotations].find(({ id }) => id === itemId);
-
-    return {
-      x: box.x,
-      y: box.y + getRowOffset(box, row),
-      width: box.width,
-      height: rowHeight,
-    };
+    const item = findItem(itemId);
+    return item?.kind === 'box' && row !== undefined ? getRowArea(item, row) : item;
   };
+
+  const findItem = (id: Id): SceneBox | SceneContainer | SceneAnnotation | undefined =>
+    findInLists<SceneBox | SceneContainer | SceneAnnotation>([scene.boxes, scene.containers, scene.annotations], id);
 
   const hasDots = (): boolean => !isSwitchedOn(props?.content.displayOptions, 'hideDragHandles');
 
@@ -232,7 +219,7 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
   };
 
   const showRow = (boxId: Id, row: number): void => {
-    const box = scene.boxes.find(({ id }) => id === boxId);
+    const box = indexById(scene.boxes).get(boxId);
     if (!box || getScrollRange(box) === 0) return;
     const top = getRowTop(box.list, row);
     const room = box.height - rowsTop - 1;
@@ -248,26 +235,17 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
     updateOverlay();
   };
 
-  const editName = (itemId: Id, row?: number): void => {
-    const item = [...scene.boxes, ...scene.containers, ...scene.annotations].find(({ id }) => id === itemId);
-    const area = getArea(itemId, row);
-    const field = item?.kind === 'box' && row !== undefined ? item.list.rows[row] : undefined;
-    if (!item || !area || (field && !hasOwnName(field))) return;
-    const scale = Math.max(1, 1 / layers.getView().zoom);
+  const editName = (itemId: Id, row?: number): boolean => {
+    const item = findItem(itemId);
+    const painted = item && findPaintedName({ item, row, ruler });
+    if (!painted) return false;
+
     const giveFocusBack = (): void => {
       host.focus({ preventScroll: true });
       if (item.kind === 'box') focus(itemId, row);
     };
-    if (item.kind === 'box' && row !== undefined) {
-      const start = 1 + getKeyColumn(item.list, ruler) + (item.list.rows[row]?.depth ?? 0) * rowIndent - 3;
-      const place = { ...area, x: area.x + start, width: area.width - start - 2 };
-      const { name } = item.list.getTexts(row);
-      onEditName({ target: getRowTarget(item, row), name, area: place, isTitle: false, scale, giveFocusBack });
-    } else {
-      const name = item.kind === 'annotation' ? item.symbol.name : item.title;
-      const place = { x: area.x + 26, y: area.y + 6, width: Math.max(80, area.width - 30), height: 21 };
-      onEditName({ target: getItemTarget(item), name, area: place, isTitle: true, scale, giveFocusBack });
-    }
+    onEditName({ ...painted, scale: Math.max(1, 1 / layers.getView().zoom), giveFocusBack });
+    return true;
   };
 
   const pointerStage: PointerStage = {
@@ -360,11 +338,9 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
     getScene: () => scene,
     editNameAt: (path) => {
       const [id = ''] = path;
-      const box = scene.boxes.find((each) => each.id === id);
+      const box = indexById(scene.boxes).get(id);
       const row = path.length > 1 ? box?.list.rows.findIndex((each) => isSamePath(each.path, path)) : undefined;
-      if (row === -1 || !getArea(id) || layers.getView().zoom < readableZoom) return false;
-      editName(id, row);
-      return true;
+      return row !== -1 && layers.getView().zoom >= readableZoom && editName(id, row);
     },
     focus,
     hasFocus: () => host.contains(document.activeElement),

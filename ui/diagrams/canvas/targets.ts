@@ -43,9 +43,10 @@ export const getItemTarget = (item: SceneItem): DiagramTarget => {
 
 export const isSelected = ({ category, path }: DiagramTarget, selection: DiagramSelection): boolean => {
   const [id = ''] = path;
-  if (path.length > 1) return selection.fieldPath !== undefined && isSamePath(selection.fieldPath, path);
+  const { fieldPaths = [] } = selection;
+  if (path.length > 1) return fieldPaths.some((each) => isSamePath(each, path));
   if (category === 'relationship') return selection.relationshipIds.includes(id);
 
   // With one of its fields selected, an entity is lit up, but not what commands would work on.
-  return selection.itemIds.includes(id) && selection.fieldPath?.[0] !== id;
+  return selection.itemIds.includes(id) && !fieldPaths.some(([entityId]) => entityId === id);
 };

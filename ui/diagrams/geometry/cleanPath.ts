@@ -126,7 +126,7 @@ interface CutPath {
 }
 
 /** Cuts a path where it first meets the outline of a box. */
-const cutPathOnIntersectionWithBox = (path: Path, box: Rectangle): CutPath => {
+export const cutPathOnIntersectionWithBox = (path: Path, box: Rectangle): CutPath => {
   const taken = path.slice(0, 1);
   for (const [from, to] of getSections(path)) {
     const crossings = sides.flatMap((side) => {

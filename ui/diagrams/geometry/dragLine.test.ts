@@ -29,7 +29,17 @@ const drags: readonly [string, number, { x: number; y: number }, string][] = [
   ['the other end does the same', 2, { x: 99, y: -10 }, '100,25 200,25 200,115 300,115'],
 ];
 test.each(drags)('%s', (_, sectionIndex, offset, expected) => {
-  expect(text(changeRelationshipPosition(line, { sectionIndex, offset }).path)).toBe(expected);
+  expect(text(changeRelationshipPosition(line, { sectionIndex, offset, from: { x: 0, y: 0 } }).path)).toBe(expected);
+});
+
+test('an end of a straight line goes around its box, where the line to the pointer meets it', () => {
+  const straight: UIRelationship = { ...line, path: path('100,25 300,125'), lineType: 'Oblique' };
+  const drag = (x: number, y: number): UIRelationship =>
+    changeRelationshipPosition(straight, { sectionIndex: 0, offset: { x, y }, from: { x: 110, y: 30 } });
+
+  expect(text(drag(0, 15).path)).toBe('100,40 300,125');
+  expect(drag(-50, 25)).toMatchObject({ path: path('50,50 300,125'), start: { side: 'bottom' } });
+  expect(drag(0, -200)).toBe(straight);
 });
 
 test('an end that slides past a corner goes on around it', () => {

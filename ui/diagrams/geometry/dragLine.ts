@@ -1,9 +1,11 @@
 import type { Point, Rectangle, Side } from '../layout/record.ts';
-import { adjustRelationshipPath } from './cleanPath.ts';
+import { adjustRelationshipPath, cutPathOnIntersectionWithBox } from './cleanPath.ts';
 import {
   applyOffset,
   getPointsDistance,
   getSections,
+  isHorizontalSide,
+  isSamePoint,
   isVertical,
   minSectionLength,
   type Path,
@@ -19,20 +21,49 @@ import {
 interface SectionDrag {
   readonly sectionIndex: number;
   readonly offset: Point;
+  /** Where the line was taken hold of: of a straight line, the nearer end moves. */
+  readonly from: Point;
 }
 
 /** Moves a section across its own direction. The sections beside it stretch, and an end slides along its box. */
 export const changeRelationshipPosition = (
   line: UIRelationship,
-  { sectionIndex, offset }: SectionDrag,
+  { sectionIndex, offset, from }: SectionDrag,
 ): UIRelationship => {
-  if (line.lineType === 'Oblique') return line;
+  if (line.lineType === 'Oblique') return changeObliqueRelationshipAnchorPosition(line, offset, from);
 
   const lastIndex = line.path.length - 2;
   if (sectionIndex === 0) return changeRelationshipOuterAnchorPosition(line, offset);
   if (sectionIndex === lastIndex) return turn(changeRelationshipOuterAnchorPosition(turn(line), offset));
 
   return adjustRelationshipPath({ ...line, path: moveAcross(line.path, sectionIndex, offset) });
+};
+
+const changeObliqueRelationshipAnchorPosition = (line: UIRelationship, offset: Point, from: Point): UIRelationship => {
+  const [first, last] = [line.path[0], line.path.at(-1)];
+  if (!first || !last) return line;
+  const isStart = getPointsDistance(from, first) < getPointsDistance(from, last);
+
+  return isStart ? slideObliqueStart(line, offset) : turn(slideObliqueStart(turn(line), offset));
+};
+
+/** The start goes where the straight line to the pointer meets its box. A line that would miss the box stays. */
+const slideObliqueStart = (line: UIRelationship, offset: Point): UIRelationship => {
+  const [first, last] = [line.path[0], line.path.at(-1)];
+  const moved = first && applyOffset(first, offset);
+  if (!moved || !last || isSamePoint(moved, last)) return line;
+  const { x, y, width, height } = line.start;
+  const reach = 1 + (width + height) / getPointsDistance(moved, last);
+  const beyond = { x: last.x + (moved.x - last.x) * reach, y: last.y + (moved.y - last.y) * reach };
+  const { path, side } = cutPathOnIntersectionWithBox([last, beyond], line.start);
+  const met = path.at(-1);
+  if (!side || !met) return line;
+
+  // Exactly on the outline: a point beside it would be led back to the middle of the box.
+  const point = isHorizontalSide(side)
+    ? { x: Math.round(met.x), y: side === 'top' ? y : y + height }
+    : { x: side === 'left' ? x : x + width, y: Math.round(met.y) };
+  return { ...line, path: [point, last], start: { ...line.start, side } };
 };
 
 /** Slides the start along its box, and around the corner. A line that would wind up like a spiral stays as it is. */

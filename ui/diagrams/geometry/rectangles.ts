@@ -39,6 +39,21 @@ export const enlarge = ({ x, y, width, height }: Rectangle, by: number): Rectang
 
 export const getCentre = ({ x, y, width, height }: Rectangle): Point => ({ x: x + width / 2, y: y + height / 2 });
 
+/** How many pairs of them cover each other. */
+export const countOverlaps = (rectangles: readonly Rectangle[]): number => {
+  const sorted = rectangles.toSorted((one, other) => one.x - other.x);
+  let count = 0;
+  for (const [place, one] of sorted.entries()) {
+    for (let next = place + 1; next < sorted.length; next += 1) {
+      const other = sorted[next];
+      if (!other || other.x >= one.x + one.width) break;
+      if (intersects(one, other)) count += 1;
+    }
+  }
+
+  return count;
+};
+
 /** Whether the rectangle with these two opposite corners has the point, its border included. */
 export const isPointBelongToRectangle = (corner: Point, opposite: Point, point: Point): boolean => {
   const isFlat = corner.x === opposite.x || corner.y === opposite.y;

@@ -8,9 +8,13 @@ interface BoxOptions {
   readonly [option: string]: unknown;
 }
 
-/** The options of a box. Until a person sizes it, it is as wide and as high as its content. */
-export const getBoxOptions = ({ options }: ErdLayout, id: Id): BoxOptions => {
-  const { id: _id, autoWidth = true, autoHeight = true, ...others } = indexById(options).get(id) ?? { id };
+/** What holds for boxes that say nothing themselves. */
+export type UsualBoxOptions = Pick<BoxOptions, 'autoWidth' | 'autoHeight'>;
+
+/** The options of a box. Until a person sizes it, it follows its content as boxes usually do. */
+export const getBoxOptions = ({ options }: Pick<ErdLayout, 'options'>, id: Id, usual: UsualBoxOptions): BoxOptions => {
+  const known = indexById(options).get(id) ?? { id };
+  const { id: _id, autoWidth = usual.autoWidth, autoHeight = usual.autoHeight, ...others } = known;
   return { autoWidth, autoHeight, ...others };
 };
 

@@ -25,10 +25,16 @@ export const createContainerFinder = (model: ModelLists): ((id: Id) => Id | unde
   const lists: readonly (readonly Member[] | undefined)[] = [model.collections, model.views, model.decorativeSymbols];
   const connections = indexById(model.graphConnections);
 
-  return (id) => {
-    const known = members.get(id) || findInLists(lists, id)?.bucketId;
-    return known || (connections.has(id) ? indexById(model.relationships).get(id)?.bucketId : undefined) || undefined;
+  const findOfObject = (id: Id): Id | undefined => members.get(id) || findInLists(lists, id)?.bucketId || undefined;
+  /** An edge says it itself, or lies where both of its entities do. */
+  const findOfEdge = (id: Id): Id | undefined => {
+    const { bucketId, parentCollection = '', childCollection = '' } = indexById(model.relationships).get(id) ?? {};
+    if (bucketId) return bucketId;
+    const container = findOfObject(parentCollection);
+    return container === findOfObject(childCollection) ? container : undefined;
   };
+
+  return (id) => findOfObject(id) ?? (connections.has(id) ? findOfEdge(id) : undefined);
 };
 
 interface Member {

@@ -20,7 +20,7 @@ interface BoxColorPickerProps {
 export const BoxColorPicker = ({ id, diagramId, place, onClose }: BoxColorPickerProps) => {
   const dispatch = useWindowDispatch();
   const popup = useRef<HTMLDivElement>(null);
-  const color = useWindowState(({ layout }) => getBoxSettings(layout, id, diagramId)['color']);
+  const color = useWindowState((state) => getBoxSettings(state, id, diagramId)['color']);
 
   useEffect(() => {
     const element = popup.current;

@@ -29,6 +29,12 @@ export const DiagramPage = () => {
   return <DiagramOf key={`${modelId} ${diagramId}`} diagramId={diagramId} />;
 };
 
+const whenShown = async (): Promise<void> =>
+  new Promise((resolve) => {
+    // The first picture measures the texts, the second has the sizes that follow from it.
+    requestAnimationFrame(() => requestAnimationFrame(() => resolve()));
+  });
+
 const arrangeInLayers = createArrangeInLayers(layeredEngine);
 
 const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
@@ -40,6 +46,7 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
     ({ layout }) => !isSwitchedOn(getOptionsOfDiagram(layout, diagramId), 'hideErdRelationshipsNames'),
   );
   const groundColor = useWindowState(({ layout }) => getColorText(layout.erdBackgroundColor));
+  const sketchyZoom = useWindowState(({ options }) => options.general.sketchyErdZoomLevel);
   const isHeld = useWindowState((state) => isGrabbed(state, diagramId));
   const view = useWindowState(({ sight }) => getView(sight, diagramId));
   const target = useWindowState(getTarget);
@@ -71,7 +78,7 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
   useRevealSelected(handle);
   useEffect(() => {
     // What was changed is on the diagram only when the next picture is due.
-    return handle && bringToFront({ ...handle, fit: () => requestAnimationFrame(handle.fit), arrangeInLayers });
+    return handle && bringToFront({ ...handle, fit: () => requestAnimationFrame(handle.fit), whenShown, arrangeInLayers });
   }, [handle]);
   useEffect(() => {
     if (import.meta.env.MODE === 'measuring' && handle) {
@@ -89,6 +96,7 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
         isPointerMode={!isHeld}
         showsLineNames={showsLineNames}
         groundColor={groundColor}
+        sketchyZoom={sketchyZoom}
         {...(boxesToFit && { boxesToFit })}
         onReady={getReady}
       />

@@ -3,7 +3,8 @@ import { findCommand } from '../../shell/commands/commands.ts';
 import { useCommandText } from '../../shell/commands/useCommandText.tsx';
 import { useRunCommand } from '../../shell/commands/useRunCommand.tsx';
 import { useWindowState } from '../../shell/hooks.tsx';
-import { Icon, type IconName } from '../../look/Icon.tsx';
+import type { IconName } from '../../look/Icon.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 
 export const ZoomBar = ({ zoom }: { readonly zoom: number }) => {
   const run = useRunCommand();
@@ -28,9 +29,5 @@ const ZoomButton = ({ command, icon }: { readonly command: CommandId; readonly i
   const run = useRunCommand();
   const text = useCommandText(command);
   const isOn = useWindowState((state) => findCommand(command)?.isTicked?.(state));
-  return (
-    <button type="button" className="tool" title={text} aria-label={text} aria-pressed={isOn} onClick={() => run(command)}>
-      <Icon name={icon} />
-    </button>
-  );
+  return <ToolButton icon={icon} text={text} isPressed={isOn} onPress={() => run(command)} />;
 };

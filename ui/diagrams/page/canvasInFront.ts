@@ -9,6 +9,8 @@ export interface Canvas {
   readonly fit: () => void;
   /** Whoever renames something on the diagram types its name there. Answers whether the diagram shows it. */
   readonly editNameAt: (path: IdPath) => boolean;
+  /** What has changed is painted, and boxes have the size of their content. */
+  readonly whenShown: () => Promise<void>;
   readonly arrangeInLayers: ArrangeInLayers;
 }
 

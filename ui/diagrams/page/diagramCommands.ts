@@ -1,25 +1,29 @@
 import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../../config/features/features.ts';
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
-import { moveBoxes } from '../../editing/diagramViews/moveBoxes.ts';
+import { moveArranged } from '../../editing/diagramViews/arrangeBoxes.ts';
 import { grabberToggled, isGrabbed } from '../../editing/diagramViews/sight.ts';
 import { getShownDiagram } from '../../editing/tabs/openTabs.ts';
 import type { CommandId } from '../../shell/commands/commandId.ts';
 import type { Command } from '../../shell/commands/commands.ts';
+import { isFitToPaneEnabled } from '../../shell/commands/menuItemRules.ts';
+import { isOnDiagram } from '../../shell/commands/selectedContext.ts';
+import { toCommands, type EditingCommand } from '../../shell/commands/toCommands.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { arrangeBoxes } from '../arrange/arrange.ts';
 import { getNextZoom } from '../canvas/view.ts';
+import { countOverlaps } from '../geometry/rectangles.ts';
 import { findDiagramView } from '../layout/lists.ts';
 import { getCanvasInFront, type Canvas } from './canvasInFront.ts';
+import { connectingCommands } from './connectingCommands.ts';
 import { displayCommands } from './displayCommands.ts';
-import { isOnDiagram } from './isOnDiagram.ts';
 
-const onCanvas = (text: TextKey, shortcut: string | undefined, change: (canvas: Canvas) => void): Command => ({
+const onCanvas = (text: TextKey, shortcut: string | undefined, change: (canvas: Canvas) => void): EditingCommand => ({
   text,
   ...(shortcut && { shortcut }),
-  isVisible: isOnDiagram,
+  when: isOnDiagram,
   run: function changeViewAction() {
     const canvas = getCanvasInFront();
     if (canvas) change(canvas);
@@ -56,18 +60,31 @@ const arrange: Thunk<Promise<void>> = async function arrangeAction(dispatch, get
     measures: erdConfig,
     arrangeInLayers,
   });
-  dispatch(moveBoxes({ boxes, containers: [], lines: [] }, diagramId));
-  canvas.fit();
+  // By now the person may have opened another model, or look at another diagram.
+  if (getState().mainModel.id !== model.id) return;
+  dispatch(moveArranged(boxes, diagramId));
+  if (getCanvasInFront() === canvas) canvas.fit();
 };
 
-export const diagramCommands: Partial<Record<CommandId, Command>> = {
+/** Boxes with more in them may come to lie on others that a person put beside them. Only then all are arranged anew. */
+const toggleDetails: Thunk<Promise<void>> = async function toggleDetailsAction(dispatch, getState) {
+  const overlaps = countOverlaps(getBoxes(getState()));
+  dispatch(displayCommands.toggleDetails.run);
+  await getCanvasInFront()?.whenShown();
+  if (countOverlaps(getBoxes(getState())) > overlaps) await dispatch(arrange);
+};
+
+const ownCommands = {
   zoomIn: onCanvas('MAIN_MENU___ZOOM_IN_', 'Ctrl+=', zoom((now) => getNextZoom(now, 'in'))),
   zoomOut: onCanvas('MAIN_MENU___ZOOM_OUT_', 'Ctrl+-', zoom((now) => getNextZoom(now, 'out'))),
   resetZoom: onCanvas('TOOLBAR___RESET_ZOOM', undefined, zoom(() => 1)),
-  fitToPane: onCanvas('MAIN_MENU___FIT_TO_PANE', 'Ctrl+0', ({ fit }) => fit()),
+  fitToPane: {
+    ...onCanvas('MAIN_MENU___FIT_TO_PANE', 'Ctrl+0', ({ fit }) => fit()),
+    when: (context) => isOnDiagram(context) && isFitToPaneEnabled(context),
+  },
   toggleGrabber: {
     text: 'TOOLBAR___GRABBER',
-    isVisible: isOnDiagram,
+    when: isOnDiagram,
     isTicked: (state) => isGrabbed(state, getShownDiagram(state).diagramId),
     run: function toggleGrabberAction(dispatch, getState) {
       dispatch(grabberToggled(getShownDiagram(getState())));
@@ -75,9 +92,14 @@ export const diagramCommands: Partial<Record<CommandId, Command>> = {
   },
   arrange: {
     text: 'TOOLBAR___ARRANGE',
-    isVisible: isOnDiagram,
-    isEnabled: (state) => getBoxes(state).length > 1,
+    when: (context, state) => isOnDiagram(context) && getBoxes(state).length > 1,
     run: arrange,
   },
+} satisfies Partial<Record<CommandId, EditingCommand>>;
+
+export const diagramCommands: Partial<Record<CommandId, Command>> = {
+  ...toCommands(ownCommands),
   ...displayCommands,
+  toggleDetails: { ...displayCommands.toggleDetails, run: toggleDetails },
+  ...connectingCommands,
 };

@@ -34,9 +34,11 @@ export const createContentSelector = (diagramId: Id | undefined): ((state: Windo
       getTarget,
       ({ mainModel }: WindowState) => mainModel,
       ({ options }: WindowState) => options.namingConvention.displayName,
+      ({ options }: WindowState) => options.general.enableAbbreviationMode,
       getDisplayOptions,
     ],
-    (target, model, displayName, options) => createModelReader({ target, model, display: { displayName, options } }),
+    (target, model, displayName, enableAbbreviationMode, options) =>
+      createModelReader({ target, model, display: { displayName, enableAbbreviationMode, options } }),
   );
   const getOptions = createSelector(
     [
@@ -63,6 +65,7 @@ export const createContentSelector = (diagramId: Id | undefined): ((state: Windo
       getReader,
       (state: WindowState) => getNesting(getTarget(state)),
       getOptions,
+      ({ options }: WindowState) => options.general.autoWidth,
     ],
     (
       model,
@@ -74,6 +77,7 @@ export const createContentSelector = (diagramId: Id | undefined): ((state: Windo
       reader,
       nesting,
       options,
+      autoWidth,
     ): DiagramContent => ({
       model,
       boxes,
@@ -86,6 +90,7 @@ export const createContentSelector = (diagramId: Id | undefined): ((state: Windo
       reader,
       ...(nesting && { nesting }),
       ...(options && { options }),
+      autoWidth,
       erdConfig,
     }),
   );

@@ -4,21 +4,21 @@ import type { TextKey } from '../../../config/texts/getText.ts';
 import { autoExpandEntities } from '../../editing/diagramViews/fitBoxes.ts';
 import { fitContainers } from '../../editing/diagramViews/fitContainers.ts';
 import { getShownDiagram } from '../../editing/tabs/openTabs.ts';
+import { isModelShown } from '../../shell/activity.ts';
 import type { Command } from '../../shell/commands/commands.ts';
 import { changeLayout } from '../../store/layout.ts';
-import { optionsChanged } from '../../store/options.ts';
+import { changeGeneralOptions, optionsChanged } from '../../store/options.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { getAllBoxesFromDbLevel } from '../layout/containers.ts';
 import { isSwitchedOn, setDiagramDisplayOptions, type DisplaySwitch } from '../layout/displayOptions.ts';
 import { getOptionsOfDiagram } from './diagramContent.ts';
-import { isOnDiagram } from './isOnDiagram.ts';
 
 /** A switch of what the diagram in front shows. It is saved with the model. */
 const displaySwitch = (option: DisplaySwitch, text: TextKey, feature?: FeaturePath): Command => ({
   text,
-  isVisible: (state) => isOnDiagram(state) && (!feature || checkFeature(getTarget(state), feature)),
+  isVisible: (state) => isModelShown(state) && (!feature || checkFeature(getTarget(state), feature)),
   isTicked: (state) => isOn(state, option),
   run: function toggleDisplayOptionAction(dispatch, getState) {
     const { diagramId } = getShownDiagram(getState());
@@ -46,10 +46,24 @@ const fitShownBoxes: Thunk = function fitShownBoxesAction(dispatch, getState) {
   dispatch(fitContainers(diagramId));
 };
 
+/** Below the first, texts are too small to be read anyway. */
+const sketchyZooms = [0.33, 0.4, 0.5, 0.67, 0.8, 1] as const;
+
+/** Whether boxes take the size of their content: in all models, and for each box that says nothing else. */
+const sizeSwitch = (option: 'autoWidth' | 'autoHeight', text: TextKey): Command => ({
+  text,
+  isVisible: isModelShown,
+  isTicked: ({ options }) => options.general[option],
+  run: function toggleAutoSizeAction(dispatch, getState) {
+    dispatch(changeGeneralOptions({ [option]: !getState().options.general[option] }));
+    dispatch(fitShownBoxes);
+  },
+});
+
 export const displayCommands = {
   toggleTechnicalNames: {
     text: 'MAIN_MENU___TECHNICAL_NAMES',
-    isVisible: isOnDiagram,
+    isVisible: isModelShown,
     isTicked: ({ options }) => options.namingConvention.displayName === 'technical',
     run: function toggleTechnicalNamesAction(dispatch, getState) {
       const { options } = getState();
@@ -60,7 +74,7 @@ export const displayCommands = {
   },
   toggleModelViews: {
     text: 'MAIN_MENU___HIDE_DATABASE_VIEWS',
-    isVisible: (state) => isOnDiagram(state) && checkFeature(getTarget(state), 'views.enabled'),
+    isVisible: (state) => isModelShown(state) && checkFeature(getTarget(state), 'views.enabled'),
     isTicked: ({ options }) => options.general.hideModelViews,
     run: function toggleModelViewsAction(dispatch, getState) {
       const { options } = getState();
@@ -82,4 +96,19 @@ export const displayCommands = {
   toggleAnnotations: displaySwitch('hideAnnotations', 'MAIN_MENU___HIDE_ANNOTATIONS'),
   toggleRectangles: displaySwitch('hideRectangles', 'MAIN_MENU___HIDE_RECTANGLES'),
   toggleDragHandles: displaySwitch('hideDragHandles', 'MAIN_MENU___ERD_DND_HANDLES'),
+  toggleAutoWidth: sizeSwitch('autoWidth', 'MODAL_WINDOW___OPTIONS_GENERAL_AUTO_WIDTH'),
+  toggleAutoHeight: sizeSwitch('autoHeight', 'MODAL_WINDOW___OPTIONS_GENERAL_AUTO_HEIGHT'),
+  chooseSketchyZoom: {
+    text: 'MODAL_WINDOW___OPTIONS_SKETCHY_ERD_ZOOM_LEVEL',
+    isVisible: isModelShown,
+    getItems: ({ options }) =>
+      sketchyZooms.map((zoom) => ({
+        id: String(zoom),
+        text: `${Math.round(zoom * 100)}%`,
+        isEnabled: true,
+        isTicked: options.general.sketchyErdZoomLevel === zoom,
+        run: changeGeneralOptions({ sketchyErdZoomLevel: zoom }),
+      })),
+    run: () => {},
+  },
 } as const satisfies Readonly<Record<string, Command>>;

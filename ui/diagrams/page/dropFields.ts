@@ -4,8 +4,9 @@ import { canHaveType } from '../../../modelling/fieldTypes/nesting.ts';
 import { beginsWith, isSamePath } from '../../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { cutPasteDroppedFields, type DroppedFields } from '../../editing/fields/moveFields.ts';
-import { copyPasteDroppedFields } from '../../editing/fields/pasteFields.ts';
+import { isMovable } from '../../editing/fields/isMovable.ts';
+import type { DroppedFields } from '../../editing/fields/moveFields.ts';
+import { dropFieldsInto } from '../../editing/fields/pasteFields.ts';
 import { getSelectedItems } from '../../editing/selection/selectObjects.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -35,6 +36,7 @@ export const findDroppedFields = (
   const place = siblings.findIndex(({ id }) => id === targetPath.at(-1));
   const canStand = paths.every((each) => {
     const path = getReferenceRootPath(model, each);
+    if (!isMovable(getItemByPath(model, path))) return false;
     // A field can't go into itself, nor beside itself: there it is.
     if (beginsWith(targetPath, path) || beginsWith(parentPath, path)) return false;
     // Among its siblings a field may always move.
@@ -50,5 +52,5 @@ export const findDroppedFields = (
 export const dropFields = (paths: readonly IdPath[], place: FieldPlace, isCopy: boolean): Thunk =>
   function dropFieldsAction(dispatch, getState) {
     const dropped = findDroppedFields(getState(), paths, place);
-    if (dropped) dispatch((isCopy ? copyPasteDroppedFields : cutPasteDroppedFields)(dropped));
+    if (dropped) dispatch(dropFieldsInto({ ...dropped, isCopy }));
   };

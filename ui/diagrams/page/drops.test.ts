@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { rowsDragged } from '../../browser/navigationPane.ts';
 import { createShopStore } from '../../editing/exampleShop.ts';
+import { selectFields } from '../../editing/fields/selectFields.ts';
+import { getDiagramSelection } from '../../editing/selection/selectObjects.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { FieldPlace } from '../canvas/actions.ts';
-import { dropFields, findDroppedFields } from './dropFields.ts';
+import { dropFields, findDroppedFields, getDraggedFields } from './dropFields.ts';
 import { findOutsideDrop } from './dropObjects.ts';
 
 const city = ['customers', 'address', 'city'];
@@ -22,6 +24,18 @@ test.each(places)('a field that is dropped %s', (_, place, expected) => {
       .get('orders')
       ?.properties?.map(({ id }) => id),
   ).toEqual(expected);
+});
+
+test('fields that are selected together are dragged together, and a diagram shows all of them', () => {
+  const { dispatch, getState } = createShopStore();
+  const paths = [
+    ['customers', 'address', 'street'],
+    ['customers', 'address', 'city'],
+  ];
+  dispatch(selectFields(paths));
+
+  expect(getDraggedFields(getState(), city)).toEqual(paths);
+  expect(getDiagramSelection(getState().selection).fieldPaths).toEqual(paths);
 });
 
 test('a field goes neither into itself nor into a text', () => {

@@ -1,4 +1,5 @@
-import type { Size } from '../layout/record.ts';
+import { memoizeWith } from '../../../common/memoize.ts';
+import type { Rectangle, Size } from '../layout/record.ts';
 import { hasError, isDimmed, type FieldRows } from './fieldRows.ts';
 import type { TextRuler } from './textRuler.ts';
 import { measureText, wrapText } from './wrapText.ts';
@@ -28,6 +29,12 @@ export const getRowOffset = (
   index: number,
 ): number => rowsTop + getRowTop(list, index) - scroll;
 
+/** The place of a row on the canvas, also where the box is too low to show it. */
+export const getRowArea = (
+  box: Rectangle & { readonly list: FieldRows; readonly scroll: number },
+  index: number,
+): Rectangle => ({ x: box.x, y: box.y + getRowOffset(box, index), width: box.width, height: rowHeight });
+
 export const getRowsHeight = (list: FieldRows): number => list.rows.length * rowHeight + (list.lastKeyRow >= 0 ? 1 : 0);
 
 /** The row at a distance below the first row's upper edge. */
@@ -44,10 +51,7 @@ export const getScrollRange = ({ height, list }: { readonly height: number; read
   Math.max(0, getRowsHeight(list) - (height - headerHeight - 2 * boxBorder));
 
 /** The names of a box begin below each other, behind its widest key marks. */
-export const getKeyColumn = (list: FieldRows, ruler: TextRuler): number => {
-  const known = keyColumns.get(list);
-  if (known?.ruler === ruler) return known.width;
-
+export const getKeyColumn = memoizeWith((list: FieldRows, ruler: TextRuler): number => {
   let widest = 0;
   for (const [index, row] of list.rows.entries()) {
     const { keys } = list.getTexts(index);
@@ -55,27 +59,15 @@ export const getKeyColumn = (list: FieldRows, ruler: TextRuler): number => {
     const toggle = row.isExpanded === undefined ? 0 : toggleWidth - keyGap;
     widest = Math.max(widest, ruler.measure(keys, 'key') + toggle);
   }
-  const width = widest === 0 ? smallestKeyColumn : Math.max(smallestKeyColumn, Math.ceil(rowPadding + widest + keyGap));
-  keyColumns.set(list, { ruler, width });
 
-  return width;
-};
-
-const keyColumns = new WeakMap<FieldRows, { readonly ruler: TextRuler; readonly width: number }>();
+  return widest === 0 ? smallestKeyColumn : Math.max(smallestKeyColumn, Math.ceil(rowPadding + widest + keyGap));
+});
 
 /** Behind the types: the room of the widest mark, none when no field has one. */
-export const getMarkColumn = (list: FieldRows, ruler: TextRuler): number => {
-  const known = markColumns.get(list);
-  if (known?.ruler === ruler) return known.width;
-
+export const getMarkColumn = memoizeWith((list: FieldRows, ruler: TextRuler): number => {
   const widest = Math.max(0, ...list.rows.map((_row, index) => ruler.measure(list.getTexts(index).marks, 'key')));
-  const width = widest === 0 ? 0 : Math.ceil(widest + rowPadding);
-  markColumns.set(list, { ruler, width });
-
-  return width;
-};
-
-const markColumns: typeof keyColumns = new WeakMap();
+  return widest === 0 ? 0 : Math.ceil(widest + rowPadding);
+});
 
 export interface BoxContent {
   readonly list: FieldRows;
@@ -114,8 +106,8 @@ const annotationHeight = { least: 50, most: 600, room: 50 };
 export const noteLineHeight = 16;
 
 /** The size in which an annotation shows its text without becoming wider than is good to read. */
-export const calculateAnnotationSize = (text: string, ruler: TextRuler): Size => {
-  const width = fit(Math.ceil(measureText(text, ruler)), annotationWidth);
+export const calculateAnnotationSize = (text: string, ruler: TextRuler, fixedWidth?: number): Size => {
+  const width = fixedWidth ?? fit(Math.ceil(measureText(text, ruler)), annotationWidth);
   const wrapped = wrapText({ text, room: width - 2 * annotationPadding, ruler });
 
   return { width, height: fit(wrapped.length * noteLineHeight, annotationHeight) };

@@ -17,5 +17,7 @@ export const findEntityIcon = ({ target, model, entity }: IconQuestion): EntityI
 
   const icons: readonly EntityIcon[] = isList(entityIcon) ? entityIcon : [entityIcon];
   const context = { target, model, root: entity };
-  return icons.find(({ dependency }) => !dependency || checkDependency({ condition: dependency, item: entity, context }));
+  return icons.find(
+    ({ dependency }) => !dependency || checkDependency({ condition: dependency, item: entity, context }),
+  );
 };

@@ -23,3 +23,12 @@ test('a note is fitted when its text is edited, but not when that is undone, whi
   expect(find(before, before)).toEqual([]);
   expect(find(before, before, ['note'])).toEqual(['note']);
 });
+
+test('a note that keeps its width becomes as high as its text is there', () => {
+  const scene = showNote('Orders of all customers and what they paid', 120);
+  const measure = (isKept: boolean) =>
+    findSizes({ scene, before: scene, boxesToFit: ['note'], keepsWidth: () => isKept, ruler });
+
+  expect(measure(true)).toEqual([{ id: 'note', width: 120, height: 130 }]);
+  expect(measure(false)).toMatchObject([{ width: 400 }]);
+});

@@ -11,6 +11,8 @@ interface SizesRequest {
   /** What was shown just before. */
   readonly before: Scene;
   readonly boxesToFit: readonly Id[] | undefined;
+  /** Whoever keeps its width needs another height. */
+  readonly keepsWidth?: (id: Id) => boolean;
   readonly ruler: TextRuler;
 }
 
@@ -19,6 +21,7 @@ export const findSizes = ({
   scene,
   before,
   boxesToFit,
+  keepsWidth,
   ruler,
 }: SizesRequest): readonly (Size & { readonly id: Id })[] => {
   const wanted = new Set(boxesToFit);
@@ -36,7 +39,10 @@ export const findSizes = ({
     ...pickWanted(scene.boxes, before.boxes).map((box) => ({ id: box.id, ...calculateSize(box, ruler) })),
     ...pickWanted(scene.annotations, before.annotations)
       .filter(({ symbol }) => symbol.type !== 'rectangle')
-      .map((note) => ({ id: note.id, ...calculateAnnotationSize(note.text, ruler) })),
+      .map(({ id, text, width }) => ({
+        id,
+        ...calculateAnnotationSize(text, ruler, keepsWidth?.(id) ? width : undefined),
+      })),
   ];
 };
 

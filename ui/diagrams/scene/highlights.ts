@@ -1,17 +1,16 @@
 import type { Id, IdPath } from '../../../model/ids.ts';
-import { indexById, type ItemIndex } from '../../../model/indexById.ts';
-import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { getFieldPaths } from '../../../model/relationship.ts';
 import { findRow } from './fieldRows.ts';
 import type { Scene } from './scene.ts';
-import type { SceneBox } from './sceneItems.ts';
 
 /** What is selected on a diagram. */
 export interface DiagramSelection {
   /** Entities, views, containers and annotations. */
   readonly itemIds: readonly Id[];
   readonly relationshipIds: readonly Id[];
-  /** Of a selected field, from its entity's id on. */
-  readonly fieldPath?: IdPath;
+  /** Of selected fields, each from its entity's id on. */
+  readonly fieldPaths?: readonly IdPath[];
 }
 
 export const noSelection: DiagramSelection = { itemIds: [], relationshipIds: [] };
@@ -20,10 +19,11 @@ export const noSelection: DiagramSelection = { itemIds: [], relationshipIds: [] 
 export interface Highlights {
   readonly items: ReadonlySet<Id>;
   readonly lines: ReadonlySet<Id>;
-  /** By entity. */
-  readonly rows: ReadonlyMap<Id, ReadonlySet<number>>;
-  readonly selectedRow?: { readonly boxId: Id; readonly row: number };
+  readonly rows: RowsByEntity;
+  readonly selectedRows: RowsByEntity;
 }
+
+type RowsByEntity = ReadonlyMap<Id, ReadonlySet<number>>;
 
 export const getHighlights = (scene: Scene, selection: DiagramSelection): Highlights => {
   const items = new Set(selection.itemIds);
@@ -33,40 +33,33 @@ export const getHighlights = (scene: Scene, selection: DiagramSelection): Highli
   );
   const boxes = indexById(scene.boxes);
   const rows = new Map<Id, Set<number>>();
-  const light = (boxId: Id, fields: RelationshipRecord['parentField']): void => {
-    const box = boxes.get(boxId);
-    const lit = rows.get(boxId) ?? new Set<number>();
-    rows.set(boxId, lit);
-    for (const path of getFieldPaths(fields)) {
-      const row = box && findRow(box.list, path);
-      if (row !== undefined) lit.add(row);
+  const selectedRows = new Map<Id, Set<number>>();
+  const light = (lit: Map<Id, Set<number>>, boxId: Id, paths: readonly IdPath[]): void => {
+    const list = boxes.get(boxId)?.list;
+    for (const path of paths) {
+      const row = list && findRow(list, path);
+      if (row !== undefined) lit.set(boxId, (lit.get(boxId) ?? new Set()).add(row));
     }
   };
   for (const { start, end, relationship } of threads) {
-    light(start.id, relationship.parentField);
-    light(end.id, relationship.childField);
+    light(rows, start.id, getFieldPaths(relationship.parentField));
+    light(rows, end.id, getFieldPaths(relationship.childField));
   }
-  const selectedRow = findSelectedRow(boxes, selection.fieldPath);
+  for (const path of selection.fieldPaths ?? []) light(selectedRows, path[0] ?? '', [path]);
 
-  return { items, lines: new Set(threads.map(({ id }) => id)), rows, ...(selectedRow ? { selectedRow } : {}) };
+  return { items, lines: new Set(threads.map(({ id }) => id)), rows, selectedRows };
 };
 
 export const isSameHighlights = (one: Highlights, other: Highlights): boolean =>
   isSameSet(one.items, other.items) &&
   isSameSet(one.lines, other.lines) &&
-  one.rows.size === other.rows.size &&
-  [...one.rows].every(([id, rows]) => isSameSet(rows, other.rows.get(id) ?? noRows)) &&
-  one.selectedRow?.boxId === other.selectedRow?.boxId &&
-  one.selectedRow?.row === other.selectedRow?.row;
+  areSameRows(one.rows, other.rows) &&
+  areSameRows(one.selectedRows, other.selectedRows);
+
+const areSameRows = (one: RowsByEntity, other: RowsByEntity): boolean =>
+  one.size === other.size && [...one].every(([id, rows]) => isSameSet(rows, other.get(id) ?? noRows));
 
 const isSameSet = <Item>(one: ReadonlySet<Item>, other: ReadonlySet<Item>): boolean =>
   one.size === other.size && [...one].every((item) => other.has(item));
 
 const noRows: ReadonlySet<number> = new Set();
-
-const findSelectedRow = (boxes: ItemIndex<SceneBox>, path: IdPath | undefined): Highlights['selectedRow'] => {
-  const box = path && boxes.get(path[0] ?? '');
-  const row = box && findRow(box.list, path);
-
-  return row === undefined || !box ? undefined : { boxId: box.id, row };
-};

@@ -1,5 +1,5 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
-import { memoize } from '../../../common/memoize.ts';
+import { memoize, memoizeWith } from '../../../common/memoize.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Id } from '../../../model/ids.ts';
 import { isRecord } from '../../../model/objects.ts';
@@ -14,19 +14,12 @@ interface IndexAbbreviation {
 }
 
 /** By field, the places that it has in the entity's indexes: "I1.2" is the second key of the first one. */
-export const getIndexMarks = (target: TargetConfigs, entity: Holder): ReadonlyMap<Id, string> => {
-  const known = marks.get(entity);
-  if (known?.target === target) return known.result;
-
+export const getIndexMarks = memoizeWith((entity: Holder, target: TargetConfigs): ReadonlyMap<Id, string> => {
   const places = getIndexAbbreviations(target).flatMap((abbreviation) => markKeys(entity, abbreviation));
   const byField = Map.groupBy(places, ([id]) => id);
-  const result = new Map([...byField].map(([id, texts]) => [id, texts.map(([, text]) => text).join(' ')]));
-  marks.set(entity, { target, result });
 
-  return result;
-};
-
-const marks = new WeakMap<Holder, { readonly target: TargetConfigs; readonly result: ReadonlyMap<Id, string> }>();
+  return new Map([...byField].map(([id, texts]) => [id, texts.map(([, text]) => text).join(' ')]));
+});
 
 const getIndexAbbreviations = memoize((target: TargetConfigs): readonly IndexAbbreviation[] => {
   const ofEntities = target.collectionLevelConfigJSON.find(({ structure }) => structure[0]?.erdIndexAbbr)?.structure;

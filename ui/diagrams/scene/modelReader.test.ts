@@ -36,13 +36,14 @@ const model: Model = {
     ],
   },
 };
-const show = (shown: Model, display: FieldDisplay): ReturnType<typeof createScene> =>
+const mongoDb = getConfigsByTarget(builtInRegistry, 'MONGODB')!;
+const show = (shown: Model, display: FieldDisplay, target = mongoDb): ReturnType<typeof createScene> =>
   createScene({
     model: shown,
     boxes: [{ id: 'orders', x: 0, y: 0, width: 200, height: 100 }],
     annotations: [],
     containerBoxes: [],
-    reader: createModelReader({ target: getConfigsByTarget(builtInRegistry, 'MONGODB')!, model: shown, display }),
+    reader: createModelReader({ target, model: shown, display }),
     erdConfig,
   });
 
@@ -63,6 +64,13 @@ test('reads names, types and keys as the target writes them', () => {
   const [box] = show(model, { displayName: 'technical' }).boxes;
 
   expect([box?.title, box?.list.getTexts(1)]).toEqual(['ORD', { name: '_id', type: 'oid', keys: 'PK', marks: 'I1.2' }]);
+});
+
+test('a reference shows the name of its definition where the target wants that', () => {
+  const featuresConfigJSON = { ...mongoDb.featuresConfigJSON, showReferenceDefinitionNameInsteadOfType: true };
+  const [box] = show(model, { displayName: 'business' }, { ...mongoDb, featuresConfigJSON }).boxes;
+
+  expect([1, 2].map((row) => box?.list.getTexts(row).type)).toEqual(['oid', 'address']);
 });
 
 test('an edit elsewhere leaves a box as it is', () => {

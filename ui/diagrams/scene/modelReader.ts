@@ -1,4 +1,5 @@
 import { rememberLast } from '../../../common/memoize.ts';
+import { checkStrictlyFeatureByPath } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
@@ -61,6 +62,7 @@ export const createModelReader = ({ target, model, display }: ReaderRequest): Di
 
   return {
     getTitle: (item) => getObjectName(item, display.displayName),
+    joinsKeys: model.appTarget === 'DYNAMODB',
     getIcon: (entity) => findEntityIcon({ target, model, entity }),
     getFieldReader: (item) => (measureItem(item as TreeItem).shows === 'entities' ? reading : ordinary),
   };
@@ -84,6 +86,11 @@ const createFieldReader = ({ target, model, display }: ReaderRequest): FieldRead
     const question = { field, entity, definition: getDefinitionByReference(field, model), context };
     return cells.configured.map((cell) => getValueByItem(cell, question));
   };
+  const namesDefinitions = checkStrictlyFeatureByPath(target, 'showReferenceDefinitionNameInsteadOfType') === true;
+  const getDefinitionName = (field: Field): string => {
+    const definition = namesDefinitions && isReference(field) ? getDefinitionByReference(field, model) : undefined;
+    return definition ? getObjectName(definition, displayName) : '';
+  };
   const isKey = (field: Field): boolean => isPrimaryKeySortable(field, model).isPrimary || hasCompositeKey(field);
 
   return {
@@ -92,7 +99,8 @@ const createFieldReader = ({ target, model, display }: ReaderRequest): FieldRead
     getType: ({ field, path, entity }) =>
       on.hideDataTypes || !cells.standard.has('type')
         ? ''
-        : getTypeAbbreviation({ target, field, enableAbbreviationMode, model: getSurroundings(model, entity), path }),
+        : getDefinitionName(field) ||
+          getTypeAbbreviation({ target, field, enableAbbreviationMode, model: getSurroundings(model, entity), path }),
     getKeys: ({ field, path, entity, relationships }) =>
       !cells.standard.has('keys')
         ? ''
@@ -104,7 +112,7 @@ const createFieldReader = ({ target, model, display }: ReaderRequest): FieldRead
     getMarks: (question) =>
       [
         ...getConfigured(question),
-        cells.standard.has('indexes') && getIndexMarks(target, question.entity).get(question.field.id),
+        cells.standard.has('indexes') && getIndexMarks(question.entity, target).get(question.field.id),
         cells.standard.has('refType') && getReferenceSign(question.field, model),
       ]
         .filter(Boolean)

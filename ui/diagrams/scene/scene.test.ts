@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
+import type { RelationshipStyles } from '../../../model/relationship.ts';
 import type { ErdBox } from '../layout/record.ts';
 import type { FieldReader } from './fieldRows.ts';
 import { calculateAnnotationSize, calculateSize } from './boxGeometry.ts';
@@ -80,6 +81,22 @@ test('a line runs from row to row, and to the folded row that hides its field', 
     { x: 300, y: 213 },
   ]);
   expect(path(createScene(folded))).toMatchObject({ 3: { x: 300, y: 159 } });
+});
+
+test('a straight line joins boxes above each other by the sides that face, and follows a change of its type', () => {
+  const below = { ...box('customers', 100), y: 400 };
+  const draw = (quorvelanStyles: RelationshipStyles): unknown => {
+    const relationships = [{ ...content.model.relationships![0]!, quorvelanStyles }];
+    return createScene({ ...content, boxes: [box('orders', 100), below], model: { ...content.model, relationships } })
+      .lines[0]?.path;
+  };
+  const stepped = [{ x: 150, y: 400 }, { x: 150, y: 300 }, { x: 250, y: 300 }, { x: 250, y: 223 }];
+  const shaped = { autoPositioning: false, shape: stepped, sides: ['top', 'bottom'] };
+
+  expect(draw({ type: 'Oblique' })).toEqual([{ x: 200, y: 400 }, { x: 200, y: 223 }]);
+  expect(draw(shaped)).toEqual(stepped);
+  expect(draw({ ...shaped, type: 'Oblique' })).toEqual([stepped[0], stepped[3]]);
+  expect(draw({ ...shaped, shape: [stepped[0], stepped[3]] })).toHaveLength(4);
 });
 
 test('an edit leaves the records of everything else as they are', () => {

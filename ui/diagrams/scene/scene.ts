@@ -41,6 +41,8 @@ export interface DiagramContent {
   /** How the target speaks of entities that lie in others; without it, no line shows them. */
   readonly nesting?: 'nested' | 'subclass';
   readonly options?: readonly BoxOptionEntry[];
+  /** Boxes whose options say nothing about it are as wide as their content. */
+  readonly autoWidth?: boolean;
   readonly collapsedNodes?: readonly string[];
   readonly reader: DiagramReader;
   readonly erdConfig: ErdConfig;
@@ -49,6 +51,8 @@ export interface DiagramContent {
 /** How the model's names and fields read: under its target, and with the names that the person wants to see. */
 export interface DiagramReader {
   readonly getTitle: (item: { readonly id: Id }) => string;
+  /** All keys of an entity together identify a record, so a relationship to one of them means all. */
+  readonly joinsKeys?: boolean;
   /** Of the entity's kind, where the target tells them apart. */
   readonly getIcon?: (item: Holder) => EntityIcon | undefined;
   /** The same one as before, as long as the item's name and fields read as before. */

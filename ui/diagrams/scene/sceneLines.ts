@@ -2,13 +2,14 @@ import type { Id } from '../../../model/ids.ts';
 import type { ItemIndex } from '../../../model/indexById.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { adjustRelationshipPath } from '../geometry/cleanPath.ts';
-import { isSamePath, type Path, type RelationshipEnd } from '../geometry/line.ts';
+import { isSamePath, type RelationshipEnd } from '../geometry/line.ts';
 import { calcConnectionPath, chooseSides } from '../geometry/routes.ts';
 import { handleCollectionSides, type SideUsageMap } from '../geometry/sideUsage.ts';
-import type { DiagramViewRelationshipStyle, Point } from '../layout/record.ts';
+import type { DiagramViewRelationshipStyle, Side } from '../layout/record.ts';
 import { getRowOffset, getRowsHeight, rowHeight, rowsTop } from './boxGeometry.ts';
 import { getLineRole } from './drawnRelationships.ts';
 import { findRow } from './fieldRows.ts';
+import { readHandShape } from './handShape.ts';
 import type { LineStyle, SceneBox, SceneLine } from './sceneItems.ts';
 
 export interface LinesRequest {
@@ -94,11 +95,16 @@ const getDraft = (request: DraftRequest): Draft => {
 
   const role = getLineRole(relationship);
   const [fromMark, toMark] = getMarks(relationship);
-  const from = describeEnd(start, relationship.parentField, fromMark);
-  const to = describeEnd(end, relationship.childField, toMark);
-  const [startSide, endSide] = chooseSides(from, to);
-  const shape = role === 'relationship' && style.autoPositioning === false ? readShape(style.shape) : [];
-  const isStraight = role === 'graphConnection' || role === 'nested' || style.type === 'Oblique';
+  const shape = role === 'relationship' ? readHandShape(style) : undefined;
+  // From a box back to itself, a straight line would run behind it.
+  const isStraight =
+    start !== end && (role === 'graphConnection' || role === 'nested' || style.type === 'Oblique');
+  const { from, to, sides } = placeEnds(
+    describeEnd(start, relationship.parentField, fromMark),
+    describeEnd(end, relationship.childField, toMark),
+    isStraight,
+  );
+  const [startSide, endSide] = shape?.sides ?? sides;
   const line: SceneLine = {
     kind: 'line',
     id: relationship.id,
@@ -108,16 +114,33 @@ const getDraft = (request: DraftRequest): Draft => {
     name: relationship.name,
     start: { ...from, side: startSide },
     end: { ...to, side: endSide },
-    path: shape,
+    path: shape?.path ?? [],
     lineType: isStraight ? 'Oblique' : 'Orthogonal',
     thickness: style.thickness ?? 2,
-    isHandShaped: shape.length > 1,
+    isHandShaped: shape !== undefined,
     ...(style.color ? { color: style.color } : {}),
   };
   const draft: Draft = { request, line: line.isHandShaped ? adjustRelationshipPath(line) : line };
   drafts.set(relationship, draft);
 
   return draft;
+};
+
+type EndWithoutSide = Omit<RelationshipEnd, 'side'>;
+
+interface PlacedEnds {
+  readonly from: EndWithoutSide;
+  readonly to: EndWithoutSide;
+  readonly sides: readonly [Side, Side];
+}
+
+/** Between boxes above each other, a straight line from row to row would run behind both: it joins the boxes instead. */
+const placeEnds = (from: EndWithoutSide, to: EndWithoutSide, isStraight: boolean): PlacedEnds => {
+  const sides = chooseSides(from, to);
+  if (!isStraight || sides[0] !== sides[1]) return { from, to, sides };
+
+  const [{ anchor: _fromRow, ...start }, { anchor: _toRow, ...end }] = [from, to];
+  return { from: start, to: end, sides: chooseSides(start, end) };
 };
 
 /** An edge has arrows where it arrives, and none at its own box. */
@@ -134,7 +157,7 @@ const describeEnd = (
   box: SceneBox,
   fields: RelationshipRecord['parentField'],
   cardinality: RelationshipEnd['cardinality'],
-): Omit<RelationshipEnd, 'side'> => {
+): EndWithoutSide => {
   const { id, x, y, width, height } = box;
   const anchor = getRowAnchor(box, fields);
 
@@ -159,16 +182,6 @@ const getRowAnchor = (box: SceneBox, fields: RelationshipRecord['parentField']):
   const lowest = Math.min(height, rowsTop + getRowsHeight(list)) - rowHeight / 2;
   return Math.max(rowsTop, Math.min(lowest, getRowOffset(box, row) + rowHeight / 2));
 };
-
-const readShape = (shape: unknown): Path => (Array.isArray(shape) && shape.every(isPoint) ? shape : []);
-
-const isPoint = (value: unknown): value is Point =>
-  typeof value === 'object' &&
-  value !== null &&
-  'x' in value &&
-  'y' in value &&
-  Number.isFinite(value.x) &&
-  Number.isFinite(value.y);
 
 const isHeldByRows = ({ start, end, isHandShaped }: SceneLine): boolean =>
   isHandShaped || (start.anchor !== undefined && end.anchor !== undefined);

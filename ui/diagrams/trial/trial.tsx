@@ -39,6 +39,7 @@ declare global {
         readonly told: unknown[];
         readonly find: (boxId: string, row?: number) => Point;
         readonly rename: (entityId: string, name: string) => void;
+        readonly close: () => void;
       }
     | undefined;
 }
@@ -73,7 +74,7 @@ const Trial = () => {
         const [id = ''] = path;
         setSelection((before) => {
           if (category === 'model') return noSelection;
-          if (path.length > 1) return { ...noSelection, fieldPath: path };
+          if (path.length > 1) return { ...noSelection, fieldPaths: [path] };
           if (category === 'relationship') return { ...noSelection, relationshipIds: [id] };
           return { ...noSelection, itemIds: isAdditive ? [...before.itemIds, id] : [id] };
         });
@@ -152,7 +153,7 @@ const Trial = () => {
     (stage: DiagramHandle) => {
       installDiagramBench(stage);
       const rename = (id: string, name: string): void => actions.onRename({ category: 'collection', path: [id] }, name);
-      globalThis.diagramTrial = { told, find: findIn(stage), rename };
+      globalThis.diagramTrial = { told, find: findIn(stage), rename, close: () => page?.unmount() };
       requestAnimationFrame(stage.fit);
       if (settings.has('arrange')) void arrange().then(() => requestAnimationFrame(stage.fit));
     },
@@ -173,4 +174,5 @@ const Trial = () => {
 };
 
 const root = document.getElementById('root');
-if (root) createRoot(root).render(<Trial />);
+const page = root && createRoot(root);
+page?.render(<Trial />);

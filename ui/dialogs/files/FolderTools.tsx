@@ -1,5 +1,5 @@
 import { getText } from '../../../config/texts/getText.ts';
-import { Icon } from '../../look/Icon.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { useWindowDispatch, useWording } from '../../shell/hooks.tsx';
 import { askForFolder } from './askForFolder.ts';
 import { getFolderTrail } from './paths.ts';
@@ -36,9 +36,7 @@ export const FolderTools = ({ folder, onOpen }: FolderToolsProps) => {
           </button>
         ))}
       </div>
-      <button type="button" className="tool push" title={newFolder} aria-label={newFolder} onClick={() => void addFolder()}>
-        <Icon name="folderPlus" />
-      </button>
+      <ToolButton icon="folderPlus" className="tool push" text={newFolder} onPress={() => void addFolder()} />
     </div>
   );
 };

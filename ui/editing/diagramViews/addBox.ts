@@ -11,6 +11,7 @@ import { diagramViewReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { findFreePlace } from './findFreePlace.ts';
+import { fitContainers } from './fitContainers.ts';
 
 interface AddedBox {
   readonly box: NewBox;
@@ -39,8 +40,11 @@ export const addBox = ({ box, category, bucketId, diagramId }: AddedBox): Thunk 
 
     const diagramView = indexById(mainModel.diagramViews).get(diagramId ?? '');
     if (diagramId && diagramView) {
-      dispatch(diagramViewReplaced({ ...diagramView, entities: [...(diagramView.entities ?? []), box.id] }));
+      const entities = [...(diagramView.entities ?? []), box.id];
+      const buckets = [...new Set([...(diagramView.buckets ?? []), ...(bucketId ? [bucketId] : [])])];
+      dispatch(diagramViewReplaced({ ...diagramView, entities, buckets }));
       dispatch(changeLayout((now) => addTo(now, { ...findPlace(diagramId), ...colored }, diagramId)));
+      dispatch(fitContainers(diagramId));
     }
     // The same point means another place on the model's diagram.
     const { x: _x, y: _y, ...withoutPlace } = colored;

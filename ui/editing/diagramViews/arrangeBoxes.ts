@@ -1,6 +1,7 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
+import type { PlacedItem } from '../../diagrams/canvas/actions.ts';
 import {
   changeDecorativeSymbolRenderingOrder,
   getDecorativeSymbolsSettings,
@@ -15,6 +16,8 @@ import { getSelectedBoxIds } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../tabs/openTabs.ts';
 import { autoExpandEntities } from './fitBoxes.ts';
 import { fitContainers } from './fitContainers.ts';
+import { pullLines, releaseLines } from './followLines.ts';
+import { moveBoxes } from './moveBoxes.ts';
 
 /** Puts the selected boxes in line with the one that the properties pane shows. */
 export const alignSelectedBoxes = (side: AlignSide): Thunk =>
@@ -37,8 +40,18 @@ const arrangeSelected = (arrange: (layout: ErdLayout, diagram: { readonly diagra
   function arrangeSelectedAction(dispatch, getState) {
     const selectedCollections = getSelectedBoxIds(getState().selection);
     const { diagramId } = getShownDiagram(getState());
+    const { layout: before } = getState();
     dispatch(changeLayout((layout) => arrange({ ...layout, selectedCollections }, diagramId ? { diagramId } : {})));
+    dispatch(pullLines(before, diagramId));
     dispatch(fitContainers(diagramId));
+  };
+
+/** Puts boxes where an arrangement of the whole diagram has them. */
+export const moveArranged = (boxes: readonly PlacedItem[], diagramId: Id | undefined): Thunk =>
+  function moveArrangedAction(dispatch, getState) {
+    const { layout: before } = getState();
+    dispatch(moveBoxes({ boxes, containers: [], lines: [] }, diagramId));
+    dispatch(releaseLines(before, diagramId));
   };
 
 /** Lets the selected boxes, or all boxes of the diagram in front, take the size of their content again. */

@@ -4,8 +4,9 @@ import { pick } from '../../../model/objects.ts';
 import { changeBoxes } from '../../diagrams/layout/boxes.ts';
 import { getBoxOptions, setBoxOptions } from '../../diagrams/layout/boxOptions.ts';
 import { findDiagramView } from '../../diagrams/layout/lists.ts';
-import type { ErdBox, ErdLayout } from '../../diagrams/layout/record.ts';
+import type { ErdBox } from '../../diagrams/layout/record.ts';
 import { changeLayout } from '../../store/layout.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { autoExpandEntities } from './fitBoxes.ts';
 import { fitContainers } from './fitContainers.ts';
@@ -14,11 +15,15 @@ import { fitContainers } from './fitContainers.ts';
 const ofBox: readonly string[] = ['color', 'border', 'borderColor', 'fontColor', 'fontSize', 'layer'];
 
 /** How an object is drawn, under the keywords of the properties pane. */
-export const getBoxSettings = (layout: ErdLayout, id: Id, diagramId?: Id): Readonly<Record<string, unknown>> => {
+export const getBoxSettings = (
+  { layout, options }: Pick<WindowState, 'layout' | 'options'>,
+  id: Id,
+  diagramId?: Id,
+): Readonly<Record<string, unknown>> => {
   const inView = findDiagramView(layout, diagramId)?.entities.find((box) => box.id === id);
   const box = inView ?? indexById(layout.erd).get(id) ?? indexById(layout.decorativeSymbols).get(id);
 
-  return { ...getBoxOptions(layout, id), ...(box && pick(box, ofBox)) };
+  return { ...getBoxOptions(layout, id, options.general), ...(box && pick(box, ofBox)) };
 };
 
 interface BoxSetting {

@@ -1,15 +1,19 @@
 import { expect, test } from 'vitest';
+import { setDiagramDisplayOptions } from '../../diagrams/layout/displayOptions.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
 import { createShopStore } from '../exampleShop.ts';
+import { findFaults } from '../invariants.ts';
 import { addAnnotation } from '../items/addAnnotation.ts';
 import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
 import { openTab } from '../tabs/tabActions.ts';
+import { changeLayout } from '../../store/layout.ts';
 import { undo } from '../../store/history.ts';
-import { alignSelectedBoxes, fitBoxesToContent, moveRectangle } from './arrangeBoxes.ts';
+import { createDiagramViewOfSelection } from './addDiagramView.ts';
+import { alignSelectedBoxes, fitBoxesToContent, moveArranged, moveRectangle } from './arrangeBoxes.ts';
 import { getBoxSettings } from './boxSettings.ts';
 import { collapseAllCollectionNode, expandAllCollectionNode } from './collapseRows.ts';
 import { autoExpandEntities, resizeToContent } from './fitBoxes.ts';
-import { moveBoxes, resizeBox } from './moveBoxes.ts';
+import { moveBoxes, reshapeLines, resizeBox } from './moveBoxes.ts';
 
 test('what joins another container stands there, below the others', () => {
   const { dispatch, getState } = createShopStore();
@@ -31,7 +35,7 @@ test('a box that a person sized stays so until it is fitted again', () => {
   const { dispatch, getState } = createShopStore();
   const sizeOfOrders = () => getState().layout.erd.find(({ id }) => id === 'orders');
   dispatch(resizeBox({ id: 'orders', x: 500, y: 100, width: 400, height: 300, lines: [] }));
-  expect(getBoxSettings(getState().layout, 'orders')).toMatchObject({ autoWidth: false, autoHeight: false });
+  expect(getBoxSettings(getState(), 'orders')).toMatchObject({ autoWidth: false, autoHeight: false });
   dispatch(autoExpandEntities(['orders', 'customers']));
   expect(getState().layout.expandCollections).toEqual(['customers']);
 
@@ -58,6 +62,21 @@ test('selected boxes are aligned on the diagram in front, and on no other', () =
   expect(getState().layout.erd).toBe(before.erd);
 });
 
+test('a line that a person shaped follows aligned boxes, and is routed anew where all are arranged', () => {
+  const { dispatch, getState } = createShopStore();
+  const getStyle = () => getState().mainModel.relationships?.[0]?.quorvelanStyles;
+  const shape = [{ x: 340, y: 150 }, { x: 420, y: 150 }, { x: 420, y: 130 }, { x: 500, y: 130 }];
+  dispatch(reshapeLines([{ relationshipId: 'places', shape, sides: ['right', 'left'], autoPositioning: false }]));
+  dispatch(moveBoxes({ boxes: [{ id: 'openOrders', x: 560, y: 400 }], containers: [], lines: [] }));
+  dispatch(setSelectedObject({ category: 'view', path: ['openOrders'] }));
+  dispatch(selectBoxes(['openOrders', 'orders']));
+  dispatch(alignSelectedBoxes('left'));
+  expect(getStyle()).toMatchObject({ shape: [{ x: 340 }, { x: 480 }, { x: 480 }, { x: 560 }], autoPositioning: false });
+
+  dispatch(moveArranged([{ id: 'orders', x: 100, y: 600 }], undefined));
+  expect(getStyle()).toMatchObject({ autoPositioning: true });
+});
+
 test('rectangles change places; notes between them stay out of it', () => {
   const { dispatch, getState } = createShopStore();
   const back = dispatch(addAnnotation({ type: 'rectangle' }));
@@ -80,4 +99,26 @@ test('all rows of an entity fold and unfold, which is no edit', () => {
   dispatch(expandAllCollectionNode);
   expect(getState().layout.collapsedNodes).toEqual([]);
   expect(getState().history.undoable).toEqual([]);
+});
+
+test('a box that grows does so on every diagram that shows the same of it', () => {
+  const { dispatch, getState } = createShopStore();
+  const grow = (height: number, diagramId?: string) => {
+    dispatch(resizeToContent([{ id: 'customers', width: 240, height }], diagramId));
+    const { erd, diagramViews } = getState().layout;
+    return [erd[0]?.height, diagramViews?.[0]?.entities[0]?.height];
+  };
+  expect([grow(200), grow(300, 'overview')]).toEqual([[200, 200], [300, 300]]);
+
+  const displayOptions = { isOnlyPrimaryKeys: true };
+  dispatch(changeLayout((layout) => setDiagramDisplayOptions(layout, { options: displayOptions, diagramType: 'erd' })));
+  expect(grow(50)).toEqual([50, 300]);
+});
+
+test('a diagram of a note shows the container that the note lies in', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(setSelectedObject({ category: 'decorativeSymbol', path: ['note'] }));
+  const id = dispatch(createDiagramViewOfSelection);
+  expect(getState().mainModel.diagramViews?.at(-1)).toMatchObject({ id, entities: ['note'], buckets: ['sales'] });
+  expect(findFaults(getState().mainModel, getState().layout)).toEqual([]);
 });

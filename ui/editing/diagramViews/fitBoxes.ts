@@ -1,10 +1,11 @@
 import type { Id } from '../../../model/ids.ts';
 import { changeBoxes } from '../../diagrams/layout/boxes.ts';
-import { getBoxOptions } from '../../diagrams/layout/boxOptions.ts';
-import type { ErdLayout, Size } from '../../diagrams/layout/record.ts';
+import { getBoxOptions, type UsualBoxOptions } from '../../diagrams/layout/boxOptions.ts';
+import type { Size } from '../../diagrams/layout/record.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { arrangeNested } from './arrangeNested.ts';
+import { findDiagramsAlike } from './diagramsAlike.ts';
 import { fitContainers } from './fitContainers.ts';
 
 /**
@@ -12,10 +13,11 @@ import { fitContainers } from './fitContainers.ts';
  * A box that a person sized keeps that size.
  */
 export const autoExpandEntities = (ids: readonly Id[]): Thunk =>
-  function autoExpandEntitiesAction(dispatch) {
+  function autoExpandEntitiesAction(dispatch, getState) {
+    const { general } = getState().options;
     dispatch(
       changeLayout((layout) => {
-        const pending = new Set([...(layout.expandCollections ?? []), ...ids.filter((id) => isFitted(layout, id))]);
+        const pending = new Set([...(layout.expandCollections ?? []), ...ids.filter((id) => isFitted(getBoxOptions(layout, id, general)))]);
         return pending.size === (layout.expandCollections?.length ?? 0)
           ? layout
           : { ...layout, expandCollections: [...pending] };
@@ -23,26 +25,27 @@ export const autoExpandEntities = (ids: readonly Id[]): Thunk =>
     );
   };
 
-const isFitted = (layout: ErdLayout, id: Id): boolean => {
-  const { autoWidth, autoHeight } = getBoxOptions(layout, id);
-  return autoWidth || autoHeight;
-};
+const isFitted = ({ autoWidth, autoHeight }: UsualBoxOptions): boolean => autoWidth || autoHeight;
 
-/** The sizes that the diagram measured. They belong to the edit that changed the content. */
+/** The sizes that a diagram measured. They belong to the edit that changed the content, and hold on others like it. */
 export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], diagramId?: Id): Thunk =>
-  inLastStep(function resizeToContentAction(dispatch) {
+  inLastStep(function resizeToContentAction(dispatch, getState) {
+    const { layout: before, options } = getState();
+    const { general } = options;
+    const diagramIds = findDiagramsAlike(before, diagramId, sizes);
     dispatch(
       changeLayout((layout) => {
-        const changes = new Map(sizes.map((size) => [size.id, getFreeSides(layout, size)]));
+        const changes = new Map(sizes.map((size) => [size.id, getFreeSides(size, getBoxOptions(layout, size.id, general))]));
         const expandCollections = layout.expandCollections?.filter((id) => !changes.has(id)) ?? [];
-        return { ...changeBoxes(layout, changes, diagramId), expandCollections };
+        const resized = diagramIds.reduce((changed, id) => changeBoxes(changed, changes, id), layout);
+        return { ...resized, expandCollections };
       }),
     );
     dispatch(arrangeNested(sizes.map(({ id }) => id)));
-    dispatch(fitContainers(diagramId));
+    for (const id of diagramIds) dispatch(fitContainers(id));
   });
 
-const getFreeSides = (layout: ErdLayout, { id, width, height }: Size & { readonly id: Id }): Partial<Size> => {
-  const { autoWidth, autoHeight } = getBoxOptions(layout, id);
-  return { ...(autoWidth && { width }), ...(autoHeight && { height }) };
-};
+const getFreeSides = ({ width, height }: Size, { autoWidth, autoHeight }: UsualBoxOptions): Partial<Size> => ({
+  ...(autoWidth && { width }),
+  ...(autoHeight && { height }),
+});

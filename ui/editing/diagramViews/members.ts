@@ -44,8 +44,15 @@ export const setDiagramViewMembers = (diagramId: Id, members: Members): Thunk =>
     dispatch(fitContainers(diagramId));
   };
 
-const getContainersOf = ({ collections, views }: Model, ids: readonly Id[]): readonly Id[] =>
-  ids.flatMap((id) => indexById(collections).get(id)?.bucketId || indexById(views).get(id)?.bucketId || []);
+const getContainersOf = ({ collections, views, decorativeSymbols }: Model, ids: readonly Id[]): readonly Id[] => {
+  const lists = [collections, views, decorativeSymbols] as const;
+  return ids.flatMap((id) => lists.flatMap((list) => indexById<Member>(list).get(id)?.bucketId || []));
+};
+
+interface Member {
+  readonly id: Id;
+  readonly bucketId?: Id;
+}
 
 const showMembers = (layout: ErdLayout, diagramId: Id, { entities, buckets }: Members): ErdLayout =>
   changeDiagramView(layout, diagramId, (view) => {

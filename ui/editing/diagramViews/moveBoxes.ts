@@ -1,4 +1,5 @@
 import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { isRecord } from '../../../model/objects.ts';
 import type { BoxMove, LineShape } from '../../diagrams/canvas/actions.ts';
@@ -74,7 +75,7 @@ export const reshapeLines = (lines: readonly LineShape[], diagramId?: Id): Thunk
             relationships: [
               ...relationships.filter(({ id }) => !shapes.has(id)),
               ...[...shapes].map(([id, shape]) => ({
-                ...relationships.find((style) => style.id === id),
+                ...indexById(relationships).get(id),
                 ...shape,
                 id,
               })),

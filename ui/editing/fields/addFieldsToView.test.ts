@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { getItemByPath } from '../../../modelling/navigation.ts';
-import { createShopStore } from '../exampleShop.ts';
+import { createShopStore, shopLayout, shopModel } from '../exampleShop.ts';
+import { findFaults } from '../invariants.ts';
 import { addReferencedFieldsToView } from './addFieldsToView.ts';
+import { dropFieldsInto } from './pasteFields.ts';
 import { removeField } from './removeFields.ts';
 
 test('a view shows fields of entities, each where it was asked for, and loses them with the entity’s own', () => {
@@ -26,4 +28,21 @@ test('a view shows fields of entities, each where it was asked for, and loses th
 
   dispatch(removeField({ path: ['orders', 'orderId'] }));
   expect(getShown()?.map(([name]) => name)).toEqual(['buyer', 'address']);
+});
+
+test('a field that is dropped on a view stays in its entity, and back in an entity it is one of its own', () => {
+  const { dispatch, getState } = createShopStore();
+  const drop = (path: readonly string[], targetPath: readonly string[]) =>
+    dispatch(dropFieldsInto({ paths: [path], targetPath, isCopy: false }));
+
+  drop(['orders', 'buyer'], ['openOrders']);
+  const [shown] = getState().mainModel.views?.[0]?.properties ?? [];
+  expect(shown).toMatchObject({ type: 'reference', refIdPath: ['orders', 'buyer'], name: 'buyer' });
+  expect(getState().mainModel.collections?.[1]).toBe(shopModel.collections?.[1]);
+
+  drop(['openOrders', shown?.id ?? '', 'buyer'], ['customers']);
+  const copy = getState().mainModel.collections?.[0]?.properties?.at(-1);
+  expect(copy).toMatchObject({ type: 'objectId', name: 'buyer' });
+  expect(copy).not.toHaveProperty('refIdPath');
+  expect(findFaults(getState().mainModel, shopLayout)).toEqual([]);
 });

@@ -1,13 +1,15 @@
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
+import { convertReferenceToAttribute } from '../../../modelling/convert/references.ts';
 import { getReference } from '../../../modelling/items/newFields.ts';
 import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
 import { getReferenceNames } from '../../../modelling/references/referenceNames.ts';
 import type { Thunk } from '../../store/store.ts';
-import { editFields } from './editFields.ts';
+import { editFields, type FieldEditing } from './editFields.ts';
 import { findPlace, getChildren, insertFields, type FieldPlace, type Placing } from './fieldTree.ts';
 import { selectFields } from './selectFields.ts';
 
@@ -34,6 +36,29 @@ export const addReferencedFieldsToView = ({ path, placing, fields }: ShownFields
     dispatch(editFields([place.parentPath], ({ model }) => insertFields(model, place, shown)));
     dispatch(selectFields(shown.map(({ id }) => [...place.parentPath, id])));
   };
+
+export const isInView = ({ views }: Model, [id = '']: IdPath): boolean => indexById(views).has(id);
+
+interface BroughtField {
+  readonly value: Field;
+  readonly originalPath: IdPath;
+  readonly parentPath: IdPath;
+}
+
+/** An entity's field that comes into a view is shown there, and what a view shows becomes a field in an entity. */
+export const fitIntoView = (
+  { target, model }: Pick<FieldEditing, 'target' | 'model'>,
+  { value, originalPath, parentPath }: BroughtField,
+): Field => {
+  const isShown = value.refType === 'collectionReference';
+  if (!isInView(model, parentPath)) return isShown ? convertReferenceToAttribute(target, value, model) : value;
+  // One that was cut isn't there to be shown any more.
+  const isOfEntity =
+    originalPath.length > 1 &&
+    indexById(model.collections).has(originalPath[0] ?? '') &&
+    getItemByPath(model, originalPath) !== undefined;
+  return isShown || !isOfEntity ? value : showField(model, value, { refIdPath: originalPath, name: value.name ?? '' });
+};
 
 const showField = (
   model: Model,

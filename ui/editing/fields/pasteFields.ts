@@ -16,10 +16,11 @@ import { relationshipsOf } from '../../../modelling/relationships/relationshipsO
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
+import { fitIntoView, isInView } from './addFieldsToView.ts';
 import { bringContent } from './bringContent.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { findChild, findPlace, insertFields, type FieldPlace, type Placing } from './fieldTree.ts';
-import { fitIntoParent, getOutermost, type DroppedFields } from './moveFields.ts';
+import { cutPasteDroppedFields, fitIntoParent, getOutermost, type DroppedFields } from './moveFields.ts';
 import {
   addReferencePathToDefinition,
   duplicateExternalDefinition,
@@ -55,7 +56,12 @@ export const pasteFields = ({ fields, path: parentPath, position, source, relati
     const { mainModel: model } = getState();
     const target = getTarget(getState());
     const pasted = fields.map(({ value, originalPath }, offset) => ({
-      copy: renewIds(source ? bringContent({ target, source, model }, value) : value, { id: getNewGuid() }),
+      copy: renewIds(
+        source
+          ? bringContent({ target, source, model }, value)
+          : fitIntoView({ target, model }, { value, originalPath, parentPath }),
+        { id: getNewGuid() },
+      ),
       originalPath,
       place: { parentPath, index: position === undefined ? undefined : position + offset },
     }));
@@ -92,6 +98,15 @@ const addExisting = (placing: Placing, { path, fields }: ExistingFields): Thunk 
     const { parentPath, index } = findPlace(getState().mainModel, path, placing);
     const copied = fields.map((value) => ({ value, originalPath: [value.id] }));
     dispatch(pasteFields({ fields: copied, path: parentPath, position: index }));
+  };
+
+/** Puts fields where they were let go. None leaves its entity because a view is to show it, nor the other way round. */
+export const dropFieldsInto = ({ isCopy, ...dropped }: DroppedFields & { readonly isCopy: boolean }): Thunk =>
+  function dropFieldsIntoAction(dispatch, getState) {
+    const { mainModel } = getState();
+    const isShown = isInView(mainModel, dropped.targetPath);
+    const stays = isCopy || dropped.paths.some((path) => isInView(mainModel, path) !== isShown);
+    dispatch((stays ? copyPasteDroppedFields : cutPasteDroppedFields)(dropped));
   };
 
 /** Copies the fields that were dragged into an item. */

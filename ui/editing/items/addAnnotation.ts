@@ -43,7 +43,10 @@ export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
     if (bucketId && !position && !diagramId) dispatch(moveInside(new Set([id]), bucketId));
     dispatch(fitContainers(diagramId));
     const shown = indexById(mainModel.diagramViews).get(diagramId ?? '');
-    if (shown) dispatch(diagramViewReplaced({ ...shown, entities: [...(shown.entities ?? []), id] }));
+    if (shown) {
+      const buckets = [...new Set([...(shown.buckets ?? []), ...(bucketId ? [bucketId] : [])])];
+      dispatch(diagramViewReplaced({ ...shown, entities: [...(shown.entities ?? []), id], buckets }));
+    }
 
     dispatch(setSelectedObject({ category: 'decorativeSymbol', path: [id], focusNameField: true }));
     return id;

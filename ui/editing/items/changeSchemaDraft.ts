@@ -49,7 +49,8 @@ const adaptModel = (change: PropertyChange, adapters: readonly Adapter[]): Thunk
   function adaptModelAction(dispatch, getState) {
     const target = getTarget(getState());
     const { mainModel } = getState();
-    const model = adapters.reduce((adapted, adapt) => adapt({ target, model: adapted, value: change.value }), mainModel);
+    const { value } = change;
+    const model = adapters.reduce((adapted, adapt) => adapt({ target, model: adapted, value }), mainModel);
     if (model !== mainModel) dispatch(modelReplaced({ model }));
     dispatch(changeItemProperty(change));
   };

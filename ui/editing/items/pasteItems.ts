@@ -9,8 +9,9 @@ import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getBoundaries } from '../../diagrams/geometry/rectangles.ts';
+import { changeDiagramView } from '../../diagrams/layout/lists.ts';
 import { getContainerInset } from '../../diagrams/layout/putPosition.ts';
-import type { ErdLayout, Point } from '../../diagrams/layout/record.ts';
+import type { ErdBox, ErdLayout, Point } from '../../diagrams/layout/record.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -115,7 +116,7 @@ const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): T
     for (const each of ['bucket', 'collection', 'view'] as const) dispatch(checkNamesOf(each, Object.values(idMap)));
     dispatch(
       changeLayout((layout) =>
-        copyBoxes({ layout, source: sourceLayout, idMap, position: diagramId ? undefined : position }),
+        copyBoxes({ layout, source: sourceLayout, idMap, position: diagramId ? undefined : position, diagramId }),
       ),
     );
     if (diagramId) dispatch(addToDiagramView(diagramId, getMembers(model, idMap)));
@@ -158,15 +159,20 @@ interface BoxCopies extends PastePlace {
   readonly layout: ErdLayout;
   readonly source: ErdLayout;
   readonly idMap: IdMap;
+  /** The diagram view in front. */
+  readonly diagramId: Id | undefined;
 }
 
 const step = 20;
 
 /** The copies stand to one another as the originals do, and none of them hides a box. */
-const copyBoxes = ({ layout, source, idMap, position }: BoxCopies): ErdLayout => {
+const copyBoxes = ({ layout, source, idMap, position, diagramId }: BoxCopies): ErdLayout => {
   const copy = <Box extends Point & { readonly id: Id }>(list: readonly Box[]): readonly Box[] =>
     list.flatMap((box) => (idMap[box.id] ? [{ ...box, id: idMap[box.id] ?? '' }] : []));
-  const [erd, buckets, decorativeSymbols] = [copy(source.erd), copy(source.buckets), copy(source.decorativeSymbols)];
+  const [erd, buckets] = [copy(source.erd), copy(source.buckets)];
+  // What explains one diagram has no business on others: the copies of such notes stand on the one in front.
+  const ofViews = copy(findNotesOfViews(source));
+  const decorativeSymbols = [...copy(source.decorativeSymbols), ...(diagramId ? [] : ofViews)];
   const area = getBoundaries([...erd, ...decorativeSymbols]) ?? buckets[0];
   const taken = new Set([...layout.erd, ...layout.decorativeSymbols].map(({ x, y }) => `${x} ${y}`));
 
@@ -179,7 +185,9 @@ const copyBoxes = ({ layout, source, idMap, position }: BoxCopies): ErdLayout =>
 
   const { graphView } = layout;
   return {
-    ...layout,
+    ...changeDiagramView(layout, diagramId ?? '', (view) =>
+      ofViews.length > 0 ? { ...view, entities: [...view.entities, ...ofViews.map(move)] } : view,
+    ),
     ...(graphView && {
       graphView: { ...graphView, erd: [...graphView.erd, ...copy(source.graphView?.erd ?? []).map(move)] },
     }),
@@ -190,6 +198,14 @@ const copyBoxes = ({ layout, source, idMap, position }: BoxCopies): ErdLayout =>
       options: [...(layout.options ?? []), ...source.options.flatMap((entry) => copyEntry(entry, idMap))],
     }),
   };
+};
+
+/** The boxes that the model's own diagram lacks, each once. */
+const findNotesOfViews = (layout: ErdLayout): readonly ErdBox[] => {
+  const known = new Set([...layout.erd, ...layout.decorativeSymbols].map(({ id }) => id));
+  return (layout.diagramViews ?? [])
+    .flatMap(({ entities }) => entities)
+    .filter(({ id }) => !known.has(id) && known.add(id));
 };
 
 const copyEntry = <Entry extends { readonly id: Id }>(entry: Entry, idMap: IdMap): readonly Entry[] => {

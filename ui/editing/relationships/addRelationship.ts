@@ -1,6 +1,6 @@
 import { checkFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
-import type { Id } from '../../../model/ids.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
@@ -52,14 +52,21 @@ export const addRelationshipViaDragAndDrop = (request: NewRelationship): Thunk<I
     if (!withoutKey) return dispatch(addRelationship(request));
 
     const [path = []] = getEndPaths(model, paths);
-    const entity = indexById(model.collections).get(path[0] ?? '');
-    if (entity && hasPrimaryKeyConstraint(entity)) {
-      dispatch(showSomeAttributesAlreadyHavePrimaryKeyConstraintWarning(withoutKey));
-      return undefined;
-    }
+    if (dispatch(refuseParents({ paths, entityId: path[0] ?? '' }))) return undefined;
     const selected = { category: 'field', path } as const;
     dispatch(changeItemProperty({ selected, fieldKeyword: 'primaryKey', value: true }));
     return dispatch(addRelationship(request));
+  };
+
+/** Says so, and answers yes, when parents would have to be keys and their entity has others already. */
+export const refuseParents = ({ paths, entityId }: { paths: readonly IdPath[]; entityId: Id }): Thunk<boolean> =>
+  function refuseParentsAction(dispatch, getState) {
+    const { mainModel: model } = getState();
+    const withoutKey = findFieldWithoutKey({ target: getTarget(getState()), model, paths });
+    const entity = indexById(model.collections).get(entityId);
+    if (!withoutKey || !entity || !hasPrimaryKeyConstraint(entity)) return false;
+    dispatch(showSomeAttributesAlreadyHavePrimaryKeyConstraintWarning(withoutKey));
+    return true;
   };
 
 /** Adds a relationship, with what the target gives to new ones. What is selected stays so. */

@@ -1,32 +1,50 @@
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import type { NewConnection } from '../../diagrams/canvas/actions.ts';
 import type { Thunk } from '../../store/store.ts';
 import { pasteFields } from '../fields/pasteFields.ts';
-import { addRelationshipViaDragAndDrop } from './addRelationship.ts';
+import { addRelationship, addRelationshipViaDragAndDrop, refuseParents } from './addRelationship.ts';
 
 /**
  * Makes the relationship that was drawn from a field: to another field, or to an entity, which then gets a field of the
- * same name if it has none. The field that it was drawn from is the parent, or the child with Ctrl.
+ * same name if it has none. Which end is the parent is an option, and with Ctrl another one. Drawn from an entity as a
+ * whole, it joins the entities, and a person chooses the fields afterwards.
  */
 export const connectFields = ({ fromPath, toPath, insertIndex, isAlternative }: NewConnection): Thunk =>
   function connectFieldsAction(dispatch, getState) {
-    const { mainModel: model } = getState();
+    const { mainModel: model, options } = getState();
     const drawn = getItemByPath(model, fromPath) as Field | undefined;
     if (!drawn) return;
 
+    const { fkBehaviorDnd, fkBehaviorCtrlDnd } = options.general;
+    const isFromParent = (isAlternative ? fkBehaviorCtrlDnd : fkBehaviorDnd) !== 'childToParent';
     const isField = toPath.length > 1 && insertIndex === undefined;
+    if (fromPath.length === 1) {
+      const [parent, child] = isFromParent ? [fromPath, toPath] : [toPath, fromPath];
+      dispatch(addRelationship({ relationship: joinEntities(parent, child) }));
+      return;
+    }
+
     let endPath = isField ? toPath : findNamesake(model, toPath, drawn);
     if (!endPath) {
+      // Nobody wants to be left with the copy alone.
+      const [entityId = ''] = isFromParent ? fromPath : toPath;
+      if (dispatch(refuseParents({ paths: [fromPath], entityId }))) return;
       const fields = [{ value: drawn, originalPath: fromPath }];
       dispatch(pasteFields({ path: toPath, position: insertIndex, fields, relationships: [] }));
       endPath = getState().selection.selectedObject.path;
     }
-    const [parentField, childField] = isAlternative ? [endPath, fromPath] : [fromPath, endPath];
+    const [parentField, childField] = isFromParent ? [fromPath, endPath] : [endPath, fromPath];
     dispatch(addRelationshipViaDragAndDrop({ relationship: { parentField: [parentField], childField: [childField] } }));
   };
+
+const joinEntities = (
+  [parentCollection = '']: IdPath,
+  [childCollection = '']: IdPath,
+): Partial<RelationshipRecord> => ({ parentCollection, childCollection });
 
 const findNamesake = (model: Model, parentPath: IdPath, { name }: Field): IdPath | undefined => {
   const namesake = getItemByPath(model, parentPath)?.properties?.find((field) => field.name === name);

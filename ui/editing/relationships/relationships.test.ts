@@ -21,6 +21,7 @@ import { duplicateSelected } from '../items/pasteItems.ts';
 import { removeObjects } from '../items/removeObjects.ts';
 import { selectBoxes } from '../selection/selectObjects.ts';
 import { addRelationship, addRelationshipViaDragAndDrop } from './addRelationship.ts';
+import { connectFields } from './connectFields.ts';
 import {
   addCompositeChildFields,
   addCompositeParentFields,
@@ -176,6 +177,10 @@ describe('where the target has rules of its own', () => {
     dispatch(draw);
     expect(getState().mainModel.relationships).toHaveLength(1);
     expect(getState().dialogs).toMatchObject([{ request: { type: 'warning' } }]);
+
+    const { collections } = getState().mainModel;
+    dispatch(connectFields({ fromPath: city, toPath: ['orders'], isAlternative: false }));
+    expect(getState().mainModel.collections).toBe(collections);
   });
 
   test('a relationship that carries data has a connection and a box for it, which go with it', () => {

@@ -81,11 +81,11 @@ export const getDiagramSelection = (state: SelectionState): DiagramSelection => 
   const items = getSelectedItems(state).filter(({ path }) => path.length > 0);
   const isRelationship = ({ category }: SelectedItem): boolean => category === 'relationship';
   const idsOf = (list: readonly SelectedItem[]): readonly Id[] => [...new Set(list.map(({ path: [id = ''] }) => id))];
-  const { path } = state.selectedObject;
+  const fieldPaths = items.flatMap(({ path }) => (path.length > 1 ? [path] : []));
   const result: DiagramSelection = {
     itemIds: idsOf(items.filter((item) => !isRelationship(item))),
     relationshipIds: idsOf(items.filter(isRelationship)),
-    ...(path.length > 1 && { fieldPath: path }),
+    ...(fieldPaths.length > 0 && { fieldPaths }),
   };
   diagramSelections.set(state, result);
   return result;

@@ -138,6 +138,19 @@ test('a model says which plugin it needs', () => {
   expect(readWith({ pluginInformation: { pluginVersion: '1.2.0' } })[0]).toBe('document');
 });
 
+test('a model that an older plugin wrote becomes one of the installed plugin', () => {
+  const rule = { from: { key: 'tblSpace', exist: true }, to: { tableSpace: { source: 'tblSpace' }, tblSpace: null } };
+  const adapterConfigJSON = { versions: ['1.2.0'], adapter: { '1.2.0': { modify: { entity: [rule] } } } };
+  const plugin = { link: 'MONGODB', name: 'MongoDB', version: '1.2.0' };
+  const registry = new Map([['MONGODB', { ...mongoDbTarget, plugin, adapterConfigJSON }]]);
+  const collections = [{ GUID: 'customers', collectionName: 'customers', tblSpace: 'fast' }];
+  const readWith = (pluginVersion: string) =>
+    read({ ...writeFile(shop), collections, relationships: [], pluginInformation: { pluginVersion } }, registry);
+
+  expect(readWith('1.1.0').model.collections).toMatchObject([{ id: 'customers', tableSpace: 'fast' }]);
+  expect(readWith('1.2.0').model.collections).toMatchObject([{ id: 'customers', tblSpace: 'fast' }]);
+});
+
 test('names that were made wrong by hand are marked', () => {
   const [customers, orders] = writeFile(shop)['collections'] as [object, object];
   const properties = ['total', 'total', 'tax'].map((name) => ({ name, type: 'double' }));

@@ -1,3 +1,4 @@
+import type {} from '../../../common/channels/files.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { chooseFileToOpen } from '../../dialogs/files/chooseFiles.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -38,14 +39,15 @@ const chooseModelFile = (startFolder: string | undefined): Thunk<Promise<string 
   });
 
 const prepareToShow = (path: string): Thunk<Promise<Thunk | undefined>> =>
-  async function prepareToShowAction(dispatch) {
+  async function prepareToShowAction(dispatch, _getState, { host }) {
+    const description = await host.main.request('files:describe', { path }).catch(() => undefined);
     const document = await dispatch(readModel(path));
     const uiSettings = document && (await dispatch(readUiSettings(document.model.id)));
 
     return (
       document &&
       function openModelAction(show) {
-        show(showDocument({ document, file: { path }, uiSettings }));
+        show(showDocument({ document, file: { path, changedAt: description?.changedAt }, uiSettings }));
         show(addFilePathToRecentFiles(path));
         void show(reportSchemaViolation());
       }

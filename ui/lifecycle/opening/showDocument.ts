@@ -11,7 +11,7 @@ import { restoreUiSettings } from '../uiSettings/uiSettings.ts';
 
 export interface ShownDocument {
   readonly document: Document;
-  readonly file?: Pick<OpenFileState, 'path' | 'backup'>;
+  readonly file?: Pick<OpenFileState, 'path' | 'changedAt' | 'backup'>;
   /** What the person had open in it when they last worked on it. */
   readonly uiSettings?: unknown;
 }

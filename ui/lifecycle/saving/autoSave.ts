@@ -2,6 +2,7 @@ import { changeGeneralOptions } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
 import { saveBackupToTempDirectory } from '../backups/backupFiles.ts';
 import { autoSaveSuspended, isModelChanged } from '../openFile.ts';
+import { findOutsideChange } from '../outsideChanges.ts';
 import { saveProjectAs, showSavingFailure, writeModel } from './saveModel.ts';
 
 /** Keeps unsaved work safe: in the model's own file where the person wants that, otherwise in a backup. */
@@ -10,7 +11,10 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
     const { openFile, options } = getState();
     const { path, fileId, isAutoSaveSuspended } = openFile;
     if (!isModelChanged(getState())) return;
-    if (path === undefined || !options.general.autoSave || isAutoSaveSuspended) {
+    const isOwnFile = options.general.autoSave && !isAutoSaveSuspended && !(await dispatch(findOutsideChange));
+    // Meanwhile the file may have become another one. Its turn comes next time.
+    if (getState().openFile !== openFile) return;
+    if (path === undefined || !isOwnFile) {
       return dispatch(saveBackupToTempDirectory());
     }
 

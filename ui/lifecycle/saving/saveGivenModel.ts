@@ -1,11 +1,10 @@
 import type {} from '../../../common/channels/files.ts';
 import { getConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import { getNewGuid } from '../../../model/ids.ts';
-import { getFileName } from '../../dialogs/files/paths.ts';
 import type { Document } from '../../store/document.ts';
 import type { Thunk } from '../../store/store.ts';
 import { prepareModelContentForSave } from '../modelFile/writeModelFile.ts';
-import { addModelExtension } from './modelExtension.ts';
+import { addModelExtension, getModelNameOfFile } from './modelExtension.ts';
 
 export interface GivenModel {
   readonly document: Document;
@@ -24,7 +23,7 @@ export const saveProjectFromModel = ({ document, path, name }: GivenModel): Thun
     if (!path) throw new Error('Path to file is not specified');
 
     const wholePath = addModelExtension(path, options);
-    const modelName = name || getFileName(wholePath).replace(/(\.qzv)?\.json$/i, '');
+    const modelName = name || getModelNameOfFile(wholePath);
     const text = prepareModelContentForSave({
       document: { model: { ...model, modelName }, layout },
       target,

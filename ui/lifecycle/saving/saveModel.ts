@@ -3,15 +3,18 @@ import { getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { getFolderTrail } from '../../dialogs/files/paths.ts';
 import { showMessageBox } from '../../dialogs/messageBox.ts';
+import { renameModel } from '../../editing/names/renameItem.ts';
 import { getDocument } from '../../store/document.ts';
-import type { Thunk } from '../../store/store.ts';
+import { inLastStep, type Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { removeBackup } from '../backups/backupFiles.ts';
 import { prepareModelContentForSave } from '../modelFile/writeModelFile.ts';
 import { documentSaved } from '../openFile.ts';
+import { findOutsideChange } from '../outsideChanges.ts';
 import { addFilePathToRecentFiles } from '../recent/recentFiles.ts';
 import { keepUiSettings } from '../uiSettings/uiSettingsFile.ts';
 import { choosePathToSave } from './choosePathToSave.ts';
+import { getModelNameOfFile } from './modelExtension.ts';
 
 /** Saves the open model, and asks where if it has no file yet. Tells whether it is on disk. */
 export const saveProject = (): Thunk<Promise<boolean>> =>
@@ -29,7 +32,15 @@ export const saveProjectAs = (): Thunk<Promise<boolean>> =>
     // Two files with the same id would count as one model: for what is open in them, and for models that refer to them.
     const { path: before, fileId } = getState().openFile;
     const isCopy = before !== undefined && before !== path;
+    if (before === undefined) dispatch(inLastStep(nameAfterFile(path)));
     return dispatch(saveToFile({ path, fileId: isCopy ? getNewGuid() : fileId }));
+  };
+
+/** A new model is called like its file, unless the person has named it. */
+const nameAfterFile = (path: string): Thunk =>
+  function nameAfterFileAction(dispatch, getState) {
+    if (getState().mainModel.modelName !== getText(getTarget(getState()), 'NEW___MODEL_NAME')) return;
+    dispatch(renameModel({ fieldKeyword: 'modelName', value: getModelNameOfFile(path) }));
   };
 
 interface Destination {
@@ -38,7 +49,14 @@ interface Destination {
 }
 
 const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
-  async function saveToFileAction(dispatch) {
+  async function saveToFileAction(dispatch, getState) {
+    const { path, session } = getState().openFile;
+    const isSameFile = destination.path === path;
+    const choice = isSameFile && (await dispatch(findOutsideChange)) ? await dispatch(askToOverwrite) : 'overwrite';
+    if (choice === 'saveAs') return dispatch(saveProjectAs());
+    // Meanwhile another model may have been opened, and that one doesn't belong into this file.
+    if (choice !== 'overwrite' || getState().openFile.session !== session) return false;
+
     try {
       await dispatch(writeModel(destination));
       return true;
@@ -47,6 +65,17 @@ const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
       return isElsewhere ? dispatch(saveProjectAs()) : false;
     }
   };
+
+const askToOverwrite = showMessageBox({
+  type: 'warning',
+  title: getText(undefined, 'MODAL_WINDOW___SAVE_MODEL'),
+  message: getText(undefined, 'MODAL_WINDOW___FILE_CHANGED_OUTSIDE'),
+  buttons: {
+    saveAs: getText(undefined, 'MAIN_MENU___SAVE_AS'),
+    overwrite: getText(undefined, 'MODAL_WINDOW___OVERWRITE'),
+    cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+  },
+});
 
 /**
  * Writes the open model. Only what was written counts as saved: an edit made in the meantime is unsaved, and after a

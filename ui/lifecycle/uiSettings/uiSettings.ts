@@ -8,6 +8,7 @@ import { propertiesTabShown } from '../../properties/propertiesPane.ts';
 import { getNameById } from '../../store/getNameById.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
+import { findTarget } from '../../store/targets.ts';
 
 /** How a person had a model in front of them. Nothing of it is in the model's file, which others may share. */
 export interface ModelUiSettings {
@@ -55,10 +56,10 @@ export const restoreUiSettings = (settings: unknown): Thunk =>
   };
 
 /** What a model shows when it is opened for the first time. */
-const getFirstPage = ({ targets, mainModel }: Pick<WindowState, 'targets' | 'mainModel'>): string => {
-  const target = targets.get(mainModel.appTarget);
+const getFirstPage = (state: Pick<WindowState, 'targets' | 'mainModel'>): string => {
+  const target = findTarget(state);
   if (!target) return 'diagram';
-  const isEmpty = !mainModel.collections?.length;
+  const isEmpty = !state.mainModel.collections?.length;
   if (isEmpty && checkFeature(target, 'openModelDefinitionsTabIfNoCollections')) return 'modeldefinitions';
 
   return checkFeature(target, 'graphDB') ? 'graphdiagram' : 'diagram';

@@ -4,7 +4,7 @@ import { chooseFilesToOpen, chooseFileToOpen, chooseFolder } from '../../dialogs
 import { Icon } from '../../look/Icon.tsx';
 import { useWindowDispatch, useWording } from '../../shell/hooks.tsx';
 import type { Thunk } from '../../store/store.ts';
-import { ToolButton } from '../ToolButton.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { describePaths, showPath, type PathKind } from './paths.ts';
 
 interface PathInputProps {

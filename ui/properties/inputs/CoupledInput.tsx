@@ -1,6 +1,6 @@
 import { getText } from '../../../config/texts/getText.ts';
 import { isRecord } from '../../../model/objects.ts';
-import { Icon } from '../../look/Icon.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { useWindowDispatch } from '../../shell/hooks.tsx';
 import { coupleName } from '../editProperty.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
@@ -24,17 +24,13 @@ export const CoupledInput = (props: InputProps) => {
   return (
     <span className="values">
       <TextInput {...props} />
-      <button
-        type="button"
-        className="tool"
-        title={tooltip}
-        aria-label={tooltip}
-        aria-pressed={isCoupled}
-        disabled={isDisabled}
-        onClick={() => dispatch(coupleName({ owner, descriptor, isCoupled: !isCoupled }))}
-      >
-        <Icon name="link2" />
-      </button>
+      <ToolButton
+        icon="link2"
+        text={tooltip}
+        isPressed={isCoupled}
+        isDisabled={isDisabled}
+        onPress={() => dispatch(coupleName({ owner, descriptor, isCoupled: !isCoupled }))}
+      />
     </span>
   );
 };

@@ -1,12 +1,11 @@
 import { getText } from '../../../config/texts/getText.ts';
 import { openDialog } from '../../dialogs/dialogs.ts';
 import { openReferencedModel } from '../../lifecycle/opening/openInNewInstance.ts';
-import { Icon } from '../../look/Icon.tsx';
 import { useWindowDispatch } from '../../shell/hooks.tsx';
 import { textEditor, type CodeMode } from '../editors/textEditor.ts';
 import type { Owner } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
-import { ToolButton } from '../ToolButton.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { toText } from '../typedValues.ts';
 
 /** A text of many lines, of which the pane shows the beginning. It is written in a window of its own. */
@@ -52,9 +51,7 @@ export const DetailsInput = ({ owner, descriptor, value, inputId, isDisabled, to
         onDoubleClick={() => void edit()}
         onKeyDown={({ key }) => key === 'Enter' && void edit()}
       />
-      <button type="button" className="tool" title={editText} aria-label={editText} onClick={() => void edit()}>
-        <Icon name="ellipsis" />
-      </button>
+      <ToolButton icon="ellipsis" text={editText} onPress={() => void edit()} />
       {text && isFileOfModel(owner, fieldKeyword) && (
         <ToolButton
           icon="squareArrowOutUpRight"

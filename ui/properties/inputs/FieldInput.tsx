@@ -7,7 +7,7 @@ import { fieldPicker } from '../editors/fieldPicker.ts';
 import { getItemName, getShownName } from '../itemNames.ts';
 import { getEntityOfKeys, textOf } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
-import { ToolButton } from '../ToolButton.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 
 /** One field of an entity: the model keeps the path to it. */
 export const FieldInput = ({ owner, descriptor, value, inputId, isDisabled, tooltip, onChange }: InputProps) => {

@@ -1,6 +1,7 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import { openDialog } from '../../dialogs/dialogs.ts';
+import { HelpButton } from '../../shell/help/HelpButton.tsx';
 import { useWindowDispatch, useWindowState } from '../../shell/hooks.tsx';
 import { fieldPicker, getDisabledItems } from '../editors/fieldPicker.ts';
 import { getShownName } from '../itemNames.ts';
@@ -8,7 +9,7 @@ import { getKeyList, type KeyList, type KeyPart } from '../keyLists.ts';
 import { getEntitiesOfKeys, getKeyPartName, getMostParts } from '../keyPartNames.ts';
 import { getPlaceKey } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
-import { ToolButton } from '../ToolButton.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { useControlText } from '../useControlText.tsx';
 import { KeyPartRow } from './KeyPartRow.tsx';
 import { TypedPartInput } from './TypedPartInput.tsx';
@@ -18,7 +19,7 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
   const { target, model } = usePane().selection;
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const dispatch = useWindowDispatch();
-  const { fieldName = '', disableOrder } = descriptor;
+  const { fieldName = '', disableOrder, helpUrl, helpInfo } = descriptor;
   const list: KeyList = getKeyList(owner, descriptor, value);
   const addText = useControlText(owner, descriptor)('add');
 
@@ -33,7 +34,8 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
 
   const choose = async () => {
     const chosenIds = list.parts.map(({ id }) => id);
-    const request = { title: addText, entityIds, chosenIds, isMultiple: most > 1, disabledItems: getDisabledItems(descriptor) };
+    const disabledItems = getDisabledItems(descriptor);
+    const request = { title: addText, entityIds, chosenIds, isMultiple: most > 1, disabledItems };
     const paths = await dispatch(openDialog(fieldPicker, request));
     if (paths) dispatch(list.add(paths.slice(0, most - list.parts.length)));
   };
@@ -47,6 +49,7 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
     >
       <div className="group-header" title={tooltip}>
         <span className="secondary name">{fieldName}</span>
+        <HelpButton url={helpUrl} info={helpInfo} />
         <ToolButton
           icon="plus"
           className="tool push"

@@ -5,7 +5,7 @@ import { getPartProperties, type KeyList, type KeyPart } from '../keyLists.ts';
 import { isTyped } from '../keyPartNames.ts';
 import { textOf } from '../owner.ts';
 import { usePane } from '../paneContext.tsx';
-import { ToolButton } from '../ToolButton.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { TypedPartInput } from './TypedPartInput.tsx';
 
 interface KeyPartRowProps {

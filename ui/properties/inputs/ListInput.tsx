@@ -2,7 +2,7 @@ import { useState, type KeyboardEvent } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { move } from '../../../model/lists.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
-import { ToolButton } from '../ToolButton.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { TextInput } from './TextInput.tsx';
 
 /** A list of texts or numbers, such as an enumeration: one input for each, and an empty one for the next. */

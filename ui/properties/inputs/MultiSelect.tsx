@@ -1,7 +1,7 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Id } from '../../../model/ids.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
-import { Icon } from '../../look/Icon.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { useWindowState } from '../../shell/hooks.tsx';
 import { getItemName } from '../itemNames.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
@@ -29,15 +29,7 @@ export const MultiSelect = (props: InputProps) => {
         <span key={id} className="tag">
           <span className="name">{getItemName(model, id, displayName)}</span>
           {!isDisabled && !isLeastReached && (
-            <button
-              type="button"
-              className="tool"
-              title={removeText}
-              aria-label={removeText}
-              onClick={() => onChange(chosen.toSpliced(index, 1))}
-            >
-              <Icon name="x" />
-            </button>
+            <ToolButton icon="x" text={removeText} onPress={() => onChange(chosen.toSpliced(index, 1))} />
           )}
         </span>
       ))}

@@ -7,7 +7,7 @@ import { getEntitiesOfKeys } from '../keyPartNames.ts';
 import { changeNamePaths, getNamesOnPath } from '../namePaths.ts';
 import { textOf } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
-import { ToolButton } from '../ToolButton.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 
 /** One field or several, kept by the names that lead to them. */
 export const NamePathInput = ({ owner, descriptor, value, inputId, isDisabled, tooltip }: InputProps) => {

@@ -4,7 +4,7 @@ import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { useWindowDispatch } from '../../shell/hooks.tsx';
 import { addNextType, chooseType, getTypeChoices } from '../chooseType.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
-import { ToolButton } from '../ToolButton.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { canAddType } from '../typeRules.ts';
 import { LabelInput } from './LabelInput.tsx';
 

@@ -7,7 +7,7 @@ import { useWindowDispatch } from '../../shell/hooks.tsx';
 import { addRow, removeRow } from '../editProperty.ts';
 import { getPlaceKey, ownerInside, textOf, type Values } from '../owner.ts';
 import { usePane, type SectionProps } from '../paneContext.tsx';
-import { ToolButton } from '../ToolButton.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { useControlText } from '../useControlText.tsx';
 import { useFold } from '../useFold.tsx';
 import { SectionHeader } from './SectionHeader.tsx';

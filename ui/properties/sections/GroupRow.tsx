@@ -6,7 +6,7 @@ import { moveRow, removeRow, type Direction } from '../editProperty.ts';
 import { getRowName } from '../itemNames.ts';
 import { getPlaceKey, ownerInside, textOf, type Values } from '../owner.ts';
 import { usePane, type SectionProps } from '../paneContext.tsx';
-import { ToolButton } from '../ToolButton.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { useFold } from '../useFold.tsx';
 
 interface GroupRowProps extends SectionProps {

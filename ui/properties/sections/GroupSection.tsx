@@ -6,7 +6,7 @@ import { addRow } from '../editProperty.ts';
 import { LongList } from '../LongList.tsx';
 import { getPlaceKey, textOf } from '../owner.ts';
 import type { SectionProps } from '../paneContext.tsx';
-import { ToolButton } from '../ToolButton.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { useControlText } from '../useControlText.tsx';
 import { useFold } from '../useFold.tsx';
 import { GroupRow } from './GroupRow.tsx';

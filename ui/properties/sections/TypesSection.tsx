@@ -7,7 +7,7 @@ import { moveMultipleType, removeFieldFromMultiple } from '../../editing/fields/
 import { useWindowDispatch } from '../../shell/hooks.tsx';
 import { getPlaceKey, ownerInside, type Values } from '../owner.ts';
 import { usePane, type SectionProps } from '../paneContext.tsx';
-import { ToolButton } from '../ToolButton.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { getPropertiesOfType } from '../typeRules.ts';
 import { useFold } from '../useFold.tsx';
 

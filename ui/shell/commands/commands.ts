@@ -1,6 +1,7 @@
 import { findText, type TextKey } from '../../../config/texts/getText.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk, WindowStore } from '../../store/store.ts';
+import { findTarget } from '../../store/targets.ts';
 import type { CommandId, CommandMenu } from './commandId.ts';
 import type { MenuEntry } from './menu.ts';
 
@@ -79,7 +80,7 @@ export const isMenuVisible = (state: WindowState, menu: CommandMenu): boolean =>
   );
 
 const showEntry = (state: WindowState, entry: MenuEntry<CommandId>): ShownItem | undefined => {
-  const wording = state.targets.get(state.mainModel.appTarget);
+  const wording = findTarget(state);
   if (typeof entry !== 'string') {
     const groups = getShownMenu(state, entry.groups);
     return groups.length > 0 ? { id: entry.text, text: findText(wording, entry.text) ?? '', isEnabled: true, groups } : undefined;
@@ -100,4 +101,4 @@ const showEntry = (state: WindowState, entry: MenuEntry<CommandId>): ShownItem |
 };
 
 export const getCommandText = (state: WindowState, { text }: Command): string =>
-  typeof text === 'function' ? text(state) : (findText(state.targets.get(state.mainModel.appTarget), text) ?? '');
+  typeof text === 'function' ? text(state) : (findText(findTarget(state), text) ?? '');

@@ -4,4 +4,5 @@ export const displayOptions = [
   ['toggleRequiredFieldsOnly', 'togglePrimaryKeysOnly', 'toggleNonNullableFields', 'sortPrimaryKeysToTop'],
   ['toggleRelationshipNames', 'toggleForeignMaster', 'toggleModelViews', 'toggleDescriptions'],
   ['toggleAnnotations', 'toggleRectangles', 'toggleDragHandles'],
+  ['toggleAutoWidth', 'toggleAutoHeight', 'chooseSketchyZoom'],
 ] as const;

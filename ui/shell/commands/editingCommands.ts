@@ -1,7 +1,6 @@
 import { checkFeature } from '../../../config/features/features.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { addBucketFromUi } from '../../editing/containers/addBucket.ts';
 import { alignSelectedBoxes, distributeSelectedBoxes, fitBoxesToContent, moveRectangle } from '../../editing/diagramViews/arrangeBoxes.ts';
 import { createDiagramViewOfSelection } from '../../editing/diagramViews/addDiagramView.ts';
 import { addCollectionFromUi } from '../../editing/entities/addCollection.ts';
@@ -13,6 +12,7 @@ import { addRelationship } from '../../editing/relationships/addRelationship.ts'
 import { addERDCollectionsSelection } from '../../editing/selection/selectAll.ts';
 import { getSelectedBoxIds, setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import { openSelectedTabs } from '../../editing/tabs/tabActions.ts';
+import { createContainer } from '../../properties/newContainer/containerForm.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import type { CommandId } from './commandId.ts';
@@ -24,7 +24,7 @@ import {
   isEnableDuplicate,
   isPasteAllowed,
 } from './menuItemRules.ts';
-import { getSelectedContext, type SelectedContext } from './selectedContext.ts';
+import { getSelectedContext, isOnDiagram } from './selectedContext.ts';
 import { toCommands, type EditingCommand, type Rule } from './toCommands.ts';
 
 const canPaste: Rule = (context, { clipboard: { items, model } }) =>
@@ -32,7 +32,6 @@ const canPaste: Rule = (context, { clipboard: { items, model } }) =>
 
 const canAlign: Rule = (context) => isEnableAlignCollections(context, 'align');
 const canDistribute: Rule = (context) => isEnableAlignCollections(context, 'distribute');
-const isOnDiagram = ({ diagramType }: SelectedContext): boolean => diagramType === 'erd' || diagramType === 'diagramView';
 const isRectangle: Rule = ({ model, path: [id = ''] }) => indexById(model.decorativeSymbols).get(id)?.type === 'rectangle';
 
 const renameSelected: Thunk = function renameSelectedAction(dispatch, getState) {
@@ -67,7 +66,7 @@ const commands = {
     run: addERDCollectionsSelection,
   },
 
-  addContainer: { text: 'MAIN_MENU___ADD_BUCKET', run: addBucketFromUi() },
+  addContainer: { text: 'MAIN_MENU___ADD_BUCKET', run: createContainer() },
   addEntity: { text: 'MAIN_MENU___ADD_COLLECTION', run: addCollectionFromUi() },
   addView: {
     text: 'TOOLBAR___ADD_VIEW',
@@ -78,7 +77,6 @@ const commands = {
   addDiagramView: { text: 'TOOLBAR___CREATE_DIAGRAM_VIEW', run: createDiagramViewOfSelection },
   addAnnotation: { text: 'DIAGRAM_OBJECTS_SECTION__ADD_ANNOTATION', run: addAnnotation({ type: 'annotation' }) },
   addRectangle: { text: 'DIAGRAM_OBJECTS_SECTION__ADD_RECTANGLE', run: addAnnotation({ type: 'rectangle' }) },
-
 
   alignLeft: { text: 'MAIN_MENU___ALIGN_LEFT', when: canAlign, run: alignSelectedBoxes('left') },
   alignCenter: { text: 'MAIN_MENU___ALIGN_CENTER', when: canAlign, run: alignSelectedBoxes('center') },

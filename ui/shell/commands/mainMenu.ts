@@ -29,7 +29,7 @@ export const mainMenu = [
       ['toggleToolbar', 'toggleObjectBrowser', 'togglePropertiesPane'],
       ['zoomIn', 'zoomOut', 'resetZoom', 'fitToPane', 'toggleGrabber'],
       [{ text: 'MAIN_MENU___DISPLAY_OPTIONS', groups: displayOptions }],
-      ['showWelcomePage'],
+      ['showWelcomePage', 'showNextContext', 'showPreviousContext'],
     ],
   },
   {
@@ -56,7 +56,7 @@ export const mainMenu = [
   },
   {
     text: 'MAIN_MENU___TOOLS',
-    groups: [['verifyModel'], ['openPluginManager', 'checkForPluginUpdates', 'showPluginDirectory'], ['openOptions']],
+    groups: [['verifyModel'], ['openPluginManager', 'checkForPluginUpdates', 'showPluginDirectory'], ['chooseConnecting', 'chooseAlternativeConnecting'], ['openOptions']],
   },
   { text: 'MAIN_MENU___HELP', groups: [['openDocumentation'], ['showLogs'], ['showAbout']] },
 ] as const satisfies readonly MenuTitle[];

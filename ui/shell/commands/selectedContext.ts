@@ -9,6 +9,7 @@ import type { DiagramType as LayoutType } from '../../diagrams/layout/record.ts'
 import type { SelectionState } from '../../editing/selection/selection.ts';
 import { getOpenTabs, type OpenTabs } from '../../editing/tabs/openTabs.ts';
 import type { WindowState } from '../../store/state.ts';
+import { findTarget } from '../../store/targets.ts';
 
 /** On what page the person is: a diagram, the tree of one object ("dtd"), or another one. */
 export type DiagramType = LayoutType | 'other';
@@ -29,7 +30,7 @@ export interface SelectedContext {
 /** Nothing while no model is open. */
 export const getSelectedContext: (state: WindowState) => SelectedContext | undefined = createSelector(
   [
-    ({ targets, mainModel }: WindowState) => targets.get(mainModel.appTarget),
+    findTarget,
     ({ mainModel }: WindowState) => mainModel,
     ({ selection }: WindowState): SelectionState => selection,
     getOpenTabs,
@@ -45,6 +46,9 @@ export const getSelectedContext: (state: WindowState) => SelectedContext | undef
       diagramType: getDiagramType(tabs),
     },
 );
+
+export const isOnDiagram = ({ diagramType }: SelectedContext): boolean =>
+  diagramType === 'erd' || diagramType === 'diagramView';
 
 export const getDiagramType = ({ shown, modelPage }: OpenTabs): DiagramType => {
   if (shown?.type === 'diagramView') return shown.page === 'graphdiagram' ? 'graphDiagramView' : 'diagramView';

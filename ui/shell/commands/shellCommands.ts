@@ -1,5 +1,5 @@
 import { redo, undo } from '../../store/history.ts';
-import { getActivity, isModelOpen, showActivity } from '../activity.ts';
+import { changeContext, getActivities, getActivity, isModelOpen, isModelShown, showActivity } from '../activity.ts';
 import { togglePane, toggleToolbar, type SidePane } from '../panes/panes.ts';
 import type { CommandId } from './commandId.ts';
 import type { Command } from './commands.ts';
@@ -7,7 +7,7 @@ import type { Command } from './commands.ts';
 const paneToggle = (pane: SidePane, text: Command['text']): Command => ({
   text,
   isVisible: isModelOpen,
-  isEnabled: (state) => getActivity(state) === 'modelView',
+  isEnabled: isModelShown,
   isTicked: ({ panes }) => panes[pane].isVisible,
   run: togglePane(pane),
 });
@@ -32,7 +32,7 @@ export const shellCommands: Partial<Record<CommandId, Command>> = {
   toggleToolbar: {
     text: 'MAIN_MENU___TOOLBAR',
     isVisible: isModelOpen,
-    isEnabled: (state) => getActivity(state) === 'modelView',
+    isEnabled: isModelShown,
     isTicked: ({ panes }) => panes.isToolbarVisible,
     run: toggleToolbar,
   },
@@ -42,5 +42,15 @@ export const shellCommands: Partial<Record<CommandId, Command>> = {
     text: 'MAIN_MENU___WELCOME_PAGE',
     isEnabled: (state) => getActivity(state) !== 'welcomePage',
     run: showActivity('welcomePage'),
+  },
+  showNextContext: {
+    text: 'MAIN_MENU___GO_TO_NEXT_CONTEXT',
+    isEnabled: (state) => getActivities(state).length > 1,
+    run: changeContext('next'),
+  },
+  showPreviousContext: {
+    text: 'MAIN_MENU___GO_TO_PREVIOUS_CONTEXT',
+    isEnabled: (state) => getActivities(state).length > 1,
+    run: changeContext('previous'),
   },
 };

@@ -1,5 +1,5 @@
 import type { WindowState } from '../../store/state.ts';
-import { getActivity } from '../activity.ts';
+import { isModelShown } from '../activity.ts';
 import type { CommandId } from './commandId.ts';
 import type { Command } from './commands.ts';
 import { getSelectedContext, type SelectedContext } from './selectedContext.ts';
@@ -21,7 +21,7 @@ const toCommand = ({ offeredWhen = always, when = always, ...command }: EditingC
     return context !== undefined && rule(context, state);
   };
   const canRun = ask(when);
-  return { ...command, isVisible: ask(offeredWhen), isEnabled: (state) => getActivity(state) === 'modelView' && canRun(state) };
+  return { ...command, isVisible: ask(offeredWhen), isEnabled: (state) => isModelShown(state) && canRun(state) };
 };
 
 export const toCommands = (

@@ -8,7 +8,7 @@ interface HelpButtonProps {
   readonly info?: HelpInfo | undefined;
 }
 
-/** Opens a page of the online help, or else a box that explains. Where the publisher has neither, there is no button. */
+/** Opens a page of the online help, or else a box that explains. Without either, there is no button. */
 export const HelpButton = ({ url, info }: HelpButtonProps) => {
   const text = getText(useWording(), 'TOOLTIPS___HELP');
   const dispatch = useWindowDispatch();

@@ -8,7 +8,8 @@ test('who reads about a missing feature can ask for it', async () => {
   const request = (_channel: string, { address }: { readonly address: string }) => opened.push(address);
   const store = createWindowStore({ services: { host: { main: { request } } as unknown as Host } });
 
-  const info = { title: 'Geo', content: 'Not here yet', buttons: ['contactSupport', 'close'], featureNameForHelp: 'maps' };
+  const buttons = ['contactSupport', 'close'];
+  const info = { title: 'Geo', content: 'Not here yet', buttons, featureNameForHelp: 'maps' };
   const shown = store.dispatch(showHelpInfoModal(info));
   const [dialog] = store.getState().dialogs;
   expect(dialog?.request).toMatchObject({

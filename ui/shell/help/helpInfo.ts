@@ -3,14 +3,20 @@ import { findText, getText } from '../../../config/texts/getText.ts';
 import { isList } from '../../../model/lists.ts';
 import { showMessageBox } from '../../dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
+import { findTarget } from '../../store/targets.ts';
 import { toMailAddress } from '../errors/supportLetter.ts';
 
 const supportButton = 'contactSupport';
 
 /** Explains a property where it stands. Who misses something there can write to support at once. */
-export const showHelpInfoModal = ({ title, content = '', buttons, featureNameForHelp = '' }: HelpInfo): Thunk<Promise<void>> =>
+export const showHelpInfoModal = ({
+  title,
+  content = '',
+  buttons,
+  featureNameForHelp = '',
+}: HelpInfo): Thunk<Promise<void>> =>
   async function showHelpInfoAction(dispatch, getState, { host }) {
-    const wording = getState().targets.get(getState().mainModel.appTarget);
+    const wording = findTarget(getState());
     const names = isList(buttons) && buttons.length > 0 ? buttons : ['close'];
     const textOf = (name: string): string =>
       name === supportButton

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState, type KeyboardEvent } from 
 import { shallowEqual } from 'react-redux';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Rectangle } from '../../diagrams/layout/record.ts';
-import { Icon } from '../../look/Icon.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { toggleAppearance } from '../appearance.ts';
 import { getShownMenu, isMenuVisible, type ShownMenu } from '../commands/commands.ts';
 import { mainMenu } from '../commands/mainMenu.ts';
@@ -25,7 +25,6 @@ interface OpenMenu {
 export const MenuBar = () => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
-  const appearanceText = getText(wording, 'MAIN_MENU___LIGHT_OR_DARK');
   const bar = useRef<HTMLElement>(null);
   const [open, setOpen] = useState<OpenMenu>();
   const { keepFocus, giveFocusBack, run } = useMenuRunner();
@@ -93,15 +92,12 @@ export const MenuBar = () => {
           </button>
         ))}
       </div>
-      <button
-        type="button"
+      <ToolButton
+        icon="contrast"
         className="tool push"
-        title={appearanceText}
-        aria-label={appearanceText}
-        onClick={() => dispatch(toggleAppearance)}
-      >
-        <Icon name="contrast" />
-      </button>
+        text={getText(wording, 'MAIN_MENU___LIGHT_OR_DARK')}
+        onPress={() => dispatch(toggleAppearance)}
+      />
       {open && (
         <TitleMenu
           key={open.title.text}

@@ -1,11 +1,11 @@
 import { rowNameEdited } from '../../browser/navigationPane.ts';
 import type { Point } from '../../diagrams/layout/record.ts';
 import { getCanvasInFront } from '../../diagrams/page/canvasInFront.ts';
-import { addBucketFromUi } from '../../editing/containers/addBucket.ts';
 import { addCollectionFromUi } from '../../editing/entities/addCollection.ts';
 import { addViewFromUi } from '../../editing/entities/addView.ts';
 import { addAnnotation } from '../../editing/items/addAnnotation.ts';
 import { pasteFromClipboard } from '../../editing/items/pasteItems.ts';
+import { createContainer } from '../../properties/newContainer/containerForm.ts';
 import type { Thunk } from '../../store/store.ts';
 import type { CommandId } from '../commands/commandId.ts';
 import type { ShownItem } from '../commands/commands.ts';
@@ -24,7 +24,7 @@ export const runWhereOpened = (item: ShownItem, { category, editedRow, point }: 
 };
 
 const placed: Partial<Record<CommandId, (position: Point) => Thunk<unknown>>> = {
-  addContainer: (position) => addBucketFromUi({ position }),
+  addContainer: (position) => createContainer({ position }),
   addEntity: (position) => addCollectionFromUi({ position }),
   addView: (position) => addViewFromUi({ position }),
   addAnnotation: (position) => addAnnotation({ type: 'annotation', position }),

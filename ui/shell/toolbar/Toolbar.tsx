@@ -1,7 +1,6 @@
-import { useRef, useState, type KeyboardEvent } from 'react';
+import { useState } from 'react';
 import { shallowEqual } from 'react-redux';
-import { findText, getText } from '../../../config/texts/getText.ts';
-import type { Rectangle } from '../../diagrams/layout/record.ts';
+import { getText } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
 import type { WindowState } from '../../store/state.ts';
 import { findCommand, getShownMenu, isCommandEnabled, isCommandVisible, isMenuVisible } from '../commands/commands.ts';
@@ -10,9 +9,8 @@ import { useCommandText } from '../commands/useCommandText.tsx';
 import { useRunCommand } from '../commands/useRunCommand.tsx';
 import { useWindowState, useWording } from '../hooks.tsx';
 import { isMac } from '../isMac.tsx';
-import { Menu, toRectangle } from '../menus/Menu.tsx';
-import { useDismissal } from '../menus/useDismissal.tsx';
-import { useMenuRunner } from '../menus/useMenuRunner.tsx';
+import { MenuButton } from '../menus/MenuButton.tsx';
+import { walk } from '../walk.tsx';
 import { toolbarItems, type ToolbarItem } from './toolbarItems.tsx';
 
 /** One stop of the Tab key; the arrows walk through it. So no button is ever out of the way, or in it. */
@@ -25,7 +23,7 @@ export const Toolbar = () => {
       className="band toolbar"
       role="toolbar"
       aria-label={getText(wording, 'MAIN_MENU___TOOLBAR')}
-      onKeyDown={walk}
+      onKeyDown={(event) => walk(event, findStops(event.currentTarget))}
       onFocus={({ currentTarget, target }) => setCurrent(Math.max(0, findStops(currentTarget).indexOf(target)))}
     >
       {items.map((item, index) => {
@@ -34,7 +32,7 @@ export const Toolbar = () => {
         return 'command' in item ? (
           <CommandButton key={item.command} item={item} className={className} isCurrent={index === current} />
         ) : (
-          <MenuButton key={item.text} item={item} className={className} isCurrent={index === current} />
+          <DropDown key={item.text} item={item} className={className} isCurrent={index === current} />
         );
       })}
       <AutoSaveSwitch isCurrent={current >= items.length} />
@@ -77,56 +75,19 @@ const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<Toolbar
   );
 };
 
-const MenuButton = ({ item, className, isCurrent }: ItemProps<Extract<ToolbarItem, { menu: unknown }>>) => {
-  const { text, menu } = item;
-  const wording = useWording();
-  const [open, setOpen] = useState<{ readonly anchor: Rectangle; readonly isByKeyboard: boolean }>();
-  const button = useRef<HTMLButtonElement>(null);
-  const { run } = useMenuRunner();
-  const label = findText(wording, text) ?? '';
-
-  const close = () => setOpen(undefined);
-  useDismissal(open !== undefined, close);
+const DropDown = ({ item, className, isCurrent }: ItemProps<Extract<ToolbarItem, { menu: unknown }>>) => {
+  const label = getText(useWording(), item.text);
   return (
-    <>
-      <button
-        ref={button}
-        type="button"
-        className={`${className} with-text`}
-        aria-haspopup="menu"
-        tabIndex={isCurrent ? 0 : -1}
-        aria-expanded={open !== undefined}
-        onClick={({ currentTarget, detail }) =>
-          setOpen({ anchor: toRectangle(currentTarget.getBoundingClientRect()), isByKeyboard: detail === 0 })
-        }
-      >
-        {label}
-        <Icon name="chevronDown" />
-      </button>
-      {open && (
-        <DropDown
-          label={label}
-          menu={menu}
-          {...open}
-          onRun={(item) => {
-            close();
-            run(item);
-          }}
-          onClose={() => {
-            close();
-            button.current?.focus();
-          }}
-        />
-      )}
-    </>
+    <MenuButton
+      label={label}
+      className={`${className} with-text`}
+      tabIndex={isCurrent ? 0 : -1}
+      getMenu={(state) => getShownMenu(state, item.menu)}
+    >
+      {label}
+      <Icon name="chevronDown" />
+    </MenuButton>
   );
-};
-
-type DropDownProps = Omit<Parameters<typeof Menu>[0], 'groups'> & Pick<Extract<ToolbarItem, { menu: unknown }>, 'menu'>;
-
-const DropDown = ({ menu, ...rest }: DropDownProps) => {
-  const state = useWindowState((whole) => whole);
-  return <Menu groups={getShownMenu(state, menu)} {...rest} />;
 };
 
 const AutoSaveSwitch = ({ isCurrent }: { readonly isCurrent: boolean }) => {
@@ -155,12 +116,3 @@ const AutoSaveSwitch = ({ isCurrent }: { readonly isCurrent: boolean }) => {
 const findStops = (toolbar: HTMLElement): readonly HTMLElement[] => [
   ...toolbar.querySelectorAll<HTMLElement>('.toolbar-item, .switch'),
 ];
-
-/** The arrows go from button to button, as in every toolbar. */
-const walk = (event: KeyboardEvent<HTMLElement>) => {
-  const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
-  if (!step || !(event.target instanceof HTMLElement) || event.target.closest('[role=menu]')) return;
-  const buttons = findStops(event.currentTarget).filter((button) => button.checkVisibility());
-  buttons.at((buttons.indexOf(event.target) + step) % buttons.length)?.focus();
-  event.preventDefault();
-};

@@ -7,7 +7,7 @@ import { Icon } from '../../look/Icon.tsx';
 import type { Thunk } from '../../store/store.ts';
 import { findCommand, type ShownItem } from '../commands/commands.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../hooks.tsx';
-import { truncatePath } from './truncatePath.ts';
+import { cleanExtensions, truncatePath } from './truncatePath.ts';
 
 const shownCount = 8;
 
@@ -20,7 +20,13 @@ export const RecentModels = () => {
     isSameList,
   );
   const [files, setFiles] = useState<ReadonlyMap<string, ShownFile>>(new Map());
-  useEffect(() => void dispatch(describeFiles(models)).then(setFiles), [dispatch, models]);
+  useEffect(() => {
+    let isLast = true;
+    void dispatch(describeFiles(models)).then((described) => isLast && setFiles(described));
+    return () => {
+      isLast = false;
+    };
+  }, [dispatch, models]);
 
   return (
     <section className="box welcome-recent">
@@ -40,7 +46,7 @@ export const RecentModels = () => {
               >
                 <Icon name="layers" />
                 <span className="name">
-                  {item.text}
+                  {cleanExtensions(item.text)}
                   <small>{file?.place}</small>
                 </span>
                 {file?.changedAt !== undefined && <span className="when">{formatMoment(file.changedAt)}</span>}

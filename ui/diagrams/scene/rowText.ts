@@ -1,0 +1,17 @@
+import type { FieldRows } from './fieldRows.ts';
+
+/**
+ * What a row says where it stands alone, in its tooltip and while it is dragged. Items of arrays have no names of their
+ * own: there the way to them is told, "address.lines[0]".
+ */
+export const getRowText = (list: FieldRows, index: number): string => {
+  const row = list.rows[index];
+  const { name, type } = list.getTexts(index);
+  if (!row?.field.arrayItem) return `${name}   ${type}`;
+
+  const above = row.path.slice(1, -1).flatMap((id) => {
+    const place = list.indexes.get(id);
+    return place === undefined ? [] : [list.getTexts(place).name];
+  });
+  return `${above.join('.')}[${row.serialNumber}]   ${type}`;
+};

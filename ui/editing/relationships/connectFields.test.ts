@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import type { IdPath } from '../../../model/ids.ts';
+import { optionsChanged, type ConnectingDirection } from '../../store/options.ts';
+import { createShopStore } from '../exampleShop.ts';
+import { connectFields } from './connectFields.ts';
+
+const customerId: IdPath = ['customers', 'customerId'];
+const orderId: IdPath = ['orders', 'orderId'];
+
+test.each<[string, ConnectingDirection, boolean, IdPath]>([
+  ['the parent', 'parentToChild', false, customerId],
+  ['the child, with Ctrl', 'parentToChild', true, orderId],
+  ['the child, where that is wanted', 'childToParent', false, orderId],
+])('the field that a relationship is drawn from is %s', (_, fkBehaviorDnd, isAlternative, parentField) => {
+  const { dispatch, getState } = createShopStore();
+  const { options } = getState();
+  dispatch(optionsChanged({ ...options, general: { ...options.general, fkBehaviorDnd } }));
+  dispatch(connectFields({ fromPath: customerId, toPath: orderId, isAlternative }));
+
+  expect(getState().mainModel.relationships?.at(-1)).toMatchObject({ parentField: [parentField] });
+});
+
+test('drawn from an entity, a relationship joins the entities and leaves their fields as they are', () => {
+  const { dispatch, getState } = createShopStore();
+  const { collections } = getState().mainModel;
+  dispatch(connectFields({ fromPath: ['customers'], toPath: ['orders'], isAlternative: false }));
+
+  expect(getState().mainModel.relationships?.at(-1)).toMatchObject({
+    parentCollection: 'customers',
+    parentField: [],
+    childCollection: 'orders',
+    childField: [],
+  });
+  expect(getState().mainModel.collections).toEqual(collections);
+});

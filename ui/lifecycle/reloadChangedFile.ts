@@ -1,0 +1,27 @@
+import { getText } from '../../config/texts/getText.ts';
+import { showMessageBox } from '../dialogs/messageBox.ts';
+import type { Thunk } from '../store/store.ts';
+import { outsideChangeIgnored } from './openFile.ts';
+import { openProject } from './opening/openModel.ts';
+import { findOutsideChange } from './outsideChanges.ts';
+
+/** Tells of changes that came into the open model's file from elsewhere, and shows them if the person wants to. */
+export const offerToReload: Thunk<Promise<void>> = async function offerToReloadAction(dispatch, getState) {
+  // Whoever answers another question is not to be asked two at once.
+  if (getState().dialogs.length > 0) return;
+  const changedAt = await dispatch(findOutsideChange);
+  const { path, session } = getState().openFile;
+  if (changedAt === undefined || path === undefined) return;
+
+  const choice = await dispatch(
+    showMessageBox({
+      type: 'warning',
+      title: getText(undefined, 'WELCOME_PAGE___OPEN_MODEL'),
+      message: getText(undefined, 'MODAL_WINDOW___UPDATE_FILE'),
+      buttons: { yes: getText(undefined, 'MODAL_WINDOW___YES'), no: getText(undefined, 'MODAL_WINDOW___NO') },
+    }),
+  );
+  if (getState().openFile.session !== session) return;
+  if (choice === 'yes') await dispatch(openProject({ path }));
+  if (choice === 'no') dispatch(outsideChangeIgnored(changedAt));
+};

@@ -1,0 +1,26 @@
+import { Icon, type IconName } from './Icon.tsx';
+
+interface ToolButtonProps {
+  readonly icon: IconName;
+  readonly text: string;
+  /** Of what is on or off. */
+  readonly isPressed?: boolean | undefined;
+  readonly isDisabled?: boolean;
+  readonly className?: string;
+  readonly onPress: () => void;
+}
+
+/** A small button with an icon alone: its text is in the tooltip, and for assistive tools. */
+export const ToolButton = ({ icon, text, isPressed, isDisabled = false, className = 'tool', onPress }: ToolButtonProps) => (
+  <button
+    type="button"
+    className={className}
+    title={text}
+    aria-label={text}
+    aria-pressed={isPressed}
+    disabled={isDisabled}
+    onClick={() => onPress()}
+  >
+    <Icon name={icon} />
+  </button>
+);
