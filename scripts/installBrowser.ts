@@ -8,7 +8,10 @@ export const installBrowser = (): void => {
   const asRoot = process.getuid?.() === 0 ? [] : ['sudo', '--non-interactive'];
   const apt = (...words: string[]) => {
     const [command = 'apt-get', ...rest] = [...asRoot, 'apt-get', ...words];
-    return spawnSync(command, rest, { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } });
+    return spawnSync(command, rest, {
+      stdio: ['ignore', 'ignore', 'inherit'],
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    });
   };
   if (process.platform === 'linux' && !apt('--version').error) {
     console.log('Installing the browser that shows the window…');

@@ -12,17 +12,25 @@ export type Person = ReturnType<typeof createPerson>;
 /** Uses a window as a person does: finds things by their names, and has a mouse and a keyboard. */
 export const createPerson = (page: Page) => {
   const find = async (name: string) => {
-    const handle = await page.waitForFunction(
-      (wanted) =>
-        [...document.querySelectorAll<HTMLElement>('button, input, select, label, dialog h2, [role]')].findLast((element) => {
-          const names = [element.ariaLabel, element.title.replace(/ \(.*\)$/, ''), element.innerText?.trim().split('\n')[0]];
-          return element.checkVisibility() && names.some((each) => each?.toLowerCase() === wanted.toLowerCase());
-        }),
-      { timeout: 10_000 },
-      name,
-    ).catch(() => {
-      throw new Error(`Nothing in the window is called "${name}"`);
-    });
+    const handle = await page
+      .waitForFunction(
+        (wanted) =>
+          [...document.querySelectorAll<HTMLElement>('button, input, select, label, dialog h2, [role]')].findLast(
+            (element) => {
+              const names = [
+                element.ariaLabel,
+                element.title.replace(/ \(.*\)$/, ''),
+                element.innerText?.trim().split('\n')[0],
+              ];
+              return element.checkVisibility() && names.some((each) => each?.toLowerCase() === wanted.toLowerCase());
+            },
+          ),
+        { timeout: 10_000 },
+        name,
+      )
+      .catch(() => {
+        throw new Error(`Nothing in the window is called "${name}"`);
+      });
     return handle.asElement() as ElementHandle<Element>;
   };
 

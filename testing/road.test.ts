@@ -17,7 +17,13 @@ afterAll(() => Promise.all(applications.map((application) => application.close()
 
 const sitDown = async (options: Pick<OpenOptions, 'modelToOpen'> = {}): Promise<Person> => {
   const settings = openSettings(join(folder, 'settings'));
-  const application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {}, ...options });
+  const application = await openApplication({
+    isHidden: true,
+    isMeasured: true,
+    settings,
+    onClose: () => {},
+    ...options,
+  });
   applications.push(application);
   const { page } = await application.windows.whenConnected(mainWindowId);
   await page!.driver.setViewport({ width: 1600, height: 1000 });
@@ -25,74 +31,86 @@ const sitDown = async (options: Pick<OpenOptions, 'modelToOpen'> = {}): Promise<
   return createPerson(page!.driver);
 };
 
-test('a person models a shop, undoes and redoes it, saves it, closes it, and finds it as it was', { timeout: 120_000 }, async () => {
-  const { click, type, press, point, drag, findBox, getDocument } = await sitDown();
-  const name = async (text: string) => {
-    await type(text);
-    await press('Enter');
-  };
-  const namesOf = ({ model }: Document) =>
-    model.collections?.map(({ collectionName, properties = [] }) => [collectionName, ...properties.map((field) => field.name)]);
+test(
+  'a person models a shop, undoes and redoes it, saves it, closes it, and finds it as it was',
+  { timeout: 120_000 },
+  async () => {
+    const { click, see, type, press, point, drag, findBox, getDocument } = await sitDown();
+    const name = async (text: string) => {
+      await type(text);
+      await press('Enter');
+    };
+    const namesOf = ({ model }: Document) =>
+      model.collections?.map(({ collectionName, properties = [] }) => [
+        collectionName,
+        ...properties.map((field) => field.name),
+      ]);
 
-  await click('New data model');
-  await click('MongoDB');
-  await click('Create');
-  await click('Add Database');
-  await name('sales');
-  const empty = await getDocument();
+    await click('New data model');
+    await click('MongoDB');
+    await click('Create');
+    await click('Add Database');
+    await name('sales');
+    const empty = await getDocument();
 
-  await click('Add Collection');
-  await name('customers');
-  await click('Add Field');
-  await name('email');
-  await click('sales');
-  await click('Add Collection');
-  await name('orders');
-  await click('Add Field');
-  await name('placed_at');
-  expect(namesOf(await getDocument())).toEqual([['customers', 'email'], ['orders', 'placed_at']]);
+    await click('Add Collection');
+    await name('customers');
+    await click('Add Field');
+    await name('email');
+    await click('sales');
+    await click('Add Collection');
+    await name('orders');
+    await click('Add Field');
+    await name('placed_at');
+    expect(namesOf(await getDocument())).toEqual([
+      ['customers', 'email'],
+      ['orders', 'placed_at'],
+    ]);
 
-  const [customers, orders] = [await findBox('customers'), await findBox('orders')];
-  await drag({ x: orders.x + 60, y: orders.y + 14 }, { x: customers.x + customers.width + 260, y: customers.y + 60 });
-  expect((await findBox('orders')).x).toBeGreaterThan(customers.x + customers.width + 100);
+    const [customers, orders] = [await findBox('customers'), await findBox('orders')];
+    await drag({ x: orders.x + 60, y: orders.y + 14 }, { x: customers.x + customers.width + 260, y: customers.y + 60 });
+    expect((await findBox('orders')).x).toBeGreaterThan(customers.x + customers.width + 100);
 
-  const moved = await findBox('orders');
-  const firstRow = customers.y + 40;
-  await point({ x: customers.x + 60, y: firstRow });
-  // The dot from which a relationship is drawn appears beside the row.
-  await drag({ x: customers.x + customers.width + 9, y: firstRow }, { x: moved.x + 60, y: moved.y + 14 });
-  const drawn = await getDocument();
-  expect(drawn.model.relationships).toMatchObject([{ parentCollection: drawn.model.collections?.[0]?.id }]);
+    const moved = await findBox('orders');
+    const firstRow = customers.y + 40;
+    await point({ x: customers.x + 60, y: firstRow });
+    // The dot from which a relationship is drawn appears beside the row.
+    await drag({ x: customers.x + customers.width + 9, y: firstRow }, { x: moved.x + 60, y: moved.y + 14 });
+    const drawn = await getDocument();
+    expect(drawn.model.relationships).toMatchObject([{ parentCollection: drawn.model.collections?.[0]?.id }]);
 
-  await click('Add Database');
-  while ((await getDocument()).model.collections?.length) await press('Control+z');
-  expect(await getDocument()).toEqual(empty);
-  for (let step = 0; step < 40; step++) await press('Control+y');
-  await press('Control+z');
-  expect((await getDocument()).model).toEqual(drawn.model);
+    await click('Add Database');
+    while ((await getDocument()).model.collections?.length) await press('Control+z');
+    expect(await getDocument()).toEqual(empty);
+    for (let step = 0; step < 40; step++) await press('Control+y');
+    await press('Control+z');
+    expect((await getDocument()).model).toEqual(drawn.model);
 
-  await press('Control+s');
-  const path = join(folder, 'shop.json');
-  await click('File name');
-  await press('Control+a');
-  await name(path);
-  await expect.poll(() => readFile(path, 'utf8').catch(() => '')).toContain('"customers"');
+    await press('Control+s');
+    const path = join(folder, 'shop.json');
+    await click('File name');
+    await press('Control+a');
+    await name(path);
+    await expect.poll(() => readFile(path, 'utf8').catch(() => '')).toContain('"customers"');
 
-  await click('sales');
-  await click('Add Collection');
-  await name('payments');
-  const unsaved = await getDocument();
-  await click('File');
-  await click('Close');
-  // It asks first.
-  await click('Save');
-  await click('shop');
-  await expect.poll(async () => namesOf(await getDocument())).toEqual(namesOf(unsaved));
-  const opened = await getDocument();
-  expect(opened.model).toEqual(unsaved.model);
-  expect(opened.layout.erd).toEqual(unsaved.layout.erd);
-  expect(opened.layout.buckets).toEqual(unsaved.layout.buckets);
+    await click('sales');
+    await click('Add Collection');
+    await name('payments');
+    const unsaved = await getDocument();
+    await click('File');
+    await click('Close');
+    // It asks first.
+    await click('Save');
+    // The model has the same name as its file: first it has to be gone.
+    await see('Open data model');
+    await click('shop');
+    await expect.poll(async () => namesOf(await getDocument())).toEqual(namesOf(unsaved));
+    const opened = await getDocument();
+    expect(opened.model).toEqual(unsaved.model);
+    expect(opened.layout.erd).toEqual(unsaved.layout.erd);
+    expect(opened.layout.buckets).toEqual(unsaved.layout.buckets);
 
-  const nextDay = await sitDown({ modelToOpen: path });
-  await expect.poll(async () => (await nextDay.getDocument()).model).toEqual(unsaved.model);
-});
+    const nextDay = await sitDown({ modelToOpen: path });
+    await expect.poll(async () => (await nextDay.getDocument()).model).toEqual(unsaved.model);
+  },
+);

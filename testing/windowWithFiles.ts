@@ -5,7 +5,9 @@ import type { Host } from '../ui/host/host.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
 
 /** A window without a page that reads and writes real files. It keeps what else it was asked for. */
-export const createWindowWithFiles = (homeFolder: string): WindowStore & { readonly asked: readonly (readonly [string, unknown])[] } => {
+export const createWindowWithFiles = (
+  homeFolder: string,
+): WindowStore & { readonly asked: readonly (readonly [string, unknown])[] } => {
   const asked: (readonly [string, unknown])[] = [];
   const main = {
     request: async (channel: ChannelName, request: RequestOf<ChannelName>) => {

@@ -16,9 +16,7 @@ const operations: Operations = { openProject, renameItem, saveProject, undo };
 
 declare global {
   /** What the bench and the tests of the whole window work with. Only builds made for measuring have it. */
-  var measuring:
-    | { readonly host: Host; readonly store: WindowStore; readonly operations: Operations }
-    | undefined;
+  var measuring: { readonly host: Host; readonly store: WindowStore; readonly operations: Operations } | undefined;
 }
 
 export const offerForMeasuring = (inside: { readonly host: Host; readonly store: WindowStore }): void => {

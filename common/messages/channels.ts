@@ -20,6 +20,5 @@ export type RequestOf<Name extends ChannelName> = Parameters<Channels[Name]>[0];
 export type AnswerOf<Name extends ChannelName> = ReturnType<Channels[Name]>;
 
 /** No payload has to be written where a channel asks for none. */
-export type RequestWords<Name extends ChannelName> = undefined extends RequestOf<Name>
-  ? [request?: RequestOf<Name>]
-  : [request: RequestOf<Name>];
+export type RequestWords<Name extends ChannelName> =
+  undefined extends RequestOf<Name> ? [request?: RequestOf<Name>] : [request: RequestOf<Name>];

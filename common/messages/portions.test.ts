@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { createPortionReader, writePortions } from './portions.ts';
 
 const long = 'é'.repeat(700_000);
-const rows = (count: number) => Array.from({ length: count }, (_, number) => ({ number, text: `row ${number}`, tags: [null, true] }));
+const rows = (count: number) =>
+  Array.from({ length: count }, (_, number) => ({ number, text: `row ${number}`, tags: [null, true] }));
 
 test.each([
   ['a small record', { a: [1, { b: 'two' }], c: null }],

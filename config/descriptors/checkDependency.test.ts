@@ -48,9 +48,15 @@ const cases: readonly Case[] = [
     rule: '"and" and "or" take one condition or several',
     condition: {
       type: 'and',
-      values: [{ type: 'or', values: { key: 'a', value: [1, 2] } }, { key: 'b', exist: true, value: 'some-id' }],
+      values: [
+        { type: 'or', values: { key: 'a', value: [1, 2] } },
+        { key: 'b', exist: true, value: 'some-id' },
+      ],
     },
-    holds: [{ a: 1, b: '' }, { a: 2, b: null }],
+    holds: [
+      { a: 1, b: '' },
+      { a: 2, b: null },
+    ],
     fails: [{ a: 3, b: 1 }, { a: 1 }],
   },
   {

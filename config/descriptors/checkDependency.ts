@@ -57,11 +57,7 @@ const checkLogical = (
   return type === 'and' ? parts.every(check) : parts.some(check);
 };
 
-const checkProperty = (
-  condition: PropertyCondition,
-  item: object | undefined,
-  context: DependencyContext,
-): boolean => {
+const checkProperty = (condition: PropertyCondition, item: object | undefined, context: DependencyContext): boolean => {
   const owner = getOwner(condition.level, item, context);
   const subject = condition.parentKey && isRecord(owner) ? owner[condition.parentKey] : owner;
   const key = Array.isArray(owner) ? `*.${condition.key}` : condition.key;

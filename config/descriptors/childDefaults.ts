@@ -52,7 +52,11 @@ export const generateIdForStructureInputs = <Item extends object>({
     if (fieldType === 'block' && isRecord(value)) {
       result = setByKeys(result, [fieldKeyword], withIds(value));
     } else if (fieldType === 'group' && Array.isArray(value)) {
-      result = setByKeys(result, [fieldKeyword], mapList(value, (row) => (isRecord(row) ? withIds(row) : row)));
+      result = setByKeys(
+        result,
+        [fieldKeyword],
+        mapList(value, (row) => (isRecord(row) ? withIds(row) : row)),
+      );
     } else if (dropMismatched) {
       result = omit(result, [fieldKeyword]);
     }

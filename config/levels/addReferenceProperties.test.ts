@@ -38,7 +38,13 @@ test('gives each key of a container a heading, a name and a type, once', () => {
   ]);
 
   expect(level[0]?.structure.map(({ fieldKeyword }) => fieldKeyword)).toEqual([
-    'name', undefined, 'partitionName', 'partitionType', undefined, 'sortName', 'sortType',
+    'name',
+    undefined,
+    'partitionName',
+    'partitionType',
+    undefined,
+    'sortName',
+    'sortType',
   ]);
   expect(expandContainerLevelKeys(level)).toBe(level);
 });

@@ -54,8 +54,8 @@ export const getEntityLevel = memoize((target: TargetConfigs): LevelConfig => {
   return tabs.map((tab) => localizeTab(target, tab));
 });
 
-export const getViewLevel = memoize(
-  (target: TargetConfigs): LevelConfig => target.viewLevelConfigJSON.map((tab) => localizeTab(target, tab)),
+export const getViewLevel = memoize((target: TargetConfigs): LevelConfig =>
+  target.viewLevelConfigJSON.map((tab) => localizeTab(target, tab)),
 );
 
 export const getFieldLevel = memoize((target: TargetConfigs): FieldLevelConfig => {
@@ -100,9 +100,7 @@ const withNamingConvention = (
   level: LevelConfig,
   { isDisabled, dictionary }: { readonly isDisabled: boolean; readonly dictionary: NamedProperties },
 ): LevelConfig =>
-  isDisabled
-    ? level.map((tab) => ({ ...tab, structure: disableNamingConvention(tab.structure, dictionary) }))
-    : level;
+  isDisabled ? level.map((tab) => ({ ...tab, structure: disableNamingConvention(tab.structure, dictionary) })) : level;
 
 interface NamedProperties {
   readonly oldName: PropertyDescriptor;

@@ -22,8 +22,17 @@ const disabledOf = (descriptors: readonly PropertyDescriptor[]) =>
 test('a Couchbase bucket that keeps its data in memory has no settings for the disk', () => {
   const details = getContainerLevel(couchbaseTarget)[0]?.structure ?? [];
   expect(keywordsOf(shownFor(details, { bucketType: 'Memcached' }))).toEqual([
-    'name', 'code', 'isActivated', 'description', 'comments', 'bucketType', 'type', 'ramQuota', 'accessControl',
-    'flush', 'flushEnable',
+    'name',
+    'code',
+    'isActivated',
+    'description',
+    'comments',
+    'bucketType',
+    'type',
+    'ramQuota',
+    'accessControl',
+    'flush',
+    'flushEnable',
   ]);
 });
 
@@ -32,11 +41,21 @@ test('a Couchbase index shows what its type needs, and waits with building by de
   const common = ['indxName', 'isActivated', 'indxDescription', 'indxType'];
 
   expect(keywordsOf(shownFor(rows, { indxType: 'Primary' }))).toEqual([
-    ...common, 'usingGSI', 'withOptions', 'indxComments',
+    ...common,
+    'usingGSI',
+    'withOptions',
+    'indxComments',
   ]);
   expect(keywordsOf(shownFor(rows, { indxType: 'Secondary', partitionByHash: 'Keys' }))).toEqual([
-    ...common, 'indxKey', 'functionExpr', 'partitionByHash', 'partitionByHashKeys', 'whereClause', 'usingGSI',
-    'withOptions', 'indxComments',
+    ...common,
+    'indxKey',
+    'functionExpr',
+    'partitionByHash',
+    'partitionByHashKeys',
+    'whereClause',
+    'usingGSI',
+    'withOptions',
+    'indxComments',
   ]);
 
   const withOptions = rows.find(({ fieldKeyword }) => fieldKeyword === 'withOptions');
@@ -106,7 +125,11 @@ test('a relationship offers fields of the entities that are chosen, and a style 
 
 test('the model has its relationships on the second tab, and they are none of its own properties', () => {
   expect(getModelLevel(mongoDbTarget).map(({ tabName }) => tabName)).toEqual([
-    'Details', 'Relationships', 'Lineage capture', 'Users', 'Options',
+    'Details',
+    'Relationships',
+    'Lineage capture',
+    'Users',
+    'Options',
   ]);
   const own = getConfigStructureByItemAndCategory({ target: mongoDbTarget, item: {}, category: 'model' });
   expect(keywordsOf(own)).not.toContain('relationships');

@@ -47,10 +47,7 @@ export const customizeTarget = (target: TargetConfigs, tree: Partial<PluginConfi
     fieldConfiguration: customizeFields(target, tree),
     modelConfigJSON: mergeDeep(target.modelConfigJSON, getOwnDefaults(tree)),
     groupInputConfigJSON: mergeDeep(target.groupInputConfigJSON, getGroupInputData(tree)),
-    featuresConfigJSON: mergeDeep(
-      target.featuresConfigJSON,
-      tree.package?.contributes?.features,
-    ) as FeaturesConfig,
+    featuresConfigJSON: mergeDeep(target.featuresConfigJSON, tree.package?.contributes?.features) as FeaturesConfig,
     validationConfigJSON: {
       ...target.validationConfigJSON,
       ...tree.validation,
@@ -109,7 +106,10 @@ const customizeFields = (target: TargetConfigs, tree: Partial<PluginConfigTree>)
   const structure = mergeFieldTypes(target, tree);
   const entityTabs = tree.properties_pane?.entity_level?.entityLevelConfig ?? [];
   const jsonSchemaProps = extendSchemaKeywords(fieldConfiguration.jsonSchemaProps, {
-    entity: adaptDescriptors(entityTabs.flatMap((tab) => tab.structure ?? []), entityActions),
+    entity: adaptDescriptors(
+      entityTabs.flatMap((tab) => tab.structure ?? []),
+      entityActions,
+    ),
     structure,
     additions: tree.jsonSchemaProperties,
   });

@@ -24,10 +24,7 @@ export const mergePluginTrees = (customization: Customization, plugin: PluginCon
       ...plugin.package,
       contributes: {
         ...plugin.package.contributes,
-        features: mergeDeep(
-          plugin.package.contributes?.features,
-          ownPackage?.contributes?.features,
-        ) as PluginFeatures,
+        features: mergeDeep(plugin.package.contributes?.features, ownPackage?.contributes?.features) as PluginFeatures,
       },
     },
     properties_pane: {

@@ -13,7 +13,12 @@ test('a target that comes again takes the place of its older configuration', () 
   const registry = setConfigsByTarget(setConfigsByTarget(builtInRegistry, plugin), newer);
 
   expect(getTargetEntries(registry).map(({ name }) => name)).toEqual([
-    'JSON', 'MongoDB', 'DynamoDB', 'Couchbase', 'Vodaravo', 'Shop 2',
+    'JSON',
+    'MongoDB',
+    'DynamoDB',
+    'Couchbase',
+    'Vodaravo',
+    'Shop 2',
   ]);
   expect(getConfigsByTarget(registry, 'SHOP')).toBe(newer);
   expect(getConfigsByTarget(builtInRegistry, 'SHOP')).toBeUndefined();

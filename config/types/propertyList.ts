@@ -6,8 +6,7 @@ export type SharedFieldKey = keyof typeof sharedField;
 /** A type's properties in the order of the pane: names of shared ones, and descriptors that only one target has. */
 export const propertyList = (
   ...entries: readonly (SharedFieldKey | PropertyDescriptor)[]
-): readonly PropertyDescriptor[] =>
-  entries.map((entry) => (typeof entry === 'string' ? sharedField[entry] : entry));
+): readonly PropertyDescriptor[] => entries.map((entry) => (typeof entry === 'string' ? sharedField[entry] : entry));
 
 // Runs of properties that most types have, in this order.
 export const naming = ['name', 'code', 'displayName', 'isActivated', 'sampleName', 'schemaId'] as const;

@@ -17,7 +17,9 @@ const run = (words: readonly string[], node = process.execPath) => {
   return { status, stdout, stderr };
 };
 
-const { version } = JSON.parse(readFileSync(join(import.meta.dirname, '../../package.json'), 'utf8')) as { version: string };
+const { version } = JSON.parse(readFileSync(join(import.meta.dirname, '../../package.json'), 'utf8')) as {
+  version: string;
+};
 const answer = { status: 0, stdout: `Version ${version}\n`, stderr: '' };
 
 test.each([['version'], ['VERSION', '--LogLevel', '2'], ['--version']])('%s %s %s answers', (...words) => {
@@ -62,8 +64,12 @@ test.each(Object.keys(commandTable))('%s has a body', async (word) => {
   expect(await import(`./commands/${word}.ts`)).toHaveProperty('run');
 });
 
-test.runIf(process.platform === 'linux')('a reader that stops reading disturbs no command, a full disk makes it fail', () => {
-  const runIn = (shell: string) => spawnSync('bash', ['-c', shell, process.execPath, startFile], { encoding: 'utf8' });
-  expect(runIn('"$0" "$1" help | true; exit ${PIPESTATUS[0]}')).toMatchObject({ status: 0, stderr: '' });
-  expect(runIn('"$0" "$1" help > /dev/full')).toMatchObject({ status: 1, stderr: expect.stringContaining('ENOSPC') });
-});
+test.runIf(process.platform === 'linux')(
+  'a reader that stops reading disturbs no command, a full disk makes it fail',
+  () => {
+    const runIn = (shell: string) =>
+      spawnSync('bash', ['-c', shell, process.execPath, startFile], { encoding: 'utf8' });
+    expect(runIn('"$0" "$1" help | true; exit ${PIPESTATUS[0]}')).toMatchObject({ status: 0, stderr: '' });
+    expect(runIn('"$0" "$1" help > /dev/full')).toMatchObject({ status: 1, stderr: expect.stringContaining('ENOSPC') });
+  },
+);

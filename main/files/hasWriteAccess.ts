@@ -6,7 +6,10 @@ import { writeLog } from '../log/writeLog.ts';
 
 /** Whether the application may write into a folder: asked before work is started that would fail at its end. */
 export const hasWriteAccess = async (folder: string): Promise<boolean> => {
-  const isPermitted = await access(folder, constants.W_OK).then(() => true, () => false);
+  const isPermitted = await access(folder, constants.W_OK).then(
+    () => true,
+    () => false,
+  );
   return isPermitted && (process.platform !== 'win32' || (await isWriteableForWindows(folder)));
 };
 
@@ -17,7 +20,10 @@ export const isWriteableForWindows = async (path: string): Promise<boolean> => {
     const { stdout, stderr } = await promisify(execFile)('icacls', [path]);
     if (stderr) throw new Error(`Std error executing icacls "${path}" command: ${stderr}`);
     writeLog({ kind: 'info', data: `Windows ACL info: ${stdout}` });
-    return !stdout.replace(path, '').split('\n').some((entry) => deniesWriting(entry.toUpperCase(), account));
+    return !stdout
+      .replace(path, '')
+      .split('\n')
+      .some((entry) => deniesWriting(entry.toUpperCase(), account));
   } catch (error) {
     writeLog({ kind: 'error', title: `Failed to get Windows ACL information for ${path}`, data: error });
     if (String(error).includes('Access is denied')) return false;

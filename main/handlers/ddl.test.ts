@@ -16,5 +16,7 @@ test('a window has its scripts parsed one by one, or in a run', async () => {
   await window.request('ddl:startRun');
   expect(await Promise.all([parse('customers'), parse('payments')])).toEqual([['customers'], ['payments']]);
   await window.request('ddl:endRun');
-  await expect(window.request('ddl:parse', { ddl: 'CRAETE TABLE x;', typeOfDb: 'postgres' })).rejects.toMatchObject({ line: 1 });
+  await expect(window.request('ddl:parse', { ddl: 'CRAETE TABLE x;', typeOfDb: 'postgres' })).rejects.toMatchObject({
+    line: 1,
+  });
 });

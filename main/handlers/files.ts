@@ -52,12 +52,14 @@ const isOwn = (path: string, changedAt: number): boolean =>
 /** A link counts as what it leads to. One that leads nowhere, or a file nobody may look at, doesn't count at all. */
 const describeFile = async (path: string): Promise<FileDescription | undefined> => {
   const details = await stat(path).catch(() => undefined);
-  return details && {
-    path,
-    name: basename(path) || path,
-    isFolder: details.isDirectory(),
-    size: details.size,
-    changedAt: details.mtimeMs,
-    ...(isOwn(path, details.mtimeMs) && { isOwn: true }),
-  };
+  return (
+    details && {
+      path,
+      name: basename(path) || path,
+      isFolder: details.isDirectory(),
+      size: details.size,
+      changedAt: details.mtimeMs,
+      ...(isOwn(path, details.mtimeMs) && { isOwn: true }),
+    }
+  );
 };

@@ -57,7 +57,11 @@ const getFileName = ({ headers, url }: Response): string => {
   const [, encoded] = /filename\*=UTF-8''([^;]+)/i.exec(disposition) ?? [];
   const [, quoted] = /filename="?([^";]+)/i.exec(disposition) ?? [];
   const name = encoded ? decode(encoded) : (quoted ?? decode(new URL(url).pathname));
-  return basename(name.replaceAll('\\', '/')).replace(/^\.+/, '').replace(/[<>:"|?*\p{Cc}]/gu, '_') || 'download';
+  return (
+    basename(name.replaceAll('\\', '/'))
+      .replace(/^\.+/, '')
+      .replace(/[<>:"|?*\p{Cc}]/gu, '_') || 'download'
+  );
 };
 
 /** "100%.zip" is a name, too. */

@@ -26,7 +26,9 @@ System information:
  CPU Model: ${processors[0]?.model ?? 'unknown'}
  CPU Clock: ${processors[0]?.speed ?? 0} MHZ
  CPU Cores: ${processors.length} cores
- CPU Load:  ${loadavg().map((load) => load.toFixed(2)).join(', ')} (1m, 5m, 15m avg)
+ CPU Load:  ${loadavg()
+   .map((load) => load.toFixed(2))
+   .join(', ')} (1m, 5m, 15m avg)
  Policy: ${policy}
 
 `;

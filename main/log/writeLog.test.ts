@@ -37,7 +37,9 @@ test.each<[LogRecord, string]>([
 test('a run begins with what is known of the machine, and ends', () => {
   logOpened({ appVersion: '1.2.3' });
   logClosed();
-  expect(readLog()).toMatch(/^<date>\nApplication: opened\.\n\nDate: <date>\nApplication version: 1\.2\.3 \(desktop\)\n/);
+  expect(readLog()).toMatch(
+    /^<date>\nApplication: opened\.\n\nDate: <date>\nApplication version: 1\.2\.3 \(desktop\)\n/,
+  );
   expect(readLog()).toMatch(/\n\n<date>\nApplication: closed\.\n\n$/);
 });
 
@@ -46,7 +48,9 @@ test('the log of an engineering run holds that run only', () => {
   startEngineeringLog('reverseEngineering', { appVersion: '1.2.3', appTarget: 'MongoDB' });
   writeLog({ log: 'reverseEngineering', kind: 'info', title: 'Connecting', data: { host: 'db', password: 'pw' } });
   const log = readLog('QuorvelanRE.log');
-  expect(log).toMatch(/^Date: <date>\nApplication version: 1\.2\.3\nApplication target: MongoDB\nPlugin version: \[not specified\]\n/);
+  expect(log).toMatch(
+    /^Date: <date>\nApplication version: 1\.2\.3\nApplication target: MongoDB\nPlugin version: \[not specified\]\n/,
+  );
   expect(log).toContain('Connecting\n{\n  "host": "db",\n  "password": "*****"\n}\n\n');
 });
 

@@ -23,7 +23,9 @@ export const isAnotherInstanceRunning = async (folder: string): Promise<boolean>
 export const startInstance = (modelPath?: string): void => {
   const words = modelPath === undefined ? [] : ['open', `--model=${modelPath}`];
   const instance = spawn(process.execPath, [startFile, ...words], { detached: true, stdio: 'ignore' });
-  instance.on('error', (error) => writeLog({ kind: 'error', title: 'Starting another instance', data: toPlainError(error) }));
+  instance.on('error', (error) =>
+    writeLog({ kind: 'error', title: 'Starting another instance', data: toPlainError(error) }),
+  );
   instance.unref();
 };
 

@@ -108,9 +108,12 @@ export const startBrowser = async ({ isVisible, server, openExternally }: Browse
   };
 };
 
-const showRoute = async (
-  { page, server, route, openExternally }: { page: Page; route: string } & Surroundings,
-): Promise<BrowserPage> => {
+const showRoute = async ({
+  page,
+  server,
+  route,
+  openExternally,
+}: { page: Page; route: string } & Surroundings): Promise<BrowserPage> => {
   const session = await page.createCDPSession();
   await keepForeignAddressesOut({ session, server, openExternally });
 
@@ -136,9 +139,7 @@ const showRoute = async (
 };
 
 /** A link that leads out would replace the application in its own window; it opens in the person's browser instead. */
-const keepForeignAddressesOut = async (
-  { session, server, openExternally }: { session: CDPSession } & Surroundings,
-) => {
+const keepForeignAddressesOut = async ({ session, server, openExternally }: { session: CDPSession } & Surroundings) => {
   session.on('Fetch.requestPaused', ({ requestId, request }) => {
     if (request.url.startsWith(`${server.origin}/`)) {
       void session.send('Fetch.continueRequest', { requestId }).catch(() => {});

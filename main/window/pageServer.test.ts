@@ -49,7 +49,10 @@ test.each(['//', '/messages', '/messages?window=main&', '/messages?window=main']
     };
     const status = await new Promise((resolve, reject) => {
       const asking = request({ hostname, port, path, headers }, ({ statusCode }) => resolve(statusCode));
-      asking.on('upgrade', () => resolve(101)).on('error', reject).end();
+      asking
+        .on('upgrade', () => resolve(101))
+        .on('error', reject)
+        .end();
     });
     expect(status).toBe(403);
   },

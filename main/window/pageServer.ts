@@ -90,7 +90,9 @@ const serveFile = async (folder: string, { url = '/', method = '' }: IncomingMes
     'X-Content-Type-Options': 'nosniff',
     'Referrer-Policy': 'no-referrer',
   });
-  createReadStream(file).on('error', () => response.destroy()).pipe(response);
+  createReadStream(file)
+    .on('error', () => response.destroy())
+    .pipe(response);
 };
 
 const pathOf = (address: string): string | undefined => {

@@ -92,9 +92,18 @@ const fields: readonly AdaptedItem[] = [
 ];
 
 test.each([
-  [['list', 1, 'city'], ['list', '1', 'city']],
-  [['list', '[1]', 'gone'], ['list', '1']],
-  [['oneOf', 0, 'city'], ['choice', 's', 'city']],
+  [
+    ['list', 1, 'city'],
+    ['list', '1', 'city'],
+  ],
+  [
+    ['list', '[1]', 'gone'],
+    ['list', '1'],
+  ],
+  [
+    ['oneOf', 0, 'city'],
+    ['choice', 's', 'city'],
+  ],
   [['gone'], []],
 ])('%j leads to %j', (names, path) => {
   expect(findFieldPathByNamePath(fields, names)).toEqual(path);
@@ -102,7 +111,10 @@ test.each([
 
 describe('indexes of Cosmos DB', () => {
   const convert = (change: (entity: AdaptedItem) => AdaptedItem, ...indexes: object[]) =>
-    withIdSource(() => 'new', () => change({ id: 'entity', properties: fields, indexes }));
+    withIdSource(
+      () => 'new',
+      () => change({ id: 'entity', properties: fields, indexes }),
+    );
   const address = { name: '/address/city/?', path: ['address', 'city'] };
 
   test('become a policy', () => {

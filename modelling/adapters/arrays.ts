@@ -45,9 +45,7 @@ export const addArraysOnTop = ({
  * The children of an item for formats that have no arrays, only fields that repeat: the items of an array take its
  * place. Nothing when the item has no children.
  */
-export const convertArraysToRepeatedFields = (
-  item: Pick<Field, 'name' | 'properties'>,
-): readonly Field[] | undefined =>
+export const convertArraysToRepeatedFields = (item: Pick<Field, 'name' | 'properties'>): readonly Field[] | undefined =>
   item.properties?.flatMap((property, index) => {
     const properties = convertArraysToRepeatedFields(property);
     const converted: Field = { ...property, ...(properties && { properties }) };

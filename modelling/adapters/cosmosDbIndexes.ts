@@ -100,5 +100,11 @@ const convertPathToFieldLink = ({ properties }: AdaptedItem, text: unknown): rea
     .map((name) => {
       const steps = name.split('/').map((step) => step.replace(/^"(.*)"$/, '$1'));
       const names = steps.filter((step) => step !== '' && step !== '?' && step !== '*');
-      return { name, path: findFieldPathByNamePath(properties, names.map((step) => (step === '[]' ? 0 : step))) };
+      return {
+        name,
+        path: findFieldPathByNamePath(
+          properties,
+          names.map((step) => (step === '[]' ? 0 : step)),
+        ),
+      };
     });

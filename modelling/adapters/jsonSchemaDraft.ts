@@ -43,9 +43,7 @@ interface Variant extends PropertyDescriptor {
 const getDraftsByKeyword = memoize((descriptors: readonly PropertyDescriptor[]) => {
   const variants = descriptors.flatMap((descriptor): readonly Variant[] => {
     const { dependency } = descriptor;
-    return dependency && 'jsonSchemaSpec' in dependency
-      ? [{ ...descriptor, drafts: dependency.jsonSchemaSpec }]
-      : [];
+    return dependency && 'jsonSchemaSpec' in dependency ? [{ ...descriptor, drafts: dependency.jsonSchemaSpec }] : [];
   });
   return Map.groupBy(variants, ({ fieldKeyword }) => fieldKeyword);
 });

@@ -210,7 +210,7 @@ test('an entity that refers to a definition becomes one of its own, and paths fo
   expect(expandExternalCollectionReferences(jsonTarget, expanded)).toBe(expanded);
 });
 
-test('a model without a file can\'t keep relative paths', async () => {
+test("a model without a file can't keep relative paths", async () => {
   const entries = [{ definitionsData: [{ kind: 'relative' }] }];
   const validate = (directory: string, answer?: string) =>
     validateExternalDefinitions({

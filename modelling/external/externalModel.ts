@@ -21,10 +21,7 @@ export interface ModelFolders {
 }
 
 /** The path under which the file of a definition is read. */
-export type GetPathToFile = (
-  definition: Pick<Definition, 'link' | 'kind'>,
-  folders: ModelFolders,
-) => string;
+export type GetPathToFile = (definition: Pick<Definition, 'link' | 'kind'>, folders: ModelFolders) => string;
 
 /** All that the reading of linked files needs from outside. */
 export interface ExternalFiles {

@@ -94,11 +94,7 @@ export const renewIds = <Item extends TreeItem>(
 };
 
 /** Rows and blocks of properties have ids of their own, and those of keys name fields. */
-const renewRows = <Item extends TreeItem>(
-  item: Item,
-  idMap: Record<Id, Id>,
-  createId: (oldId: Id) => Id,
-): Item => {
+const renewRows = <Item extends TreeItem>(item: Item, idMap: Record<Id, Id>, createId: (oldId: Id) => Id): Item => {
   const renewValue = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(renewValue);
     if (!isRecord(value)) return value;

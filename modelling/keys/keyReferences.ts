@@ -99,4 +99,3 @@ const markField = (
   const canBeRequired = properties.some((property) => property.fieldKeyword === 'required');
   return { ...marked, primaryKey: true, ...(canBeRequired && { required: true }) };
 };
-

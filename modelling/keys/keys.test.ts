@@ -150,10 +150,19 @@ describe('a part of a key that is only named', () => {
 
   test.each<[KeyReference, object | undefined]>([
     ['b', { keyId: 'b', type: 'range' }],
-    [{ name: 'b', type: 'hash', size: 3 }, { keyId: 'b', type: 'hash' }],
+    [
+      { name: 'b', type: 'hash', size: 3 },
+      { keyId: 'b', type: 'hash' },
+    ],
     [{ compositePartitionKey: 'b' }, { keyId: 'b', type: 'range' }],
-    [{ name: 'renamed', keyId: 'c' }, { keyId: 'c', type: 'range' }],
-    [{ name: 'x', entityName: 'Other' }, { keyId: 'x', type: 'range' }],
+    [
+      { name: 'renamed', keyId: 'c' },
+      { keyId: 'c', type: 'range' },
+    ],
+    [
+      { name: 'x', entityName: 'Other' },
+      { keyId: 'x', type: 'range' },
+    ],
     ['x', undefined],
   ])('%j is found', (reference, key) => {
     expect(resolve(reference)?.key).toEqual(key);

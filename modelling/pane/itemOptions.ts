@@ -76,8 +76,7 @@ const nestingOptions = (
     const above = findAncestors(entities, selected);
     return idsOf(
       entities.filter(
-        ({ id, parentCollection, bucketId }) =>
-          !parentCollection && bucketId === selected.bucketId && !above.has(id),
+        ({ id, parentCollection, bucketId }) => !parentCollection && bucketId === selected.bucketId && !above.has(id),
       ),
     );
   }
@@ -119,11 +118,7 @@ const findAncestors = (entities: readonly Entity[], entity: Entity): ReadonlySet
 };
 
 /** An edge of a graph joins nodes of its own container. */
-const isEndOfEdge = (
-  { target, category }: Selection,
-  { fieldKeyword }: PropertyDescriptor,
-  item: object,
-): boolean =>
+const isEndOfEdge = ({ target, category }: Selection, { fieldKeyword }: PropertyDescriptor, item: object): boolean =>
   (fieldKeyword === 'parentCollection' || fieldKeyword === 'childCollection') &&
   (category === 'model' || category === 'graphConnection') &&
   Reflect.get(item, 'level') !== 'field' &&

@@ -126,10 +126,13 @@ describe('the pane', () => {
 test('joins lists with one property for the type, the names first', () => {
   const first = [text('childType'), text('name')];
   expect(keywordsOf(joinProperties(first, [text('type'), text('name'), text('size')]))).toEqual([
-    'name', 'childType', 'size',
+    'name',
+    'childType',
+    'size',
   ]);
   expect(keywordsOf(inheritProperties([text('name')], [text('code'), text('type'), text('size')]))).toEqual([
-    'name', 'size',
+    'name',
+    'size',
   ]);
 });
 
@@ -140,10 +143,13 @@ test('relationships between entities have no fields at their ends', () => {
   });
 
   expect(keywordsOf(filterRelationshipProperties(withLevels(true, false), properties))).toEqual([
-    'name', 'bucketId', 'biDirectional',
+    'name',
+    'bucketId',
+    'biDirectional',
   ]);
   expect(keywordsOf(filterRelationshipProperties(withLevels(false, true), properties))).toEqual([
-    'name', 'parentField',
+    'name',
+    'parentField',
   ]);
   expect(filterRelationshipProperties(withLevels(true, true), properties)).toBe(properties);
 });

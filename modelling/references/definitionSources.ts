@@ -50,11 +50,7 @@ export const insertDefinitionToSource = (
   return insertBelow(definitions, path, added);
 };
 
-const insertBelow = (
-  definitions: readonly Field[],
-  [id, ...rest]: IdPath,
-  added: readonly Field[],
-): readonly Field[] =>
+const insertBelow = (definitions: readonly Field[], [id, ...rest]: IdPath, added: readonly Field[]): readonly Field[] =>
   id === undefined
     ? [...definitions, ...added]
     : changeById(definitions, id, (definition) => ({

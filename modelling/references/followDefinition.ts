@@ -29,11 +29,7 @@ interface Place extends Following {
   readonly parent?: TreeItem;
 }
 
-const follow = <Difference extends ReferenceDiff>(
-  difference: Difference,
-  item: TreeItem,
-  place: Place,
-): Difference => {
+const follow = <Difference extends ReferenceDiff>(difference: Difference, item: TreeItem, place: Place): Difference => {
   const { properties, definitions } = difference;
   const below = { ...place, parent: item };
 

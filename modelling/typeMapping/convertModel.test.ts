@@ -44,7 +44,7 @@ test.each([
   ['integer', {}, 'numeric integer64'],
   ['number', {}, 'numeric double'],
   ['object', {}, 'document'],
-])('JSON\'s %s %j becomes %s of MongoDB', (type, values, expected) => {
+])("JSON's %s %j becomes %s of MongoDB", (type, values, expected) => {
   expect(convert(jsonTarget, mongoDbTarget, type, values)).toBe(expected);
 });
 

@@ -23,8 +23,7 @@ interface TypeSearch {
 
 /** What a field's type is in another target: by its names, by what both targets say about it, by its family. */
 export const findType = ({ from, to, field, isUsable }: TypeSearch): FoundType => {
-  const isAllowed = (type: string): boolean =>
-    Object.hasOwn(to.fieldConfiguration.options, type) && isUsable(type);
+  const isAllowed = (type: string): boolean => Object.hasOwn(to.fieldConfiguration.options, type) && isUsable(type);
   // A text that holds JSON is what the JSON is, unless the other target has such texts, too.
   const held = getHeldType(from, field);
   const isText = held === typeOf(field) || getHeldType(to, field) === held;

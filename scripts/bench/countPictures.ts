@@ -14,8 +14,13 @@ export const countPictures = async (page: Page, work: () => Promise<void>): Prom
   await page.tracing.start({ categories: ['disabled-by-default-devtools.timeline.frame', 'devtools.timeline.frame'] });
   await work();
   const trace = await page.tracing.stop();
-  const { traceEvents } = JSON.parse(new TextDecoder().decode(trace)) as { readonly traceEvents: readonly TraceEvent[] };
-  const times = traceEvents.filter(({ name }) => name === 'DrawFrame').map(({ ts }) => ts / 1000).toSorted((a, b) => a - b);
+  const { traceEvents } = JSON.parse(new TextDecoder().decode(trace)) as {
+    readonly traceEvents: readonly TraceEvent[];
+  };
+  const times = traceEvents
+    .filter(({ name }) => name === 'DrawFrame')
+    .map(({ ts }) => ts / 1000)
+    .toSorted((a, b) => a - b);
   const pauses = times.slice(1).map((time, index) => time - (times[index] ?? time));
   const duration = (times.at(-1) ?? 0) - (times[0] ?? 0);
   return `${Math.round((pauses.length * 1000) / duration)} pictures a second, longest wait ${Math.round(Math.max(...pauses))} ms`;

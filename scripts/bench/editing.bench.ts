@@ -65,11 +65,18 @@ const open = (count: number) => async (): Promise<string> => {
   const path = join(folder, `${count}.json`);
   writeFileSync(
     path,
-    prepareModelContentForSave({ document: createLargeModel(count), target: mongoDbTarget, applicationVersion: '0.1.0' }),
+    prepareModelContentForSave({
+      document: createLargeModel(count),
+      target: mongoDbTarget,
+      applicationVersion: '0.1.0',
+    }),
   );
   const driver = await getPage();
   const begin = performance.now();
-  await driver.evaluate((file) => globalThis.measuring?.store.dispatch(globalThis.measuring.operations.openProject({ path: file })), path);
+  await driver.evaluate(
+    (file) => globalThis.measuring?.store.dispatch(globalThis.measuring.operations.openProject({ path: file })),
+    path,
+  );
   await driver.waitForFunction(() => window.diagramBench?.sharp());
   return formatTime(performance.now() - begin);
 };
@@ -99,29 +106,29 @@ const dragBox = (zoom: number | undefined) => async (): Promise<string> => {
   return pictures;
 };
 
-const turnWheel =
-  (how: { readonly withControl: boolean }) =>
-  async (): Promise<string> => {
-    const driver = await getPage();
-    await driver.evaluate(() => window.diagramBench?.fit());
-    await driver.mouse.move(800, 500);
-    if (how.withControl) await driver.keyboard.down('Control');
-    const pictures = await countPictures(driver, async () => {
-      const end = performance.now() + 2000;
-      // Each turn is answered only after the page has drawn it: waiting for the answer would halve the pace.
-      for (let step = 0; performance.now() < end; step++) {
-        void driver.mouse.wheel({ deltaY: step % 60 < 30 ? -40 : 40 });
-        await new Promise((resolve) => setTimeout(resolve, 12));
-      }
-    });
-    if (how.withControl) await driver.keyboard.up('Control');
-    return pictures;
-  };
+const turnWheel = (how: { readonly withControl: boolean }) => async (): Promise<string> => {
+  const driver = await getPage();
+  await driver.evaluate(() => window.diagramBench?.fit());
+  await driver.mouse.move(800, 500);
+  if (how.withControl) await driver.keyboard.down('Control');
+  const pictures = await countPictures(driver, async () => {
+    const end = performance.now() + 2000;
+    // Each turn is answered only after the page has drawn it: waiting for the answer would halve the pace.
+    for (let step = 0; performance.now() < end; step++) {
+      void driver.mouse.wheel({ deltaY: step % 60 < 30 ? -40 : 40 });
+      await new Promise((resolve) => setTimeout(resolve, 12));
+    }
+  });
+  if (how.withControl) await driver.keyboard.up('Control');
+  return pictures;
+};
 
 const rename: Work = (run) => {
   const { store, operations } = globalThis.measuring!;
   const { id = '' } = store.getState().mainModel.collections?.[7] ?? {};
-  store.dispatch(operations.renameItem({ category: 'collection', id, fieldKeyword: 'collectionName', value: `renamed_${run}` }));
+  store.dispatch(
+    operations.renameItem({ category: 'collection', id, fieldKeyword: 'collectionName', value: `renamed_${run}` }),
+  );
 };
 
 const measuresOf = (count: number): readonly Measure[] => [
@@ -129,7 +136,8 @@ const measuresOf = (count: number): readonly Measure[] => [
   { name: '  one edit, until tree and diagram are redrawn', run: () => timeUntilDrawn(rename) },
   {
     name: '  undo',
-    run: () => timeUntilDrawn(() => globalThis.measuring!.store.dispatch(globalThis.measuring!.operations.undo), { runs: 4 }),
+    run: () =>
+      timeUntilDrawn(() => globalThis.measuring!.store.dispatch(globalThis.measuring!.operations.undo), { runs: 4 }),
   },
   {
     name: '  fit to pane, from 100 %',
@@ -141,7 +149,10 @@ const measuresOf = (count: number): readonly Measure[] => [
   { name: '  drag a box at 100 %', run: dragBox(1) },
   {
     name: '  save',
-    run: () => timeUntilDrawn(() => globalThis.measuring!.store.dispatch(globalThis.measuring!.operations.saveProject()), { runs: 2 }),
+    run: () =>
+      timeUntilDrawn(() => globalThis.measuring!.store.dispatch(globalThis.measuring!.operations.saveProject()), {
+        runs: 2,
+      }),
   },
 ];
 

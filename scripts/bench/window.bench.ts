@@ -66,7 +66,8 @@ export const measures: readonly Measure[] = [
       const { driver, close } = await openWindow();
       const time = await driver?.evaluate(async () => {
         const begin = performance.now();
-        for (let count = 0; count < 500; count++) await globalThis.measuring?.host.main.request('files:describe', { path: '/' });
+        for (let count = 0; count < 500; count++)
+          await globalThis.measuring?.host.main.request('files:describe', { path: '/' });
         return (performance.now() - begin) / 500;
       });
       await close();

@@ -41,7 +41,8 @@ export const isDraggable = ({ selection }: TreeRow): boolean =>
 export const findDropPlace = (state: WindowState, drop: RowDrop): DropPlace | undefined => {
   const { draggedItems } = state.navigationPane;
   if (draggedItems.length === 0) return undefined;
-  if (draggedItems.every(({ category }) => fieldCategories.has(category))) return findFieldPlace(state, draggedItems, drop);
+  if (draggedItems.every(({ category }) => fieldCategories.has(category)))
+    return findFieldPlace(state, draggedItems, drop);
 
   return draggedItems.every(({ category }) => objectCategories.has(category))
     ? findContainer(state, draggedItems, drop)

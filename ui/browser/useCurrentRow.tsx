@@ -1,4 +1,13 @@
-import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState, type FocusEvent } from 'react';
+import {
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  type FocusEvent,
+} from 'react';
 import { useWindowState } from '../shell/hooks.tsx';
 import { getRowAt, locateRow, type RowList } from './rows/rowList.ts';
 import { findSelectedRow } from './rowSelection.ts';

@@ -12,7 +12,12 @@ const icons = { info: 'info', success: 'circleCheck', warning: 'triangleAlert', 
 export const MessageBox = ({ request, onAnswer }: DialogProps<MessageBoxRequest, string>) => {
   const { type = 'info', title, message, html, details } = request;
   return (
-    <Modal title={title} width={details ? 560 : 440} onCancel={onAnswer} footer={<Buttons request={request} onAnswer={onAnswer} />}>
+    <Modal
+      title={title}
+      width={details ? 560 : 440}
+      onCancel={onAnswer}
+      footer={<Buttons request={request} onAnswer={onAnswer} />}
+    >
       <div className="modal-body message-box" role={type === 'error' ? 'alert' : undefined}>
         <Icon name={icons[type]} className={`icon ${type satisfies MessageType}`} />
         <div className="message-box-text">

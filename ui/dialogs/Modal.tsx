@@ -1,4 +1,12 @@
-import { useId, useLayoutEffect, useRef, type CSSProperties, type FormEvent, type KeyboardEvent, type ReactNode } from 'react';
+import {
+  useId,
+  useLayoutEffect,
+  useRef,
+  type CSSProperties,
+  type FormEvent,
+  type KeyboardEvent,
+  type ReactNode,
+} from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { useWording } from '../shell/hooks.tsx';

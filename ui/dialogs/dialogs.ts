@@ -45,4 +45,5 @@ export const openDialog = <Request, Answer>(
   };
 
 /** While a dialog is open, the commands of the window behind it rest. */
-export const isDialogOpen = ({ dialogs: open }: { readonly dialogs: readonly OpenDialog[] }): boolean => open.length > 0;
+export const isDialogOpen = ({ dialogs: open }: { readonly dialogs: readonly OpenDialog[] }): boolean =>
+  open.length > 0;

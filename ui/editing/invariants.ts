@@ -79,7 +79,8 @@ const findRelationshipFaults = (model: Model): readonly string[] =>
   ]);
 
 /** Below a reference, the reference is what knows of its relationships. */
-const findMarked = (model: Model, path: IdPath): Field | undefined => findField(model, getPathOfMarkedField(model, path));
+const findMarked = (model: Model, path: IdPath): Field | undefined =>
+  findField(model, getPathOfMarkedField(model, path));
 
 const findFieldLinkFaults = (model: Model): readonly string[] => {
   const relationships = indexById(model.relationships);

@@ -43,7 +43,7 @@ import { autoSaveModel, toggleAutoSave } from './saving/autoSave.ts';
 import { ensureModelSaved } from './saving/ensureModelSaved.ts';
 import { offerToReload } from './reloadChangedFile.ts';
 import { saveProjectFromModel } from './saving/saveGivenModel.ts';
-import { saveProject, saveProjectAs, writeModel } from './saving/saveModel.ts';
+import { saveProject, saveProjectAs } from './saving/saveModel.ts';
 import { startLifecycle } from './startLifecycle.ts';
 import { getWindowTitle } from './windowTitle.ts';
 
@@ -185,7 +185,7 @@ describe('changes', () => {
 
   test('an edit made while the file is written stays unsaved', async () => {
     rename('Written');
-    const saved = store.dispatch(writeModel({ path: pathOf('models/shop.json') }));
+    const saved = store.dispatch(saveProject());
     rename('Typed meanwhile');
     await saved;
     expect(nameIn(pathOf('models/shop.json'))).toBe('Written');
@@ -464,7 +464,10 @@ test.each([
     'plugins:list': () => ({ folder: '', installed, registryAddress: '', canInstall: true, canCheckForUpdates: true }),
   });
   const text = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '1.0.0' });
-  writeFileSync(pathOf('oracle.json'), text.replace('"MONGODB"', '"ORACLE"').replace('"dbVendor": "MongoDB"', '"dbVendor": "Oracle"'));
+  writeFileSync(
+    pathOf('oracle.json'),
+    text.replace('"MONGODB"', '"ORACLE"').replace('"dbVendor": "MongoDB"', '"dbVendor": "Oracle"'),
+  );
 
   const opened = store.dispatch(openProject({ path: pathOf('oracle.json') }));
   expect(await answer('cancel')).toContain(expected);

@@ -154,7 +154,13 @@ const drawings = {
 export type IconName = keyof typeof drawings;
 
 export const Icon = ({ name, className = 'icon' }: { readonly name: IconName; readonly className?: string }) => (
-  <svg className={className} viewBox="0 0 24 24" aria-hidden dangerouslySetInnerHTML={{ __html: shapesOf(drawings[name]) }} />
+  <svg
+    className={className}
+    viewBox="0 0 24 24"
+    aria-hidden
+    dangerouslySetInnerHTML={{ __html: shapesOf(drawings[name]) }}
+  />
 );
 
-const shapesOf = (drawing: string): string => drawing.slice(drawing.indexOf('>', drawing.indexOf('<svg')) + 1, drawing.lastIndexOf('</svg>'));
+const shapesOf = (drawing: string): string =>
+  drawing.slice(drawing.indexOf('>', drawing.indexOf('<svg')) + 1, drawing.lastIndexOf('</svg>'));

@@ -11,7 +11,14 @@ interface ToolButtonProps {
 }
 
 /** A small button with an icon alone: its text is in the tooltip, and for assistive tools. */
-export const ToolButton = ({ icon, text, isPressed, isDisabled = false, className = 'tool', onPress }: ToolButtonProps) => (
+export const ToolButton = ({
+  icon,
+  text,
+  isPressed,
+  isDisabled = false,
+  className = 'tool',
+  onPress,
+}: ToolButtonProps) => (
   <button
     type="button"
     className={className}

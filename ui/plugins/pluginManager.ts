@@ -81,9 +81,7 @@ export const reportOutdatedPlugins: Thunk<Promise<void>> = async function report
     return `${name}: ${present?.version} -> ${version}`;
   });
   const data =
-    lines.length > 0
-      ? ['the following plugins are outdated:', ...lines].join('\n\t')
-      : 'no outdated plugins found';
+    lines.length > 0 ? ['the following plugins are outdated:', ...lines].join('\n\t') : 'no outdated plugins found';
   host.main.push('log:write', { kind: 'info', title: 'Outdated plugins', data });
   if (outdated.length === 0) return;
 

@@ -32,7 +32,8 @@ export const getProblem = (question: PropertyQuestion): PropertyProblem | undefi
   const entries = [marks['enums'], marks['exampleItems']].find((list) => Array.isArray(list))?.map(Boolean);
   const ownMark = marks[keyword];
   const mark = isMark(ownMark) && ownMark ? ownMark : (getStoredMark(question) ?? entries?.some(Boolean));
-  if (!mark) return isNoNumber(question) ? { message: getText(question.target, 'PROPERTIES_PANE___NUMBER_ERROR') } : undefined;
+  if (!mark)
+    return isNoNumber(question) ? { message: getText(question.target, 'PROPERTIES_PANE___NUMBER_ERROR') } : undefined;
 
   return { message: describeMark(question, mark, entries !== undefined), ...(entries && { entries }) };
 };
@@ -51,11 +52,15 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
   const keys = owner.values[validation?.indexKey ?? ''];
   if (Array.isArray(keys) && keys.length === 0) return getText(target, 'PROPERTIES_PANE___NO_KEY_ERROR');
   if (isBlank(question.value)) return getText(target, 'PROPERTIES_PANE___REQUIRED_ERROR');
-  if (isBeyondOtherLimit(owner.values, keyword, question.value)) return getText(target, 'PROPERTIES_PANE___LIMITS_ERROR');
+  if (isBeyondOtherLimit(owner.values, keyword, question.value))
+    return getText(target, 'PROPERTIES_PANE___LIMITS_ERROR');
 
   return (
     getErrorMessage({ target, keyword: getMessageKeyword(question), mark: mark as Mark, itemName }) ??
-    getText(target, isList ? 'ERROR___WRONG_ENUMERATION_FORMAT' : (messages[keyword] ?? 'PROPERTIES_PANE___VALUE_ERROR'))
+    getText(
+      target,
+      isList ? 'ERROR___WRONG_ENUMERATION_FORMAT' : (messages[keyword] ?? 'PROPERTIES_PANE___VALUE_ERROR'),
+    )
   );
 };
 

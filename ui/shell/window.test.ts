@@ -39,7 +39,7 @@ const dispatch = (action: { readonly type: string; readonly payload?: unknown })
   page.evaluate((sent) => globalThis.measuring!.store.dispatch(sent), action);
 const texts = (selector: string) => page.$$eval(selector, (all) => all.map(({ textContent }) => textContent));
 const focused = () => page.evaluate(() => document.activeElement?.querySelector('.name')?.textContent);
-const press = async (...keys: readonly Parameters<typeof page['keyboard']['press']>[0][]) => {
+const press = async (...keys: readonly Parameters<(typeof page)['keyboard']['press']>[0][]) => {
   for (const key of keys) await page.keyboard.press(key);
 };
 
@@ -94,7 +94,8 @@ test('a pane keeps the width that it was dragged to', async () => {
 });
 
 test('fields are added one after another by keyboard alone, in the tree and in the tab of their entity', async () => {
-  const countFields = () => page.evaluate(() => globalThis.measuring!.store.getState().mainModel.collections?.[0]?.properties?.length);
+  const countFields = () =>
+    page.evaluate(() => globalThis.measuring!.store.getState().mainModel.collections?.[0]?.properties?.length);
   const before = Number(await countFields());
   const rowOf = (name: string) => `.objectBrowser-place .tree-row[title="${name}"]`;
   await page.click(rowOf('customers'));

@@ -57,9 +57,11 @@ export const redo: Thunk = function redoAction(dispatch, getState) {
   if (step) dispatch(goTo(step.after, stepRedone()));
 };
 
-const goTo = ({ model, layout, selection }: Moment, moved: PlainAction): Thunk => (dispatch) => {
-  dispatch(modelReplaced({ model }));
-  dispatch(layoutChanged({ layout }));
-  dispatch(selectionChanged(selection));
-  dispatch(moved);
-};
+const goTo =
+  ({ model, layout, selection }: Moment, moved: PlainAction): Thunk =>
+  (dispatch) => {
+    dispatch(modelReplaced({ model }));
+    dispatch(layoutChanged({ layout }));
+    dispatch(selectionChanged(selection));
+    dispatch(moved);
+  };

@@ -15,23 +15,23 @@ import type {
 export type DdlCommand =
   | { readonly type: 'addSchema'; readonly data: ParsedSchema }
   | { readonly type: 'addTable'; readonly data: ParsedTable }
-  | { readonly type: 'renameTable'; readonly newName: string } & InTable
-  | { readonly type: 'updateTable'; readonly data: DdlProperties } & InTable
-  | { readonly type: 'addTableConstraint'; readonly data: TableConstraint } & InTable
-  | { readonly type: 'addColumn'; readonly data: ParsedRow } & InTable
-  | { readonly type: 'modifyColumn'; readonly columnName: string; readonly data: DdlProperties } & InTable
-  | { readonly type: 'removeColumn'; readonly columnName: string } & InTable
+  | ({ readonly type: 'renameTable'; readonly newName: string } & InTable)
+  | ({ readonly type: 'updateTable'; readonly data: DdlProperties } & InTable)
+  | ({ readonly type: 'addTableConstraint'; readonly data: TableConstraint } & InTable)
+  | ({ readonly type: 'addColumn'; readonly data: ParsedRow } & InTable)
+  | ({ readonly type: 'modifyColumn'; readonly columnName: string; readonly data: DdlProperties } & InTable)
+  | ({ readonly type: 'removeColumn'; readonly columnName: string } & InTable)
   | { readonly type: 'addRelationship'; readonly data: DdlRelationship }
-  | { readonly type: 'addTableIndex' } & ParsedIndex
+  | ({ readonly type: 'addTableIndex' } & ParsedIndex)
   | { readonly type: 'addView'; readonly data: ParsedView }
-  | { readonly type: 'renameView'; readonly viewName: string; readonly newName: string } & Pick<InTable, 'schemaName'>
-  | { readonly type: 'updateEntityGroupItem'; readonly entityName: string } & GroupItem
-  | { readonly type: 'updateBucketGroupItem' } & GroupItem
+  | ({ readonly type: 'renameView'; readonly viewName: string; readonly newName: string } & Pick<InTable, 'schemaName'>)
+  | ({ readonly type: 'updateEntityGroupItem'; readonly entityName: string } & GroupItem)
+  | ({ readonly type: 'updateBucketGroupItem' } & GroupItem)
   | { readonly type: 'addSequence'; readonly data: ParsedSchemaObject }
-  | { readonly type: 'updateSequence'; readonly sequenceName: string; readonly data: DdlProperties } & Pick<
+  | ({ readonly type: 'updateSequence'; readonly sequenceName: string; readonly data: DdlProperties } & Pick<
       InTable,
       'schemaName'
-    >
+    >)
   | { readonly type: 'addFunction'; readonly data: ParsedSchemaObject }
   | { readonly type: 'addProcedure'; readonly data: ParsedSchemaObject }
   | { readonly type: 'addUserDefinedType'; readonly data: DdlProperties };

@@ -92,7 +92,12 @@ test('a table takes columns over from another one', () => {
   expect(b?.tableContent.rows.filter((row) => row['primaryKey'] ?? row['default'])).toEqual([]);
   expect(c).toMatchObject({
     data: { uniqueKey: [{ compositeUniqueKey: ['kind'] }], chkConstr: [] },
-    tableContent: { rows: [{ name: 'id', primaryKey: true }, { name: 'kind', default: 'x' }] },
+    tableContent: {
+      rows: [
+        { name: 'id', primaryKey: true },
+        { name: 'kind', default: 'x' },
+      ],
+    },
   });
 });
 

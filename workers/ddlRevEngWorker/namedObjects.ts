@@ -17,7 +17,10 @@ export class NamedObjects<Item extends object> {
 
   remove({ name }: ObjectName, item: Item): void {
     const key = name.toLowerCase();
-    this.#namesakes.set(key, (this.#namesakes.get(key) ?? []).filter((entry) => entry.item !== item));
+    this.#namesakes.set(
+      key,
+      (this.#namesakes.get(key) ?? []).filter((entry) => entry.item !== item),
+    );
   }
 
   find({ schemaName, name }: ObjectName): Item | undefined {

@@ -61,8 +61,7 @@ const withOptions: PropertyDescriptor = {
     },
     {
       fieldName: 'PROPERTIES_PANE___DEFER_BUILD',
-      fieldTooltip:
-        'Deferring building of the index with multiple indexes can optimize the expensive scan operation.',
+      fieldTooltip: 'Deferring building of the index with multiple indexes can optimize the expensive scan operation.',
       fieldKeyword: 'defer_build',
       fieldType: 'checkbox',
       changeAction: 'changeBucketBlockProperty',

@@ -1,13 +1,4 @@
-import {
-  allOf,
-  anyOf,
-  equals,
-  exists,
-  inDrafts,
-  isOff,
-  noneOf,
-  ofRoot,
-} from '../../descriptors/conditions.ts';
+import { allOf, anyOf, equals, exists, inDrafts, isOff, noneOf, ofRoot } from '../../descriptors/conditions.ts';
 import { draftsSince } from '../../descriptors/jsonSchemaDrafts.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { commonProperties } from '../shared/commonProperties.ts';
@@ -47,10 +38,7 @@ export const schemaFields = withChangeAction('changeFieldProperty', {
     valueType: 'bool',
     enableForReference: true,
     dependency: allOf(isOff('isPatternField'), isOff('arrayItem'), isOff('subschema')),
-    disabledOnCondition: allOf(
-      equals('refType', 'collectionReference'),
-      noneOf(ofRoot(exists('collectionName'))),
-    ),
+    disabledOnCondition: allOf(equals('refType', 'collectionReference'), noneOf(ofRoot(exists('collectionName')))),
   },
   dependencies: {
     ...requiredSiblings,

@@ -12,7 +12,19 @@ import { mongoDbShardingTab } from './sharding.ts';
 import { mongoDbEntityUsersTab, mongoDbUsersTab } from './users.ts';
 
 const versions = [
-  'v2.6', 'v3.0', 'v3.2', 'v3.4', 'v3.6', 'v4.0', 'v4.2', 'v4.4', 'v5.0', 'v5.2', 'v6.0', 'v7.x', 'v8.x',
+  'v2.6',
+  'v3.0',
+  'v3.2',
+  'v3.4',
+  'v3.6',
+  'v4.0',
+  'v4.2',
+  'v4.4',
+  'v5.0',
+  'v5.2',
+  'v6.0',
+  'v7.x',
+  'v8.x',
 ];
 
 export const mongoDbModelLevel: LevelConfig = [

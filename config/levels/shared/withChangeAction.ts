@@ -6,7 +6,8 @@ export const withChangeAction = <Name extends string>(
   table: Readonly<Record<Name, PropertyDescriptor>>,
 ): Readonly<Record<Name, PropertyDescriptor>> => {
   const entries = Object.entries<PropertyDescriptor>(table);
-  return Object.fromEntries(
-    entries.map(([name, descriptor]) => [name, { changeAction, ...descriptor }]),
-  ) as Record<Name, PropertyDescriptor>;
+  return Object.fromEntries(entries.map(([name, descriptor]) => [name, { changeAction, ...descriptor }])) as Record<
+    Name,
+    PropertyDescriptor
+  >;
 };

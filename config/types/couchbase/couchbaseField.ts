@@ -33,11 +33,7 @@ export const couchbaseField = {
   primaryKey: {
     ...omit(sharedField.primaryKey, ['enableForReference', 'disabledOnTab', 'valueType']),
     changeAction: 'changeFieldProperty',
-    disabledOnCondition: anyOf(
-      followsBucket,
-      noneOf(ofParent(equals('type', 'object'))),
-      equals('isActivated', false),
-    ),
+    disabledOnCondition: anyOf(followsBucket, noneOf(ofParent(equals('type', 'object'))), equals('isActivated', false)),
   },
   primaryKeyStructure,
   foreignCollection: foreignEnd(sharedField.foreignCollection),

@@ -28,11 +28,17 @@ const general = [...naming, ...definitionPath, 'type', ...meaning] as const;
 const container = [...naming, ...definitionPath, 'type', 'physicalType', ...meaning, 'required'] as const;
 
 export const jsonTextStructure = {
-  jsonString: propertyList(
-    ...general, 'required', 'default', ...stringLimits, 'sample', 'fakerFunction', ...notes,
-  ),
+  jsonString: propertyList(...general, 'required', 'default', ...stringLimits, 'sample', 'fakerFunction', ...notes),
   jsonNumber: propertyList(
-    ...general, 'required', 'default', 'unit', ...numberLimits, 'enum', 'sample', 'fakerFunction', ...notes,
+    ...general,
+    'required',
+    'default',
+    'unit',
+    ...numberLimits,
+    'enum',
+    'sample',
+    'fakerFunction',
+    ...notes,
   ),
   jsonObject: propertyList(...container, ...documentLimits, ...notes),
   jsonArray: propertyList(...container, ...arrayLimits, ...notes),

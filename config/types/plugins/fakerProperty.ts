@@ -20,9 +20,7 @@ export const setFakerProps = (
 
   const { fieldType } = own ?? sharedField.fakerFunction;
   const fakerProperty = { ...shared, ...own, fieldType };
-  return own
-    ? properties.with(ownIndex, fakerProperty)
-    : properties.toSpliced(sampleIndex, 0, fakerProperty);
+  return own ? properties.with(ownIndex, fakerProperty) : properties.toSpliced(sampleIndex, 0, fakerProperty);
 };
 
 const indexOfKeyword = (properties: readonly PropertyDescriptor[], keyword: string): number =>

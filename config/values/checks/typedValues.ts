@@ -48,8 +48,7 @@ export const checkValues = (
   { uniqueItems = false }: { readonly uniqueItems?: boolean },
 ): readonly Mark[] =>
   values.map(
-    (value, index) =>
-      checkPropertiesByType({ target, field, value }) || (uniqueItems && values.indexOf(value) < index),
+    (value, index) => checkPropertiesByType({ target, field, value }) || (uniqueItems && values.indexOf(value) < index),
   );
 
 /** Whether a value is no number that a field of this type and mode can hold. */

@@ -34,7 +34,13 @@ export interface CheckNode {
 }
 
 export type ChildrenType =
-  'collection' | 'bucket' | 'view' | 'graphConnection' | 'collectionVersion' | 'diagramView' | 'other';
+  | 'collection'
+  | 'bucket'
+  | 'view'
+  | 'graphConnection'
+  | 'collectionVersion'
+  | 'diagramView'
+  | 'other';
 
 /** The tree as it is built: nodes by key, in the order in which they are shown. */
 export type CheckTree = Readonly<Record<string, CheckTreeNode>>;

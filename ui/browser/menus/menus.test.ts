@@ -86,8 +86,15 @@ test('a menu adds what fits beside a field: types, alternatives, definitions', (
     ['Model definition'],
   ]);
   // The entity has a oneOf.
-  expect(find(menu, 'Choice')?.groups?.flat().map(({ text }) => text)).toEqual(['anyOf', 'allOf', 'not']);
-  expect(find(menu, 'Model definition')?.groups?.map((group) => group.map(({ text }) => text))).toEqual([['name', 'label'], ['size']]);
+  expect(
+    find(menu, 'Choice')
+      ?.groups?.flat()
+      .map(({ text }) => text),
+  ).toEqual(['anyOf', 'allOf', 'not']);
+  expect(find(menu, 'Model definition')?.groups?.map((group) => group.map(({ text }) => text))).toEqual([
+    ['name', 'label'],
+    ['size'],
+  ]);
 
   const add = (...texts: readonly string[]) => store.dispatch(find(menu, ...texts)?.run as Thunk);
   add('boolean');
@@ -103,7 +110,11 @@ test('a menu adds what fits beside a field: types, alternatives, definitions', (
 
 test('objects move among those that they are shown with', () => {
   const store = open(['part']);
-  const order = () => store.getState().mainModel.collections?.map(({ id }) => id).join(' ');
+  const order = () =>
+    store
+      .getState()
+      .mainModel.collections?.map(({ id }) => id)
+      .join(' ');
   const part = { category: 'collection', path: ['part'] } as const;
   store.dispatch(moveObject(part, 'down'));
   expect(order()).toBe('shop order line part log');
@@ -131,7 +142,9 @@ test('only offers definitions that the field can hold', () => {
     refType: 'model',
     definitions: model.definitions?.properties,
   });
-  expect(items).toEqual([{ name: 'SIZE', type: 'number', refIdPath: ['model', 'definitions', 'size'], refType: 'model' }]);
+  expect(items).toEqual([
+    { name: 'SIZE', type: 'number', refIdPath: ['model', 'definitions', 'size'], refType: 'model' },
+  ]);
 });
 
 test('a field of several types may hold what one of them may', () => {

@@ -14,12 +14,13 @@ import type { ShownMenu } from '../../shell/commands/commands.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getTarget } from '../../store/targets.ts';
+import { findTarget, getTarget } from '../../store/targets.ts';
 
 /** A new entity below the selected one, or one that is there already. */
-export const getChildEntityMenu = ({ mainModel, selection, targets }: WindowState): ShownMenu => {
+export const getChildEntityMenu = (state: WindowState): ShownMenu => {
+  const { mainModel, selection } = state;
   const [parentId = ''] = selection.selectedObject.path;
-  const wording = targets.get(mainModel.appTarget);
+  const wording = findTarget(state);
   const present = getNestableEntities(mainModel, parentId).map((entity) => ({
     id: entity.id,
     text: getName(entity),

@@ -136,7 +136,9 @@ const getRelationships = (scope: Scope): readonly Branch[] => {
   if (checkFeature(target, 'disableRelationships') || isEdgesOnly) return [];
 
   const hasTwoLevels = checkHasTwoTypesOfRelationships(target);
-  const shown = hasTwoLevels ? groups.allRelationships.filter(({ level }) => level === 'field') : groups.allRelationships;
+  const shown = hasTwoLevels
+    ? groups.allRelationships.filter(({ level }) => level === 'field')
+    : groups.allRelationships;
 
   return [
     getHeading({

@@ -7,7 +7,8 @@ import { getSchemaRows } from './schemaRows.ts';
 
 test('an entity’s tab shows its fields, also while the entity is closed in the object browser', () => {
   const store = createShopStore();
-  const getRows = () => listRows(getSchemaRows(store.getState())).map(({ item, lines }) => `${lines.length} ${item.name}`);
+  const getRows = () =>
+    listRows(getSchemaRows(store.getState())).map(({ item, lines }) => `${lines.length} ${item.name}`);
   store.dispatch(rowsCollapsed(['customers']));
   store.dispatch(openTab({ id: 'customers' }));
   const all = getRows();

@@ -70,7 +70,9 @@ test('on a graph, edges stand between the first of their entities and the next c
   });
   const place = (wanted: string) => places.find(({ id }) => id === wanted)!;
 
-  expect(relationships.map(({ id, parentCollection = '' }) => place(id).x - place(parentCollection).x)).toEqual([325, 325]);
+  expect(relationships.map(({ id, parentCollection = '' }) => place(id).x - place(parentCollection).x)).toEqual([
+    325, 325,
+  ]);
 });
 
 const engines: readonly [number, number, boolean][] = [

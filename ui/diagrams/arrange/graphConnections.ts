@@ -20,7 +20,9 @@ export const distributeGraphConnections = (
   if (edges.length === 0) return arrangeInGrid(boxes, relationships);
 
   const edgesOf = Map.groupBy(edges, ({ id }) => ends.get(id)?.parentCollection ?? '');
-  const blocks = boxes.filter(({ id }) => !ends.has(id)).map((entity) => createBlock(entity, edgesOf.get(entity.id) ?? []));
+  const blocks = boxes
+    .filter(({ id }) => !ends.has(id))
+    .map((entity) => createBlock(entity, edgesOf.get(entity.id) ?? []));
   const blocksById = new Map(blocks.map((block) => [block.id, block]));
 
   return arrangeInGrid(blocks, relationships).flatMap(({ id, x, y }) =>

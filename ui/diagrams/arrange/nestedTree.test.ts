@@ -12,7 +12,12 @@ test.each([
   ['to the right', true, { shop: [500, 200], order: [770, 135], customer: [770, 265], line: [1040, 135] }],
 ])('nested entities stand %s', (_side, isVertical, expected) => {
   // A damaged file may lead back to the beginning.
-  const entities = [entity('shop', 'order', 'customer'), entity('order', 'line'), entity('customer'), entity('line', 'shop')];
+  const entities = [
+    entity('shop', 'order', 'customer'),
+    entity('order', 'line'),
+    entity('customer'),
+    entity('line', 'shop'),
+  ];
   const places = placeNestedTree({ entities, boxes, rootId: 'shop', isVertical });
   expect(Object.fromEntries([...places].map(([id, { x, y }]) => [id, [x, y]]))).toEqual(expected);
 });

@@ -8,7 +8,7 @@ import type { DiagramTexts } from './texts.ts';
 /** What buttons and menus around a diagram ask of it. */
 export type DiagramHandle = Omit<Stage, 'show' | 'dispose'>;
 
-export interface DiagramProps extends StageProps {
+interface DiagramProps extends StageProps {
   readonly texts: DiagramTexts;
   /** Called when the diagram can be asked for things. */
   readonly onReady?: (handle: DiagramHandle) => void;
@@ -44,7 +44,11 @@ export const Diagram = ({ texts, onReady, ...props }: DiagramProps) => {
 
   return (
     <div ref={host} tabIndex={-1} style={hostStyle}>
-      {edit && createPortal(<NameEditor key={edit.target.path.join()} edit={edit} label={texts.name} onFinish={finish} />, near)}
+      {edit &&
+        createPortal(
+          <NameEditor key={edit.target.path.join()} edit={edit} label={texts.name} onFinish={finish} />,
+          near,
+        )}
     </div>
   );
 };

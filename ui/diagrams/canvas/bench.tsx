@@ -3,7 +3,7 @@ import type { DiagramHandle } from './Diagram.tsx';
 import { centreOn, toScreen } from './view.ts';
 
 /** What programs that measure a diagram ask it. Lengths are pixels of the window. */
-export interface DiagramBench {
+interface DiagramBench {
   /** Whether the picture is complete. */
   readonly sharp: () => boolean;
   readonly fit: () => void;

@@ -10,13 +10,13 @@ import { clipTo, type Picture } from './pen.tsx';
 import type { Theme } from './theme.tsx';
 import { fitView, getSight, type View } from './view.ts';
 
-export interface MovedLook {
+interface MovedLook {
   readonly before: ReadonlySet<SceneItem>;
   readonly now: readonly SceneItem[];
 }
 
 /** What the layers paint. */
-export interface Stock {
+interface Stock {
   readonly scene: Scene;
   readonly grid: Grid;
   readonly highlights: Highlights;
@@ -27,7 +27,7 @@ export interface Stock {
 }
 
 /** Paints what changes with every frame of a gesture, above the rest. */
-export type Overlay = (picture: Picture) => void;
+type Overlay = (picture: Picture) => void;
 
 /**
  * The canvases of a diagram, from back to front. `whole` holds the entire diagram, `still` what is in sight and doesn't

@@ -41,6 +41,6 @@ export const findPaintedName = ({
 
   const { x, y, width, height } = getRowArea(item, row);
   const start = getKeyColumn(item.list, ruler) + field.depth * rowIndent - 2;
-  const { name } = item.list.getTexts(row);
-  return { target: getRowTarget(item, row), name, area: { x: x + start, y, width: width - start - 2, height }, isTitle: false };
+  const area = { x: x + start, y, width: width - start - 2, height };
+  return { target: getRowTarget(item, row), name: item.list.getTexts(row).name, area, isTitle: false };
 };

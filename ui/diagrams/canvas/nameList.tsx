@@ -10,7 +10,7 @@ import type { View } from './view.ts';
  * The diagram for assistive tools and the keyboard: an invisible element for each box, at its place, below the
  * canvases. One of them is a tab stop. The rows of the box that has the focus are there too.
  */
-export interface NameList {
+interface NameList {
   /** When the page has time: a picture doesn't wait for it. */
   readonly show: (scene: Scene, selection: DiagramSelection) => void;
   readonly place: (view: View) => void;

@@ -74,7 +74,10 @@ const strokePath = ({ pen }: Picture, path: Path): void => {
 };
 
 /** A veil over the row, and beside it the dots from which relationships are drawn. */
-const paintHover = ({ pen, theme, view }: Picture, { box, row, hasDots }: NonNullable<OverlayContent['hover']>): void => {
+const paintHover = (
+  { pen, theme, view }: Picture,
+  { box, row, hasDots }: NonNullable<OverlayContent['hover']>,
+): void => {
   if (row === undefined) return;
   const { x, y, width, height } = box;
   const level = y + getRowOffset(box, row);

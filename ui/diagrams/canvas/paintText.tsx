@@ -5,7 +5,7 @@ import type { TextLine } from '../scene/wrapText.ts';
 import type { Picture } from './pen.tsx';
 
 /** Bold, italic, underlined: as a person chose it for the name of an object. */
-export type FontStyle = readonly string[] | undefined;
+type FontStyle = readonly string[] | undefined;
 
 interface StyledText extends Point {
   readonly text: string;

@@ -3,14 +3,7 @@ import { getRowKey } from '../scene/fieldRows.ts';
 import type { DiagramSelection } from '../scene/highlights.ts';
 import { readableZoom, type Hit } from '../scene/hitTest.ts';
 import type { Gesture, OverlayContent, Pointer } from './gesture.ts';
-import {
-  startFrame,
-  startLineDrag,
-  startMove,
-  startPan,
-  startResize,
-  startRowScroll,
-} from './gestures.tsx';
+import { startFrame, startLineDrag, startMove, startPan, startResize, startRowScroll } from './gestures.tsx';
 import { showHover } from './hover.tsx';
 import type { KeyboardStage } from './keyboard.tsx';
 import { findFieldPlaces, startConnection, startFieldDrag } from './rowGestures.tsx';

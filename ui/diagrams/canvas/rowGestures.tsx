@@ -10,7 +10,7 @@ import type { DropPosition, FieldPlace, NewConnection } from './actions.ts';
 import type { Gesture, GestureStage, OverlayContent, Pointer } from './gesture.ts';
 import { getRowTarget } from './targets.ts';
 
-/** Gestures that lead from a row to another one: relationships are drawn, and fields dragged to where they should go. */
+/** Gestures that lead from a row to another one: drawing relationships, and dragging fields. */
 
 /** Draws a relationship from a row to another entity: to one of its fields, or between them. */
 export const startConnection = (

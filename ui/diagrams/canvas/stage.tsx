@@ -162,8 +162,8 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
     failureCheck = requestIdleCallback(reportFailures);
   };
 
-  const colorGround = rememberLast(
-    (from: Theme, color: string | undefined): Theme => (color ? { ...from, canvas: from.getGround(color) } : from),
+  const colorGround = rememberLast((from: Theme, color: string | undefined): Theme =>
+    color ? { ...from, canvas: from.getGround(color) } : from,
   );
 
   const getPaintSettings = (): PaintSettings =>
@@ -194,7 +194,9 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
       ...(focus ? { focus } : {}),
       ...(gestureOverlay ?? (hover ? { hover: { ...hover, hasDots: hasDots() } } : {})),
     };
-    layers.setOverlay(isEmptyOverlay(content) ? undefined : (picture) => paintOverlay(picture, content, getPaintSettings()));
+    layers.setOverlay(
+      isEmptyOverlay(content) ? undefined : (picture) => paintOverlay(picture, content, getPaintSettings()),
+    );
   };
 
   const getArea = (itemId: Id, row?: number): Rectangle | undefined => {

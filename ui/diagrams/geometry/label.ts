@@ -2,7 +2,7 @@ import type { Point } from '../layout/record.ts';
 import { getPointsDistance, getSections, isVertical, type Path } from './line.ts';
 
 /** The straight piece of a line along which its name is written. */
-export interface LabelSection {
+interface LabelSection {
   readonly points: readonly [Point, Point];
   readonly distance: number;
   readonly isVertical: boolean;
@@ -35,7 +35,7 @@ export const getMaxSection = (path: Path): LabelSection | undefined => {
   };
 };
 
-export interface NamePlace extends Point {
+interface NamePlace extends Point {
   /** In radians, clockwise. */
   readonly rotate: number;
   readonly width: number;

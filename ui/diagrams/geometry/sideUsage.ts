@@ -4,13 +4,13 @@ import { isHorizontalSide, type RelationshipEnd, type UIRelationship } from './l
 
 /** The lines that touch each side of each box, in the order in which they do. */
 
-export interface SideEntry {
+interface SideEntry {
   readonly relationshipId: Id;
   /** Where the line goes: orders the lines of a side, so that they don't cross. */
   readonly position: number;
 }
 
-export type SideUsage = Readonly<Record<`${Side}SideUsage`, readonly SideEntry[]>>;
+type SideUsage = Readonly<Record<`${Side}SideUsage`, readonly SideEntry[]>>;
 export type SideUsageMap = Readonly<Record<Id, SideUsage>>;
 
 type Line = Pick<UIRelationship, 'id' | 'start' | 'end'>;

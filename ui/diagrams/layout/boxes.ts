@@ -144,11 +144,7 @@ const changeBox = (layout: ErdLayout, id: Id, change: Partial<ErdBox>): ErdLayou
 };
 
 /** Changes boxes of objects and annotations on one diagram: a diagram view, or else the model's own. */
-export const changeBoxes = (
-  layout: ErdLayout,
-  changes: ReadonlyMap<Id, Partial<ErdBox>>,
-  diagramId?: Id,
-): ErdLayout =>
+export const changeBoxes = (layout: ErdLayout, changes: ReadonlyMap<Id, Partial<ErdBox>>, diagramId?: Id): ErdLayout =>
   diagramId
     ? changeViewBoxes({ layout, diagramId, list: 'entities', changes })
     : withChanges(layout, {

@@ -4,12 +4,22 @@ import type { ItemCategory } from '../../../model/itemKinds.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getBoundaries } from '../geometry/rectangles.ts';
 import { findDiagramView } from './lists.ts';
-import type { AnnotationBox, ContainerBox, ErdBox, ErdLayout, ErdMeasures, GraphNode, Point, Rectangle, Size } from './record.ts';
+import type {
+  AnnotationBox,
+  ContainerBox,
+  ErdBox,
+  ErdLayout,
+  ErdMeasures,
+  GraphNode,
+  Point,
+  Rectangle,
+  Size,
+} from './record.ts';
 
 /** Where new boxes go: under the pointer, or at the next free corner in sight. */
 
 /** The boxes of one diagram, as far as new ones must keep clear of them. */
-export interface BoxHolder {
+interface BoxHolder {
   readonly erd: readonly (ErdBox | GraphNode)[];
   readonly buckets?: readonly ContainerBox[];
   readonly decorativeSymbols?: readonly AnnotationBox[];

@@ -67,7 +67,7 @@ export interface ContainerBox extends Point, Partial<Size> {
 }
 
 /** Where a rectangle is painted: below the containers, or above them. */
-export type RectangleLayer = 'behind' | 'front';
+type RectangleLayer = 'behind' | 'front';
 
 export interface AnnotationBox extends ErdBox {
   readonly border?: boolean;

@@ -78,7 +78,9 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
   useRevealSelected(handle);
   useEffect(() => {
     // What was changed is on the diagram only when the next picture is due.
-    return handle && bringToFront({ ...handle, fit: () => requestAnimationFrame(handle.fit), whenShown, arrangeInLayers });
+    return (
+      handle && bringToFront({ ...handle, fit: () => requestAnimationFrame(handle.fit), whenShown, arrangeInLayers })
+    );
   }, [handle]);
   useEffect(() => {
     if (import.meta.env.MODE === 'measuring' && handle) {

@@ -26,5 +26,8 @@ const chooseDirection = (option: 'fkBehaviorDnd' | 'fkBehaviorCtrlDnd', text: Te
 
 export const connectingCommands = {
   chooseConnecting: chooseDirection('fkBehaviorDnd', 'MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_DND'),
-  chooseAlternativeConnecting: chooseDirection('fkBehaviorCtrlDnd', 'MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_CTRL_DND'),
+  chooseAlternativeConnecting: chooseDirection(
+    'fkBehaviorCtrlDnd',
+    'MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_CTRL_DND',
+  ),
 } as const satisfies Readonly<Record<string, Command>>;

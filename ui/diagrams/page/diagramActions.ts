@@ -72,5 +72,7 @@ const openContextMenu = (target: DiagramTarget, { x, y }: Point, point: Point): 
   function openContextMenuAction(dispatch, getState) {
     const isSelected = getSelectedItems(getState().selection).some(({ path }) => isSamePath(path, target.path));
     if (!isSelected) dispatch(setSelectedObject(target));
-    dispatch(contextMenuOpened({ x, y, category: target.category, point: { x: Math.round(point.x), y: Math.round(point.y) } }));
+    dispatch(
+      contextMenuOpened({ x, y, category: target.category, point: { x: Math.round(point.x), y: Math.round(point.y) } }),
+    );
   };

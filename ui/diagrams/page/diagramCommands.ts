@@ -75,9 +75,21 @@ const toggleDetails: Thunk<Promise<void>> = async function toggleDetailsAction(d
 };
 
 const ownCommands = {
-  zoomIn: onCanvas('MAIN_MENU___ZOOM_IN_', 'Ctrl+=', zoom((now) => getNextZoom(now, 'in'))),
-  zoomOut: onCanvas('MAIN_MENU___ZOOM_OUT_', 'Ctrl+-', zoom((now) => getNextZoom(now, 'out'))),
-  resetZoom: onCanvas('TOOLBAR___RESET_ZOOM', undefined, zoom(() => 1)),
+  zoomIn: onCanvas(
+    'MAIN_MENU___ZOOM_IN_',
+    'Ctrl+=',
+    zoom((now) => getNextZoom(now, 'in')),
+  ),
+  zoomOut: onCanvas(
+    'MAIN_MENU___ZOOM_OUT_',
+    'Ctrl+-',
+    zoom((now) => getNextZoom(now, 'out')),
+  ),
+  resetZoom: onCanvas(
+    'TOOLBAR___RESET_ZOOM',
+    undefined,
+    zoom(() => 1),
+  ),
   fitToPane: {
     ...onCanvas('MAIN_MENU___FIT_TO_PANE', 'Ctrl+0', ({ fit }) => fit()),
     when: (context) => isOnDiagram(context) && isFitToPaneEnabled(context),

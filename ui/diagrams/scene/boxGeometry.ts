@@ -69,7 +69,7 @@ export const getMarkColumn = memoizeWith((list: FieldRows, ruler: TextRuler): nu
   return widest === 0 ? 0 : Math.ceil(widest + rowPadding);
 });
 
-export interface BoxContent {
+interface BoxContent {
   readonly list: FieldRows;
   readonly title: string;
   readonly description?: string;

@@ -123,8 +123,7 @@ const isInside = (inner: Rectangle, outer: Rectangle): boolean =>
   inner.y + inner.height <= outer.y + outer.height;
 
 /** Also true for lines, whose boundaries may have no width or no height. */
-const touches = (one: Rectangle, other: Rectangle): boolean =>
-  intersects(enlarge(one, 1), other);
+const touches = (one: Rectangle, other: Rectangle): boolean => intersects(enlarge(one, 1), other);
 
 /** A line only stands in the cells that its sections cross. */
 const getCells = (item: SceneItem): readonly string[] => {

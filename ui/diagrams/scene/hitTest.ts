@@ -15,7 +15,7 @@ export type Hit =
   | { readonly kind: 'annotation'; readonly item: SceneAnnotation; readonly edges?: readonly Side[] }
   | { readonly kind: 'box'; readonly item: SceneBox; readonly part: BoxPart };
 
-export type BoxPart =
+type BoxPart =
   | { readonly name: 'header' | 'body' | 'scrollBar' }
   | { readonly name: 'edge'; readonly edges: readonly Side[] }
   | { readonly name: 'button'; readonly button: BoxButton }
@@ -165,6 +165,4 @@ const findAnchor = (box: SceneBox, point: Point, scale: number): BoxPart | undef
 
 /** The row at the height of a point. */
 export const getRowBeside = (box: SceneBox, { y }: Point): number | undefined =>
-  y >= box.y + rowsTop && y <= box.y + box.height
-    ? getRowAt(box.list, y - box.y - rowsTop + box.scroll)
-    : undefined;
+  y >= box.y + rowsTop && y <= box.y + box.height ? getRowAt(box.list, y - box.y - rowsTop + box.scroll) : undefined;

@@ -14,7 +14,11 @@ const model = (appTarget: string): Model => ({
   appTarget,
   modelName: 'Shop',
   collections: [
-    { id: 'a', collectionName: 'orders', properties: [field('date', { sortKey: true }), field('id', { partitionKey: true })] },
+    {
+      id: 'a',
+      collectionName: 'orders',
+      properties: [field('date', { sortKey: true }), field('id', { partitionKey: true })],
+    },
     {
       id: 'b',
       collectionName: 'order lines',
@@ -22,7 +26,14 @@ const model = (appTarget: string): Model => ({
     },
   ],
   relationships: [
-    { id: 'r', name: 'has', parentCollection: 'a', parentField: [['a', 'date']], childCollection: 'b', childField: [['b', 'of', 'item']] },
+    {
+      id: 'r',
+      name: 'has',
+      parentCollection: 'a',
+      parentField: [['a', 'date']],
+      childCollection: 'b',
+      childField: [['b', 'of', 'item']],
+    },
   ],
 });
 
@@ -42,7 +53,14 @@ test('an item of an array says where it is', () => {
   const target = getConfigsByTarget(builtInRegistry, 'MONGODB')!;
   const reader = createModelReader({ target, model: model('MONGODB'), display: { displayName: 'business' } });
   const boxes = [{ id: 'b', x: 0, y: 0, width: 200, height: 100 }];
-  const [box] = createScene({ model: model('MONGODB'), boxes, annotations: [], containerBoxes: [], reader, erdConfig }).boxes;
+  const [box] = createScene({
+    model: model('MONGODB'),
+    boxes,
+    annotations: [],
+    containerBoxes: [],
+    reader,
+    erdConfig,
+  }).boxes;
 
   expect([0, 1].map((row) => getRowText(box!.list, row))).toEqual(['of   arr', 'of[0]   str']);
 });

@@ -22,11 +22,7 @@ export const getLineText = (
   return name ? `${name}\n${ends}` : ends;
 };
 
-const describeEnd = (
-  { title, item }: SceneBox,
-  fields: RelationshipRecord['parentField'],
-  reader: Names,
-): string => {
+const describeEnd = ({ title, item }: SceneBox, fields: RelationshipRecord['parentField'], reader: Names): string => {
   const paths = getFieldPaths(fields).map((path) => [title, ...getNames(item, path.slice(1), reader)]);
   return (paths.length > 0 ? paths : [[title]]).map((names) => names.map(quote).join('.')).join(', ');
 };
@@ -37,7 +33,10 @@ const describeKeys = (
   fields: RelationshipRecord['parentField'],
   reader: Names,
 ): string | undefined => {
-  const keys = [...properties.filter(({ partitionKey }) => partitionKey), ...properties.filter(({ sortKey }) => sortKey)];
+  const keys = [
+    ...properties.filter(({ partitionKey }) => partitionKey),
+    ...properties.filter(({ sortKey }) => sortKey),
+  ];
   const isKey = getFieldPaths(fields).some(([, id]) => keys.some((key) => key.id === id));
 
   return isKey ? keys.map((key) => `${quote(title)}.${quote(reader.getTitle(key))}`).join('#') : undefined;

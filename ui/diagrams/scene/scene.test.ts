@@ -90,13 +90,24 @@ test('a straight line joins boxes above each other by the sides that face, and f
     return createScene({ ...content, boxes: [box('orders', 100), below], model: { ...content.model, relationships } })
       .lines[0]?.path;
   };
-  const stepped = [{ x: 150, y: 400 }, { x: 150, y: 300 }, { x: 250, y: 300 }, { x: 250, y: 223 }];
+  const stepped = [
+    { x: 150, y: 400 },
+    { x: 150, y: 300 },
+    { x: 250, y: 300 },
+    { x: 250, y: 223 },
+  ];
   const shaped = { autoPositioning: false, shape: stepped, sides: ['top', 'bottom'] };
 
-  expect(draw({ type: 'Oblique' })).toEqual([{ x: 200, y: 400 }, { x: 200, y: 223 }]);
+  expect(draw({ type: 'Oblique' })).toEqual([
+    { x: 200, y: 400 },
+    { x: 200, y: 223 },
+  ]);
   expect(draw(shaped)).toEqual(stepped);
   expect(draw({ ...shaped, type: 'Oblique' })).toEqual([stepped[0], stepped[3]]);
   expect(draw({ ...shaped, shape: [stepped[0], stepped[3]] })).toHaveLength(4);
+  // A shape that no longer reaches the boxes is given up.
+  const astray = stepped.map(({ x, y }) => ({ x: x + 900, y }));
+  expect(draw({ ...shaped, shape: astray })).toEqual(draw({}));
 });
 
 test('an edit leaves the records of everything else as they are', () => {
@@ -113,11 +124,18 @@ const [usual] = content.model.relationships!;
 const more = { ...usual!, id: 'pays', childField: [['orders', 'address', 'city']] };
 const wide: DiagramContent = {
   ...content,
-  model: { ...content.model, relationships: [usual!, more, { ...more, id: 'entities', parentField: [], childField: [] }] },
+  model: {
+    ...content.model,
+    relationships: [usual!, more, { ...more, id: 'entities', parentField: [], childField: [] }],
+  },
 };
 
 test.each<[string, Partial<DiagramContent>, Partial<DiagramContent['model']>]>([
-  ['a field comes first', {}, { collections: [{ ...orders, properties: [field('new'), ...orders.properties!] }, customers] }],
+  [
+    'a field comes first',
+    {},
+    { collections: [{ ...orders, properties: [field('new'), ...orders.properties!] }, customers] },
+  ],
   ['an entity goes', {}, { collections: [orders] }],
   ['a box moves', { boxes: [box('orders', 100), box('customers', 700)] }, {}],
   ['boxes change places', { boxes: [box('customers', 500), box('orders', 100)] }, {}],

@@ -3,9 +3,10 @@ import type { ItemIndex } from '../../../model/indexById.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { adjustRelationshipPath } from '../geometry/cleanPath.ts';
 import { isSamePath, type RelationshipEnd } from '../geometry/line.ts';
+import { enlarge, intersects } from '../geometry/rectangles.ts';
 import { calcConnectionPath, chooseSides } from '../geometry/routes.ts';
 import { handleCollectionSides, type SideUsageMap } from '../geometry/sideUsage.ts';
-import type { DiagramViewRelationshipStyle, Side } from '../layout/record.ts';
+import type { DiagramViewRelationshipStyle, Point, Rectangle, Side } from '../layout/record.ts';
 import { getRowOffset, getRowsHeight, rowHeight, rowsTop } from './boxGeometry.ts';
 import { getLineRole } from './drawnRelationships.ts';
 import { findRow } from './fieldRows.ts';
@@ -26,7 +27,8 @@ export interface LinesRequest {
 export const getSceneLines = (request: LinesRequest): readonly SceneLine[] => {
   const { relationships, boxes, styles, measures } = request;
   const findKept = createKeptFinder(request.before);
-  const getStyle = ({ id, quorvelanStyles }: RelationshipRecord): LineStyle => styles?.get(id) ?? quorvelanStyles ?? noStyle;
+  const getStyle = ({ id, quorvelanStyles }: RelationshipRecord): LineStyle =>
+    styles?.get(id) ?? quorvelanStyles ?? noStyle;
   const lines: SceneLine[] = [];
   const sharing: { readonly draft: Draft; readonly place: number }[] = [];
   for (const relationship of relationships) {
@@ -97,8 +99,7 @@ const getDraft = (request: DraftRequest): Draft => {
   const [fromMark, toMark] = getMarks(relationship);
   const shape = role === 'relationship' ? readHandShape(style) : undefined;
   // From a box back to itself, a straight line would run behind it.
-  const isStraight =
-    start !== end && (role === 'graphConnection' || role === 'nested' || style.type === 'Oblique');
+  const isStraight = start !== end && (role === 'graphConnection' || role === 'nested' || style.type === 'Oblique');
   const { from, to, sides } = placeEnds(
     describeEnd(start, relationship.parentField, fromMark),
     describeEnd(end, relationship.childField, toMark),
@@ -120,11 +121,18 @@ const getDraft = (request: DraftRequest): Draft => {
     isHandShaped: shape !== undefined,
     ...(style.color ? { color: style.color } : {}),
   };
-  const draft: Draft = { request, line: line.isHandShaped ? adjustRelationshipPath(line) : line };
+  const shaped = line.isHandShaped ? adjustRelationshipPath(line) : line;
+  // A command may have moved a box away from its line, which would end in the air.
+  const isLost = line.isHandShaped && !(isAtBox(shaped.path[0], start) && isAtBox(shaped.path.at(-1), end));
+  const ends = { start: { ...from, side: sides[0] }, end: { ...to, side: sides[1] } };
+  const draft: Draft = { request, line: isLost ? { ...line, ...ends, path: [], isHandShaped: false } : shaped };
   drafts.set(relationship, draft);
 
   return draft;
 };
+
+const isAtBox = (point: Point | undefined, { x, y, width, height }: Rectangle): boolean =>
+  point !== undefined && intersects({ ...point, width: 0, height: 0 }, enlarge({ x, y, width, height }, 1));
 
 type EndWithoutSide = Omit<RelationshipEnd, 'side'>;
 

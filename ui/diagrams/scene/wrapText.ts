@@ -1,7 +1,7 @@
 import type { TextRuler, TextStyle } from './textRuler.ts';
 
 /** A piece of a line in one style. */
-export interface TextRun {
+interface TextRun {
   readonly text: string;
   readonly style: Extract<TextStyle, 'note' | 'bold' | 'italic'>;
 }

@@ -101,7 +101,8 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
     }
   };
 
-  const isReady = mode === 'folder' || isPath || chosen.length > 0 || Boolean(activeEntry) || (mode === 'save' && text.trim() !== '');
+  const isReady =
+    mode === 'folder' || isPath || chosen.length > 0 || Boolean(activeEntry) || (mode === 'save' && text.trim() !== '');
   return (
     <Modal
       title={request.title ?? getText(wording, titles[mode])}
@@ -110,7 +111,11 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
       onSubmit={submit}
       footer={
         <ModalButtons action={request.action ?? getText(wording, actions[mode])} isReady={isReady} onCancel={onAnswer}>
-          {chosen.length > 1 && <span className="secondary">{getText(wording, 'FILE_DIALOG___FILES_CHOSEN', { count: chosen.length })}</span>}
+          {chosen.length > 1 && (
+            <span className="secondary">
+              {getText(wording, 'FILE_DIALOG___FILES_CHOSEN', { count: chosen.length })}
+            </span>
+          )}
         </ModalButtons>
       }
     >

@@ -52,7 +52,8 @@ export const FileList = ({ folder, shown, active, chosen, onPress, onOpen }: Fil
     >
       {folder && shown.length === 0 && (
         <p className="placeholder">
-          {folder.problem ?? getText(wording, folder.entries.length > 0 ? 'FILE_DIALOG___NOTHING_FITS' : 'FILE_DIALOG___EMPTY_FOLDER')}
+          {folder.problem ??
+            getText(wording, folder.entries.length > 0 ? 'FILE_DIALOG___NOTHING_FITS' : 'FILE_DIALOG___EMPTY_FOLDER')}
         </p>
       )}
       <div style={{ position: 'relative', height: getTotalSize() }}>

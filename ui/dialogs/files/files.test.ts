@@ -28,7 +28,9 @@ test('a typed text leads to a file, into a folder, or to a sentence', async () =
 });
 
 const save = (text: string) =>
-  window.dispatch(followTyped({ text, folder: join(home, 'models'), mode: 'save', filter: { name: 'Models', extensions: ['json'] } }));
+  window.dispatch(
+    followTyped({ text, folder: join(home, 'models'), mode: 'save', filter: { name: 'Models', extensions: ['json'] } }),
+  );
 
 test('a file is only replaced by who agrees to it', async () => {
   expect(await save('new')).toEqual({ kind: 'answer', paths: [join(home, 'models/new.json')] });
@@ -45,7 +47,10 @@ test('a file is only replaced by who agrees to it', async () => {
 });
 
 test('a folder that is missing is named before anything is written', async () => {
-  expect(await save('old/shop.json')).toMatchObject({ kind: 'problem', message: expect.stringContaining(join(home, 'models/old')) });
+  expect(await save('old/shop.json')).toMatchObject({
+    kind: 'problem',
+    message: expect.stringContaining(join(home, 'models/old')),
+  });
 });
 
 test('the next dialog for the same kind of files starts where the last file was', async () => {
@@ -107,7 +112,11 @@ test('paths of both kinds of systems', () => {
   expect(resolveTyped({ ...windows, text: 'shop.json' })).toBe('C:\\Models\\shop.json');
   expect(resolveTyped({ ...windows, text: '~\\shop.json' })).toBe('C:\\Users\\Anna\\shop.json');
   expect(getFolderTrail('C:\\Users').map(({ name }) => name)).toEqual(['C:', 'Users']);
-  expect(['shop', 'shop.qzv.json', '.shop'].map((name) => addExtension(name, 'json'))).toEqual(['shop.json', 'shop.qzv.json', '.shop.json']);
+  expect(['shop', 'shop.qzv.json', '.shop'].map((name) => addExtension(name, 'json'))).toEqual([
+    'shop.json',
+    'shop.qzv.json',
+    '.shop.json',
+  ]);
 });
 
 test.each([

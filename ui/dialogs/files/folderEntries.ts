@@ -26,7 +26,9 @@ export const getShownEntries = (
 const order = new Intl.Collator('en', { numeric: true });
 
 const matchesFilter = (name: string, filter: FileFilter | undefined): boolean =>
-  !filter || filter.extensions.length === 0 || filter.extensions.some((extension) => name.toLowerCase().endsWith(`.${extension.toLowerCase()}`));
+  !filter ||
+  filter.extensions.length === 0 ||
+  filter.extensions.some((extension) => name.toLowerCase().endsWith(`.${extension.toLowerCase()}`));
 
 export interface Choosing {
   readonly chosen: readonly string[];

@@ -29,10 +29,17 @@ export const readPlaces = (): Thunk<Promise<readonly Place[]>> =>
   };
 
 /** The new folder, or a sentence about why there is none. */
-export const createFolder = ({ folder, name }: { readonly folder: string; readonly name: string }): Thunk<Promise<Outcome>> =>
+export const createFolder = ({
+  folder,
+  name,
+}: {
+  readonly folder: string;
+  readonly name: string;
+}): Thunk<Promise<Outcome>> =>
   async function createFolderAction(_dispatch, _getState, { host }) {
     const path = joinPath(folder, name, host.start.pathSeparator);
-    if (await host.main.request('files:describe', { path })) return problem(getText(undefined, 'FILE_DIALOG___FOLDER_EXISTS'));
+    if (await host.main.request('files:describe', { path }))
+      return problem(getText(undefined, 'FILE_DIALOG___FOLDER_EXISTS'));
     try {
       await host.main.request('files:createFolder', { path });
       return { kind: 'folder', path };
@@ -78,7 +85,8 @@ const followNameToSave = (path: string): Thunk<Promise<Outcome>> =>
       return problem(getText(undefined, 'FILE_DIALOG___MISSING_FOLDER', { name: folder ?? path }));
     }
     const found = await host.main.request('files:describe', { path });
-    if (!found) return { kind: 'answer', paths: [joinPath(foundFolder.path, getFileName(path), host.start.pathSeparator)] };
+    if (!found)
+      return { kind: 'answer', paths: [joinPath(foundFolder.path, getFileName(path), host.start.pathSeparator)] };
     if (found.isFolder) return { kind: 'folder', path: found.path };
 
     const choice = await dispatch(

@@ -9,17 +9,27 @@ export type LastFolders = Readonly<Partial<Record<FileCategory, string>>>;
 const settingsKey = 'lastFolders';
 
 export const lastFolders = createSlice({} as LastFolders, {
-  folderUsed: (folders, { category, folder }: { readonly category: FileCategory; readonly folder: string }): LastFolders =>
-    folders[category] === folder ? folders : { ...folders, [category]: folder },
+  folderUsed: (
+    folders,
+    { category, folder }: { readonly category: FileCategory; readonly folder: string },
+  ): LastFolders => (folders[category] === folder ? folders : { ...folders, [category]: folder }),
 });
 
 /** The folder of this run, else the one of the run before. */
 export const getLastFolder = (category: FileCategory): Thunk<string | undefined> =>
   function getLastFolderAction(_dispatch, getState, { host }) {
-    return getState().lastFolders[category] ?? (host.start.settings[settingsKey] as LastFolders | undefined)?.[category];
+    return (
+      getState().lastFolders[category] ?? (host.start.settings[settingsKey] as LastFolders | undefined)?.[category]
+    );
   };
 
-export const rememberFolder = ({ category, folder }: { readonly category: FileCategory; readonly folder: string }): Thunk =>
+export const rememberFolder = ({
+  category,
+  folder,
+}: {
+  readonly category: FileCategory;
+  readonly folder: string;
+}): Thunk =>
   function rememberFolderAction(dispatch, getState, { host }) {
     const before = getState().lastFolders;
     dispatch(lastFolders.actions.folderUsed({ category, folder }));

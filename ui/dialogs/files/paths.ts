@@ -29,7 +29,12 @@ export const getFolderTrail = (folder: string): readonly FolderStep[] => {
 };
 
 /** What a person typed, as a path: whole, from the own folder on, or from the folder that is shown. */
-export const resolveTyped = ({ text, folder, homeFolder, separator }: {
+export const resolveTyped = ({
+  text,
+  folder,
+  homeFolder,
+  separator,
+}: {
   readonly text: string;
   readonly folder: string;
   readonly homeFolder: string;
@@ -57,4 +62,5 @@ export const dropRepeatedExtension = (text: string, caret: number | null): strin
   return rest.length > 1 && rest.startsWith('.') && typed.endsWith(rest) ? typed : text;
 };
 
-const withoutEnd = (path: string, separator: Separator): string => (path.endsWith(separator) ? path.slice(0, -1) : path);
+const withoutEnd = (path: string, separator: Separator): string =>
+  path.endsWith(separator) ? path.slice(0, -1) : path;

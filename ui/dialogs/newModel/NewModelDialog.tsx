@@ -19,16 +19,30 @@ export const NewModelDialog = ({ onAnswer }: DialogProps<object, NewModelChoice>
 
   const create = () => {
     const configs = registry.get(target ?? '');
-    if (configs) onAnswer({ target: configs.target.link, targetVersion: versions[configs.target.link] ?? getTargetVersions(configs).usual });
+    if (configs)
+      onAnswer({
+        target: configs.target.link,
+        targetVersion: versions[configs.target.link] ?? getTargetVersions(configs).usual,
+      });
   };
   return (
     <Modal
       title={getText(wording, 'WELCOME_PAGE___NEW_MODEL')}
       onCancel={onAnswer}
       onSubmit={create}
-      footer={<ModalButtons action={getText(wording, 'MODAL_WINDOW___CREATE')} isReady={target !== undefined} onCancel={onAnswer} />}
+      footer={
+        <ModalButtons
+          action={getText(wording, 'MODAL_WINDOW___CREATE')}
+          isReady={target !== undefined}
+          onCancel={onAnswer}
+        />
+      }
     >
-      <div className="modal-body new-model" role="radiogroup" aria-label={getText(wording, 'MODAL_WINDOW___APPLICATION_TARGET')}>
+      <div
+        className="modal-body new-model"
+        role="radiogroup"
+        aria-label={getText(wording, 'MODAL_WINDOW___APPLICATION_TARGET')}
+      >
         {targets.map((configs) => {
           const { link } = configs.target;
           return (
@@ -61,7 +75,14 @@ const TargetRow = ({ configs, isChosen, version, onChoose, onVersion }: TargetRo
   return (
     <div className="target-row">
       <label className="option">
-        <input type="radio" className="check" name="target" checked={isChosen} data-autofocus={isChosen || undefined} onChange={onChoose} />
+        <input
+          type="radio"
+          className="check"
+          name="target"
+          checked={isChosen}
+          data-autofocus={isChosen || undefined}
+          onChange={onChoose}
+        />
         {configs.target.name}
       </label>
       {isChosen && versions.length > 0 && (

@@ -40,7 +40,10 @@ export const withNested = (model: Model, entityIds: readonly Id[]): ReadonlySet<
 };
 
 /** The item with the name of its container, or without one. */
-export const withContainer = <Item extends { readonly bucketId?: Id }>(item: Item, containerId: Id | undefined): Item => {
+export const withContainer = <Item extends { readonly bucketId?: Id }>(
+  item: Item,
+  containerId: Id | undefined,
+): Item => {
   if ((item.bucketId || undefined) === (containerId || undefined)) return item;
 
   return containerId ? { ...item, bucketId: containerId } : omit(item, ['bucketId']);

@@ -4,6 +4,7 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
 import { createNewCollectionERDSettings, type NewBox } from '../../diagrams/layout/boxes.ts';
+import { changeDiagramView } from '../../diagrams/layout/lists.ts';
 import { calcCollectionPutPosition, getDbLevelEntities } from '../../diagrams/layout/putPosition.ts';
 import type { ErdLayout, Point } from '../../diagrams/layout/record.ts';
 import { changeLayout } from '../../store/layout.ts';
@@ -44,6 +45,7 @@ export const addBox = ({ box, category, bucketId, diagramId }: AddedBox): Thunk 
       const buckets = [...new Set([...(diagramView.buckets ?? []), ...(bucketId ? [bucketId] : [])])];
       dispatch(diagramViewReplaced({ ...diagramView, entities, buckets }));
       dispatch(changeLayout((now) => addTo(now, { ...findPlace(diagramId), ...colored }, diagramId)));
+      dispatch(changeLayout((now) => showContainer(now, diagramId, bucketId)));
       dispatch(fitContainers(diagramId));
     }
     // The same point means another place on the model's diagram.
@@ -54,6 +56,14 @@ export const addBox = ({ box, category, bucketId, diagramId }: AddedBox): Thunk 
 
 const addTo = (layout: ErdLayout, box: NewBox, diagramId?: Id): ErdLayout =>
   createNewCollectionERDSettings(layout, { box, measures: erdConfig, ...(diagramId && { diagramId }) });
+
+/** Containers are fitted to what is in sight. One whose only member is hidden has a place all the same. */
+const showContainer = (layout: ErdLayout, diagramId: Id, bucketId: Id | undefined): ErdLayout =>
+  changeDiagramView(layout, diagramId, (view) => {
+    const { buckets = [] } = view;
+    const box = layout.buckets.find(({ id }) => id === bucketId);
+    return !box || buckets.some(({ id }) => id === bucketId) ? view : { ...view, buckets: [...buckets, box] };
+  });
 
 const addGraphNode = (layout: ErdLayout, id: Id, size: number = erdConfig.graphDefaultData.size): ErdLayout => {
   const box = layout.erd.find((each) => each.id === id);

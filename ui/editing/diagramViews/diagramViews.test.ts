@@ -5,6 +5,7 @@ import { createShopStore } from '../exampleShop.ts';
 import { findFaults } from '../invariants.ts';
 import { addAnnotation } from '../items/addAnnotation.ts';
 import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
+import { changeRelationshipStyleBlockProperty } from '../relationships/lineStyle.ts';
 import { openTab } from '../tabs/tabActions.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { undo } from '../../store/history.ts';
@@ -20,7 +21,11 @@ test('what joins another container stands there, below the others', () => {
   dispatch(changeContainer({ ids: ['customers', 'openOrders'], bucketId: 'archive' }));
   const { erd, buckets } = getState().layout;
 
-  expect(erd).toMatchObject([{ x: 964, y: 100 }, { id: 'orders', x: 500, y: 100 }, { x: 964, y: 220 }]);
+  expect(erd).toMatchObject([
+    { x: 964, y: 100 },
+    { id: 'orders', x: 500, y: 100 },
+    { x: 964, y: 220 },
+  ]);
   expect(buckets[1]).toMatchObject({ id: 'archive', x: 900, y: 36 });
 });
 
@@ -65,13 +70,25 @@ test('selected boxes are aligned on the diagram in front, and on no other', () =
 test('a line that a person shaped follows aligned boxes, and is routed anew where all are arranged', () => {
   const { dispatch, getState } = createShopStore();
   const getStyle = () => getState().mainModel.relationships?.[0]?.quorvelanStyles;
-  const shape = [{ x: 340, y: 150 }, { x: 420, y: 150 }, { x: 420, y: 130 }, { x: 500, y: 130 }];
+  const shape = [
+    { x: 340, y: 150 },
+    { x: 420, y: 150 },
+    { x: 420, y: 130 },
+    { x: 500, y: 130 },
+  ];
   dispatch(reshapeLines([{ relationshipId: 'places', shape, sides: ['right', 'left'], autoPositioning: false }]));
   dispatch(moveBoxes({ boxes: [{ id: 'openOrders', x: 560, y: 400 }], containers: [], lines: [] }));
   dispatch(setSelectedObject({ category: 'view', path: ['openOrders'] }));
   dispatch(selectBoxes(['openOrders', 'orders']));
   dispatch(alignSelectedBoxes('left'));
   expect(getStyle()).toMatchObject({ shape: [{ x: 340 }, { x: 480 }, { x: 480 }, { x: 560 }], autoPositioning: false });
+
+  // In a diagram view it keeps the look that it has elsewhere.
+  dispatch(changeRelationshipStyleBlockProperty({ relationshipId: 'places', fieldKeyword: 'color', value: 'red' }));
+  dispatch(
+    reshapeLines([{ relationshipId: 'places', shape, sides: ['right', 'left'], autoPositioning: false }], 'overview'),
+  );
+  expect(getState().layout.diagramViews?.[0]?.relationships).toMatchObject([{ id: 'places', shape, color: 'red' }]);
 
   dispatch(moveArranged([{ id: 'orders', x: 100, y: 600 }], undefined));
   expect(getStyle()).toMatchObject({ autoPositioning: true });
@@ -108,7 +125,10 @@ test('a box that grows does so on every diagram that shows the same of it', () =
     const { erd, diagramViews } = getState().layout;
     return [erd[0]?.height, diagramViews?.[0]?.entities[0]?.height];
   };
-  expect([grow(200), grow(300, 'overview')]).toEqual([[200, 200], [300, 300]]);
+  expect([grow(200), grow(300, 'overview')]).toEqual([
+    [200, 200],
+    [300, 300],
+  ]);
 
   const displayOptions = { isOnlyPrimaryKeys: true };
   dispatch(changeLayout((layout) => setDiagramDisplayOptions(layout, { options: displayOptions, diagramType: 'erd' })));

@@ -17,7 +17,10 @@ export const autoExpandEntities = (ids: readonly Id[]): Thunk =>
     const { general } = getState().options;
     dispatch(
       changeLayout((layout) => {
-        const pending = new Set([...(layout.expandCollections ?? []), ...ids.filter((id) => isFitted(getBoxOptions(layout, id, general)))]);
+        const pending = new Set([
+          ...(layout.expandCollections ?? []),
+          ...ids.filter((id) => isFitted(getBoxOptions(layout, id, general))),
+        ]);
         return pending.size === (layout.expandCollections?.length ?? 0)
           ? layout
           : { ...layout, expandCollections: [...pending] };
@@ -35,7 +38,9 @@ export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], 
     const diagramIds = findDiagramsAlike(before, diagramId, sizes);
     dispatch(
       changeLayout((layout) => {
-        const changes = new Map(sizes.map((size) => [size.id, getFreeSides(size, getBoxOptions(layout, size.id, general))]));
+        const changes = new Map(
+          sizes.map((size) => [size.id, getFreeSides(size, getBoxOptions(layout, size.id, general))]),
+        );
         const expandCollections = layout.expandCollections?.filter((id) => !changes.has(id)) ?? [];
         const resized = diagramIds.reduce((changed, id) => changeBoxes(changed, changes, id), layout);
         return { ...resized, expandCollections };

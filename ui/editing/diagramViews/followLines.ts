@@ -16,26 +16,28 @@ import { reshapeLines } from './moveBoxes.ts';
 export const pullLines = (before: ErdLayout, diagramId?: Id): Thunk =>
   function pullLinesAction(dispatch, getState) {
     const boxes = indexById(getAllBoxesFromDbLevel(getState().layout, diagramId));
-    const lines = findShapedLines(getState(), before, diagramId).map(({ relationship, shape, start, end }): LineShape => {
-      const [from, to] = [boxes.get(start.id) ?? start, boxes.get(end.id) ?? end];
-      const [startSide, endSide] = shape.sides;
-      const followed = applyOffsetToRelationship(
-        {
-          id: relationship.id,
-          start: { ...from, side: startSide },
-          end: { ...to, side: endSide },
-          path: shape.path,
-          lineType: shape.lineType,
-        },
-        { ...getMove('start', start, from), ...getMove('end', end, to) },
-      );
-      return {
-        relationshipId: relationship.id,
-        shape: followed.path,
-        sides: [followed.start.side, followed.end.side],
-        autoPositioning: false,
-      };
-    });
+    const lines = findShapedLines(getState(), before, diagramId).map(
+      ({ relationship, shape, start, end }): LineShape => {
+        const [from, to] = [boxes.get(start.id) ?? start, boxes.get(end.id) ?? end];
+        const [startSide, endSide] = shape.sides;
+        const followed = applyOffsetToRelationship(
+          {
+            id: relationship.id,
+            start: { ...from, side: startSide },
+            end: { ...to, side: endSide },
+            path: shape.path,
+            lineType: shape.lineType,
+          },
+          { ...getMove('start', start, from), ...getMove('end', end, to) },
+        );
+        return {
+          relationshipId: relationship.id,
+          shape: followed.path,
+          sides: [followed.start.side, followed.end.side],
+          autoPositioning: false,
+        };
+      },
+    );
     dispatch(reshapeLines(lines, diagramId));
   };
 

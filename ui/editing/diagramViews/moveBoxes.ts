@@ -1,4 +1,4 @@
-import type { Id } from '../../../model/ids.ts';
+import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { isRecord } from '../../../model/objects.ts';
@@ -12,15 +12,14 @@ import { changeLayout } from '../../store/layout.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
+import { getLineLook } from '../relationships/lineStyle.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { fitContainers } from './fitContainers.ts';
 
 /** Puts boxes where a person dragged them, into another container if they were dropped there. */
 export const moveBoxes = ({ boxes, containers, targetContainerId, lines }: BoxMove, diagramId?: Id): Thunk =>
   function moveBoxesAction(dispatch, getState) {
-    dispatch(
-      changeLayout((layout) => moveContainers(moveBoxesOn(layout, boxes, diagramId), containers, diagramId)),
-    );
+    dispatch(changeLayout((layout) => moveContainers(moveBoxesOn(layout, boxes, diagramId), containers, diagramId)));
     if (targetContainerId) {
       const findContainer = createContainerFinder(getState().mainModel);
       const carried = new Set(containers.map(({ id }) => id));
@@ -68,6 +67,7 @@ export const reshapeLines = (lines: readonly LineShape[], diagramId?: Id): Thunk
 
     const shapes = new Map(lines.map(({ relationshipId, ...shape }) => [relationshipId, shape]));
     if (diagramId) {
+      const everywhere = indexById(getState().mainModel.relationships);
       dispatch(
         changeLayout((layout) =>
           changeDiagramView(layout, diagramId, ({ relationships = [], ...view }) => ({
@@ -75,7 +75,7 @@ export const reshapeLines = (lines: readonly LineShape[], diagramId?: Id): Thunk
             relationships: [
               ...relationships.filter(({ id }) => !shapes.has(id)),
               ...[...shapes].map(([id, shape]) => ({
-                ...indexById(relationships).get(id),
+                ...(indexById(relationships).get(id) ?? getLineLook(everywhere.get(id) ?? {})),
                 ...shape,
                 id,
               })),
@@ -88,7 +88,8 @@ export const reshapeLines = (lines: readonly LineShape[], diagramId?: Id): Thunk
 
     const relationships = mapList(getState().mainModel.relationships ?? [], (relationship) => {
       const shape = shapes.get(relationship.id);
-      return shape ? { ...relationship, quorvelanStyles: { ...relationship.quorvelanStyles, ...shape } } : relationship;
+      if (!shape) return relationship;
+      return { ...relationship, quorvelanStyles: { id: getNewGuid(), ...relationship.quorvelanStyles, ...shape } };
     });
     dispatch(modelPropertiesChanged({ relationships }));
   };

@@ -13,7 +13,12 @@ test('a property can decide which fields an entity has', () => {
     ...mongoDbTarget,
     collectionLevelConfigJSON: [{ tabName: 'Details', structure: [kind] }],
     snippetConfigJSON: {
-      byKind: { properties: [{ name: 'at', type: 'date', dependency: isEvent }, { name: 'orderId', type: 'string' }] },
+      byKind: {
+        properties: [
+          { name: 'at', type: 'date', dependency: isEvent },
+          { name: 'orderId', type: 'string' },
+        ],
+      },
     },
   };
   dispatch(targetsChanged(new Map([['MONGODB', target]])));
@@ -21,7 +26,10 @@ test('a property can decide which fields an entity has', () => {
   dispatch(changeCollectionProperty({ selected, fieldKeyword: 'kind', value: 'event' }));
 
   const [, orders] = getState().mainModel.collections ?? [];
-  expect(orders?.properties).toMatchObject([{ name: 'at', type: 'date' }, { id: 'orderId', type: 'objectId' }]);
+  expect(orders?.properties).toMatchObject([
+    { name: 'at', type: 'date' },
+    { id: 'orderId', type: 'objectId' },
+  ]);
   // The buyer is gone, and the relationship with it.
   expect(getState().mainModel.relationships).toEqual([]);
 });

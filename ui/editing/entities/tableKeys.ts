@@ -55,8 +55,6 @@ export const changeIndexType = (change: PropertyChange): Thunk =>
 
     const [tableId = ''] = (change.selected ?? getState().selection.selectedObject).path;
     const key = findTableKey(indexById(getState().mainModel.collections).get(tableId), 'partitionKey');
-    dispatch(
-      changeItemProperty({ ...change, fieldKeyword: 'partitionKey', value: key ? [{ keyId: key.id }] : [] }),
-    );
+    dispatch(changeItemProperty({ ...change, fieldKeyword: 'partitionKey', value: key ? [{ keyId: key.id }] : [] }));
     dispatch(changeItemProperty({ ...change, fieldKeyword: 'includeSortKey', value: true }));
   };

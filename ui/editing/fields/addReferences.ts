@@ -60,7 +60,15 @@ export const replaceByDefinition = ({ path, ...use }: DefinitionUse): Thunk =>
           // Whether it stands for many names is up to the field, whatever the definition is.
           ...omit(createReference(editing, parentPath, { ...use, id: field.id }), patternKeys),
           ...getReferenceProperties(editing.target, typeOf(getItemByPath(model, use.refIdPath)), field),
-          ...pick(field, [...patternKeys, 'name', 'code', 'quorvelanMeta', 'definitionRefs', 'displayName', ...relationshipLinkKeys]),
+          ...pick(field, [
+            ...patternKeys,
+            'name',
+            'code',
+            'quorvelanMeta',
+            'definitionRefs',
+            'displayName',
+            ...relationshipLinkKeys,
+          ]),
         }));
         return addReferencePathToDefinition(replaced, ownPath);
       }),
@@ -98,7 +106,5 @@ export const createReference = (
     data: getReferenceProperties(target, typeOf(definition), definition),
   });
 
-  return definition['isPatternField']
-    ? { ...reference, ...pick(definition, patternKeys) }
-    : reference;
+  return definition['isPatternField'] ? { ...reference, ...pick(definition, patternKeys) } : reference;
 };

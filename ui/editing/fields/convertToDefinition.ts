@@ -33,7 +33,11 @@ export const convertToDefinition = ({ path }: { readonly path: IdPath }): Thunk 
     const { mainModel: model } = getState();
     const ownPath = getReferenceRootPath(model, path);
     const parentPath = ownPath.slice(0, -1);
-    const { path: holderPath } = findReceivingDefinition(getTarget(getState()), model, typeOf(findChild(model, ownPath)));
+    const { path: holderPath } = findReceivingDefinition(
+      getTarget(getState()),
+      model,
+      typeOf(findChild(model, ownPath)),
+    );
 
     dispatch(editFields([parentPath, holderPath], (editing) => moveIntoDefinition(editing, ownPath, holderPath)));
     dispatch(selectFields([ownPath]));

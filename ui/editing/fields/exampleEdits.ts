@@ -35,7 +35,11 @@ export const fieldEdits: Readonly<Record<string, Thunk<unknown>>> = {
     dispatch(changeForeignOfField({ path: buyer, value: [...address, 'city'] }));
     dispatch(convertToDefinition({ path: address }));
   },
-  'show fields in a view': addReferencedFieldsToView({ path: ['openOrders'], placing: 'add', fields: [buyer, address] }),
+  'show fields in a view': addReferencedFieldsToView({
+    path: ['openOrders'],
+    placing: 'add',
+    fields: [buyer, address],
+  }),
   'rename a field': changeFieldBusinessName({ path: buyer, value: 'orderId' }),
   'change the type of a field': changeTypeOfField({ path: address, value: 'string' }),
   'give a field a second type': addFieldToMultiple({ path: address, value: 'string' }),

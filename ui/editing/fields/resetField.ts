@@ -15,7 +15,9 @@ import { selectFields } from './selectFields.ts';
 
 /** Puts a fresh field of the same type and name in the place of one that its target doesn't let go. */
 export const resetField = ({ path }: { readonly path: IdPath }): Thunk =>
-  replaceByAnother(path, (editing, field, parentPath) => createField({ ...editing, parentPath }, describe(field, editing.model)));
+  replaceByAnother(path, (editing, field, parentPath) =>
+    createField({ ...editing, parentPath }, describe(field, editing.model)),
+  );
 
 const describe = (field: Field, model: Model): NewFieldKind => {
   const { choice, quorvelanMeta } = field;

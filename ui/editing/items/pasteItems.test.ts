@@ -41,7 +41,9 @@ test('an index of a copied container is one of the copied fields', () => {
   const { dispatch, getState } = createShopStore();
   const [sales, archive] = shopModel.buckets as [Container, Container];
   const indexes = [{ id: 'index', indxKey: [{ id: 'row', path: ['orders', 'orderId'] }] }];
-  dispatch(modelReplaced({ model: { ...shopModel, appTarget: 'COUCHBASE', buckets: [{ ...sales, indexes }, archive] } }));
+  dispatch(
+    modelReplaced({ model: { ...shopModel, appTarget: 'COUCHBASE', buckets: [{ ...sales, indexes }, archive] } }),
+  );
   dispatch(setSelectedObject({ category: 'bucket', path: ['sales'] }));
   dispatch(duplicateSelected);
 

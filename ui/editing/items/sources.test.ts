@@ -21,7 +21,10 @@ test('a field’s source is the model’s first one, which is made when there is
     ],
   });
 
-  for (const [answer, left] of [['cancel', 2], ['ok', 1]] as const) {
+  for (const [answer, left] of [
+    ['cancel', 2],
+    ['ok', 1],
+  ] as const) {
     const removing = dispatch(removeModelSource({ id: 'other' }));
     getState().dialogs[0]?.answer(answer);
     await removing;

@@ -1,7 +1,9 @@
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { pick } from '../../../model/objects.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { changeDiagramView } from '../../diagrams/layout/lists.ts';
+import type { DiagramViewRelationshipStyle } from '../../diagrams/layout/record.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { relationshipReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -36,12 +38,17 @@ export const changeRelationshipStyleBlockProperty = ({
       changeLayout((layout) =>
         changeDiagramView(layout, diagramId, ({ relationships = [], ...view }) => {
           const ofView = relationships.find((style) => style.id === id);
-          // The first change in a view begins with how the line looks elsewhere.
-          const style = { ...pick(quorvelanStyles ?? {}, styleKeys), ...ofView, id, [fieldKeyword]: value };
+          const style = { ...getLineLook(relationship), ...ofView, id, [fieldKeyword]: value };
           return { ...view, relationships: [...relationships.filter((each) => each !== ofView), style] };
         }),
       ),
     );
   };
+
+/** What the first change of a line in a diagram view begins with: how it looks elsewhere. */
+export const getLineLook = ({
+  quorvelanStyles = {},
+}: Pick<RelationshipRecord, 'quorvelanStyles'>): Omit<DiagramViewRelationshipStyle, 'id' | 'shape' | 'sides'> =>
+  pick(quorvelanStyles, styleKeys);
 
 const styleKeys = ['autoPositioning', 'color', 'thickness', 'type'];

@@ -77,9 +77,17 @@ export const addFilePathToExternalDefinitions = (file: RecentExternalDefinition)
 export const removeWrongPathFromRecentFiles = (path: string): Thunk =>
   function removeWrongPathFromRecentFilesAction(dispatch, getState) {
     const { recentFiles, recentExternalDefinitionFiles } = getState().recent;
-    dispatch(keepRecent('recentFiles', recentFiles.filter(({ filePath }) => filePath !== path)));
     dispatch(
-      keepRecent('recentExternalDefinitionFiles', recentExternalDefinitionFiles.filter(({ value }) => value !== path)),
+      keepRecent(
+        'recentFiles',
+        recentFiles.filter(({ filePath }) => filePath !== path),
+      ),
+    );
+    dispatch(
+      keepRecent(
+        'recentExternalDefinitionFiles',
+        recentExternalDefinitionFiles.filter(({ value }) => value !== path),
+      ),
     );
   };
 
@@ -91,9 +99,10 @@ export const addRecentRepositoryPath = (repository: RecentRepository): Thunk =>
     const { recentRepositories: list } = getState().recent;
     const index = list.findIndex(({ path }) => path === repository.path);
     const known = list[index];
-    const next = known && !isEqual(known, repository)
-      ? list.with(index, repository)
-      : [repository, ...list.filter((each) => each !== known)];
+    const next =
+      known && !isEqual(known, repository)
+        ? list.with(index, repository)
+        : [repository, ...list.filter((each) => each !== known)];
     dispatch(keepRecent('recentRepositories', next.slice(0, shownRepositories)));
   };
 

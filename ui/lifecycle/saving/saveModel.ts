@@ -4,7 +4,7 @@ import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { getFolderTrail } from '../../dialogs/files/paths.ts';
 import { showMessageBox } from '../../dialogs/messageBox.ts';
 import { renameModel } from '../../editing/names/renameItem.ts';
-import { getDocument } from '../../store/document.ts';
+import { getDocument, type Document } from '../../store/document.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { removeBackup } from '../backups/backupFiles.ts';
@@ -46,11 +46,14 @@ const nameAfterFile = (path: string): Thunk =>
 interface Destination {
   readonly path: string;
   readonly fileId?: Id | undefined;
+  /** As the model was when the person asked to save it; as it is now when left out. */
+  readonly document?: Document;
 }
 
 const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
   async function saveToFileAction(dispatch, getState) {
     const { path, session } = getState().openFile;
+    const document = getDocument(getState());
     const isSameFile = destination.path === path;
     const choice = isSameFile && (await dispatch(findOutsideChange)) ? await dispatch(askToOverwrite) : 'overwrite';
     if (choice === 'saveAs') return dispatch(saveProjectAs());
@@ -58,7 +61,7 @@ const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
     if (choice !== 'overwrite' || getState().openFile.session !== session) return false;
 
     try {
-      await dispatch(writeModel(destination));
+      await dispatch(writeModel({ ...destination, document }));
       return true;
     } catch (error) {
       const isElsewhere = await dispatch(showSavingFailure(error, destination.path));
@@ -81,10 +84,10 @@ const askToOverwrite = showMessageBox({
  * Writes the open model. Only what was written counts as saved: an edit made in the meantime is unsaved, and after a
  * failure all is as it was.
  */
-export const writeModel = ({ path, fileId }: Destination): Thunk<Promise<void>> =>
+export const writeModel = ({ path, fileId, document: given }: Destination): Thunk<Promise<void>> =>
   async function writeModelAction(dispatch, getState, { host }) {
     const { session, path: before } = getState().openFile;
-    const document = getDocument(getState());
+    const document = given ?? getDocument(getState());
     const request = { document, target: getTarget(getState()), applicationVersion: host.start.version, fileId };
     await host.main.request('files:writeText', { path, text: prepareModelContentForSave(request) });
 

@@ -9,10 +9,27 @@ import { ToolButton } from '../../look/ToolButton.tsx';
 import { toText } from '../typedValues.ts';
 
 /** A text of many lines, of which the pane shows the beginning. It is written in a window of its own. */
-export const DetailsInput = ({ owner, descriptor, value, inputId, isDisabled, tooltip, problem, onChange }: InputProps) => {
+export const DetailsInput = ({
+  owner,
+  descriptor,
+  value,
+  inputId,
+  isDisabled,
+  tooltip,
+  problem,
+  onChange,
+}: InputProps) => {
   const { target } = usePane().selection;
   const dispatch = useWindowDispatch();
-  const { fieldName = '', fieldKeyword, template, templateOptions, markdown, validationRules, removeLineBreak } = descriptor;
+  const {
+    fieldName = '',
+    fieldKeyword,
+    template,
+    templateOptions,
+    markdown,
+    validationRules,
+    removeLineBreak,
+  } = descriptor;
   const isList = Array.isArray(value);
   const text = isList ? value.map(toText).join('\n') : toText(value);
   const isText = template === undefined || textTemplates.has(template);

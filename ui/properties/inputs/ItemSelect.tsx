@@ -6,7 +6,16 @@ import { textOf } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 
 /** Chooses an item of the model. The model keeps its id; the person sees its name. */
-export const ItemSelect = ({ owner, descriptor, value, inputId, isDisabled, tooltip, problem, onChange }: InputProps) => {
+export const ItemSelect = ({
+  owner,
+  descriptor,
+  value,
+  inputId,
+  isDisabled,
+  tooltip,
+  problem,
+  onChange,
+}: InputProps) => {
   const { selection } = usePane();
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   // A model has thousands of entities, and the pane many such inputs: the choices are made when somebody looks at them.
@@ -14,7 +23,8 @@ export const ItemSelect = ({ owner, descriptor, value, inputId, isDisabled, tool
   const offerAll = () => setIsAsked(true);
 
   const { fieldKeyword, propertySource } = descriptor;
-  const source = propertySource && getPropertySource(selection.model, selection.path, { ...propertySource, item: owner.values });
+  const source =
+    propertySource && getPropertySource(selection.model, selection.path, { ...propertySource, item: owner.values });
   const chosen = textOf(value);
   const getAll = (): readonly string[] => {
     if (source) return Object.keys(source);

@@ -41,12 +41,7 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
   };
 
   return (
-    <div
-      className="key-list"
-      role="group"
-      aria-label={fieldName}
-      aria-describedby={problem?.id}
-    >
+    <div className="key-list" role="group" aria-label={fieldName} aria-describedby={problem?.id}>
       <div className="group-header" title={tooltip}>
         <span className="secondary name">{fieldName}</span>
         <HelpButton url={helpUrl} info={helpInfo} />

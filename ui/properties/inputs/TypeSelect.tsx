@@ -76,5 +76,13 @@ const AddType = ({ owner, isDisabled }: Pick<InputProps, 'owner' | 'isDisabled'>
       : 'PROPERTIES_PANE___ADD_TYPE',
   );
   const add = () => dispatch(addNextType({ owner, choices: getTypeChoices(selection, owner) }));
-  return <ToolButton icon="plus" className="tool push" text={text} isDisabled={isDisabled || addition !== 'possible'} onPress={add} />;
+  return (
+    <ToolButton
+      icon="plus"
+      className="tool push"
+      text={text}
+      isDisabled={isDisabled || addition !== 'possible'}
+      onPress={add}
+    />
+  );
 };

@@ -54,6 +54,14 @@ test.each([
 test('a Mac has its own keys and signs', () => {
   expect(matchesShortcut(press('s', 'M'), 'Ctrl+S', true)).toBe(true);
   expect(matchesShortcut(press('s', 'C'), 'Ctrl+S', true)).toBe(false);
-  expect(['Ctrl+Shift+Z', 'Delete', 'Ctrl+-'].map((shortcut) => showShortcut(shortcut, true))).toEqual(['⇧⌘Z', '⌫', '⌘−']);
-  expect(['Ctrl+Shift+Z', 'Delete', 'Ctrl++'].map((shortcut) => showShortcut(shortcut, false))).toEqual(['Ctrl Shift Z', 'Delete', 'Ctrl +']);
+  expect(['Ctrl+Shift+Z', 'Delete', 'Ctrl+-'].map((shortcut) => showShortcut(shortcut, true))).toEqual([
+    '⇧⌘Z',
+    '⌫',
+    '⌘−',
+  ]);
+  expect(['Ctrl+Shift+Z', 'Delete', 'Ctrl++'].map((shortcut) => showShortcut(shortcut, false))).toEqual([
+    'Ctrl Shift Z',
+    'Delete',
+    'Ctrl +',
+  ]);
 });

@@ -76,14 +76,18 @@ export const getShownMenu = (state: WindowState, menu: CommandMenu): ShownMenu =
 /** The same question without the answer in full: bars ask it at every change of the window. */
 export const isMenuVisible = (state: WindowState, menu: CommandMenu): boolean =>
   menu.some((group) =>
-    group.some((entry) => (typeof entry === 'string' ? isCommandVisible(state, entry) : isMenuVisible(state, entry.groups))),
+    group.some((entry) =>
+      typeof entry === 'string' ? isCommandVisible(state, entry) : isMenuVisible(state, entry.groups),
+    ),
   );
 
 const showEntry = (state: WindowState, entry: MenuEntry<CommandId>): ShownItem | undefined => {
   const wording = findTarget(state);
   if (typeof entry !== 'string') {
     const groups = getShownMenu(state, entry.groups);
-    return groups.length > 0 ? { id: entry.text, text: findText(wording, entry.text) ?? '', isEnabled: true, groups } : undefined;
+    return groups.length > 0
+      ? { id: entry.text, text: findText(wording, entry.text) ?? '', isEnabled: true, groups }
+      : undefined;
   }
   const command = commands.get(entry);
   if (!command || !isCommandVisible(state, entry)) return undefined;

@@ -17,7 +17,10 @@ const field = [
   ['convertToPatternField', 'convertToRegularField'],
 ] as const;
 
-const drawing = [['bringForward', 'sendBackward'], ['cut', 'copy', 'duplicate', 'delete', 'rename']] as const;
+const drawing = [
+  ['bringForward', 'sendBackward'],
+  ['cut', 'copy', 'duplicate', 'delete', 'rename'],
+] as const;
 
 /** What a click with the other button offers, by the kind of object under the pointer. It is selected by then. */
 export const contextMenus = {
@@ -36,7 +39,10 @@ export const contextMenus = {
   nestedCollection: entity,
   view: entity,
   graphConnection: entity,
-  relationship: [['delete', 'rename'], ['moveUp', 'moveDown']],
+  relationship: [
+    ['delete', 'rename'],
+    ['moveUp', 'moveDown'],
+  ],
   field,
   referenceRoot: field,
   reference: field,

@@ -32,7 +32,10 @@ test('a field is added where the selection is, copied, pasted, and all of it und
   runCommand(store, 'copy');
   runCommand(store, 'paste');
   expect(getFields()).toBe(Number(before) + 2);
-  expect(store.getState().history.undoable.map(({ name }) => name)).toEqual(['newFieldAction', 'pasteFromClipboardAction']);
+  expect(store.getState().history.undoable.map(({ name }) => name)).toEqual([
+    'newFieldAction',
+    'pasteFromClipboardAction',
+  ]);
 
   runCommand(store, 'undo');
   runCommand(store, 'undo');

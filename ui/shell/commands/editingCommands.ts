@@ -1,7 +1,12 @@
 import { checkFeature } from '../../../config/features/features.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { alignSelectedBoxes, distributeSelectedBoxes, fitBoxesToContent, moveRectangle } from '../../editing/diagramViews/arrangeBoxes.ts';
+import {
+  alignSelectedBoxes,
+  distributeSelectedBoxes,
+  fitBoxesToContent,
+  moveRectangle,
+} from '../../editing/diagramViews/arrangeBoxes.ts';
 import { createDiagramViewOfSelection } from '../../editing/diagramViews/addDiagramView.ts';
 import { addCollectionFromUi } from '../../editing/entities/addCollection.ts';
 import { addViewFromUi } from '../../editing/entities/addView.ts';
@@ -32,7 +37,8 @@ const canPaste: Rule = (context, { clipboard: { items, model } }) =>
 
 const canAlign: Rule = (context) => isEnableAlignCollections(context, 'align');
 const canDistribute: Rule = (context) => isEnableAlignCollections(context, 'distribute');
-const isRectangle: Rule = ({ model, path: [id = ''] }) => indexById(model.decorativeSymbols).get(id)?.type === 'rectangle';
+const isRectangle: Rule = ({ model, path: [id = ''] }) =>
+  indexById(model.decorativeSymbols).get(id)?.type === 'rectangle';
 
 const renameSelected: Thunk = function renameSelectedAction(dispatch, getState) {
   dispatch(setSelectedObject({ ...getState().selection.selectedObject, focusNameField: true }));
@@ -58,7 +64,12 @@ const commands = {
     when: isEnableDeleteItem,
     run: deleteSelected,
   },
-  rename: { text: 'CONTEXT_MENU___RENAME', shortcut: 'F2', when: ({ selectedPaths }) => selectedPaths.length < 2, run: renameSelected },
+  rename: {
+    text: 'CONTEXT_MENU___RENAME',
+    shortcut: 'F2',
+    when: ({ selectedPaths }) => selectedPaths.length < 2,
+    run: renameSelected,
+  },
   selectAll: {
     text: 'MAIN_MENU___SELECT_ALL',
     shortcut: 'Ctrl+A',
@@ -89,7 +100,11 @@ const commands = {
     when: canDistribute,
     run: distributeSelectedBoxes('horizontally'),
   },
-  distributeVertically: { text: 'MAIN_MENU___DISTRIBUTE_VERTICALLY', when: canDistribute, run: distributeSelectedBoxes('vertically') },
+  distributeVertically: {
+    text: 'MAIN_MENU___DISTRIBUTE_VERTICALLY',
+    when: canDistribute,
+    run: distributeSelectedBoxes('vertically'),
+  },
   fitAllBoxes: { text: 'MAIN_MENU___RESIZE_ALL_ERD_BOXES', when: isOnDiagram, run: fitBoxesToContent('all') },
   fitSelectedBoxes: {
     text: 'MAIN_MENU___RESIZE_SELECTED_ERD_BOXES',

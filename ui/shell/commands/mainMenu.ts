@@ -56,7 +56,12 @@ export const mainMenu = [
   },
   {
     text: 'MAIN_MENU___TOOLS',
-    groups: [['verifyModel'], ['openPluginManager', 'checkForPluginUpdates', 'showPluginDirectory'], ['chooseConnecting', 'chooseAlternativeConnecting'], ['openOptions']],
+    groups: [
+      ['verifyModel'],
+      ['openPluginManager', 'checkForPluginUpdates', 'showPluginDirectory'],
+      ['chooseConnecting', 'chooseAlternativeConnecting'],
+      ['openOptions'],
+    ],
   },
   { text: 'MAIN_MENU___HELP', groups: [['openDocumentation'], ['showLogs'], ['showAbout']] },
 ] as const satisfies readonly MenuTitle[];

@@ -91,7 +91,11 @@ const canEntityTakeFields = (context: SelectedContext): boolean => {
 
 /** Before the selected field, beside its siblings. */
 export const isEnabledInsert = ({ category, item, selectedPaths }: SelectedContext): boolean =>
-  isFieldLike(category) && selectedPaths.length < 2 && !isLookupRef(item) && !item?.quorvelanMeta?.disableAppend && !isStructureType(item);
+  isFieldLike(category) &&
+  selectedPaths.length < 2 &&
+  !isLookupRef(item) &&
+  !item?.quorvelanMeta?.disableAppend &&
+  !isStructureType(item);
 
 /** After the selected field. An array whose items have one type takes no more of them. */
 export const isEnabledAppend = isEnabledInsert;
@@ -111,7 +115,9 @@ export const isEnableAlignCollections = (
     const entity = indexById(model.collections).get(id);
     return entity ? !entity.parentCollection || hasMultipleParents : !indexById(model.buckets).has(id);
   };
-  return selectedPaths.length >= (how === 'align' ? 2 : 3) && selectedPaths.filter(([id = '']) => isFree(id)).length >= 2;
+  return (
+    selectedPaths.length >= (how === 'align' ? 2 : 3) && selectedPaths.filter(([id = '']) => isFree(id)).length >= 2
+  );
 };
 
 export const isFitToPaneEnabled = ({ target, model, diagramType }: SelectedContext): boolean => {
@@ -129,12 +135,25 @@ export const isFitToPaneEnabled = ({ target, model, diagramType }: SelectedConte
 /** What can be copied, and pasted somewhere else. */
 const isEnableClipboardOption = (category: ItemCategory): boolean => !notOnClipboard.has(category);
 
-const notOnClipboard: ReadonlySet<ItemCategory> = new Set(['model', 'definitions', 'reference', 'relationship', 'graphConnection']);
+const notOnClipboard: ReadonlySet<ItemCategory> = new Set([
+  'model',
+  'definitions',
+  'reference',
+  'relationship',
+  'graphConnection',
+]);
 
 /** The tree of one object can't do without its root. */
-const isRootOfTree = ({ category, diagramType }: SelectedContext): boolean => diagramType === 'dtd' && treeRoots.has(category);
+const isRootOfTree = ({ category, diagramType }: SelectedContext): boolean =>
+  diagramType === 'dtd' && treeRoots.has(category);
 
-const treeRoots: ReadonlySet<ItemCategory> = new Set(['collection', 'nestedCollection', 'view', 'graphConnection', 'definitions']);
+const treeRoots: ReadonlySet<ItemCategory> = new Set([
+  'collection',
+  'nestedCollection',
+  'view',
+  'graphConnection',
+  'definitions',
+]);
 
 const isApiResponse = ({ target, item }: SelectedContext): boolean =>
   item?.['entityType'] === 'response' &&

@@ -50,7 +50,7 @@ export const getSelectedContext: (state: WindowState) => SelectedContext | undef
 export const isOnDiagram = ({ diagramType }: SelectedContext): boolean =>
   diagramType === 'erd' || diagramType === 'diagramView';
 
-export const getDiagramType = ({ shown, modelPage }: OpenTabs): DiagramType => {
+const getDiagramType = ({ shown, modelPage }: OpenTabs): DiagramType => {
   if (shown?.type === 'diagramView') return shown.page === 'graphdiagram' ? 'graphDiagramView' : 'diagramView';
   const page = shown?.page ?? modelPage;
   return diagramTypes[page] ?? 'other';

@@ -20,14 +20,21 @@ export const matchesShortcut = (press: KeyPress, shortcut: string, isMac: boolea
   const [ctrl, other] = isMac ? [press.metaKey, press.ctrlKey] : [press.ctrlKey, press.metaKey];
   const isSign = key.length === 1 && !/[a-z]/.test(key);
   // Where a sign stands on the keyboard, and whether it needs Shift, depends on the country.
-  return ctrl === isCtrl && !other && press.altKey === isAlt && (isSign || press.shiftKey === isShift) && getKeys(press).includes(key);
+  return (
+    ctrl === isCtrl &&
+    !other &&
+    press.altKey === isAlt &&
+    (isSign || press.shiftKey === isShift) &&
+    getKeys(press).includes(key)
+  );
 };
 
 /** As menus show it: "Ctrl Shift S", and in a Mac's own signs there. */
 export const showShortcut = (shortcut: string, isMac: boolean): string => {
   const { key, isCtrl, isAlt, isShift } = readShortcut(shortcut);
   const name = keyNames[key] ?? `${key.charAt(0).toUpperCase()}${key.slice(1)}`;
-  if (isMac) return [isAlt && '⌥', isShift && '⇧', isCtrl && '⌘', key === 'delete' ? '⌫' : name].filter(Boolean).join('');
+  if (isMac)
+    return [isAlt && '⌥', isShift && '⇧', isCtrl && '⌘', key === 'delete' ? '⌫' : name].filter(Boolean).join('');
   return [isCtrl && 'Ctrl', isAlt && 'Alt', isShift && 'Shift', name].filter(Boolean).join(' ');
 };
 
@@ -35,7 +42,12 @@ const keyNames: Readonly<Record<string, string>> = { '-': '−', arrowup: '↑',
 
 const readShortcut = (shortcut: string): Shortcut => {
   const parts = shortcut.toLowerCase().split(/\+(?=.)/);
-  return { key: parts.at(-1) ?? '', isCtrl: parts.includes('ctrl'), isAlt: parts.includes('alt'), isShift: parts.includes('shift') };
+  return {
+    key: parts.at(-1) ?? '',
+    isCtrl: parts.includes('ctrl'),
+    isAlt: parts.includes('alt'),
+    isShift: parts.includes('shift'),
+  };
 };
 
 /** A keyboard of another script says which letter of the Latin one stands in the same place. */

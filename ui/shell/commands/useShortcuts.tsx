@@ -38,5 +38,8 @@ export const useShortcuts = (): void => {
 const belongsToInput = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent, id: CommandId): boolean => {
   const focused = document.activeElement;
   if (isTextInput(focused) && isTextCommand(id)) return true;
-  return focused?.closest('input, select, textarea, [contenteditable]') != null && !(ctrlKey || metaKey || altKey || /^F\d+$/.test(key));
+  return (
+    focused?.closest('input, select, textarea, [contenteditable]') != null &&
+    !(ctrlKey || metaKey || altKey || /^F\d+$/.test(key))
+  );
 };

@@ -10,12 +10,17 @@ import { createEmailErrorReport, toMailAddress, type Failure } from './supportLe
  * Writes a failure into the log and tells the person. What was given up on purpose is no failure. The title says what
  * didn't work; without one, nobody expected this.
  */
-export const reportError = (error: unknown, title = getText(undefined, 'MODAL_WINDOW___UNCAUGHT_ERROR_TITLE')): Thunk<Promise<void>> =>
+export const reportError = (
+  error: unknown,
+  title = getText(undefined, 'MODAL_WINDOW___UNCAUGHT_ERROR_TITLE'),
+): Thunk<Promise<void>> =>
   async function reportErrorAction(dispatch, getState, { host }) {
     if (isCancellation(error)) return;
 
     const { message, stack } = toPlainError(error);
-    const lastSteps = getState().history.undoable.slice(-10).map(({ name }) => name);
+    const lastSteps = getState()
+      .history.undoable.slice(-10)
+      .map(({ name }) => name);
     host.main.push('log:write', { kind: 'error', title, data: { error: toPlainError(error), lastSteps } });
 
     // A fault that comes back with every movement of the pointer would bury the window under boxes.
@@ -34,7 +39,10 @@ export const reportError = (error: unknown, title = getText(undefined, 'MODAL_WI
         buttons: {
           close: getText(undefined, 'MODAL_WINDOW___CLOSE'),
           openLog: { text: getText(undefined, 'MODAL_WINDOW___OPEN_LOG_FILE'), run: openLogFile },
-          report: { text: getText(undefined, 'MODAL_WINDOW___SEND_BUG_REPORT'), run: writeToSupport({ title, message, details }) },
+          report: {
+            text: getText(undefined, 'MODAL_WINDOW___SEND_BUG_REPORT'),
+            run: writeToSupport({ title, message, details }),
+          },
         },
       }),
     );

@@ -31,7 +31,12 @@ export const Menu = ({ label, groups, anchor, side = 'below', isByKeyboard = fal
     if (!menu) return;
     menu.showPopover();
     const { width, height } = menu.getBoundingClientRect();
-    const place = placeMenu({ anchor, side, size: { width, height }, window: { width: innerWidth, height: innerHeight } });
+    const place = placeMenu({
+      anchor,
+      side,
+      size: { width, height },
+      window: { width: innerWidth, height: innerHeight },
+    });
     Object.assign(menu.style, { left: `${place.x}px`, top: `${place.y}px` });
     if (isByKeyboard) findItems(menu)[0]?.focus();
     else if (side === 'below') menu.focus();
@@ -70,7 +75,15 @@ export const Menu = ({ label, groups, anchor, side = 'below', isByKeyboard = fal
   };
 
   return (
-    <div ref={element} className="menu" role="menu" popover="manual" tabIndex={-1} aria-label={label} onKeyDown={pressKey}>
+    <div
+      ref={element}
+      className="menu"
+      role="menu"
+      popover="manual"
+      tabIndex={-1}
+      aria-label={label}
+      onKeyDown={pressKey}
+    >
       {groups.map((items, index) => (
         <Fragment key={items[0]?.id}>
           {index > 0 && <hr />}
@@ -132,7 +145,9 @@ const MenuItem = ({ item, isOpen, onPress, onHover }: MenuItemProps) => (
   </button>
 );
 
-const findItems = (menu: HTMLElement): readonly HTMLElement[] => [...menu.querySelectorAll<HTMLElement>(':scope > .menu-item:enabled')];
+const findItems = (menu: HTMLElement): readonly HTMLElement[] => [
+  ...menu.querySelectorAll<HTMLElement>(':scope > .menu-item:enabled'),
+];
 
 /** A letter goes to the next entry that begins with it. */
 const findNext = (items: readonly HTMLElement[], index: number, key: string): HTMLElement | undefined => {

@@ -48,7 +48,8 @@ export const MenuBar = () => {
   const pressKey = (event: KeyboardEvent) => {
     const buttons = findTitles(bar.current);
     const index = open ? titles.indexOf(open.title) : buttons.indexOf(document.activeElement as HTMLElement);
-    const nextTitle = nextIndex(event.key, index, buttons.length) ?? (open ? undefined : findLetter(buttons, event.key));
+    const nextTitle =
+      nextIndex(event.key, index, buttons.length) ?? (open ? undefined : findLetter(buttons, event.key));
     const next = index < 0 ? undefined : nextTitle;
     const [button, title] = [buttons[next ?? index], titles[next ?? index]];
     if (!button || !title) return;
@@ -121,10 +122,14 @@ const TitleMenu = ({ title, ...rest }: TitleMenuProps) => {
   const wording = useWording();
   const [isTyping] = useState(() => isTextInput(document.activeElement));
   const groups: ShownMenu = getShownMenu(state, title.groups);
-  return <Menu label={getText(wording, title.text)} groups={isTyping ? enableTextCommands(groups) : groups} {...rest} />;
+  return (
+    <Menu label={getText(wording, title.text)} groups={isTyping ? enableTextCommands(groups) : groups} {...rest} />
+  );
 };
 
-const findTitles = (bar: HTMLElement | null): readonly HTMLElement[] => [...(bar?.querySelectorAll<HTMLElement>('.menu-title') ?? [])];
+const findTitles = (bar: HTMLElement | null): readonly HTMLElement[] => [
+  ...(bar?.querySelectorAll<HTMLElement>('.menu-title') ?? []),
+];
 
 /** While no menu is open, a letter goes to the title that begins with it. */
 const findLetter = (titles: readonly HTMLElement[], key: string): number | undefined => {
@@ -145,7 +150,10 @@ const useAltKey = (onPress: () => void) => {
     const { signal } = stop;
     let isAlone = false;
     const forget = () => (isAlone = false);
-    addEventListener('keydown', ({ key, ctrlKey, shiftKey }) => (isAlone = key === 'Alt' && !ctrlKey && !shiftKey), { signal, capture: true });
+    addEventListener('keydown', ({ key, ctrlKey, shiftKey }) => (isAlone = key === 'Alt' && !ctrlKey && !shiftKey), {
+      signal,
+      capture: true,
+    });
     addEventListener('pointerdown', forget, { signal, capture: true });
     addEventListener('blur', forget, { signal });
     addEventListener(

@@ -87,7 +87,8 @@ export const toggleToolbar: Thunk = function toggleToolbarAction(dispatch, getSt
   void host.main.request('settings:set', { key: settingsKeys.toolbar, value: getState().panes.isToolbarVisible });
 };
 
-const keepWithinLimits = (width: number): number => Math.round(Math.max(paneLimits.least, Math.min(paneLimits.most, width)));
+const keepWithinLimits = (width: number): number =>
+  Math.round(Math.max(paneLimits.least, Math.min(paneLimits.most, width)));
 
 /** The columns of the window's grid. A hidden pane takes none. */
 export const getPaneColumns = ({ objectBrowser, propertiesPane }: PanesState): string =>

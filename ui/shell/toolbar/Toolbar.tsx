@@ -28,7 +28,8 @@ export const Toolbar = () => {
     >
       {items.map((item, index) => {
         const next = items[index + 1];
-        const className = next && findGroup(next) !== findGroup(item) ? 'toolbar-item last-in-toolbar-group' : 'toolbar-item';
+        const className =
+          next && findGroup(next) !== findGroup(item) ? 'toolbar-item last-in-toolbar-group' : 'toolbar-item';
         return 'command' in item ? (
           <CommandButton key={item.command} item={item} className={className} isCurrent={index === current} />
         ) : (

@@ -2,12 +2,13 @@ import { useEffect, useState } from 'react';
 import type { FileDescription } from '../../../common/channels/files.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { shortenHome } from '../../dialogs/files/paths.ts';
+import { getModelNameOfFile } from '../../lifecycle/saving/modelExtension.ts';
 import { formatMoment } from '../../look/formatMoment.ts';
 import { Icon } from '../../look/Icon.tsx';
 import type { Thunk } from '../../store/store.ts';
 import { findCommand, type ShownItem } from '../commands/commands.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../hooks.tsx';
-import { cleanExtensions, truncatePath } from './truncatePath.ts';
+import { truncatePath } from './truncatePath.ts';
 
 const shownCount = 8;
 
@@ -46,7 +47,7 @@ export const RecentModels = () => {
               >
                 <Icon name="layers" />
                 <span className="name">
-                  {cleanExtensions(item.text)}
+                  {getModelNameOfFile(item.text) || item.text}
                   <small>{file?.place}</small>
                 </span>
                 {file?.changedAt !== undefined && <span className="when">{formatMoment(file.changedAt)}</span>}
@@ -75,4 +76,5 @@ const describeFiles = (models: readonly ShownItem[]): Thunk<Promise<ReadonlyMap<
   };
 
 const isSameList = (left: readonly ShownItem[], right: readonly ShownItem[]): boolean =>
-  left.length === right.length && left.every(({ text, path }, index) => text === right[index]?.text && path === right[index]?.path);
+  left.length === right.length &&
+  left.every(({ text, path }, index) => text === right[index]?.text && path === right[index]?.path);

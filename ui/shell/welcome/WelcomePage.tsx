@@ -19,8 +19,18 @@ interface Task {
 }
 
 const tasks: readonly Task[] = [
-  { command: 'newModel', icon: 'filePlus2', title: 'WELCOME_PAGE___NEW_MODEL', description: 'WELCOME_PAGE___NEW_MODEL_DESCRIPTION' },
-  { command: 'openModel', icon: 'folderOpen', title: 'WELCOME_PAGE___OPEN_MODEL', description: 'WELCOME_PAGE___OPEN_MODEL_DESCRIPTION' },
+  {
+    command: 'newModel',
+    icon: 'filePlus2',
+    title: 'WELCOME_PAGE___NEW_MODEL',
+    description: 'WELCOME_PAGE___NEW_MODEL_DESCRIPTION',
+  },
+  {
+    command: 'openModel',
+    icon: 'folderOpen',
+    title: 'WELCOME_PAGE___OPEN_MODEL',
+    description: 'WELCOME_PAGE___OPEN_MODEL_DESCRIPTION',
+  },
 ];
 
 /** A diagram of what there is to do: the tasks, and what they were last done with. */
@@ -73,7 +83,13 @@ const TaskRow = ({ task: { command, icon, title, description }, isFirst }: TaskR
   return (
     isVisible && (
       <li>
-        <button type="button" className="welcome-row" autoFocus={isFirst} disabled={!isEnabled} onClick={() => run(command)}>
+        <button
+          type="button"
+          className="welcome-row"
+          autoFocus={isFirst}
+          disabled={!isEnabled}
+          onClick={() => run(command)}
+        >
           <Icon name={icon} />
           <span className="name">
             {findText(wording, title)}

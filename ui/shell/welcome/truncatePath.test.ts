@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cleanExtensions, truncatePath } from './truncatePath.ts';
+import { truncatePath } from './truncatePath.ts';
 
 test('a long path keeps the names at its end that fit whole', () => {
   const path = (length: number) => `/${'a'.repeat(length - 13)}/models/shop`;
@@ -7,9 +7,4 @@ test('a long path keeps the names at its end that fit whole', () => {
   expect(truncatePath(path(101))).toBe('.../models/shop');
   expect(truncatePath(`C:\\${'a'.repeat(90)}\\models\\shop`)).toBe('...\\models\\shop');
   expect(truncatePath(`/models/${'a'.repeat(100)}`)).toBe('...');
-});
-
-test('a file of a model is called by its name', () => {
-  const names = ['shop.json', 'shop.qzv.json', 'v1.2.json', '.json'];
-  expect(names.map(cleanExtensions)).toEqual(['shop', 'shop', 'v1.2', '.json']);
 });

@@ -7,6 +7,3 @@ export const truncatePath = (path: string, max = 100): string => {
   const kept = names.findLastIndex((name) => (length += name.length + 1) > max - 3) + 1;
   return ['...', ...names.slice(kept)].join(separator);
 };
-
-/** A model is known by its name, not by what all files of models end in. */
-export const cleanExtensions = (name: string): string => name.replace(/(\.qzv)?\.json$/i, '') || name;

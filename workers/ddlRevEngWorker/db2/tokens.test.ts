@@ -14,7 +14,7 @@ const readTypes = (script: string): readonly (string | null)[] => {
 
 test.each([
   ['1..10 1.5E3 .5', ['1', '..', '10', '1.5E3', '.5']],
-  ["'it''s' X'00FF' \"a \"\"b\"\"\"", ["'it''s'", "X'00FF'", '"a ""b"""']],
+  ['\'it\'\'s\' X\'00FF\' "a ""b"""', ["'it''s'", "X'00FF'", '"a ""b"""']],
   ["a:=:b 'id':e.id ?", ['a', ':=', ':b', "'id'", ':', 'e', '.', 'id', '?']],
   ['a /* /* nested */ */ / b -- c\n!= d', ['a', '/', 'b', '!=', 'd']],
   ['t@link #a größe', ['t', '@', 'link', '#a', 'größe']],

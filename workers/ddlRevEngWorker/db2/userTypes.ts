@@ -32,9 +32,11 @@ export const readDistinctType = (
 const readDefinition = (node: Create_distinct_typeContext): ColumnType => {
   const source = node.source_type();
   if (!source) {
-    const rows = node.type_field().map((field) =>
-      convertRowTypesToQuorvelanSupported({ name: readColumnName(field.column_name()), ...readColumnType(field) }),
-    );
+    const rows = node
+      .type_field()
+      .map((field) =>
+        convertRowTypesToQuorvelanSupported({ name: readColumnName(field.column_name()), ...readColumnType(field) }),
+      );
     return { type: 'object_udt', properties: { rows } };
   }
   const itemType = convertRowTypesToQuorvelanSupported(readSourceType(source));

@@ -224,7 +224,10 @@ test.each([
       data: {
         indxType: 'unique',
         indxName: 'i',
-        indxKey: [{ name: 'a', type: 'descending' }, { name: 'b', type: 'ascending' }],
+        indxKey: [
+          { name: 'a', type: 'descending' },
+          { name: 'b', type: 'ascending' },
+        ],
         index_attributes: 'TABLESPACE u',
       },
     },

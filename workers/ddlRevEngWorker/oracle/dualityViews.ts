@@ -147,7 +147,9 @@ const readSource = (node: {
 };
 
 const readCondition = (node: Where_clauseContext | null): string =>
-  getOriginalText(node).replace(/^where\b/i, '').trim();
+  getOriginalText(node)
+    .replace(/^where\b/i, '')
+    .trim();
 
 /** `WITH INSERT NOUPDATE CHECK ETAG`: what documents may change, and whether a change is noticed. */
 const readTags = (node: Parameters<typeof getTokenTexts>[0]): DdlProperties =>

@@ -92,7 +92,9 @@ const readCheck = (node: {
   const check = node.check_constraint();
   if (!check) return undefined;
   const chkConstrName = readConstraintName(node.constraint_name());
-  const constrExpression = getOriginalText(check).replace(/^check\s*\(\s*/i, '').replace(/\s*\)$/, '');
+  const constrExpression = getOriginalText(check)
+    .replace(/^check\s*\(\s*/i, '')
+    .replace(/\s*\)$/, '');
   return { id: getNewGuid(), chkConstrName, constrExpression };
 };
 

@@ -21,7 +21,10 @@ export const readIndex = (
     schema: schemaName,
     tableName: name,
     indxKey: readIndexColumns(clause.table_index_columns()),
-    index_attributes: clause.index_properties().map((property) => getOriginalText(property)).join(' '),
+    index_attributes: clause
+      .index_properties()
+      .map((property) => getOriginalText(property))
+      .join(' '),
     ...attributes,
   };
   return [{ type: 'updateEntityGroupItem', groupKeyword: 'Indxs', schemaName, entityName: name, data }];

@@ -48,4 +48,7 @@ export const readWords = (node: ParserRuleContext | null | undefined): string =>
 
 /** The first of these keywords that is written: `EDITIONABLE` is "editionable". */
 export const readKeyword = (...tokens: readonly (TerminalNode | null)[]): string =>
-  tokens.find((token) => token !== null)?.getText().toLowerCase() ?? '';
+  tokens
+    .find((token) => token !== null)
+    ?.getText()
+    .toLowerCase() ?? '';

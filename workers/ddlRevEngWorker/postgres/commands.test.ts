@@ -37,7 +37,12 @@ test('a table comes with its keys and checks, and its foreign keys follow', () =
         { constrExpression: 'a > 0', noInherit: false },
       ],
     },
-    tableContent: { rows: [{ name: 'a', type: 'integer', primaryKey: true }, { name: 'b', required: true }] },
+    tableContent: {
+      rows: [
+        { name: 'a', type: 'integer', primaryKey: true },
+        { name: 'b', required: true },
+      ],
+    },
   });
   expect(relationships.map((command: { readonly data: object }) => command.data)).toEqual([
     {
@@ -131,7 +136,10 @@ test.each([
         index_method: 'btree',
         unique: true,
         only: true,
-        columns: [{ name: 'a', sortOrder: 'DESC', nullsOrder: 'NULLS LAST' }, { name: 'b + c', isExpression: true }],
+        columns: [
+          { name: 'a', sortOrder: 'DESC', nullsOrder: 'NULLS LAST' },
+          { name: 'b + c', isExpression: true },
+        ],
         include: ['d'],
         where: 'a > 0',
       },

@@ -54,10 +54,7 @@ const readColumnProperties = (element: Column_constraint_elementContext, constra
     : { unique: true, ...(named && { uniqueKeyOptions: named }) };
 };
 
-export const readForeignKey = (
-  node: Table_constraintContext,
-  settings: ScriptSettings,
-): ForeignKey | undefined => {
+export const readForeignKey = (node: Table_constraintContext, settings: ScriptSettings): ForeignKey | undefined => {
   const element = node.constraint_element();
   const reference = element.constraint_foreign_key_spec();
   if (!reference) return undefined;

@@ -127,7 +127,10 @@ const readStorageParameters = (node: Opt_table_storage_parametersContext): DdlPr
   node.OIDS() ? { oids: false } : readParameters(node.reloptions());
 
 const readParents = (node: Opt_inheritContext, settings: ScriptSettings): readonly ObjectName[] =>
-  node.qualified_name_list()?.qualified_name().map((parent) => readObjectName(parent, settings)) ?? [];
+  node
+    .qualified_name_list()
+    ?.qualified_name()
+    .map((parent) => readObjectName(parent, settings)) ?? [];
 
 const readLike = (node: Table_like_clauseContext, settings: ScriptSettings): LikeClause => {
   const { schemaName, name } = readObjectName(node.qualified_name(), settings);

@@ -46,9 +46,7 @@ export const readSimpleType = (node: Simple_type_nameContext): ColumnType => {
   return known ? readBuiltInType(known) : { type: 'string' };
 };
 
-const readBuiltInType = (
-  node: NumericContext | BitContext | CharacterContext | Const_date_timeContext,
-): ColumnType => {
+const readBuiltInType = (node: NumericContext | BitContext | CharacterContext | Const_date_timeContext): ColumnType => {
   // The words of a type can stand around its numbers: timestamp(3) with time zone.
   const text = getTokenTexts(node).join(' ').toLowerCase();
   const [first, second] = text.match(/-?\s?\d+/g)?.map((digits) => Number(digits.replace(' ', ''))) ?? [];

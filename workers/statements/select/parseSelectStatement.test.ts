@@ -12,7 +12,14 @@ test.each([
   ['SELECT * FROM t, u', [t, u], [{ name: '*' }]],
   ['SELECT x.* FROM t x', [{ table: 't', alias: 'x' }], [{ name: '*', tableName: 'x' }]],
   ['SELECT a AS group FROM t', [t], [{ name: 'a', alias: 'group' }]],
-  ['SELECT a AS b, s.t.c FROM t', [t], [{ name: 'a', alias: 'b' }, { name: 'c', tableName: 't' }]],
+  [
+    'SELECT a AS b, s.t.c FROM t',
+    [t],
+    [
+      { name: 'a', alias: 'b' },
+      { name: 'c', tableName: 't' },
+    ],
+  ],
   ['SELECT 1 FROM db.s.t', [{ table: 't', schemaName: 's', databaseName: 'db' }], [{ expression: '1' }]],
   ['SELECT "a""b", [c]]d], `e` FROM [my t]', [{ table: 'my t' }], [{ name: 'a"b' }, { name: 'c]d' }, { name: 'e' }]],
   ['SELECT ((a))::text AS b, v:path[0] FROM t', [t], [{ name: 'a', alias: 'b' }, { name: 'v' }]],

@@ -1,10 +1,4 @@
-import {
-  BailErrorStrategy,
-  CharStream,
-  CommonTokenStream,
-  ParseCancellationException,
-  PredictionMode,
-} from 'antlr4ng';
+import { BailErrorStrategy, CharStream, CommonTokenStream, ParseCancellationException, PredictionMode } from 'antlr4ng';
 import { SQLSelectLexer } from '../../../build/parsers/select/SQLSelectLexer.js';
 import { type QueryContext, SQLSelectParser } from '../../../build/parsers/select/SQLSelectParser.js';
 import { reportErrorsOf } from '../parsing.ts';
