@@ -40,9 +40,10 @@ export const withWorker = async <Result>(
 
 /**
  * In MB. A parser makes millions of records that are gone a moment later. With the usual room for young ones, a third
- * of its time would go into clearing up; with more than this, the processor's own memory no longer helps.
+ * of its time would go into clearing up; with more than this, its start takes longer, since all that it loads is copied
+ * through memory that is new to the process.
  */
-const memoryArguments = ['--min-semi-space-size=32', '--max-semi-space-size=32'];
+const memoryArguments = ['--min-semi-space-size=8', '--max-semi-space-size=8'];
 
 const startProcess = (name: string, file: string): Port => {
   const child = fork(file, [], {

@@ -24,5 +24,6 @@ export const openNodeWindow = async ({ id, windows, handlers }: NodeWindowOption
     setTitle: () => {},
     onAppearanceOfSystem: () => {},
     onActivation: () => {},
+    onInput: () => {},
   });
 };

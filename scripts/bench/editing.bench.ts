@@ -111,11 +111,13 @@ const turnWheel = (how: { readonly withControl: boolean }) => async (): Promise<
   await driver.evaluate(() => window.diagramBench?.fit());
   await driver.mouse.move(800, 500);
   if (how.withControl) await driver.keyboard.down('Control');
+  // Moved further, the diagram leaves the pane, and where nothing is in sight no picture has to reach the display.
+  const distance = how.withControl ? 40 : 15;
   const pictures = await countPictures(driver, async () => {
     const end = performance.now() + 2000;
     // Each turn is answered only after the page has drawn it: waiting for the answer would halve the pace.
     for (let step = 0; performance.now() < end; step++) {
-      void driver.mouse.wheel({ deltaY: step % 60 < 30 ? -40 : 40 });
+      void driver.mouse.wheel({ deltaY: step % 60 < 30 ? -distance : distance });
       await new Promise((resolve) => setTimeout(resolve, 12));
     }
   });

@@ -11,4 +11,6 @@ export interface Host {
   onAppearanceOfSystem(listener: (appearance: 'light' | 'dark') => void): void;
   /** The person has turned to the window, or away from it. */
   onActivation(listener: (isActive: boolean) => void): void;
+  /** The person points, scrolls or types. */
+  onInput(listener: () => void): void;
 }

@@ -31,6 +31,11 @@ export const connectPage = async (): Promise<Host> => {
       addEventListener('focus', () => listener(true));
       addEventListener('blur', () => listener(false));
     },
+    onInput: (listener) => {
+      for (const type of ['pointermove', 'pointerdown', 'wheel', 'keydown']) {
+        addEventListener(type, listener, { capture: true, passive: true });
+      }
+    },
   };
 };
 

@@ -85,6 +85,7 @@ const startWindow = async (handlers: Partial<Handlers> = {}): Promise<WindowStor
     holdClosing: vi.fn<Host['holdClosing']>(),
     onAppearanceOfSystem: () => {},
     onActivation: () => {},
+    onInput: () => {},
   };
   return createWindowStore({ services: { host }, isChecked: true });
 };

@@ -40,7 +40,7 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
 
   const offerChangedFile = onceAtATime(() => dispatch(offerToReload));
   host.onActivation((isActive) => isActive && offerChangedFile());
-  startAutoSave(store);
+  startAutoSave({ host, store });
   void dispatch(openFirstModel);
 };
 

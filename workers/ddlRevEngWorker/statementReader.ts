@@ -36,7 +36,7 @@ interface KnownStatement<Tree> {
 export class StatementReader<Tree extends ParserRuleContext> {
   readonly #options: StatementReaderOptions<Tree>;
   readonly #known = new Map<string, KnownStatement<Tree>>();
-  /** Trees are dear to keep, so a shape has to come twice before its tree is kept. */
+  /** Trees are dear to keep. Behind the first ones, a shape has to come twice before its tree is kept. */
   readonly #met = new Set<string>();
   readonly #carefulErrorHandler;
   readonly #quickErrorHandler = new QuickErrorStrategy();
@@ -73,7 +73,8 @@ export class StatementReader<Tree extends ParserRuleContext> {
     tokens.beginStatement();
     // The shape ends with the first token that can end a statement. Blocks go on behind it.
     const isWhole = shape.length <= longestShape && (length === shape.length || length === shape.length - 1);
-    if (isWhole && this.#met.has(shape)) this.#known.set(shape, { statement, tree, length });
+    const isWorthKeeping = this.#known.size < treesKeptAtOnce || this.#met.has(shape);
+    if (isWhole && isWorthKeeping) this.#known.set(shape, { statement, tree, length });
     if (isWhole) this.#met.add(shape);
     onStatement(tree);
     return tree;
@@ -126,3 +127,6 @@ class QuickErrorStrategy extends BailErrorStrategy {
 
 /** In tokens. Of longer statements only the beginning is compared, which tells nothing of the rest. */
 const longestShape = 1000;
+
+/** Enough for the scripts of most databases, and little beside the parser itself. */
+const treesKeptAtOnce = 200;

@@ -9,9 +9,9 @@ import {
 
 /** What the tokens of a script are, and where they begin and end. Numbers in columns: a dump has millions. */
 export class TokenList {
-  #types = new Uint16Array(1024);
-  #starts = new Uint32Array(1024);
-  #ends = new Uint32Array(1024);
+  #types = new Uint16Array(firstSize);
+  #starts = new Uint32Array(firstSize);
+  #ends = new Uint32Array(firstSize);
   size = 0;
 
   /** The end is the offset after the last character. */
@@ -45,6 +45,9 @@ export class TokenList {
     [this.#types, this.#starts, this.#ends] = [types, starts, ends];
   }
 }
+
+/** Enough for a script of a megabyte. The system gives the memory only as it is written to. */
+const firstSize = 2 ** 18;
 
 /**
  * The tokens of a script, for a generated parser. Offsets are those of the JavaScript string.

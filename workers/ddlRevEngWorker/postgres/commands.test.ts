@@ -309,3 +309,10 @@ test.each([
 ])('%s changes nothing in a model', (ddl) => {
   expect(read(ddl)).toEqual([]);
 });
+
+test('columns that are written alike share no id', () => {
+  const [{ uniqueKeyOptions: first }, { uniqueKeyOptions: second }] = readRows(
+    'a int UNIQUE WITH (fillfactor = 90), b int UNIQUE WITH (fillfactor = 90)',
+  );
+  expect(second).toEqual([{ ...first[0], id: expect.not.stringMatching(`^${first[0].id}$`) }]);
+});

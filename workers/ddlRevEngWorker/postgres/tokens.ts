@@ -60,7 +60,8 @@ class Tokenizer {
   }
 
   #readWord(at: number): number {
-    const prefix = endOfMatch(quotePrefix, this.#script, at);
+    const next = this.#script.charAt(at + 1);
+    const prefix = next === "'" || next === '&' ? endOfMatch(quotePrefix, this.#script, at) : 0;
     if (prefix) {
       const letter = this.#script.charAt(at).toUpperCase();
       if (this.#script.charAt(prefix) === '"') {
