@@ -491,7 +491,7 @@ describe('another model opens in a window of its own', () => {
 
   test.each([
     ['people.json#/definitions/address', '/models/people.json'],
-    ['/work/C#/people.json#/definitions/address', '/work/C#/people.json'],
+    ['/models/C#/people.json#/definitions/address', '/models/C#/people.json'],
     ['../shared/people.json', '/models/../shared/people.json'],
   ])('the one that %s leads to', async (reference, modelPath) => {
     store.dispatch(openReferencedModel(reference));

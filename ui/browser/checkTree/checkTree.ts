@@ -52,6 +52,13 @@ export interface CheckTreeNode extends CheckNode {
 /** The tree as it is shown: each row is followed by those below it. Everything a person does works on this form. */
 export type CheckList = readonly CheckTreeItem[];
 
+/** A row that somebody pressed, and the text that the list is searched for. */
+export interface RowPress {
+  readonly index: number;
+  readonly list: CheckList;
+  readonly searchFilter?: string;
+}
+
 export interface CheckTreeItem extends CheckNode {
   readonly parentId?: Id | undefined;
   readonly level?: number;

@@ -6,21 +6,14 @@ import {
   isItemVisible,
   type CheckList,
   type CheckTreeItem,
+  type RowPress,
   type ListIndex,
 } from './checkTree.ts';
 
 type Predicate = (item: CheckTreeItem) => boolean;
 
 /** A click on a checkbox: what is below follows, and what is above tells whether all of it is checked. */
-export const onTreeCheckChange = ({
-  index,
-  list,
-  searchFilter = '',
-}: {
-  readonly index: number;
-  readonly list: CheckList;
-  readonly searchFilter?: string;
-}): CheckList => {
+export const onTreeCheckChange = ({ index, list, searchFilter = '' }: RowPress): CheckList => {
   const clicked = list[index];
   if (!clicked) return list;
 

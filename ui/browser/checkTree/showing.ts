@@ -1,18 +1,10 @@
 import type { Id } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import { getUpdatedParentsCheckAndIndeterminateStatus } from './checking.ts';
-import { indexList, isItemVisible, type CheckList, type CheckTreeItem } from './checkTree.ts';
+import { indexList, isItemVisible, type CheckList, type CheckTreeItem, type RowPress } from './checkTree.ts';
 
 /** Collapses or expands a row. Of what was below a collapsed row, a search goes on hiding what doesn't match. */
-export const onItemToggled = ({
-  index,
-  list,
-  searchFilter = '',
-}: {
-  readonly index: number;
-  readonly list: CheckList;
-  readonly searchFilter?: string;
-}): CheckList => {
+export const onItemToggled = ({ index, list, searchFilter = '' }: RowPress): CheckList => {
   const toggled = list[index];
   if (!toggled) return list;
 
