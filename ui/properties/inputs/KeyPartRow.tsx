@@ -4,6 +4,7 @@ import { useWindowDispatch } from '../../shell/hooks.tsx';
 import { getPartProperties, type KeyList, type KeyPart } from '../keyLists.ts';
 import { isTyped } from '../keyPartNames.ts';
 import { textOf } from '../owner.ts';
+import { MoveButtons } from '../MoveButtons.tsx';
 import { usePane } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { TypedPartInput } from './TypedPartInput.tsx';
@@ -24,20 +25,12 @@ export const KeyPartRow = ({ list, part, index, name, descriptor, hasOrder, isDi
   return (
     <div className="key-row">
       {hasOrder && (
-        <>
-          <ToolButton
-            icon="chevronUp"
-            text={getText(target, 'PROPERTIES_PANE___MOVE_UP_TOOLTIP')}
-            isDisabled={isDisabled || index === 0}
-            onPress={() => dispatch(list.move(index, 'up'))}
-          />
-          <ToolButton
-            icon="chevronDown"
-            text={getText(target, 'PROPERTIES_PANE___MOVE_DOWN_TOOLTIP')}
-            isDisabled={isDisabled || index === list.parts.length - 1}
-            onPress={() => dispatch(list.move(index, 'down'))}
-          />
-        </>
+        <MoveButtons
+          index={index}
+          count={list.parts.length}
+          isDisabled={isDisabled}
+          onMove={(direction) => dispatch(list.move(index, direction))}
+        />
       )}
       {isTyped(part) ? (
         <TypedPartInput

@@ -5,9 +5,11 @@ import { useWindowDispatch } from '../../shell/hooks.tsx';
 import { moveRow, removeRow, type Direction } from '../editProperty.ts';
 import { getRowName } from '../itemNames.ts';
 import { getPlaceKey, ownerInside, textOf, type Values } from '../owner.ts';
+import { MoveButtons } from '../MoveButtons.tsx';
 import { usePane, type SectionProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { useFold } from '../useFold.tsx';
+import { EntryHeader } from './EntryHeader.tsx';
 
 interface GroupRowProps extends SectionProps {
   readonly row: Values;
@@ -37,34 +39,8 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
   const move = (direction: Direction) => dispatch(moveRow({ owner, descriptor, itemIndex: index, direction }));
   return (
     <div ref={element}>
-      <div className="group-header">
-        <button
-          type="button"
-          className="tree-toggle"
-          aria-expanded={isOpen}
-          aria-label={name}
-          onClick={() => toggle()}
-        />
-        <span className="name" title={name} onClick={() => toggle()}>
-          {name}
-        </span>
-        <span className="push" />
-        {isOpen && !isDisabled && moveAction && count > 1 && (
-          <>
-            <ToolButton
-              icon="chevronUp"
-              text={getText(target, 'PROPERTIES_PANE___MOVE_UP_TOOLTIP')}
-              isDisabled={index === 0}
-              onPress={() => move('up')}
-            />
-            <ToolButton
-              icon="chevronDown"
-              text={getText(target, 'PROPERTIES_PANE___MOVE_DOWN_TOOLTIP')}
-              isDisabled={index === count - 1}
-              onPress={() => move('down')}
-            />
-          </>
-        )}
+      <EntryHeader name={name} isOpen={isOpen} onToggle={() => toggle()}>
+        {isOpen && !isDisabled && moveAction && count > 1 && <MoveButtons index={index} count={count} onMove={move} />}
         {isOpen && !isDisabled && removeAction && (
           <ToolButton
             icon="trash2"
@@ -72,7 +48,7 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
             onPress={() => dispatch(removeRow({ owner, descriptor, id: textOf(row['id']) }))}
           />
         )}
-      </div>
+      </EntryHeader>
       {isOpen && (
         <div className="entry">
           <Properties owner={rowOwner} descriptors={prepareProperties(selection, structure, row, context)} />

@@ -5,33 +5,30 @@ import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
 import { prepareProperties } from '../../../modelling/pane/settings.ts';
 import { moveMultipleType, removeFieldFromMultiple } from '../../editing/fields/fieldType.ts';
 import { useWindowDispatch } from '../../shell/hooks.tsx';
+import type { Direction } from '../editProperty.ts';
+import { MoveButtons } from '../MoveButtons.tsx';
 import { getPlaceKey, ownerInside, type Values } from '../owner.ts';
 import { usePane, type SectionProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { getPropertiesOfType } from '../typeRules.ts';
 import { useFold } from '../useFold.tsx';
+import { EntryHeader } from './EntryHeader.tsx';
 
 /** The types of a field that has several, each with the properties that only it has. */
 export const TypesSection = (props: SectionProps) => {
   const types = Array.isArray(props.value) ? (props.value as readonly Field[]) : [];
   return types.map((alternative, index) => (
-    <TypeEntry
-      key={alternative.id}
-      {...props}
-      alternative={alternative}
-      isFirst={index === 0}
-      isLast={index === types.length - 1}
-    />
+    <TypeEntry key={alternative.id} {...props} alternative={alternative} index={index} count={types.length} />
   ));
 };
 
 interface TypeEntryProps extends SectionProps {
   readonly alternative: Field;
-  readonly isFirst: boolean;
-  readonly isLast: boolean;
+  readonly index: number;
+  readonly count: number;
 }
 
-const TypeEntry = ({ owner, isDisabled, alternative, isFirst, isLast }: TypeEntryProps) => {
+const TypeEntry = ({ owner, isDisabled, alternative, index, count }: TypeEntryProps) => {
   const { selection, context, Properties } = usePane();
   const { target } = selection;
   const dispatch = useWindowDispatch();
@@ -40,45 +37,20 @@ const TypeEntry = ({ owner, isDisabled, alternative, isFirst, isLast }: TypeEntr
   const name = getTypeName(target, typeOf(alternative));
   const descriptors = getPropertiesOfType(target, owner.values as unknown as Field, alternative);
   const { path } = owner.selected;
-  const move = (distance: -1 | 1) => dispatch(moveMultipleType({ path, additionalId: alternative.id, distance }));
+  const move = (direction: Direction) =>
+    dispatch(moveMultipleType({ path, additionalId: alternative.id, distance: direction === 'up' ? -1 : 1 }));
 
   return (
     <section>
-      <div className="group-header">
-        <button
-          type="button"
-          className="tree-toggle"
-          aria-expanded={isOpen}
-          aria-label={name}
-          onClick={() => toggle()}
-        />
-        <span className="name" onClick={() => toggle()}>
-          {name}
-        </span>
-        <span className="push" />
-        {isOpen && !isDisabled && (
-          <>
-            <ToolButton
-              icon="chevronUp"
-              text={getText(target, 'PROPERTIES_PANE___MOVE_UP_TOOLTIP')}
-              isDisabled={isFirst}
-              onPress={() => move(-1)}
-            />
-            <ToolButton
-              icon="chevronDown"
-              text={getText(target, 'PROPERTIES_PANE___MOVE_DOWN_TOOLTIP')}
-              isDisabled={isLast}
-              onPress={() => move(1)}
-            />
-          </>
-        )}
+      <EntryHeader name={name} isOpen={isOpen} onToggle={() => toggle()}>
+        {isOpen && !isDisabled && <MoveButtons index={index} count={count} onMove={move} />}
         <ToolButton
           icon="x"
           text={`${getText(target, 'TOOLTIPS___DELETE')} ${name}`}
           isDisabled={isDisabled}
           onPress={() => dispatch(removeFieldFromMultiple({ path, additionalId: alternative.id }))}
         />
-      </div>
+      </EntryHeader>
       {isOpen && (
         <div className="entry">
           <Properties owner={typeOwner} descriptors={prepareProperties(selection, descriptors, alternative, context)} />

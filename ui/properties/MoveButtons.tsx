@@ -1,0 +1,32 @@
+import { getText } from '../../config/texts/getText.ts';
+import { ToolButton } from '../look/ToolButton.tsx';
+import type { Direction } from './editProperty.ts';
+import { usePane } from './paneContext.tsx';
+
+interface MoveButtonsProps {
+  readonly index: number;
+  readonly count: number;
+  readonly isDisabled?: boolean;
+  readonly onMove: (direction: Direction) => void;
+}
+
+/** Move an entry of a list by one place. */
+export const MoveButtons = ({ index, count, isDisabled = false, onMove }: MoveButtonsProps) => {
+  const { target } = usePane().selection;
+  return (
+    <>
+      <ToolButton
+        icon="chevronUp"
+        text={getText(target, 'PROPERTIES_PANE___MOVE_UP_TOOLTIP')}
+        isDisabled={isDisabled || index === 0}
+        onPress={() => onMove('up')}
+      />
+      <ToolButton
+        icon="chevronDown"
+        text={getText(target, 'PROPERTIES_PANE___MOVE_DOWN_TOOLTIP')}
+        isDisabled={isDisabled || index === count - 1}
+        onPress={() => onMove('down')}
+      />
+    </>
+  );
+};

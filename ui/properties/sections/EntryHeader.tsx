@@ -1,0 +1,21 @@
+import type { ReactNode } from 'react';
+
+interface EntryHeaderProps {
+  readonly name: string;
+  readonly isOpen: boolean;
+  readonly onToggle: () => void;
+  /** What can be done with the entry. */
+  readonly children: ReactNode;
+}
+
+/** The line of one entry of a section, which opens and closes it. */
+export const EntryHeader = ({ name, isOpen, onToggle, children }: EntryHeaderProps) => (
+  <div className="group-header">
+    <button type="button" className="tree-toggle" aria-expanded={isOpen} aria-label={name} onClick={onToggle} />
+    <span className="name" title={name} onClick={onToggle}>
+      {name}
+    </span>
+    <span className="push" />
+    {children}
+  </div>
+);
