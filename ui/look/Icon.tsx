@@ -1,15 +1,7 @@
 import activity from 'lucide-static/icons/activity.svg?raw';
-import alignCenterHorizontal from 'lucide-static/icons/align-center-horizontal.svg?raw';
-import alignCenterVertical from 'lucide-static/icons/align-center-vertical.svg?raw';
-import alignEndHorizontal from 'lucide-static/icons/align-end-horizontal.svg?raw';
-import alignEndVertical from 'lucide-static/icons/align-end-vertical.svg?raw';
-import alignStartHorizontal from 'lucide-static/icons/align-start-horizontal.svg?raw';
-import alignStartVertical from 'lucide-static/icons/align-start-vertical.svg?raw';
 import alignHorizontalDistributeCenter from 'lucide-static/icons/align-horizontal-distribute-center.svg?raw';
 import alignVerticalDistributeCenter from 'lucide-static/icons/align-vertical-distribute-center.svg?raw';
 import arrowDownAZ from 'lucide-static/icons/arrow-down-a-z.svg?raw';
-import arrowLeft from 'lucide-static/icons/arrow-left.svg?raw';
-import arrowUp from 'lucide-static/icons/arrow-up.svg?raw';
 import betweenHorizontalStart from 'lucide-static/icons/between-horizontal-start.svg?raw';
 import blocks from 'lucide-static/icons/blocks.svg?raw';
 import bookOpen from 'lucide-static/icons/book-open.svg?raw';
@@ -23,12 +15,9 @@ import chevronsUpDown from 'lucide-static/icons/chevrons-up-down.svg?raw';
 import circleCheck from 'lucide-static/icons/circle-check.svg?raw';
 import circlePlay from 'lucide-static/icons/circle-play.svg?raw';
 import circleX from 'lucide-static/icons/circle-x.svg?raw';
-import clipboardPaste from 'lucide-static/icons/clipboard-paste.svg?raw';
 import contrast from 'lucide-static/icons/contrast.svg?raw';
 import copy from 'lucide-static/icons/copy.svg?raw';
-import copyPlus from 'lucide-static/icons/copy-plus.svg?raw';
 import database from 'lucide-static/icons/database.svg?raw';
-import databaseZap from 'lucide-static/icons/database-zap.svg?raw';
 import ellipsis from 'lucide-static/icons/ellipsis.svg?raw';
 import eye from 'lucide-static/icons/eye.svg?raw';
 import file from 'lucide-static/icons/file.svg?raw';
@@ -36,8 +25,6 @@ import filePlus2 from 'lucide-static/icons/file-plus-2.svg?raw';
 import folder from 'lucide-static/icons/folder.svg?raw';
 import folderOpen from 'lucide-static/icons/folder-open.svg?raw';
 import folderPlus from 'lucide-static/icons/folder-plus.svg?raw';
-import gitBranch from 'lucide-static/icons/git-branch.svg?raw';
-import gitCompare from 'lucide-static/icons/git-compare.svg?raw';
 import hand from 'lucide-static/icons/hand.svg?raw';
 import hardDrive from 'lucide-static/icons/hard-drive.svg?raw';
 import house from 'lucide-static/icons/house.svg?raw';
@@ -49,15 +36,10 @@ import link2 from 'lucide-static/icons/link-2.svg?raw';
 import listFilter from 'lucide-static/icons/list-filter.svg?raw';
 import maximize from 'lucide-static/icons/maximize.svg?raw';
 import minus from 'lucide-static/icons/minus.svg?raw';
-import network from 'lucide-static/icons/network.svg?raw';
-import pipette from 'lucide-static/icons/pipette.svg?raw';
 import plus from 'lucide-static/icons/plus.svg?raw';
-import printer from 'lucide-static/icons/printer.svg?raw';
 import redo2 from 'lucide-static/icons/redo-2.svg?raw';
 import save from 'lucide-static/icons/save.svg?raw';
-import scissors from 'lucide-static/icons/scissors.svg?raw';
 import search from 'lucide-static/icons/search.svg?raw';
-import settings2 from 'lucide-static/icons/settings-2.svg?raw';
 import shapes from 'lucide-static/icons/shapes.svg?raw';
 import spline from 'lucide-static/icons/spline.svg?raw';
 import squareArrowOutUpRight from 'lucide-static/icons/square-arrow-out-up-right.svg?raw';
@@ -76,17 +58,9 @@ import zoomOut from 'lucide-static/icons/zoom-out.svg?raw';
 /** Each icon names one kind of object or one command, everywhere the same. */
 const drawings = {
   activity,
-  alignCenterHorizontal,
-  alignCenterVertical,
-  alignEndHorizontal,
-  alignEndVertical,
-  alignStartHorizontal,
-  alignStartVertical,
   alignHorizontalDistributeCenter,
   alignVerticalDistributeCenter,
   arrowDownAZ,
-  arrowLeft,
-  arrowUp,
   betweenHorizontalStart,
   blocks,
   bookOpen,
@@ -100,12 +74,9 @@ const drawings = {
   circleCheck,
   circlePlay,
   circleX,
-  clipboardPaste,
   contrast,
   copy,
-  copyPlus,
   database,
-  databaseZap,
   ellipsis,
   eye,
   file,
@@ -113,8 +84,6 @@ const drawings = {
   folder,
   folderOpen,
   folderPlus,
-  gitBranch,
-  gitCompare,
   hand,
   hardDrive,
   house,
@@ -126,15 +95,10 @@ const drawings = {
   listFilter,
   maximize,
   minus,
-  network,
-  pipette,
   plus,
-  printer,
   redo2,
   save,
-  scissors,
   search,
-  settings2,
   shapes,
   spline,
   squareArrowOutUpRight,
