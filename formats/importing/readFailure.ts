@@ -1,0 +1,34 @@
+/** Where in a file something stands. Lines and columns count from 1. */
+export interface Place {
+  readonly line?: number;
+  readonly column?: number;
+  /** Only where it isn't the file that is being read, but one that it names. */
+  readonly file?: string;
+}
+
+export interface ReadFailure extends Error {
+  readonly title?: string;
+  readonly place?: Place;
+}
+
+/** Ends a reader whose file is wrong. The message is a sentence for the person; the runner adds file and place. */
+export const createReadFailure = (
+  message: string,
+  details: { readonly title?: string; readonly place?: Place } = {},
+): ReadFailure => Object.assign(new Error(message), { code: readFailureCode, ...details });
+
+export const isReadFailure = (error: unknown): error is ReadFailure =>
+  error instanceof Error && 'code' in error && error.code === readFailureCode;
+
+const readFailureCode = 'UNREADABLE';
+
+/** Walks the text up to the offset: for a failure, not for each of many warnings. */
+export const getPlaceAt = (text: string, offset: number): Place => {
+  let line = 1;
+  let lineStart = 0;
+  for (let end = text.indexOf('\n'); end !== -1 && end < offset; end = text.indexOf('\n', end + 1)) {
+    line++;
+    lineStart = end + 1;
+  }
+  return { line, column: offset - lineStart + 1 };
+};

@@ -1,0 +1,89 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Definition } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import type { GraphConnection, RelationshipRecord } from '../../model/relationship.ts';
+import type { View } from '../../model/view.ts';
+import type { Place } from './readFailure.ts';
+import type { SourceFile } from './sourceFile.ts';
+
+/**
+ * Makes parts of a model of one file. It knows neither store nor dialog, and runs in a worker that a cancel ends.
+ * A file that it can't use ends it with `createReadFailure`; whatever else it throws is a bug.
+ */
+export type Reader = (request: ReadRequest) => Promise<ReadResult>;
+
+export interface ReadRequest {
+  readonly file: SourceFile;
+  readonly target: TargetConfigs;
+  /**
+   * The model that the parts will join. It always has `definitions.id`; it has its entities, views and definitions
+   * only for the formats that say `looksAtModel`.
+   */
+  readonly model: Model;
+  /** What the files before this one in the same import gave. */
+  readonly earlier: readonly ModelParts[];
+  readonly options: ReadOptions;
+  /** A line for the person who waits: "read 20000 lines". Cheap enough to be called often. */
+  readonly report: (progress: string) => void;
+}
+
+/** What a person or a command chose. Each reader takes what concerns it. */
+export interface ReadOptions {
+  /** The runner makes definitions of the entities that a reader gives, so few readers need to look. */
+  readonly destination?: Destination;
+  /** "alphabetical" is the reader's to honour: columns of tables keep their order. */
+  readonly fieldOrder?: 'field' | 'alphabetical';
+  /** Nested objects become entities of their own. */
+  readonly normalization?: boolean;
+  /** SQL: a key of the dialect table. */
+  readonly dialect?: string;
+  /** JSON: one document a line. */
+  readonly ndjson?: boolean;
+  /** XSD: the tool that wrote the file. */
+  readonly source?: string;
+  /** The person's options under `reverseEngineering`: sampling, pattern fields. */
+  readonly settings?: Readonly<Record<string, unknown>>;
+}
+
+export type Destination = 'entity' | 'model_definition';
+
+export interface ReadResult {
+  readonly parts: ModelParts;
+  readonly warnings?: readonly ReadWarning[];
+  /** What lineage calls the file, where the format leaves a choice. */
+  readonly content?: 'document' | 'schema';
+  /** The names of choices of which only the first subschema was kept. The person is asked whether to go on. */
+  readonly reducedChoices?: readonly string[];
+  /** The file is a saved model. The person is asked whether it was meant as data. */
+  readonly isModelFile?: boolean;
+}
+
+/**
+ * Finished items of the target, with new ids and with their names as the file has them.
+ *
+ * The runner does the rest: the destination container and its keys, `collectionIds`, naming conventions, conflicts,
+ * the marks that relationships leave on fields, `definitionRefs`, the table of names, lineage and boxes.
+ */
+export interface ModelParts {
+  /** Only those that the file names. Entities and views point to them with `bucketId`, or have none. */
+  readonly buckets?: readonly Container[];
+  readonly collections?: readonly Entity[];
+  readonly views?: readonly View[];
+  /** Their ends may also lie in `model` or in `earlier`. */
+  readonly relationships?: readonly RelationshipRecord[];
+  readonly graphConnections?: readonly GraphConnection[];
+  /** Model definitions. A reference to one has the `refIdPath` `[model.id, model.definitions.id, its id]`. */
+  readonly definitions?: readonly Definition[];
+  /** Properties of the model itself. Lists (users, tablespaces) join those that it has, by name. */
+  readonly modelProperties?: Readonly<Record<string, unknown>>;
+}
+
+/** Something in the file that didn't arrive as it stands there. All are named in the log. */
+export interface ReadWarning {
+  readonly message: string;
+  readonly place?: Place;
+  /** What was left out for it, in the singular: "statement", "line", "foreign key". The result counts by it. */
+  readonly skipped?: string;
+}

@@ -1,0 +1,59 @@
+import { createReadFailure } from './readFailure.ts';
+
+/** A file as a reader sees it: decoded, and without a byte-order mark. */
+export interface SourceFile {
+  /** The same for the same file, however it was reached. */
+  readonly path: string;
+  /** Without its folders: "orders.schema.json". */
+  readonly name: string;
+  /** In bytes. */
+  readonly size: number;
+  readonly readText: () => Promise<string>;
+  /** The text in pieces of about a megabyte that end anywhere, for files too large to hold. */
+  readonly readPieces: () => AsyncIterable<string>;
+  /** A file that this one names, relative to it. Fails with a read failure for one that is missing, or on the web. */
+  readonly open: (reference: string) => Promise<SourceFile>;
+}
+
+/** The lines of a file without their ends, many at a time: waiting for each would cost more than parsing it. */
+export async function* readLines(file: SourceFile): AsyncGenerator<readonly string[]> {
+  let rest = '';
+  for await (const piece of file.readPieces()) {
+    const end = piece.lastIndexOf('\n');
+    if (end === -1) {
+      rest += piece;
+      continue;
+    }
+    const lines = (rest + piece.slice(0, end)).split('\n');
+    rest = piece.slice(end + 1);
+    yield lines.map(withoutReturn);
+  }
+  if (rest) yield [withoutReturn(rest)];
+}
+
+const withoutReturn = (line: string): string => (line.endsWith('\r') ? line.slice(0, -1) : line);
+
+/** "orders.schema" of "orders.schema.json". */
+export const getNameWithoutExtension = (name: string): string => name.replace(/(?<=.)\.[^.]*$/, '');
+
+/** A text as a file. It can open the `others`, which are kept by their paths. */
+export const createTextFile = (
+  path: string,
+  text: string,
+  others: Readonly<Record<string, string>> = {},
+): SourceFile => ({
+  path,
+  name: path.slice(path.lastIndexOf('/') + 1),
+  size: text.length,
+  readText: async () => text,
+  readPieces: async function* () {
+    yield text;
+  },
+  open: async (reference) => {
+    const all = { ...others, [path]: text };
+    const named = decodeURI(new URL(reference, `file:///${path}`).pathname).slice(1);
+    const found = Object.hasOwn(all, named) ? all[named] : undefined;
+    if (found === undefined) throw createReadFailure(`File ${named} does not exist.`);
+    return createTextFile(named, found, all);
+  },
+});

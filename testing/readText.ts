@@ -1,0 +1,31 @@
+import type { TargetConfigs } from '../config/target.ts';
+import type { Reader, ReadOptions, ReadResult } from '../formats/importing/reader.ts';
+import { createTextFile } from '../formats/importing/sourceFile.ts';
+import type { Model } from '../model/model.ts';
+
+/** What a reader makes of a text, for an empty model with the ids "model" and "definitions". */
+export const readText = (
+  reader: Reader,
+  given: {
+    readonly text: string;
+    readonly target: TargetConfigs;
+    readonly path?: string;
+    readonly options?: ReadOptions;
+    readonly others?: Readonly<Record<string, string>>;
+    readonly model?: Partial<Model>;
+  },
+): Promise<ReadResult> =>
+  reader({
+    file: createTextFile(given.path ?? 'example', given.text, given.others),
+    target: given.target,
+    model: {
+      id: 'model',
+      appTarget: given.target.target.link,
+      modelName: 'New model',
+      definitions: { id: 'definitions', properties: [] },
+      ...given.model,
+    },
+    earlier: [],
+    options: given.options ?? {},
+    report: () => {},
+  });
