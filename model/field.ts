@@ -126,3 +126,6 @@ export interface ReferenceDiff {
 export interface ReferenceDiffEntry extends ReferenceDiff {
   readonly id: Id;
 }
+
+/** What every item has: properties, by keyword. */
+export type AnyItem = TreeItem & Readonly<Record<string, unknown>>;

@@ -7,7 +7,7 @@ export const buildPage = (purpose: 'production' | 'measuring' = 'production'): P
   return whenChanged(
     {
       stamp: `${folder}/.stamp`,
-      sources: ['{common,model,config,modelling,ui}/**/*.*', 'vite.config.ts', 'package-lock.json'],
+      sources: ['{common,model,config,modelling,diagrams,formats,ui}/**/*.*', 'vite.config.ts', 'package-lock.json'],
     },
     async () => {
       console.log(purpose === 'production' ? 'Building the window…' : 'Building the window for measuring…');

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { parseArgs } from 'node:util';
-import { getCommandsFromDdl } from '../workers/ddlRevEngWorker/getCommandsFromDdl.ts';
-import { foldCommands } from '../workers/ddlRevEngWorker/foldCommands.ts';
+import { loadGrammar } from '../formats/sql/grammar/loadGrammar.ts';
+import { foldCommands } from '../formats/sql/grammar/foldCommands.ts';
 
 // Prints what a script of SQL definitions does to a model:
 // node scripts/printDdlCommands.ts dump.sql [--type postgres] [--schema public] [--target CockroachDB] [--folded]
@@ -20,5 +20,5 @@ const request = {
   defaultSchemaName: values.schema,
   appTarget: values.target,
 };
-const commands = getCommandsFromDdl(request);
+const commands = (await loadGrammar(request.typeOfDb))(request);
 console.log(JSON.stringify(values.folded ? foldCommands(commands, request) : commands, null, 2));

@@ -1,6 +1,6 @@
 import type { ElementHandle, KeyInput, Page } from 'puppeteer-core';
-import type { Document } from '../ui/store/document.ts';
-import type {} from '../ui/measuring.tsx';
+import type { Document } from '../model/document.ts';
+import type {} from '../ui/app/measuring.tsx';
 
 interface Place {
   readonly x: number;

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openSettings } from '../main/settings/settings.ts';
 import { mainWindowId, openApplication, type Application, type OpenOptions } from '../main/window/openApplication.ts';
-import type { Document } from '../ui/store/document.ts';
+import type { Document } from '../model/document.ts';
 import { createPerson, type Person } from './person.ts';
 
 let folder: string;

@@ -1,7 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { getCommandsFromDdl } from '../workers/ddlRevEngWorker/getCommandsFromDdl.ts';
+import { parseDb2Ddl } from '../formats/sql/grammar/db2/parseDb2Ddl.ts';
+import type { GetCommands } from '../formats/sql/grammar/loadGrammar.ts';
+import { parseOracleDdl } from '../formats/sql/grammar/oracle/parseOracleDdl.ts';
+import { parsePostgresDdl } from '../formats/sql/grammar/postgres/parsePostgresDdl.ts';
 
 interface Grammar {
   readonly typeOfDb: string;
@@ -10,6 +13,14 @@ interface Grammar {
   /** What stands between statements of one script. */
   readonly separator?: string;
 }
+
+const grammars: Readonly<Record<string, GetCommands>> = {
+  postgres: parsePostgresDdl,
+  oracle: parseOracleDdl,
+  db2: parseDb2Ddl,
+};
+
+export const getCommandsFromDdl: GetCommands = (request) => grammars[request.typeOfDb]!(request);
 
 export const isRead = (ddl: string, typeOfDb: string): boolean => {
   try {

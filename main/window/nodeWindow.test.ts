@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addCollection } from '../../ui/editing/entities/addCollection.ts';
-import { createNewProjectHandle } from '../../ui/lifecycle/newModel.ts';
+import { createNewProjectHandle } from '../../ui/lifecycle/newModel/newModel.ts';
 import { openProject } from '../../ui/lifecycle/opening/openModel.ts';
 import { saveProjectFromModel } from '../../ui/lifecycle/saving/saveGivenModel.ts';
 import { getDocument } from '../../ui/store/document.ts';

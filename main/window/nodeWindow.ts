@@ -1,7 +1,7 @@
 import { createLocalPorts } from '../../common/messages/localPorts.ts';
 import { createPeer, type Handlers } from '../../common/messages/peer.ts';
 import type { WindowStore } from '../../ui/store/store.ts';
-import { startWindow } from '../../ui/startWindow.ts';
+import { startWindow } from '../../ui/app/startWindow.ts';
 import type { Windows } from './windows.ts';
 
 interface NodeWindowOptions {

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type {} from '../../common/channels/files.ts';
-import type {} from '../../ui/measuring.tsx';
+import type {} from '../../ui/app/measuring.tsx';
 import { openSettings } from '../settings/settings.ts';
 import { openApplication, mainWindowId, type Application } from './openApplication.ts';
 import type { WindowHandle } from './windows.ts';

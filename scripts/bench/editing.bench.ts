@@ -5,11 +5,11 @@ import type { JSHandle, Page } from 'puppeteer-core';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { openSettings } from '../../main/settings/settings.ts';
 import { mainWindowId, openApplication } from '../../main/window/openApplication.ts';
-import { prepareModelContentForSave } from '../../ui/lifecycle/modelFile/writeModelFile.ts';
-import type {} from '../../ui/diagrams/canvas/bench.tsx';
-import type {} from '../../ui/measuring.tsx';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import type {} from '../../ui/diagram/canvas/bench.tsx';
+import type {} from '../../ui/app/measuring.tsx';
 import { countPictures } from './countPictures.ts';
-import { createLargeModel } from '../../ui/diagrams/trial/largeModel.ts';
+import { createLargeModel } from '../../testing/largeModel.ts';
 import { formatTime, type Measure } from './measure.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'quorvelan-bench-'));

@@ -4,7 +4,7 @@ import { removeFields } from '../../ui/editing/fields/removeFields.ts';
 import { duplicateSelected } from '../../ui/editing/items/pasteItems.ts';
 import { removeObjects } from '../../ui/editing/items/removeObjects.ts';
 import { addERDCollectionsSelection } from '../../ui/editing/selection/selectAll.ts';
-import { createLargeModel } from '../../ui/diagrams/trial/largeModel.ts';
+import { createLargeModel } from '../../testing/largeModel.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../../ui/store/store.ts';
 import { medianTime, type Measure } from './measure.ts';

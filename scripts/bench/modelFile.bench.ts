@@ -1,9 +1,9 @@
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
-import { readModelFile } from '../../ui/lifecycle/modelFile/readModelFile.ts';
-import { prepareModelContentForSave } from '../../ui/lifecycle/modelFile/writeModelFile.ts';
-import type { Document } from '../../ui/store/document.ts';
-import { createLargeModel } from '../../ui/diagrams/trial/largeModel.ts';
+import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import type { Document } from '../../model/document.ts';
+import { createLargeModel } from '../../testing/largeModel.ts';
 import { medianTime, type Measure } from './measure.ts';
 
 const write = (document: Document): string =>

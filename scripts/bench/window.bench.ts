@@ -7,7 +7,7 @@ import type {} from '../../common/channels/files.ts';
 import { startBrowser } from '../../main/window/browser.ts';
 import { mainWindowId, openApplication } from '../../main/window/openApplication.ts';
 import { startPageServer } from '../../main/window/pageServer.ts';
-import type {} from '../../ui/measuring.tsx';
+import type {} from '../../ui/app/measuring.tsx';
 import { formatTime, medianTime, type Measure } from './measure.ts';
 
 const start = join(import.meta.dirname, '../../main/start.js');

@@ -1,7 +1,7 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { IconName } from '../look/Icon.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
-import { useWindowDispatch, useWindowState, useWording } from '../shell/hooks.tsx';
+import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
 import type { Thunk } from '../store/store.ts';
 import './browser.css';
 import { collapseTree, expandTree } from './collapseActions.ts';

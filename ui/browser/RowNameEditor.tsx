@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, type KeyboardEvent } from 'react';
 import { getText } from '../../config/texts/getText.ts';
-import { useWording } from '../shell/hooks.tsx';
+import { useWording } from '../frame/hooks.tsx';
 
 interface RowNameEditorProps {
   readonly name: string;

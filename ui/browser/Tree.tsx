@@ -1,6 +1,6 @@
 import { useMemo, type ReactNode } from 'react';
 import { getText } from '../../config/texts/getText.ts';
-import { useWindowDispatch, useWindowState, useWording } from '../shell/hooks.tsx';
+import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
 import { getCollapsedKeys } from './rows/collapsing.ts';
 import { rowNameEdited } from './navigationPane.ts';
 import { RowNameEditor } from './RowNameEditor.tsx';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Model } from '../../model/model.ts';
-import { getItem } from '../editing/items/itemAccess.ts';
-import { createShopStore, shopModel } from '../editing/exampleShop.ts';
-import type { SelectedItem } from '../editing/selection/selection.ts';
+import { getItem } from '../../modelling/edits/itemAccess.ts';
+import { createShopStore, shopModel } from '../../testing/exampleShop.ts';
+import type { SelectedItem } from '../../model/selectedItem.ts';
 import { undo } from '../store/history.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { collapseAll, collapseTree, expandAll, toggleNode } from './collapseActions.ts';

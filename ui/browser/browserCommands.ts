@@ -1,5 +1,5 @@
-import { isModelOpen } from '../shell/activity.ts';
-import type { Command, registerCommands } from '../shell/commands/commands.ts';
+import { isModelOpen } from '../frame/activity.ts';
+import type { Command, registerCommands } from '../frame/commands/commands.ts';
 import type { WindowState } from '../store/state.ts';
 import { findNext, findPrevious } from './find/findActions.ts';
 import { findRequested, type FindMode } from './navigationPane.ts';

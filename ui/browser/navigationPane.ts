@@ -1,4 +1,4 @@
-import type { SelectedItem } from '../editing/selection/selection.ts';
+import type { SelectedItem } from '../../model/selectedItem.ts';
 import { createSlice } from '../store/slice.ts';
 import { noSearch, type Search } from './find/search.ts';
 

@@ -5,10 +5,10 @@ import { changeFieldBusinessName, changeFieldTechnicalName } from '../editing/fi
 import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
 import { renameItem, renameModel } from '../editing/names/renameItem.ts';
 import { changeRelationshipTechnicalName, renameRelationship } from '../editing/relationships/names.ts';
-import type { SelectedItem } from '../editing/selection/selection.ts';
+import type { SelectedItem } from '../../model/selectedItem.ts';
 import { setSelectedObject, setSelectedObjects } from '../editing/selection/selectObjects.ts';
 import { handleCtrlSelection, handleShiftSelection } from '../editing/selection/severalObjects.ts';
-import { modelPageShown, topTabShown } from '../editing/tabs/centralPane.ts';
+import { modelPageShown, topTabShown } from '../store/centralPane.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { rowNameEdited } from './navigationPane.ts';

@@ -1,4 +1,5 @@
-import type { SelectedItem, SelectionState } from '../editing/selection/selection.ts';
+import type { SelectedItem } from '../../model/selectedItem.ts';
+import type { SelectionState } from '../store/selection.ts';
 import { getSelectedItems } from '../editing/selection/selectObjects.ts';
 import { findRowIndex, type RowList } from './rows/rowList.ts';
 import type { TreeRow } from './rows/treeRow.ts';

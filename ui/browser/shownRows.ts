@@ -1,7 +1,7 @@
 import { rememberLast } from '../../common/memoize.ts';
 import type { WindowState } from '../store/state.ts';
 import { getTarget } from '../store/targets.ts';
-import { getShownDiagram } from '../editing/tabs/openTabs.ts';
+import { getShownDiagram } from '../store/openTabs.ts';
 import { collapseData } from './rows/collapsing.ts';
 import { getModelRows } from './rows/modelTree.ts';
 import type { RowList } from './rows/rowList.ts';

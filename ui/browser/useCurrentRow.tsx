@@ -8,7 +8,7 @@ import {
   useState,
   type FocusEvent,
 } from 'react';
-import { useWindowState } from '../shell/hooks.tsx';
+import { useWindowState } from '../frame/hooks.tsx';
 import { getRowAt, locateRow, type RowList } from './rows/rowList.ts';
 import { findSelectedRow } from './rowSelection.ts';
 import type { RowWindow } from './useRowWindow.tsx';

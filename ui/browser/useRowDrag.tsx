@@ -1,6 +1,6 @@
 import { useState, type DragEvent } from 'react';
 import { getSelectedItems } from '../editing/selection/selectObjects.ts';
-import { useWindowStore } from '../shell/hooks.tsx';
+import { useWindowStore } from '../frame/hooks.tsx';
 import { getCollapsedKeys } from './rows/collapsing.ts';
 import { dropRows, findDropPlace, isDraggable, type DropPosition, type RowDrop } from './dropRows.ts';
 import { rowsDragged } from './navigationPane.ts';

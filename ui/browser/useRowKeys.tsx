@@ -1,6 +1,6 @@
 import { useRef, type KeyboardEvent } from 'react';
-import { useWindowStore } from '../shell/hooks.tsx';
-import { findPage } from '../shell/places.tsx';
+import { useWindowStore } from '../frame/hooks.tsx';
+import { findPage } from '../frame/places.tsx';
 import { toggleNode } from './collapseActions.ts';
 import { getCollapsedKeys } from './rows/collapsing.ts';
 import { findTypedRow, getKeyMove } from './keyboard.ts';

@@ -1,7 +1,7 @@
 import type { MouseEvent } from 'react';
-import { useWindowStore } from '../shell/hooks.tsx';
-import { contextMenuOpened } from '../shell/menus/contextMenu.ts';
-import { findPage } from '../shell/places.tsx';
+import { useWindowStore } from '../frame/hooks.tsx';
+import { contextMenuOpened } from '../frame/menus/contextMenu.ts';
+import { findPage } from '../frame/places.tsx';
 import { toggleNode } from './collapseActions.ts';
 import { getPageOfRow, getTabOfRow, selectRow, showPage, type RowPage } from './rowActions.ts';
 import { findRowOfEvent } from './rowOfEvent.tsx';

@@ -25,7 +25,7 @@ import { setchildCollectionOfRelationship, setparentCollectionOfRelationship } f
 import { changeRelationshipStyleBlockProperty } from './relationships/lineStyle.ts';
 import { changeRelationshipTechnicalName, coupleRelationshipNames, renameRelationship } from './relationships/names.ts';
 import { setTypeOfRelationship } from './relationships/relationshipType.ts';
-import type { SelectedItem } from './selection/selection.ts';
+import type { SelectedItem } from '../../model/selectedItem.ts';
 
 /** An edit in the properties pane. */
 export interface ChangeRequest extends PropertyChange {

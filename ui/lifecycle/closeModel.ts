@@ -1,5 +1,5 @@
 import { getText } from '../../config/texts/getText.ts';
-import { emptyLayout } from '../diagrams/layout/record.ts';
+import { emptyLayout } from '../../model/layout.ts';
 import { noModel } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { showDocument } from './opening/showDocument.ts';

@@ -1,11 +1,11 @@
-import { getFileName } from '../dialogs/files/paths.ts';
-import { isModelOpen } from '../shell/activity.ts';
-import type { CommandId } from '../shell/commands/commandId.ts';
-import type { Command, ShownItem } from '../shell/commands/commands.ts';
+import { getFileName } from '../frame/dialogs/files/paths.ts';
+import { isModelOpen } from '../frame/activity.ts';
+import type { CommandId } from '../frame/commands/commandId.ts';
+import type { Command, ShownItem } from '../frame/commands/commands.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { closeProject, closeWindow } from './closeModel.ts';
-import { createNewProject } from './newModel.ts';
+import { createNewProject } from './newModel/newModel.ts';
 import { openProject } from './opening/openModel.ts';
 import { toggleAutoSave } from './saving/autoSave.ts';
 import { saveProject, saveProjectAs } from './saving/saveModel.ts';

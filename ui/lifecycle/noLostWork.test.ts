@@ -16,9 +16,9 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { openSettings, type Settings } from '../../main/settings/settings.ts';
 import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
 import { createPerson, type Person } from '../../testing/person.ts';
-import { shopLayout, shopModel } from '../editing/exampleShop.ts';
-import type {} from '../measuring.tsx';
-import { prepareModelContentForSave } from './modelFile/writeModelFile.ts';
+import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import type {} from '../app/measuring.tsx';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 
 let folder: string;
 let settings: Settings;

@@ -1,6 +1,7 @@
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
-import { isSameDocument, type Document } from '../store/document.ts';
+import type { Document } from '../../model/document.ts';
+import { isSameDocument } from '../store/document.ts';
 import { createSlice } from '../store/slice.ts';
 import type { WindowState } from '../store/state.ts';
 

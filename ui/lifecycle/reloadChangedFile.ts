@@ -1,5 +1,5 @@
 import { getText } from '../../config/texts/getText.ts';
-import { showMessageBox } from '../dialogs/messageBox.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
 import { outsideChangeIgnored } from './openFile.ts';
 import { openProject } from './opening/openModel.ts';

@@ -1,6 +1,7 @@
 import { getText } from '../../config/texts/getText.ts';
-import { showMessageBox } from '../dialogs/messageBox.ts';
-import { getDocument, isSameDocument, type Document } from '../store/document.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import type { Document } from '../../model/document.ts';
+import { getDocument, isSameDocument } from '../store/document.ts';
 import type { Thunk } from '../store/store.ts';
 import { removeBackup } from './backups/backupFiles.ts';
 import { isModelChanged } from './openFile.ts';

@@ -1,7 +1,7 @@
 import { getText } from '../../config/texts/getText.ts';
 import { Icon } from '../look/Icon.tsx';
 import { Markup } from '../look/Markup.tsx';
-import { useWording } from '../shell/hooks.tsx';
+import { useWording } from '../frame/hooks.tsx';
 import type { PluginTabProps } from './PluginManager.tsx';
 import { installPlugin, setRegistry } from './pluginManager.ts';
 import { matchesFilter, NothingFound, PluginRow } from './PluginRow.tsx';

@@ -2,7 +2,7 @@ import type { InstalledPlugin } from '../../common/channels/plugins.ts';
 import { builtInTargets } from '../../config/builtInTargets.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
 import { ToolButton } from '../look/ToolButton.tsx';
-import { useWording } from '../shell/hooks.tsx';
+import { useWording } from '../frame/hooks.tsx';
 import type { PluginTabProps } from './PluginManager.tsx';
 import { removePlugin, showCustomization, togglePlugin, updatePlugin } from './pluginManager.ts';
 import { matchesFilter, NothingFound, PluginRow } from './PluginRow.tsx';

@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { PluginsOverview } from '../../common/channels/plugins.ts';
 import { getText } from '../../config/texts/getText.ts';
-import type { DialogProps } from '../dialogs/dialogViews.tsx';
-import { Modal } from '../dialogs/Modal.tsx';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../frame/dialogs/Modal.tsx';
 import { Icon } from '../look/Icon.tsx';
-import { useWindowDispatch, useWording } from '../shell/hooks.tsx';
+import { useWindowDispatch, useWording } from '../frame/hooks.tsx';
 import type { Thunk } from '../store/store.ts';
 import { AvailablePlugins } from './AvailablePlugins.tsx';
 import { InstalledPlugins } from './InstalledPlugins.tsx';

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { PluginDescription } from '../../common/channels/plugins.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { useWording } from '../shell/hooks.tsx';
+import { useWording } from '../frame/hooks.tsx';
 
 interface PluginRowProps {
   readonly plugin: Pick<PluginDescription, 'title' | 'version' | 'description' | 'isCompatible'>;

@@ -2,7 +2,7 @@ import { toPlainError } from '../../common/messages/plainError.ts';
 import type { PluginReading } from '../../common/channels/plugins.ts';
 import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { showMessageBox } from '../dialogs/messageBox.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { targetsChanged } from '../store/targets.ts';

@@ -1,5 +1,5 @@
-import type { CommandId } from '../shell/commands/commandId.ts';
-import type { Command } from '../shell/commands/commands.ts';
+import type { CommandId } from '../frame/commands/commandId.ts';
+import type { Command } from '../frame/commands/commands.ts';
 import { checkForPluginUpdates, showPluginDirectory, showPluginManager } from './pluginManager.ts';
 
 export const pluginCommands: Partial<Record<CommandId, Command>> = {

@@ -6,11 +6,11 @@ import { isCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { link } from '../../config/texts/addresses.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { defineDialog, openDialog } from '../dialogs/dialogs.ts';
-import { chooseFileToOpen } from '../dialogs/files/chooseFiles.ts';
-import { escapeHtml, showMessageBox } from '../dialogs/messageBox.ts';
-import { askForText } from '../dialogs/textPrompt.ts';
-import { showToast } from '../shell/toast/toast.ts';
+import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
+import { chooseFileToOpen } from '../frame/dialogs/files/chooseFiles.ts';
+import { escapeHtml, showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { askForText } from '../frame/dialogs/textPrompt.ts';
+import { showToast } from '../frame/toast/toast.ts';
 import type { Thunk } from '../store/store.ts';
 import { getCustomizationPlace, reloadPlugin } from './loadPackages.ts';
 

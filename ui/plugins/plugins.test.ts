@@ -10,7 +10,7 @@ import { openSettings } from '../../main/settings/settings.ts';
 import type { BrowserPage } from '../../main/window/browser.ts';
 import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
 import { fixtureFolder, zipFixturePlugin } from '../../testing/fixturePlugin.ts';
-import type {} from '../measuring.tsx';
+import type {} from '../app/measuring.tsx';
 
 let application: Application;
 let page: BrowserPage['driver'];

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { getText } from '../../config/texts/getText.ts';
-import { useWindowDispatch, useWording } from '../shell/hooks.tsx';
+import { useWindowDispatch, useWording } from '../frame/hooks.tsx';
 import { propertiesTabShown } from './propertiesPane.ts';
 import { ToolButton } from '../look/ToolButton.tsx';
 

@@ -3,8 +3,9 @@ import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createShopStore } from '../editing/exampleShop.ts';
-import { selectionChanged, type SelectedItem } from '../editing/selection/selection.ts';
+import { createShopStore } from '../../testing/exampleShop.ts';
+import type { SelectedItem } from '../../model/selectedItem.ts';
+import { selectionChanged } from '../store/selection.ts';
 import type { WindowStore } from '../store/store.ts';
 import { PropertiesPane } from './PropertiesPane.tsx';
 

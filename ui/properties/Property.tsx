@@ -3,8 +3,8 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { getText } from '../../config/texts/getText.ts';
 import { indexById } from '../../model/indexById.ts';
 import { Icon } from '../look/Icon.tsx';
-import { HelpButton } from '../shell/help/HelpButton.tsx';
-import { useWindowDispatch } from '../shell/hooks.tsx';
+import { HelpButton } from '../frame/help/HelpButton.tsx';
+import { useWindowDispatch } from '../frame/hooks.tsx';
 import { changeProperty } from './editProperty.ts';
 import { findInput, findSection, hasHeading, isHeading, isWide } from './inputTable.tsx';
 import { getPlaceKey, ownerOf, readValue, textOf, type Owner } from './owner.ts';

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { createShopStore } from '../editing/exampleShop.ts';
-import { getItem } from '../editing/items/itemAccess.ts';
-import type { SelectedItem } from '../editing/selection/selection.ts';
+import { createShopStore } from '../../testing/exampleShop.ts';
+import { getItem } from '../../modelling/edits/itemAccess.ts';
+import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { WindowStore } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { listFields } from './editors/fieldPicker.ts';

@@ -7,9 +7,9 @@ import type { Model } from '../../model/model.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
-import { getFieldName } from '../browser/rows/rowTexts.ts';
-import { getParent } from '../editing/fields/fieldTree.ts';
-import type { SelectedItem } from '../editing/selection/selection.ts';
+import { getFieldName } from '../../modelling/labels/fieldName.ts';
+import { getParent } from '../../modelling/edits/fieldTree.ts';
+import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { OptionsState } from '../store/options.ts';
 import { textOf, type Values } from './owner.ts';
 

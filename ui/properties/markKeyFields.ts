@@ -4,7 +4,7 @@ import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord } from '../../model/objects.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
-import { changeField } from '../editing/fields/fieldTree.ts';
+import { changeField } from '../../modelling/edits/fieldTree.ts';
 import { textOf, type Values } from './owner.ts';
 
 interface MarkedFields {

@@ -5,7 +5,7 @@ import type { Id } from '../../model/ids.ts';
 import { isRecord, ownValue } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { findTableKey, type TableKey } from '../editing/entities/tableKeys.ts';
-import type { SelectedItem } from '../editing/selection/selection.ts';
+import type { SelectedItem } from '../../model/selectedItem.ts';
 
 export type Values = Readonly<Record<string, unknown>>;
 

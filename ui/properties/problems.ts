@@ -7,7 +7,7 @@ import { getErrorMessage } from '../../config/values/errorMessage.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, isRecord } from '../../model/objects.ts';
 import { getParentField } from '../../modelling/navigation.ts';
-import { duplicateMark } from '../editing/names/checkNames.ts';
+import { duplicateMark } from '../../modelling/checks/checkNames.ts';
 import { getKindName } from './itemNames.ts';
 import { getPropertyPath, textOf, type Owner, type Values } from './owner.ts';
 

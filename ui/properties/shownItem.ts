@@ -8,9 +8,9 @@ import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import type { Selection } from '../../modelling/pane/itemOptions.ts';
 import { getSettings } from '../../modelling/pane/settings.ts';
 import { getBoxSettings } from '../editing/diagramViews/boxSettings.ts';
-import { getItem } from '../editing/items/itemAccess.ts';
-import type { SelectedItem } from '../editing/selection/selection.ts';
-import { getOpenTabs } from '../editing/tabs/openTabs.ts';
+import { getItem } from '../../modelling/edits/itemAccess.ts';
+import type { SelectedItem } from '../../model/selectedItem.ts';
+import { getOpenTabs } from '../store/openTabs.ts';
 import type { WindowState } from '../store/state.ts';
 import { ownerOf, type Owner, type Values } from './owner.ts';
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { redo, undo } from '../store/history.ts';
-import { useWindowDispatch } from '../shell/hooks.tsx';
+import { useWindowDispatch } from '../frame/hooks.tsx';
 
 interface DraftOptions {
   /** Which property of which item it is: the same input goes on to the next item that is selected. */

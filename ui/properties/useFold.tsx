@@ -1,4 +1,4 @@
-import { useWindowDispatch, useWindowState } from '../shell/hooks.tsx';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { propertyGroupToggled } from './propertiesPane.ts';
 
 /** Whether a group or a row shows what is in it. It stays so while other items are looked at. */

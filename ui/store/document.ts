@@ -1,16 +1,7 @@
-import type { Model } from '../../model/model.ts';
-import type { ErdLayout } from '../diagrams/layout/record.ts';
-import type { SelectionState } from '../editing/selection/selection.ts';
+import type { Document } from '../../model/document.ts';
+import type { ErdLayout } from '../../model/layout.ts';
+import type { SelectionState } from './selection.ts';
 import type { WindowState } from './state.ts';
-
-/**
- * What the person works on, what a file holds and what undo brings back: the model and the layout of its diagrams.
- * Both are compared by reference: what is the same object is unchanged.
- */
-export interface Document {
-  readonly model: Model;
-  readonly layout: ErdLayout;
-}
 
 /** A state that undo can go back to: the document, and what was selected in it then. */
 export interface Moment extends Document {

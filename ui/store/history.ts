@@ -1,4 +1,4 @@
-import { selectionChanged } from '../editing/selection/selection.ts';
+import { selectionChanged } from './selection.ts';
 import type { Moment } from './document.ts';
 import { layoutChanged } from './layout.ts';
 import { modelReplaced } from './mainModel.ts';

@@ -1,4 +1,4 @@
-import { emptyLayout, type ErdLayout } from '../diagrams/layout/record.ts';
+import { emptyLayout, type ErdLayout } from '../../model/layout.ts';
 import { createSlice } from './slice.ts';
 import type { Thunk } from './store.ts';
 
@@ -10,7 +10,7 @@ export const layout = createSlice(emptyLayout, {
 export const { layoutChanged } = layout.actions;
 
 /**
- * Lets an operation from `ui/diagrams/layout/` work on the layout: `changeLayout((layout) => moveCollection(layout,
+ * Lets an operation from `diagrams/layout/` work on the layout: `changeLayout((layout) => moveCollection(layout,
  * box))`.
  */
 export const changeLayout = (change: (layout: ErdLayout) => ErdLayout): Thunk =>

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { getNameById } from './getNameById.ts';
+import { getNameById } from '../../modelling/names/getNameById.ts';
 import {
   entitiesAdded,
   entityReplaced,

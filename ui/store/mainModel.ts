@@ -4,7 +4,7 @@ import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import type { ItemListName } from '../../model/modelParts.ts';
 import { omit } from '../../model/objects.ts';
-import { changeItemAt } from './changeItemAt.ts';
+import { changeItemAt } from '../../modelling/edits/changeItemAt.ts';
 import { createSlice } from './slice.ts';
 
 /** Stands for "no model is open": it belongs to no target. */

@@ -1,5 +1,6 @@
 import type {} from '../../common/channels/settings.ts';
 import { isRecord } from '../../model/objects.ts';
+import type { NameCoupling } from '../../modelling/names/coupledNames.ts';
 import { keepSetting } from './keptSettings.ts';
 import { createSlice } from './slice.ts';
 import type { Thunk } from './store.ts';
@@ -33,8 +34,7 @@ export interface OptionsState {
   readonly namingConvention: {
     /** Which of an item's two names the window shows. */
     readonly displayName: 'business' | 'technical';
-    /** Which name of a new item follows the other. */
-    readonly nameCoupling: 'no' | 'businessToTechnical' | 'technicalToBusiness';
+    readonly nameCoupling: NameCoupling;
   };
   readonly paths: {
     /** Holds a folder for each target that the person changed. Empty for the application's own place. */

@@ -1,5 +1,5 @@
 /**
- * What the tokenizer in workers/ddlRevEngWorker/oracle/ makes of a script. A word of the language is written as its
+ * What the tokenizer in formats/sql/grammar/oracle/ makes of a script. A word of the language is written as its
  * token is called; see there for the few that aren't.
  */
 parser grammar OracleTokens;

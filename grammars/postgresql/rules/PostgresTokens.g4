@@ -1,5 +1,5 @@
 /**
- * What the tokenizer in workers/ddlRevEngWorker/postgres/ makes of a script. A word of the language is written as its
+ * What the tokenizer in formats/sql/grammar/postgres/ makes of a script. A word of the language is written as its
  * token is called, without _P.
  */
 parser grammar PostgresTokens;

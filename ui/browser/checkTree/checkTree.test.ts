@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
-import { shopModel } from '../../editing/exampleShop.ts';
+import { shopModel } from '../../../testing/exampleShop.ts';
 import {
   addBucketLabels,
   addDiagramViewsToTree,

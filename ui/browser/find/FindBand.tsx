@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
-import { useWindowDispatch, useWindowState, useWording } from '../../shell/hooks.tsx';
+import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import { searchChanged } from '../navigationPane.ts';
 import { getAllRows } from '../shownRows.ts';
 import { clearSearch, findNext, findPrevious, showMatch } from './findActions.ts';

@@ -1,8 +1,8 @@
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
-import type { ShownItem, ShownMenu } from '../../shell/commands/commands.ts';
-import { useWording } from '../../shell/hooks.tsx';
-import { MenuButton } from '../../shell/menus/MenuButton.tsx';
+import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
+import { useWording } from '../../frame/hooks.tsx';
+import { MenuButton } from '../../frame/menus/MenuButton.tsx';
 import type { WindowState } from '../../store/state.ts';
 import { findModeChanged, searchChanged, type NavigationPaneState } from '../navigationPane.ts';
 import type { Search } from './search.ts';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
-import { useWindowDispatch, useWindowState, useWording } from '../../shell/hooks.tsx';
+import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import { getFindings } from '../shownRows.ts';
 import { multipleReplaceItemValues, replaceItemValue } from './replace.ts';
 

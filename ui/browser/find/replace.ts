@@ -1,7 +1,7 @@
-import type { SelectedItem } from '../../editing/selection/selection.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { changeItemProperty } from '../../editing/items/changeItemProperty.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getObjectName } from '../rows/objectName.ts';
+import { getObjectName } from '../../../modelling/labels/objectName.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
 import { renameRow } from '../rowActions.ts';
 import { getFindings } from '../shownRows.ts';

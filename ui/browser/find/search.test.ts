@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
-import { shopModel } from '../../editing/exampleShop.ts';
+import { shopModel } from '../../../testing/exampleShop.ts';
 import { getModelRows } from '../rows/modelTree.ts';
 import { listRows } from '../rows/rowList.ts';
 import { noSearch, searchData, type Search } from './search.ts';

@@ -8,11 +8,11 @@ import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { canContainType } from '../../../modelling/fieldTypes/nesting.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
 import { getNonStructureDefinitionsWithPath } from '../../../modelling/references/definitions.ts';
-import type { ShownItem, ShownMenu } from '../../shell/commands/commands.ts';
+import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import type { NameKind } from '../rows/objectName.ts';
+import type { NameKind } from '../../../modelling/labels/objectName.ts';
 
 /** A definition that a field can refer to. */
 export interface DefinitionItem {

@@ -4,9 +4,9 @@ import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/ta
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
-import { createShopStore } from '../../editing/exampleShop.ts';
-import { selectionChanged } from '../../editing/selection/selection.ts';
-import type { ShownItem, ShownMenu } from '../../shell/commands/commands.ts';
+import { createShopStore } from '../../../testing/exampleShop.ts';
+import { selectionChanged } from '../../store/selection.ts';
+import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { targetsChanged } from '../../store/targets.ts';

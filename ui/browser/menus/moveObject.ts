@@ -2,7 +2,7 @@ import type { Id } from '../../../model/ids.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
 import { move } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import type { SelectedItem } from '../../editing/selection/selection.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 

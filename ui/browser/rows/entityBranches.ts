@@ -9,7 +9,8 @@ import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../../modelling/navigation.ts';
 import { resolveVodaravoReferenceByDefinition } from '../../../modelling/references/polyglot.ts';
-import { getFieldBranches, measureItem } from './fieldBranches.ts';
+import { measureItem } from '../../../modelling/labels/measureItem.ts';
+import { getFieldBranches } from './fieldBranches.ts';
 import type { Branch, KeptBranches } from './growRows.ts';
 import { getHeading, sort, type Scope } from './treeScope.ts';
 

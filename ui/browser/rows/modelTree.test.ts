@@ -3,7 +3,7 @@ import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
-import { shopModel } from '../../editing/exampleShop.ts';
+import { shopModel } from '../../../testing/exampleShop.ts';
 import { collapseData } from './collapsing.ts';
 import { getModelRows } from './modelTree.ts';
 import { listRows } from './rowList.ts';

@@ -6,13 +6,13 @@ import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { isRecord } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
-import { isChoice, isMultipleStructureField, isSubschema } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getFieldName } from '../../../modelling/labels/fieldName.ts';
 import { getFieldKey } from '../../../modelling/keys/keyMarks.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { isValid } from '../../../modelling/relationships/rules.ts';
-import { getObjectName, type NameKind } from './objectName.ts';
+import { getObjectName, type NameKind } from '../../../modelling/labels/objectName.ts';
 import type { TreeRow } from './treeRow.ts';
-import { getTypeAbbreviation } from './typeText.ts';
+import { getTypeAbbreviation } from '../../../modelling/labels/typeText.ts';
 
 /** How the rows of a model read. */
 export interface RowReader {
@@ -45,28 +45,6 @@ export const getRowName = ({ model, displayName }: Pick<RowReader, 'model' | 'di
 
   const { item: field, place = 0 } = row;
   return getFieldName({ field: field as Field, place, displayName }) || getNameOfShownField(model, field, displayName);
-};
-
-/** What a field is called in the tree: its name, or its role where it needs none. */
-export const getFieldName = ({
-  field,
-  place,
-  displayName,
-}: {
-  readonly field: Field;
-  /** Its place among its siblings, by which items of arrays are told apart. */
-  readonly place: number;
-  readonly displayName: NameKind;
-}): string => {
-  const named = field[field.quorvelanMeta?.displayNameFromField ?? ''];
-  if (typeof named === 'string' && named) return field.displayName || named;
-
-  const name = getObjectName(field, displayName);
-  if (isMultipleStructureField(field)) return name;
-  if (isChoice(field)) return field.choice ?? name;
-  if (field.conditional) return field.conditional;
-
-  return field.arrayItem || isSubschema(field) ? `[${place}] ${field.displayName || name}`.trim() : name;
 };
 
 /** A field of a view that has no name of its own is called like the field that it shows. */

@@ -1,7 +1,7 @@
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
-import type { SelectedItem } from '../../editing/selection/selection.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 
 export type RowCategory =
   | ItemCategory

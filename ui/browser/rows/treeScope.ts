@@ -2,10 +2,10 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
-import type { ShownParts } from './fieldBranches.ts';
+import type { ShownParts } from '../../../modelling/labels/measureItem.ts';
 import type { GroupedModel } from './groupByContainer.ts';
 import type { Branch } from './growRows.ts';
-import { getObjectName, type NameKind } from './objectName.ts';
+import { getObjectName, type NameKind } from '../../../modelling/labels/objectName.ts';
 
 export interface TreeRequest {
   readonly target: TargetConfigs;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createShopStore } from '../../editing/exampleShop.ts';
+import { createShopStore } from '../../../testing/exampleShop.ts';
 import { openTab } from '../../editing/tabs/tabActions.ts';
 import { rowsCollapsed } from '../navigationPane.ts';
 import { listRows } from '../rows/rowList.ts';

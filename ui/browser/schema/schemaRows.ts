@@ -4,7 +4,7 @@ import type { TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { getOpenTabs } from '../../editing/tabs/openTabs.ts';
+import { getOpenTabs } from '../../store/openTabs.ts';
 import type { WindowState } from '../../store/state.ts';
 import { getTarget } from '../../store/targets.ts';
 import { collapseData } from '../rows/collapsing.ts';

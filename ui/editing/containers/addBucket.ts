@@ -4,18 +4,18 @@ import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Values } from '../../../modelling/items/defaults.ts';
 import { getBucket } from '../../../modelling/items/newEntities.ts';
-import { createNewBucketsDiagramSettings } from '../../diagrams/layout/boxes.ts';
-import type { Point } from '../../diagrams/layout/record.ts';
+import { createNewBucketsDiagramSettings } from '../../../diagrams/layout/boxes.ts';
+import type { Point } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { containersAdded, diagramViewReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { findFreePlace } from '../diagramViews/findFreePlace.ts';
 import { addCollection } from '../entities/addCollection.ts';
-import { applyNamingOptions } from '../names/coupledNames.ts';
+import { applyNamingOptions } from '../../../modelling/names/coupledNames.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
-import { getShownDiagram } from '../tabs/openTabs.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
 
 export interface NewContainer {
   readonly id?: Id;

@@ -11,7 +11,7 @@ import { unsetCollectionFromRelationships } from '../relationships/removeRelatio
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { placeInContainer, withContainer, withNested } from './membership.ts';
+import { placeInContainer, withContainer, withNested } from '../../../modelling/entities/membership.ts';
 
 interface ContainerMove {
   /** Entities, views and annotations. */

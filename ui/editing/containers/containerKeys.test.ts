@@ -3,7 +3,7 @@ import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { ContainerLevelKey } from '../../../config/descriptors/levelConfig.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getChangeAction } from '../changeActions.ts';
-import { createShopStore } from '../exampleShop.ts';
+import { createShopStore } from '../../../testing/exampleShop.ts';
 import { targetsChanged } from '../../store/targets.ts';
 import { setPropertyForAllBucketCollectionsFieldsByNamePath } from './markFieldsByName.ts';
 

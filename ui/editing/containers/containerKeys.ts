@@ -15,8 +15,8 @@ import { replaceFieldPaths } from '../../../modelling/paths/rewritePaths.ts';
 import { containerReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields, type FieldEditing } from '../fields/editFields.ts';
-import { changeField, insertFields } from '../fields/fieldTree.ts';
-import { withoutField } from '../fields/removeFields.ts';
+import { changeField, insertFields } from '../../../modelling/edits/fieldTree.ts';
+import { withoutField } from '../../../modelling/edits/withoutField.ts';
 
 interface KeyChange {
   readonly bucketId: Id;

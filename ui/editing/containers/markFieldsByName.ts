@@ -3,7 +3,7 @@ import type { Id, IdPath } from '../../../model/ids.ts';
 import { getFieldPathByNamePath } from '../../../modelling/names/namePaths.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields } from '../fields/editFields.ts';
-import { changeField } from '../fields/fieldTree.ts';
+import { changeField } from '../../../modelling/edits/fieldTree.ts';
 
 interface NamedMark {
   readonly bucketId: Id;

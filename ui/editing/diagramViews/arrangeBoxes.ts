@@ -1,19 +1,19 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import type { PlacedItem } from '../../diagrams/canvas/actions.ts';
+import type { PlacedItem } from '../../../diagrams/actions.ts';
 import {
   changeDecorativeSymbolRenderingOrder,
   getDecorativeSymbolsSettings,
-} from '../../diagrams/layout/annotations.ts';
-import { setBoxOptions } from '../../diagrams/layout/boxOptions.ts';
-import { getAllBoxesFromDbLevel } from '../../diagrams/layout/containers.ts';
-import type { ErdLayout } from '../../diagrams/layout/record.ts';
-import { alignCollections, distributeCollections, type AlignSide } from '../../diagrams/layout/selectedBoxes.ts';
+} from '../../../diagrams/layout/annotations.ts';
+import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
+import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import type { ErdLayout } from '../../../model/layout.ts';
+import { alignCollections, distributeCollections, type AlignSide } from '../../../diagrams/layout/selectedBoxes.ts';
 import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getSelectedBoxIds } from '../selection/selectObjects.ts';
-import { getShownDiagram } from '../tabs/openTabs.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
 import { autoExpandEntities } from './fitBoxes.ts';
 import { fitContainers } from './fitContainers.ts';
 import { pullLines, releaseLines } from './followLines.ts';

@@ -1,10 +1,10 @@
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { pick } from '../../../model/objects.ts';
-import { changeBoxes } from '../../diagrams/layout/boxes.ts';
-import { getBoxOptions, setBoxOptions } from '../../diagrams/layout/boxOptions.ts';
-import { findDiagramView } from '../../diagrams/layout/lists.ts';
-import type { ErdBox } from '../../diagrams/layout/record.ts';
+import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
+import { getBoxOptions, setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
+import { findDiagramView } from '../../../model/layoutLists.ts';
+import type { ErdBox } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';

@@ -1,7 +1,7 @@
 import type { IdPath } from '../../../model/ids.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { getRowKey } from '../../diagrams/scene/fieldRows.ts';
+import { getRowKey } from '../../../diagrams/scene/fieldRows.ts';
 import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getSelectedItems } from '../selection/selectObjects.ts';

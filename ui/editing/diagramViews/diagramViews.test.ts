@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { setDiagramDisplayOptions } from '../../diagrams/layout/displayOptions.ts';
+import { setDiagramDisplayOptions } from '../../../diagrams/layout/displayOptions.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
-import { createShopStore } from '../exampleShop.ts';
-import { findFaults } from '../invariants.ts';
+import { createShopStore } from '../../../testing/exampleShop.ts';
+import { findFaults } from '../../../testing/invariants.ts';
 import { addAnnotation } from '../items/addAnnotation.ts';
 import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
 import { changeRelationshipStyleBlockProperty } from '../relationships/lineStyle.ts';

@@ -1,8 +1,8 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
-import { getDbLevelEntities, getEntityRelativePosition } from '../../diagrams/layout/putPosition.ts';
-import type { Point } from '../../diagrams/layout/record.ts';
+import { getDbLevelEntities, getEntityRelativePosition } from '../../../diagrams/layout/putPosition.ts';
+import type { Point } from '../../../model/layout.ts';
 import type { WindowState } from '../../store/state.ts';
 import { getView } from './sight.ts';
 

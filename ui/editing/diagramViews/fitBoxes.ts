@@ -1,11 +1,11 @@
 import type { Id } from '../../../model/ids.ts';
-import { changeBoxes } from '../../diagrams/layout/boxes.ts';
-import { getBoxOptions, type UsualBoxOptions } from '../../diagrams/layout/boxOptions.ts';
-import type { Size } from '../../diagrams/layout/record.ts';
+import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
+import { getBoxOptions, type UsualBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
+import type { Size } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { arrangeNested } from './arrangeNested.ts';
-import { findDiagramsAlike } from './diagramsAlike.ts';
+import { findDiagramsAlike } from '../../../diagrams/layout/diagramsAlike.ts';
 import { fitContainers } from './fitContainers.ts';
 
 /**

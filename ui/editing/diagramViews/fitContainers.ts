@@ -1,8 +1,8 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../../model/ids.ts';
-import { getCalculatedUiData } from '../../diagrams/layout/containers.ts';
-import { changeDiagramView, hasId, mergeById } from '../../diagrams/layout/lists.ts';
-import type { ContainerBox } from '../../diagrams/layout/record.ts';
+import { getCalculatedUiData } from '../../../diagrams/layout/containers.ts';
+import { changeDiagramView, hasId, mergeById } from '../../../model/layoutLists.ts';
+import type { ContainerBox } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
 

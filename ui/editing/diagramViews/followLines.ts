@@ -1,12 +1,12 @@
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
-import type { LineShape } from '../../diagrams/canvas/actions.ts';
-import { applyOffsetToRelationship } from '../../diagrams/geometry/dragLine.ts';
-import { getAllBoxesFromDbLevel } from '../../diagrams/layout/containers.ts';
-import { findDiagramView } from '../../diagrams/layout/lists.ts';
-import type { ErdBox, ErdLayout, Point } from '../../diagrams/layout/record.ts';
-import { readHandShape, type HandShape } from '../../diagrams/scene/handShape.ts';
+import type { LineShape } from '../../../diagrams/actions.ts';
+import { applyOffsetToRelationship } from '../../../diagrams/geometry/dragLine.ts';
+import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import { findDiagramView } from '../../../model/layoutLists.ts';
+import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
+import { readHandShape, type HandShape } from '../../../diagrams/scene/handShape.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { changeRelationshipStyleBlockProperty } from '../relationships/lineStyle.ts';

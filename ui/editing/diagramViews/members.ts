@@ -1,14 +1,14 @@
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { getBoundaries } from '../../diagrams/geometry/rectangles.ts';
-import { getAllBoxesFromDbLevel } from '../../diagrams/layout/containers.ts';
-import { changeDiagramView } from '../../diagrams/layout/lists.ts';
-import type { ErdBox, ErdLayout } from '../../diagrams/layout/record.ts';
+import { getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
+import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import { changeDiagramView } from '../../../model/layoutLists.ts';
+import type { ErdBox, ErdLayout } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { diagramViewReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
-import type { SelectedItem } from '../selection/selection.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { fitContainers } from './fitContainers.ts';
 
 interface Members {

@@ -1,10 +1,10 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../../model/ids.ts';
-import { contains } from '../../diagrams/geometry/rectangles.ts';
-import { changeBoxes } from '../../diagrams/layout/boxes.ts';
-import { getAllBoxesFromDbLevel, groupByContainer } from '../../diagrams/layout/containers.ts';
-import { calcDecorativeSymbolPutPosition } from '../../diagrams/layout/putPosition.ts';
-import type { ErdBox, Point, Rectangle } from '../../diagrams/layout/record.ts';
+import { contains } from '../../../diagrams/geometry/rectangles.ts';
+import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
+import { getAllBoxesFromDbLevel, groupByContainer } from '../../../diagrams/layout/containers.ts';
+import { calcDecorativeSymbolPutPosition } from '../../../diagrams/layout/putPosition.ts';
+import type { ErdBox, Point, Rectangle } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
 

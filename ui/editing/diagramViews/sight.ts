@@ -1,5 +1,5 @@
 import type { Id } from '../../../model/ids.ts';
-import type { View } from '../../diagrams/canvas/view.ts';
+import type { View } from '../../../diagrams/view.ts';
 import { createSlice } from '../../store/slice.ts';
 
 /** How far each diagram is scrolled and how large it is shown, as it last came to rest. The model's is under ''. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createShopStore } from '../exampleShop.ts';
+import { createShopStore } from '../../../testing/exampleShop.ts';
 import { redo, undo } from '../../store/history.ts';
 import { optionsChanged } from '../../store/options.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';

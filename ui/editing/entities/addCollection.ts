@@ -6,17 +6,17 @@ import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { getDefaultType, isArray } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getCollection } from '../../../modelling/items/newEntities.ts';
 import { getArrayItem, getField } from '../../../modelling/items/newFields.ts';
-import type { Point } from '../../diagrams/layout/record.ts';
+import type { Point } from '../../../model/layout.ts';
 import { entitiesAdded, modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { placeInContainer } from '../containers/membership.ts';
+import { placeInContainer } from '../../../modelling/entities/membership.ts';
 import { addBox } from '../diagramViews/addBox.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
-import { applyNamingOptions } from '../names/coupledNames.ts';
+import { applyNamingOptions } from '../../../modelling/names/coupledNames.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
-import { getShownDiagram } from '../tabs/openTabs.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
 
 export interface NewEntity {
   readonly id?: Id;

@@ -2,7 +2,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { getView } from '../../../modelling/items/newEntities.ts';
-import type { Point } from '../../diagrams/layout/record.ts';
+import type { Point } from '../../../model/layout.ts';
 import { viewsAdded } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
@@ -10,7 +10,7 @@ import { addBox } from '../diagramViews/addBox.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
-import { getShownDiagram } from '../tabs/openTabs.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
 
 /** Adds a view to the selected container, or on the selected entity, and selects it to be named. */
 export const addViewFromUi = ({ position }: { readonly position?: Point | undefined } = {}): Thunk<Id> =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
-import { createShopStore } from '../exampleShop.ts';
+import { createShopStore } from '../../../testing/exampleShop.ts';
 import { renameItem } from '../names/renameItem.ts';
 import { targetsChanged } from '../../store/targets.ts';
 import { changeCollectionProperty, changeCollectionsOrder, changeTypeOfCollection } from './changeCollection.ts';

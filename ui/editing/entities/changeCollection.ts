@@ -12,7 +12,7 @@ import { getFieldByProperties } from '../../../modelling/items/templateFields.ts
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields, type FieldEditing } from '../fields/editFields.ts';
-import { withoutField } from '../fields/removeFields.ts';
+import { withoutField } from '../../../modelling/edits/withoutField.ts';
 import { changeItemProperty, type PropertyChange } from '../items/changeItemProperty.ts';
 
 /** Sets a property of an entity, and lets the entity have the fields that the new value asks for. */

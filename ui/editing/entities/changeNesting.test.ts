@@ -3,7 +3,7 @@ import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { targetsChanged } from '../../store/targets.ts';
 import { getChangeAction } from '../changeActions.ts';
-import { createShopStore } from '../exampleShop.ts';
+import { createShopStore } from '../../../testing/exampleShop.ts';
 import { addCollection } from './addCollection.ts';
 
 test('both ends of a nesting say the same, whichever is edited', () => {

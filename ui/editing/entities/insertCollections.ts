@@ -8,16 +8,16 @@ import type { GraphConnection, RelationshipRecord } from '../../../model/relatio
 import { addContainerLevelKeysToCollection } from '../../../modelling/convert/containerKeys.ts';
 import { getEmptyDefinitions } from '../../../modelling/items/newEntities.ts';
 import { getNestedElementsCount } from '../../../modelling/entities/entityLists.ts';
-import { calcCollectionPutPositions } from '../../diagrams/layout/putPosition.ts';
+import { calcCollectionPutPositions } from '../../../diagrams/layout/putPosition.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { placeInContainer } from '../containers/membership.ts';
+import { placeInContainer } from '../../../modelling/entities/membership.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { getLineSize } from '../relationships/addRelationship.ts';
-import { withRelationships } from '../relationships/fieldLinks.ts';
+import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 
 /** Objects that are complete already, from a database, a file or a script. Their ids are new to the model. */
 export interface ReadyObjects {

@@ -5,7 +5,7 @@ import { mapList } from '../../../model/lists.ts';
 import { omit } from '../../../model/objects.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields } from '../fields/editFields.ts';
-import { changeChildren } from '../fields/fieldTree.ts';
+import { changeChildren } from '../../../modelling/edits/fieldTree.ts';
 import { changeItemProperty, type PropertyChange } from '../items/changeItemProperty.ts';
 
 /** The two parts of the key of a table that is spread over partitions. Each is a field that says so itself. */

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
-import { createShopStore, shopModel } from '../exampleShop.ts';
+import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { optionsChanged } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';

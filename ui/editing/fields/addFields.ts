@@ -1,11 +1,11 @@
 import type { ChoiceKind } from '../../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../../model/ids.ts';
 import type { Values } from '../../../modelling/items/defaults.ts';
-import { changeItemAt } from '../../store/changeItemAt.ts';
+import { changeItemAt } from '../../../modelling/edits/changeItemAt.ts';
 import type { Thunk } from '../../store/store.ts';
 import { createField, type NewFieldKind } from './createField.ts';
 import { editFields } from './editFields.ts';
-import { findPlace, insertFields, type Placing } from './fieldTree.ts';
+import { findPlace, insertFields, type Placing } from '../../../modelling/edits/fieldTree.ts';
 import { selectFields } from './selectFields.ts';
 
 // Below the named item, in its place, or as its last sibling: most kinds of fields come in these three ways.

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { getItemByPath } from '../../../modelling/navigation.ts';
-import { createShopStore, shopLayout, shopModel } from '../exampleShop.ts';
-import { findFaults } from '../invariants.ts';
+import { createShopStore, shopLayout, shopModel } from '../../../testing/exampleShop.ts';
+import { findFaults } from '../../../testing/invariants.ts';
 import { addReferencedFieldsToView } from './addFieldsToView.ts';
 import { dropFieldsInto } from './pasteFields.ts';
 import { removeField } from './removeFields.ts';

@@ -10,7 +10,13 @@ import { createRefText } from '../../../modelling/references/definitions.ts';
 import { getReferenceNames } from '../../../modelling/references/referenceNames.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
-import { findPlace, getChildren, insertFields, type FieldPlace, type Placing } from './fieldTree.ts';
+import {
+  findPlace,
+  getChildren,
+  insertFields,
+  type FieldPlace,
+  type Placing,
+} from '../../../modelling/edits/fieldTree.ts';
 import { selectFields } from './selectFields.ts';
 
 interface ShownFields {

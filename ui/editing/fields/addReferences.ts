@@ -11,12 +11,12 @@ import { getReferenceNames } from '../../../modelling/references/referenceNames.
 import { getReferenceProperties } from '../../../modelling/references/referenceValues.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
-import { findPlace, getParent, insertFields, type Placing } from './fieldTree.ts';
+import { findPlace, getParent, insertFields, type Placing } from '../../../modelling/edits/fieldTree.ts';
 import {
   addReferencePathToDefinition,
   removeReferencePathFromDefinition,
   replaceReferenceByAttributes,
-} from './referenceUse.ts';
+} from '../../../modelling/edits/referenceUse.ts';
 import { replaceField } from './replaceField.ts';
 import { selectFields } from './selectFields.ts';
 

@@ -8,7 +8,7 @@ import { getItemByPath } from '../../../modelling/navigation.ts';
 import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
-import { createShopStore, shopLayout, shopModel } from '../exampleShop.ts';
+import { createShopStore, shopLayout, shopModel } from '../../../testing/exampleShop.ts';
 import { addField } from './addFields.ts';
 import { addReference, replaceByAttributes, replaceByDefinition } from './addReferences.ts';
 import { convertToDefinition } from './convertToDefinition.ts';
@@ -16,7 +16,7 @@ import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } f
 import { changeTypeOfField } from './fieldType.ts';
 import { changeForeignCollectionOfField, changeForeignOfField, removeForeignOfField } from './foreignKeys.ts';
 import { cutPasteDroppedFields, moveDownField, moveFieldToParentAndReplacePaths, moveUpField } from './moveFields.ts';
-import { arrangeParts } from './multipleParts.ts';
+import { arrangeParts } from '../../../modelling/edits/multipleParts.ts';
 import { copyPasteDroppedFields, pasteSubField } from './pasteFields.ts';
 import { convertToPatternField } from './patternFields.ts';
 import { removeField } from './removeFields.ts';

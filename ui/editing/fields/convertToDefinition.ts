@@ -13,18 +13,18 @@ import { findParentDefinitionForTypeWithPath } from '../../../modelling/referenc
 import { getReferenceProperties } from '../../../modelling/references/referenceValues.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { withRelationships } from '../relationships/fieldLinks.ts';
+import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 import { createReference } from './addReferences.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
-import { changeField, findChild, insertFields } from './fieldTree.ts';
-import { followMoves } from './followMoves.ts';
+import { changeField, findChild, insertFields } from '../../../modelling/edits/fieldTree.ts';
+import { followMoves } from '../../../modelling/edits/followMoves.ts';
 import { fitIntoParent } from './moveFields.ts';
 import {
   addReferencePathToDefinition,
   getReferencePaths,
   leaveInternalDefinitions,
   removeReferencePathFromDefinition,
-} from './referenceUse.ts';
+} from '../../../modelling/edits/referenceUse.ts';
 import { selectFields } from './selectFields.ts';
 
 /** Makes what a field is a definition of the model, so that others can be the same. The field becomes its first use. */

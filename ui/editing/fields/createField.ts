@@ -28,8 +28,8 @@ import {
 import { getFieldByProperties } from '../../../modelling/items/templateFields.ts';
 import { canEntityBeCoupled } from '../../../modelling/names/nameCoupling.ts';
 import type { OptionsState } from '../../store/options.ts';
-import { applyNamingOptions } from '../names/coupledNames.ts';
-import { getParent } from './fieldTree.ts';
+import { applyNamingOptions } from '../../../modelling/names/coupledNames.ts';
+import { getParent } from '../../../modelling/edits/fieldTree.ts';
 
 /** What is to be made. A plain field takes the role that its parent gives: array item, subschema or named field. */
 export type NewFieldKind =

@@ -5,8 +5,8 @@ import { modelReplaced } from '../../store/mainModel.ts';
 import type { OptionsState } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { checkNames, hasGivenNames } from '../names/checkNames.ts';
-import { changeChildren, getChildren, getParent } from './fieldTree.ts';
+import { checkNames, hasGivenNames } from '../../../modelling/checks/checkNames.ts';
+import { changeChildren, getChildren, getParent } from '../../../modelling/edits/fieldTree.ts';
 import { fitShowingEntities } from './fitShowingEntities.ts';
 
 /** All that an edit of fields depends on. */

@@ -2,12 +2,12 @@ import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { getStoredPath } from '../../store/changeItemAt.ts';
+import { getStoredPath } from '../../../modelling/edits/changeItemAt.ts';
 import type { Thunk } from '../../store/store.ts';
-import { changeName, coupleNames } from '../names/coupledNames.ts';
-import { renameInReferences } from '../names/renameInReferences.ts';
+import { changeName, coupleNames } from '../../../modelling/names/coupledNames.ts';
+import { renameInReferences } from '../../../modelling/names/renameInReferences.ts';
 import { editFields } from './editFields.ts';
-import { changeField } from './fieldTree.ts';
+import { changeField } from '../../../modelling/edits/fieldTree.ts';
 
 interface NameChange {
   readonly path: IdPath;

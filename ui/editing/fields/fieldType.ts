@@ -13,9 +13,9 @@ import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
 import { addFieldsBySnippet, addFirstChildren } from './createField.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
-import { findChild } from './fieldTree.ts';
-import { arrangeParts } from './multipleParts.ts';
-import { removeReferencePathFromDefinition } from './referenceUse.ts';
+import { findChild } from '../../../modelling/edits/fieldTree.ts';
+import { arrangeParts } from '../../../modelling/edits/multipleParts.ts';
+import { removeReferencePathFromDefinition } from '../../../modelling/edits/referenceUse.ts';
 import { replaceField } from './replaceField.ts';
 
 interface TypeChange {

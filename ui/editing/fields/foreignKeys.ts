@@ -12,7 +12,7 @@ import { setTypeOfRelationship } from '../relationships/relationshipType.ts';
 import { removeRelationship } from '../relationships/removeRelationship.ts';
 import { showCompositeRelationshipAttributeConstraintMessage } from '../relationships/warnings.ts';
 import { editFields } from './editFields.ts';
-import { changeField, findChild } from './fieldTree.ts';
+import { changeField, findChild } from '../../../modelling/edits/fieldTree.ts';
 
 // A field that refers to another one has a relationship. While a person has chosen only the entity, there is none yet.
 

@@ -9,13 +9,20 @@ import { getNewFieldQuorvelanMeta } from '../../../modelling/items/fieldsInPlace
 import { beginsWith, isSamePath } from '../../../modelling/itemPaths.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
-import { withRelationships } from '../relationships/fieldLinks.ts';
+import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { withUniqueNames } from './fieldNames.ts';
-import { changeChildren, findChild, getChildren, getParent, insertFields, type FieldPlace } from './fieldTree.ts';
-import { followMoves } from './followMoves.ts';
-import { forgetInKeys, forgetInRelationships } from './forgetFields.ts';
-import { leaveInternalDefinitions } from './referenceUse.ts';
+import {
+  changeChildren,
+  findChild,
+  getChildren,
+  getParent,
+  insertFields,
+  type FieldPlace,
+} from '../../../modelling/edits/fieldTree.ts';
+import { followMoves } from '../../../modelling/edits/followMoves.ts';
+import { forgetInKeys, forgetInRelationships } from '../../../modelling/edits/forgetFields.ts';
+import { leaveInternalDefinitions } from '../../../modelling/edits/referenceUse.ts';
 import { selectFields } from './selectFields.ts';
 
 export const moveUpField = ({ path }: { readonly path: IdPath }): Thunk => moveAmongSiblings(path, -1);

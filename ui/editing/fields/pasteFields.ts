@@ -15,18 +15,24 @@ import { isExternalReference } from '../../../modelling/references/referenceKind
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { withRelationships } from '../relationships/fieldLinks.ts';
+import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 import { fitIntoView, isInView } from './addFieldsToView.ts';
-import { bringContent } from './bringContent.ts';
+import { bringContent } from '../../../modelling/edits/bringContent.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
-import { findChild, findPlace, insertFields, type FieldPlace, type Placing } from './fieldTree.ts';
+import {
+  findChild,
+  findPlace,
+  insertFields,
+  type FieldPlace,
+  type Placing,
+} from '../../../modelling/edits/fieldTree.ts';
 import { cutPasteDroppedFields, fitIntoParent, getOutermost, type DroppedFields } from './moveFields.ts';
 import {
   addReferencePathToDefinition,
   duplicateExternalDefinition,
   getReferencePaths,
   leaveInternalDefinitions,
-} from './referenceUse.ts';
+} from '../../../modelling/edits/referenceUse.ts';
 import { selectFields } from './selectFields.ts';
 
 export interface CopiedField {

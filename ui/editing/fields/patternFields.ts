@@ -7,7 +7,7 @@ import {
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields } from './editFields.ts';
-import { changeField, findChild, getChildren } from './fieldTree.ts';
+import { changeField, findChild, getChildren } from '../../../modelling/edits/fieldTree.ts';
 
 /** Lets the name of a field be an expression for all names that data may have there. */
 export const convertToPatternField = ({ path }: { readonly path: IdPath }): Thunk => convertField(path, toPattern);

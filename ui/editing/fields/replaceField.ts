@@ -6,9 +6,9 @@ import { indexFields } from '../../../modelling/fieldIndex.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { deleteRelationshipLinks, relationshipLinkKeys } from '../../../modelling/items/relationshipLinks.ts';
 import type { FieldEditing } from './editFields.ts';
-import { changeField, findChild } from './fieldTree.ts';
-import { followMoves } from './followMoves.ts';
-import { withoutField } from './removeFields.ts';
+import { changeField, findChild } from '../../../modelling/edits/fieldTree.ts';
+import { followMoves } from '../../../modelling/edits/followMoves.ts';
+import { withoutField } from '../../../modelling/edits/withoutField.ts';
 
 /**
  * Changes a field together with what is below it. Children that it loses are forgotten everywhere, and whatever leads

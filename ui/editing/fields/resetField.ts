@@ -9,8 +9,8 @@ import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
 import { createField, type NewFieldKind } from './createField.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
-import { findChild, findPlace, getChildren, insertFields } from './fieldTree.ts';
-import { withoutField } from './removeFields.ts';
+import { findChild, findPlace, getChildren, insertFields } from '../../../modelling/edits/fieldTree.ts';
+import { withoutField } from '../../../modelling/edits/withoutField.ts';
 import { selectFields } from './selectFields.ts';
 
 /** Puts a fresh field of the same type and name in the place of one that its target doesn't let go. */

@@ -2,7 +2,7 @@ import type { IdPath } from '../../../model/ids.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import type { Thunk } from '../../store/store.ts';
 import { setSelectedObject, setSelectedObjects } from '../selection/selectObjects.ts';
-import { findChild } from './fieldTree.ts';
+import { findChild } from '../../../modelling/edits/fieldTree.ts';
 
 /** Selects fields as the panes address them: a reference is selected by the definition that it shows. */
 export const selectFields = (paths: readonly IdPath[], { focusNameField = false } = {}): Thunk =>

@@ -4,8 +4,8 @@ import type { DecorativeSymbolRecord } from '../../../model/decorativeSymbol.ts'
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
-import { changeDiagramView } from '../../diagrams/layout/lists.ts';
-import type { ErdBox, ErdLayout, Point } from '../../diagrams/layout/record.ts';
+import { changeDiagramView } from '../../../model/layoutLists.ts';
+import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { annotationsAdded, diagramViewReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -14,7 +14,7 @@ import { findFreePlace } from '../diagramViews/findFreePlace.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { moveInside } from '../diagramViews/moveInside.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
-import { getShownDiagram } from '../tabs/openTabs.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
 
 interface NewAnnotation {
   readonly type: Exclude<DecorativeSymbolRecord['type'], 'reference'>;

@@ -9,11 +9,12 @@ import { modelReplaced } from '../../store/mainModel.ts';
 import type { Dispatch, Thunk } from '../../store/store.ts';
 import type { WindowState } from '../../store/state.ts';
 import { getTarget } from '../../store/targets.ts';
-import type { SelectedItem } from '../selection/selection.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { fitShowingEntities } from '../fields/fitShowingEntities.ts';
-import { cleanItemDependencies } from './cleanDependencies.ts';
-import { changeItem, type AnyItem } from './itemAccess.ts';
-import { isField, mergeErrors } from './itemErrors.ts';
+import { cleanItemDependencies } from '../../../modelling/edits/cleanDependencies.ts';
+import type { AnyItem } from '../../../model/field.ts';
+import { changeItem } from '../../../modelling/edits/itemAccess.ts';
+import { isField, mergeErrors } from '../../../modelling/checks/itemErrors.ts';
 import {
   addGroupItem,
   moveGroupItem,
@@ -21,7 +22,7 @@ import {
   setProperty,
   type PropertyPlace,
   type PropertyValue,
-} from './propertyChange.ts';
+} from '../../../modelling/edits/propertyChange.ts';
 
 /** What an input of the properties pane reports. */
 export interface PropertyChange extends PropertyValue {

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { jsonTarget } from '../../../config/builtInTargets.ts';
 import { getEmptyModel } from '../../../modelling/items/newEntities.ts';
-import type { MessageBoxRequest } from '../../dialogs/messageBox.ts';
+import type { MessageBoxRequest } from '../../frame/dialogs/messageBox.ts';
 import { undo } from '../../store/history.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { getChangeAction } from '../changeActions.ts';
-import { createShopStore } from '../exampleShop.ts';
+import { createShopStore } from '../../../testing/exampleShop.ts';
 
 test('another draft of JSON Schema changes the whole model, in one step, when the person agrees', async () => {
   const { dispatch, getState } = createShopStore();

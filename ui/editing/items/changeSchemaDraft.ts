@@ -6,7 +6,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { Model } from '../../../model/model.ts';
 import { ownValue } from '../../../model/objects.ts';
 import { migrateJsonSchemaSpec } from '../../../modelling/adapters/jsonSchemaDraft.ts';
-import { showMessageBox } from '../../dialogs/messageBox.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';

@@ -1,7 +1,7 @@
 import type { Model } from '../../../model/model.ts';
-import type { ErdLayout } from '../../diagrams/layout/record.ts';
+import type { ErdLayout } from '../../../model/layout.ts';
 import { createSlice } from '../../store/slice.ts';
-import type { SelectedItem } from '../selection/selection.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 
 /**
  * What was copied: the things, and the state in which they were. States never change, so this copies nothing, and what

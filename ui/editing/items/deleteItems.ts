@@ -6,14 +6,14 @@ import type { Model } from '../../../model/model.ts';
 import { isStructureType } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { showMessageBox } from '../../dialogs/messageBox.ts';
-import { getNameById } from '../../store/getNameById.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { getNameById } from '../../../modelling/names/getNameById.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { removeFields } from '../fields/removeFields.ts';
-import type { SelectedItem } from '../selection/selection.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getSelectedItems } from '../selection/selectObjects.ts';
-import { getShownDiagram } from '../tabs/openTabs.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
 import { canBeCopied, copyToClipboard } from './pasteItems.ts';
 import { removeFromDiagramView, removeObjects } from './removeObjects.ts';
 

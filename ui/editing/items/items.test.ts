@@ -4,12 +4,12 @@ import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { getChangeAction } from '../changeActions.ts';
-import { createShopStore } from '../exampleShop.ts';
+import { createShopStore } from '../../../testing/exampleShop.ts';
 import { addReference } from '../fields/addReferences.ts';
-import type { SelectedItem } from '../selection/selection.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { addItemRow, changeItemProperty, moveItemRow, removeItemRow } from './changeItemProperty.ts';
-import { cleanItemDependencies } from './cleanDependencies.ts';
-import { getItem } from './itemAccess.ts';
+import { cleanItemDependencies } from '../../../modelling/edits/cleanDependencies.ts';
+import { getItem } from '../../../modelling/edits/itemAccess.ts';
 
 const orders: SelectedItem = { category: 'collection', path: ['orders'] };
 

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import type { Container } from '../../../model/container.ts';
 import type { Field } from '../../../model/field.ts';
-import { createShopStore, shopModel } from '../exampleShop.ts';
-import { emptyLayout } from '../../diagrams/layout/record.ts';
+import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
+import { emptyLayout } from '../../../model/layout.ts';
 import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
-import { findFaults } from '../invariants.ts';
+import { findFaults } from '../../../testing/invariants.ts';
 import { cutItem } from './deleteItems.ts';
 import { copyToClipboard, duplicateSelected, pasteFromClipboard } from './pasteItems.ts';
 

@@ -8,10 +8,10 @@ import { isComplexType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { getBoundaries } from '../../diagrams/geometry/rectangles.ts';
-import { changeDiagramView } from '../../diagrams/layout/lists.ts';
-import { getContainerInset } from '../../diagrams/layout/putPosition.ts';
-import type { ErdBox, ErdLayout, Point } from '../../diagrams/layout/record.ts';
+import { getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
+import { changeDiagramView } from '../../../model/layoutLists.ts';
+import { getContainerInset } from '../../../diagrams/layout/putPosition.ts';
+import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -20,11 +20,11 @@ import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView } from '../diagramViews/members.ts';
 import { pasteFields } from '../fields/pasteFields.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
-import type { SelectedItem } from '../selection/selection.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getSelectedItems, setSelectedObjects } from '../selection/selectObjects.ts';
-import { getShownDiagram } from '../tabs/openTabs.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
 import { itemsCopied, type ClipboardState } from './clipboard.ts';
-import { copyObjects } from './copyObjects.ts';
+import { copyObjects } from '../../../modelling/edits/copyObjects.ts';
 
 /** Remembers what is selected, to be pasted here or into another model of the same target. */
 export const copyToClipboard: Thunk = function copyToClipboardAction(dispatch, getState) {

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { Definition } from '../../../model/field.ts';
-import { createShopStore, shopModel } from '../exampleShop.ts';
+import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
-import type { SelectedItem } from '../selection/selection.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { addItemRow, changeItemProperty, removeItemRow } from './changeItemProperty.ts';
-import { replaceCollectionByAttributes } from './polyglotItems.ts';
+import { replaceCollectionByAttributes } from '../../../modelling/edits/polyglotItems.ts';
 
 const definition: Definition = {
   id: 'product',

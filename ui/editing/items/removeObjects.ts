@@ -1,7 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
-import type { ErdLayout } from '../../diagrams/layout/record.ts';
-import { withNested } from '../containers/membership.ts';
+import type { ErdLayout } from '../../../model/layout.ts';
+import { withNested } from '../../../modelling/entities/membership.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { fitEnds } from '../relationships/editRelationship.ts';
@@ -11,7 +11,7 @@ import { changeLayout } from '../../store/layout.ts';
 import { diagramViewReplaced, modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { withoutBoxes, withoutMembers, withoutObjects } from './withoutObjects.ts';
+import { withoutBoxes, withoutMembers, withoutObjects } from '../../../modelling/edits/withoutObjects.ts';
 
 /** Removes whole objects of the model, with their boxes and all that only made sense with them. */
 export const removeObjects = (ids: readonly Id[]): Thunk =>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { createShopStore } from '../exampleShop.ts';
-import type { SelectedItem } from '../selection/selection.ts';
-import { getItem } from './itemAccess.ts';
+import { createShopStore } from '../../../testing/exampleShop.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
+import { getItem } from '../../../modelling/edits/itemAccess.ts';
 import { addFieldSource, addModelSource, removeModelSource } from './sources.ts';
 
 test('a field’s source is the model’s first one, which is made when there is none', async () => {

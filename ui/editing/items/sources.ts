@@ -2,10 +2,10 @@ import { lineageSourceFormats } from '../../../config/levels/shared/modelSources
 import { getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { isRecord } from '../../../model/objects.ts';
-import { showMessageBox } from '../../dialogs/messageBox.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import type { SelectedItem } from '../selection/selection.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { addItemRow, removeItemRow } from './changeItemProperty.ts';
 
 const model: SelectedItem = { category: 'model', path: [] };

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { Container } from '../../../model/container.ts';
 import type { Entity } from '../../../model/entity.ts';
-import { createShopStore, shopModel } from '../exampleShop.ts';
+import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { entitiesAdded } from '../../store/mainModel.ts';
-import { checkNames, duplicateMark } from './checkNames.ts';
-import { changeName, coupleNames } from './coupledNames.ts';
+import { checkNames, duplicateMark } from '../../../modelling/checks/checkNames.ts';
+import { changeName, coupleNames } from '../../../modelling/names/coupledNames.ts';
 import { makeNamesUnique } from './renameItem.ts';
 
 const entity: Entity = { id: 'orders', collectionName: 'Orders', code: 'ORD' };

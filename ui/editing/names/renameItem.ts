@@ -10,9 +10,9 @@ import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
 import { modelPropertiesChanged, modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { checkNames } from './checkNames.ts';
-import { changeName, coupleNames, type BusinessKey } from './coupledNames.ts';
-import { renameInReferences } from './renameInReferences.ts';
+import { checkNames } from '../../../modelling/checks/checkNames.ts';
+import { changeName, coupleNames, type BusinessKey } from '../../../modelling/names/coupledNames.ts';
+import { renameInReferences } from '../../../modelling/names/renameInReferences.ts';
 
 /** The items that are named in lists of the model. Fields have their siblings elsewhere. */
 export type ListedCategory = 'bucket' | 'collection' | 'view';

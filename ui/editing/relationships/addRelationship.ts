@@ -9,7 +9,7 @@ import { getEntityModelConfig } from '../../../modelling/items/defaults.ts';
 import { getRelationship } from '../../../modelling/items/newRelationships.ts';
 import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { findFieldWithoutKey } from '../../../modelling/relationships/rules.ts';
-import type { Point } from '../../diagrams/layout/record.ts';
+import type { Point } from '../../../model/layout.ts';
 import { graphConnectionsAdded, modelReplaced } from '../../store/mainModel.ts';
 import type { OptionsState } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -19,7 +19,7 @@ import { changeItemProperty } from '../items/changeItemProperty.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { fitEnds } from './editRelationship.ts';
 import { getEndPaths } from './ends.ts';
-import { withRelationships } from './fieldLinks.ts';
+import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 import { applyRelationshipNamingOptions, validateNamesOfRelationships } from './names.ts';
 import { showSomeAttributesAlreadyHavePrimaryKeyConstraintWarning } from './warnings.ts';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { IdPath } from '../../../model/ids.ts';
 import { optionsChanged, type ConnectingDirection } from '../../store/options.ts';
-import { createShopStore } from '../exampleShop.ts';
+import { createShopStore } from '../../../testing/exampleShop.ts';
 import { connectFields } from './connectFields.ts';
 
 const customerId: IdPath = ['customers', 'customerId'];

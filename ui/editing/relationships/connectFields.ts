@@ -3,7 +3,7 @@ import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
-import type { NewConnection } from '../../diagrams/canvas/actions.ts';
+import type { NewConnection } from '../../../diagrams/actions.ts';
 import type { Thunk } from '../../store/store.ts';
 import { pasteFields } from '../fields/pasteFields.ts';
 import { addRelationship, addRelationshipViaDragAndDrop, refuseParents } from './addRelationship.ts';

@@ -5,7 +5,7 @@ import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
-import { withRelationships } from './fieldLinks.ts';
+import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 
 /** Changes a relationship, and with it the fields at its ends. Their rows tell of it, so their boxes are fitted. */
 export const editRelationship = (

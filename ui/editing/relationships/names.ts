@@ -8,9 +8,9 @@ import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { getMark, mergeErrors } from '../items/itemErrors.ts';
-import { duplicateMark } from '../names/checkNames.ts';
-import { applyNamingOptions, changeName, coupleNames } from '../names/coupledNames.ts';
+import { getMark, mergeErrors } from '../../../modelling/checks/itemErrors.ts';
+import { duplicateMark } from '../../../modelling/checks/checkNames.ts';
+import { applyNamingOptions, changeName, coupleNames } from '../../../modelling/names/coupledNames.ts';
 import { editRelationship } from './editRelationship.ts';
 
 interface NameChange {

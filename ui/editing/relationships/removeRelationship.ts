@@ -3,7 +3,7 @@ import { mapList } from '../../../model/lists.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { removeObjects } from '../items/removeObjects.ts';
-import { withRelationships } from './fieldLinks.ts';
+import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 
 export const removeRelationship = ({ relationshipId }: { readonly relationshipId: Id }): Thunk =>
   removeObjects([relationshipId]);

@@ -2,7 +2,7 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import { getCompositeRelationshipSupportedConstraints } from '../../../modelling/relationships/rules.ts';
-import { showMessageBox } from '../../dialogs/messageBox.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 

@@ -1,6 +1,6 @@
 import { indexById } from '../../../model/indexById.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getShownDiagram } from '../tabs/openTabs.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
 import { selectBoxes } from './selectObjects.ts';
 
 /** Selects every entity, view and annotation of the diagram in front. */

@@ -5,9 +5,10 @@ import type { Model } from '../../../model/model.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { getItemByPathWithoutResolvedReferenceDiff } from '../../../modelling/navigation.ts';
-import type { DiagramSelection } from '../../diagrams/scene/highlights.ts';
+import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
 import type { Thunk } from '../../store/store.ts';
-import { selectionChanged, selectionReset, type SelectedItem, type SelectionState } from './selection.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
+import { selectionChanged, selectionReset, type SelectionState } from '../../store/selection.ts';
 
 /** Selects one thing and nothing else. */
 export const setSelectedObject = ({

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import { createShopStore } from '../exampleShop.ts';
+import { createShopStore } from '../../../testing/exampleShop.ts';
 import { getDiagramSelection, selectBoxes, setSelectedObject, setSelectedObjects } from './selectObjects.ts';
-import type { SelectedItem, SelectionState } from './selection.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
+import type { SelectionState } from '../../store/selection.ts';
 import { handleCtrlSelection, handleShiftSelection } from './severalObjects.ts';
 
 const field = (id: string): SelectedItem => ({ category: 'field', path: ['orders', id] });

@@ -1,6 +1,7 @@
 import type { IdPath } from '../../../model/ids.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
-import type { SelectedItem, SelectionState } from './selection.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
+import type { SelectionState } from '../../store/selection.ts';
 
 /** What a click leaves selected, and from where the next Shift-click selects. */
 export type SeveralObjects = Pick<SelectionState, 'selectedObjects' | 'lastSelectedElement'>;

@@ -2,10 +2,10 @@ import { checkFeature } from '../../../config/features/features.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import type { SelectedItem } from '../selection/selection.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getSelectedBoxIds, getSelectedItems, setSelectedObject } from '../selection/selectObjects.ts';
-import { modelPageShown, topTabsClosed, topTabShown } from './centralPane.ts';
-import { findObject, getOpenTabs } from './openTabs.ts';
+import { modelPageShown, topTabsClosed, topTabShown } from '../../store/centralPane.ts';
+import { findObject, getOpenTabs } from '../../store/openTabs.ts';
 
 interface ShownTab {
   readonly id: Id;

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { dynamoDbTarget, mongoDbTarget } from '../../../config/builtInTargets.ts';
-import { createShopStore } from '../exampleShop.ts';
+import { createShopStore } from '../../../testing/exampleShop.ts';
 import { removeObjects } from '../items/removeObjects.ts';
 import { renameItem } from '../names/renameItem.ts';
 import { undo } from '../../store/history.ts';
-import { getOpenTabs, getShownDiagram } from './openTabs.ts';
+import { getOpenTabs, getShownDiagram } from '../../store/openTabs.ts';
 import { closeAllTabs, closeTab, openTab } from './tabActions.ts';
 import { getOpenEntitiesInNewTabName, getOpenInNewTabName } from './tabTexts.ts';
 

@@ -2,11 +2,11 @@ import type {} from '../../../common/channels/files.ts';
 import type {} from '../../../common/channels/instances.ts';
 import type {} from '../../../common/channels/log.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
-import { joinPath } from '../../dialogs/files/paths.ts';
+import { joinPath } from '../../frame/dialogs/files/paths.ts';
 import { getDocument, isSameDocument } from '../../store/document.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { prepareModelContentForSave } from '../modelFile/writeModelFile.ts';
+import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
 import { backupChanged, isModelChanged } from '../openFile.ts';
 
 /**

@@ -1,7 +1,7 @@
 import { getText } from '../../../config/texts/getText.ts';
-import type { DialogProps } from '../../dialogs/dialogViews.tsx';
-import { Modal } from '../../dialogs/Modal.tsx';
-import { useWording } from '../../shell/hooks.tsx';
+import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../../frame/dialogs/Modal.tsx';
+import { useWording } from '../../frame/hooks.tsx';
 import type { WaitingRequest } from './waitingNotice.ts';
 
 export const WaitingNotice = ({ request: { title, message }, onAnswer }: DialogProps<WaitingRequest, void>) => {

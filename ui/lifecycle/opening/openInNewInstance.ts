@@ -2,9 +2,9 @@ import type {} from '../../../common/channels/files.ts';
 import type {} from '../../../common/channels/instances.ts';
 import type {} from '../../../common/channels/links.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { chooseFileToSave } from '../../dialogs/files/chooseFiles.ts';
-import { getFileName, getParentFolder, resolveTyped } from '../../dialogs/files/paths.ts';
-import { showMessageBox } from '../../dialogs/messageBox.ts';
+import { chooseFileToSave } from '../../frame/dialogs/files/chooseFiles.ts';
+import { getFileName, getParentFolder, resolveTyped } from '../../frame/dialogs/files/paths.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { toFileName } from '../saving/choosePathToSave.ts';
 

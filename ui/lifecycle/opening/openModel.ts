@@ -1,6 +1,6 @@
 import type {} from '../../../common/channels/files.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { chooseFileToOpen } from '../../dialogs/files/chooseFiles.ts';
+import { chooseFileToOpen } from '../../frame/dialogs/files/chooseFiles.ts';
 import type { Thunk } from '../../store/store.ts';
 import { addFilePathToRecentFiles } from '../recent/recentFiles.ts';
 import { replaceModel } from '../replaceModel.ts';

@@ -2,12 +2,12 @@ import type {} from '../../../common/channels/files.ts';
 import { assertNever } from '../../../common/assertNever.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { getFileName } from '../../dialogs/files/paths.ts';
-import { showMessageBox } from '../../dialogs/messageBox.ts';
+import { getFileName } from '../../frame/dialogs/files/paths.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { getPluginsOverview, showPluginManager, type PluginManagerTab } from '../../plugins/pluginManager.ts';
-import type { Document } from '../../store/document.ts';
+import type { Document } from '../../../model/document.ts';
 import type { Thunk } from '../../store/store.ts';
-import { readModelFile, type ModelReading } from '../modelFile/readModelFile.ts';
+import { readModelFile, type ModelReading } from '../../../formats/modelFile/readModelFile.ts';
 import { removeWrongPathFromRecentFiles } from '../recent/recentFiles.ts';
 import { waitWithNotice, type WaitingRequest } from './waitingNotice.ts';
 

@@ -1,5 +1,5 @@
 import { getText } from '../../../config/texts/getText.ts';
-import { showMessageBox } from '../../dialogs/messageBox.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 
@@ -11,7 +11,7 @@ export const reportSchemaViolation = (): Thunk<Promise<void>> =>
   async function reportSchemaViolationAction(dispatch, getState) {
     const { mainModel: model } = getState();
     // What compiles schemas is large, and no window needs it before it shows a model.
-    const { findSchemaViolation } = await import('./findSchemaViolation.ts');
+    const { findSchemaViolation } = await import('../../../formats/modelFile/findSchemaViolation.ts');
     if (getState().mainModel !== model) return;
 
     const violation = findSchemaViolation(model, getTarget(getState()));

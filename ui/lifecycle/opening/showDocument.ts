@@ -1,7 +1,8 @@
 import { sightReset } from '../../editing/diagramViews/sight.ts';
-import { selectionReset } from '../../editing/selection/selection.ts';
-import { showActivity } from '../../shell/activity.ts';
-import { getDocument, type Document } from '../../store/document.ts';
+import { selectionReset } from '../../store/selection.ts';
+import { showActivity } from '../../frame/activity.ts';
+import type { Document } from '../../../model/document.ts';
+import { getDocument } from '../../store/document.ts';
 import { historyDropped } from '../../store/history.ts';
 import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';

@@ -1,4 +1,4 @@
-import { defineDialog, openDialog } from '../../dialogs/dialogs.ts';
+import { defineDialog, openDialog } from '../../frame/dialogs/dialogs.ts';
 import type { Thunk } from '../../store/store.ts';
 
 export interface WaitingRequest {

@@ -1,7 +1,7 @@
 import type {} from '../../../common/channels/files.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { chooseFileToSave } from '../../dialogs/files/chooseFiles.ts';
-import { getFileName, getParentFolder } from '../../dialogs/files/paths.ts';
+import { chooseFileToSave } from '../../frame/dialogs/files/chooseFiles.ts';
+import { getFileName, getParentFolder } from '../../frame/dialogs/files/paths.ts';
 import type { Thunk } from '../../store/store.ts';
 import { addModelExtension, getModelExtension } from './modelExtension.ts';
 

@@ -1,9 +1,9 @@
 import type {} from '../../../common/channels/files.ts';
 import { getConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import { getNewGuid } from '../../../model/ids.ts';
-import type { Document } from '../../store/document.ts';
+import type { Document } from '../../../model/document.ts';
 import type { Thunk } from '../../store/store.ts';
-import { prepareModelContentForSave } from '../modelFile/writeModelFile.ts';
+import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
 import { addModelExtension, getModelNameOfFile } from './modelExtension.ts';
 
 export interface GivenModel {

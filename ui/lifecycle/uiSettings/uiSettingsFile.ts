@@ -4,7 +4,7 @@ import type {} from '../../../common/channels/instances.ts';
 import type {} from '../../../common/channels/log.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import type { Id } from '../../../model/ids.ts';
-import { joinPath } from '../../dialogs/files/paths.ts';
+import { joinPath } from '../../frame/dialogs/files/paths.ts';
 import type { Thunk } from '../../store/store.ts';
 import { prepareSettingsContentForSave } from './uiSettings.ts';
 

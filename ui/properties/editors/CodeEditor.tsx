@@ -6,8 +6,8 @@ import 'ace-builds/src-noconflict/mode-yaml.js';
 import 'ace-builds/src-noconflict/theme-monokai.js';
 import 'ace-builds/src-noconflict/theme-textmate.js';
 import { useEffect, useRef } from 'react';
-import { getAppearance } from '../../shell/appearance.ts';
-import { useWindowState } from '../../shell/hooks.tsx';
+import { getAppearance } from '../../frame/appearance.ts';
+import { useWindowState } from '../../frame/hooks.tsx';
 import type { CodeMode } from './textEditor.ts';
 
 export interface CodeEditorProps {

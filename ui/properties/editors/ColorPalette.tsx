@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
-import { useWording } from '../../shell/hooks.tsx';
+import { useWording } from '../../frame/hooks.tsx';
 import type { PickedColor } from '../colors.ts';
 
 interface ColorPaletteProps {

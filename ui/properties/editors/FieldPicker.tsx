@@ -1,11 +1,11 @@
 import { useMemo, useState, type CSSProperties } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import type { DialogProps } from '../../dialogs/dialogViews.tsx';
-import { Modal } from '../../dialogs/Modal.tsx';
-import { ModalButtons } from '../../dialogs/ModalButtons.tsx';
+import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
 import { Icon } from '../../look/Icon.tsx';
-import { useWindowState } from '../../shell/hooks.tsx';
+import { useWindowState } from '../../frame/hooks.tsx';
 import { getTarget } from '../../store/targets.ts';
 import { LongList } from '../LongList.tsx';
 import { HighlightedText } from './HighlightedText.tsx';

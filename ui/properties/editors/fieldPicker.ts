@@ -7,7 +7,7 @@ import type { Model } from '../../../model/model.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
-import { defineDialog } from '../../dialogs/dialogs.ts';
+import { defineDialog } from '../../frame/dialogs/dialogs.ts';
 import type { OptionsState } from '../../store/options.ts';
 import { getShownName } from '../itemNames.ts';
 

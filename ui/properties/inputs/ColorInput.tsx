@@ -1,5 +1,5 @@
 import { useId, useRef, type CSSProperties } from 'react';
-import { placeMenu } from '../../shell/menus/placeMenu.ts';
+import { placeMenu } from '../../frame/menus/placeMenu.ts';
 import { readColor, writeColor, type PickedColor } from '../colors.ts';
 import { ColorPalette } from '../editors/ColorPalette.tsx';
 import type { InputProps } from '../paneContext.tsx';

@@ -1,7 +1,7 @@
 import { getText } from '../../../config/texts/getText.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
-import { useWindowDispatch } from '../../shell/hooks.tsx';
+import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { coupleName } from '../editProperty.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { TextInput } from './TextInput.tsx';

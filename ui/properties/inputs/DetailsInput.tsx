@@ -1,7 +1,7 @@
 import { getText } from '../../../config/texts/getText.ts';
-import { openDialog } from '../../dialogs/dialogs.ts';
+import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { openReferencedModel } from '../../lifecycle/opening/openInNewInstance.ts';
-import { useWindowDispatch } from '../../shell/hooks.tsx';
+import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { textEditor, type CodeMode } from '../editors/textEditor.ts';
 import type { Owner } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';

@@ -1,8 +1,8 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
-import { openDialog } from '../../dialogs/dialogs.ts';
-import { useWindowDispatch, useWindowState } from '../../shell/hooks.tsx';
+import { openDialog } from '../../frame/dialogs/dialogs.ts';
+import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { fieldPicker } from '../editors/fieldPicker.ts';
 import { getItemName, getShownName } from '../itemNames.ts';
 import { getEntityOfKeys, textOf } from '../owner.ts';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { getPropertySource } from '../../../modelling/pane/propertySources.ts';
-import { useWindowState } from '../../shell/hooks.tsx';
+import { useWindowState } from '../../frame/hooks.tsx';
 import { getItemName } from '../itemNames.ts';
 import { textOf } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';

@@ -1,8 +1,8 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { TreeItem } from '../../../model/field.ts';
-import { openDialog } from '../../dialogs/dialogs.ts';
-import { HelpButton } from '../../shell/help/HelpButton.tsx';
-import { useWindowDispatch, useWindowState } from '../../shell/hooks.tsx';
+import { openDialog } from '../../frame/dialogs/dialogs.ts';
+import { HelpButton } from '../../frame/help/HelpButton.tsx';
+import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { fieldPicker, getDisabledItems } from '../editors/fieldPicker.ts';
 import { getShownName } from '../itemNames.ts';
 import { getKeyList, type KeyList, type KeyPart } from '../keyLists.ts';

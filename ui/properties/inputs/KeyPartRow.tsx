@@ -1,6 +1,6 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { useWindowDispatch } from '../../shell/hooks.tsx';
+import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { getPartProperties, type KeyList, type KeyPart } from '../keyLists.ts';
 import { isTyped } from '../keyPartNames.ts';
 import { textOf } from '../owner.ts';

@@ -2,7 +2,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { Id } from '../../../model/ids.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
-import { useWindowState } from '../../shell/hooks.tsx';
+import { useWindowState } from '../../frame/hooks.tsx';
 import { getItemName } from '../itemNames.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ItemSelect } from './ItemSelect.tsx';

@@ -1,6 +1,6 @@
 import { getText } from '../../../config/texts/getText.ts';
-import { openDialog } from '../../dialogs/dialogs.ts';
-import { useWindowDispatch, useWindowState } from '../../shell/hooks.tsx';
+import { openDialog } from '../../frame/dialogs/dialogs.ts';
+import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { fieldPicker, getDisabledItems } from '../editors/fieldPicker.ts';
 import { getShownName } from '../itemNames.ts';
 import { getEntitiesOfKeys } from '../keyPartNames.ts';

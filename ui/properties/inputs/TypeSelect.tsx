@@ -1,7 +1,7 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
-import { useWindowDispatch } from '../../shell/hooks.tsx';
+import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { addNextType, chooseType, getTypeChoices } from '../chooseType.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';

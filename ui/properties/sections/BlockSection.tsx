@@ -3,7 +3,7 @@ import type { Field } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { prepareProperties } from '../../../modelling/pane/settings.ts';
-import { useWindowDispatch } from '../../shell/hooks.tsx';
+import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { addRow, removeRow } from '../editProperty.ts';
 import { getPlaceKey, ownerInside, textOf, type Values } from '../owner.ts';
 import { usePane, type SectionProps } from '../paneContext.tsx';

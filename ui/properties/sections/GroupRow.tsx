@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { prepareProperties } from '../../../modelling/pane/settings.ts';
-import { useWindowDispatch } from '../../shell/hooks.tsx';
+import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { moveRow, removeRow, type Direction } from '../editProperty.ts';
 import { getRowName } from '../itemNames.ts';
 import { getPlaceKey, ownerInside, textOf, type Values } from '../owner.ts';

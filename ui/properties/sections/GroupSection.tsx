@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { getNewGuid } from '../../../model/ids.ts';
 import { isRecord } from '../../../model/objects.ts';
-import { useWindowDispatch } from '../../shell/hooks.tsx';
+import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { addRow } from '../editProperty.ts';
 import { LongList } from '../LongList.tsx';
 import { getPlaceKey, textOf } from '../owner.ts';

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
-import { HelpButton } from '../../shell/help/HelpButton.tsx';
+import { HelpButton } from '../../frame/help/HelpButton.tsx';
 
 interface SectionHeaderProps {
   readonly descriptor: PropertyDescriptor;

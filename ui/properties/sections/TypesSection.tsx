@@ -4,7 +4,7 @@ import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
 import { prepareProperties } from '../../../modelling/pane/settings.ts';
 import { moveMultipleType, removeFieldFromMultiple } from '../../editing/fields/fieldType.ts';
-import { useWindowDispatch } from '../../shell/hooks.tsx';
+import { useWindowDispatch } from '../../frame/hooks.tsx';
 import type { Direction } from '../editProperty.ts';
 import { MoveButtons } from '../MoveButtons.tsx';
 import { getPlaceKey, ownerInside, type Values } from '../owner.ts';

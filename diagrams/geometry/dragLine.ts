@@ -1,0 +1,205 @@
+import type { Point, Rectangle, Side } from '../../model/layout.ts';
+import { adjustRelationshipPath, cutPathOnIntersectionWithBox } from './cleanPath.ts';
+import {
+  applyOffset,
+  getPointsDistance,
+  getSections,
+  isHorizontalSide,
+  isSamePoint,
+  isVertical,
+  minSectionLength,
+  type Path,
+  type RelationshipEnd,
+  type UIRelationship,
+} from './line.ts';
+
+/**
+ * Lines that a person shapes: by dragging a section, and by moving a box that such a line ends at.
+ * The rules are written for the line's start; for its end the line is turned, and turned back afterwards.
+ */
+
+interface SectionDrag {
+  readonly sectionIndex: number;
+  readonly offset: Point;
+  /** Where the line was taken hold of: of a straight line, the nearer end moves. */
+  readonly from: Point;
+}
+
+/** Moves a section across its own direction. The sections beside it stretch, and an end slides along its box. */
+export const changeRelationshipPosition = (
+  line: UIRelationship,
+  { sectionIndex, offset, from }: SectionDrag,
+): UIRelationship => {
+  if (line.lineType === 'Oblique') return changeObliqueRelationshipAnchorPosition(line, offset, from);
+
+  const lastIndex = line.path.length - 2;
+  if (sectionIndex === 0) return changeRelationshipOuterAnchorPosition(line, offset);
+  if (sectionIndex === lastIndex) return turn(changeRelationshipOuterAnchorPosition(turn(line), offset));
+
+  return adjustRelationshipPath({ ...line, path: moveAcross(line.path, sectionIndex, offset) });
+};
+
+const changeObliqueRelationshipAnchorPosition = (line: UIRelationship, offset: Point, from: Point): UIRelationship => {
+  const [first, last] = [line.path[0], line.path.at(-1)];
+  if (!first || !last) return line;
+  const isStart = getPointsDistance(from, first) < getPointsDistance(from, last);
+
+  return isStart ? slideObliqueStart(line, offset) : turn(slideObliqueStart(turn(line), offset));
+};
+
+/** The start goes where the straight line to the pointer meets its box. A line that would miss the box stays. */
+const slideObliqueStart = (line: UIRelationship, offset: Point): UIRelationship => {
+  const [first, last] = [line.path[0], line.path.at(-1)];
+  const moved = first && applyOffset(first, offset);
+  if (!moved || !last || isSamePoint(moved, last)) return line;
+  const { x, y, width, height } = line.start;
+  const reach = 1 + (width + height) / getPointsDistance(moved, last);
+  const beyond = { x: last.x + (moved.x - last.x) * reach, y: last.y + (moved.y - last.y) * reach };
+  const { path, side } = cutPathOnIntersectionWithBox([last, beyond], line.start);
+  const met = path.at(-1);
+  if (!side || !met) return line;
+
+  // Exactly on the outline: a point beside it would be led back to the middle of the box.
+  const point = isHorizontalSide(side)
+    ? { x: Math.round(met.x), y: side === 'top' ? y : y + height }
+    : { x: side === 'left' ? x : x + width, y: Math.round(met.y) };
+  return { ...line, path: [point, last], start: { ...line.start, side } };
+};
+
+/** Slides the start along its box, and around the corner. A line that would wind up like a spiral stays as it is. */
+const changeRelationshipOuterAnchorPosition = (line: UIRelationship, offset: Point): UIRelationship => {
+  const path = moveAcross(addIntermediateSection(line.path), 0, offset);
+  const changed = adjustRelationshipPath(leadAroundCorner({ ...line, path }));
+
+  return isSpiral(changed.path) ? line : changed;
+};
+
+/** Splits a straight line in the middle, so that its end can move alone. */
+const addIntermediateSection = (path: Path): Path => {
+  const [from, to] = path;
+  if (!from || !to || path.length > 2 || getPointsDistance(from, to) <= minSectionLength) return path;
+  const middle = { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 };
+
+  return [from, middle, middle, to];
+};
+
+const moveAcross = (path: Path, sectionIndex: number, offset: Point): Path => {
+  const [from, to] = path.slice(sectionIndex, sectionIndex + 2);
+  if (!from || !to) return path;
+  const across = isVertical([from, to]) ? { x: offset.x, y: 0 } : { x: 0, y: offset.y };
+
+  return path.with(sectionIndex, applyOffset(from, across)).with(sectionIndex + 1, applyOffset(to, across));
+};
+
+interface BoxMoves {
+  /** How far the box at the line's start moved; none when it stayed. */
+  readonly start?: Point;
+  readonly end?: Point;
+}
+
+/**
+ * Lets a line that was shaped by hand follow its boxes. It keeps its shape when both move alike; otherwise the section
+ * at the moved box goes along and the next one stretches.
+ * @param line the line as it was, with the boxes where they are now
+ */
+export const applyOffsetToRelationship = (line: UIRelationship, { start, end }: BoxMoves): UIRelationship => {
+  if (start && end && start.x === end.x && start.y === end.y) {
+    return { ...line, path: line.path.map((point) => applyOffset(point, start)) };
+  }
+
+  const started = start ? followStart(line, start) : line;
+  return end ? turn(followStart(turn(started), end)) : started;
+};
+
+const followStart = (line: UIRelationship, offset: Point): UIRelationship => {
+  const [first, second, third] = line.path;
+  if (!first || !second) return line;
+  if (line.lineType === 'Oblique') {
+    return adjustRelationshipPath({ ...line, path: line.path.with(0, applyOffset(first, offset)) });
+  }
+
+  const moved = line.path.with(0, applyOffset(first, offset)).with(1, applyOffset(second, offset));
+  const along = isVertical([first, second]) ? { x: 0, y: offset.y } : { x: offset.x, y: 0 };
+  const path = third ? moved.with(2, applyOffset(third, along)) : moved;
+  const started = leadAroundCorner({ ...line, path });
+
+  return adjustRelationshipPath(turn(leadAroundCorner(turn(started))));
+};
+
+const turn = (line: UIRelationship): UIRelationship => ({
+  ...line,
+  path: line.path.toReversed(),
+  start: line.end,
+  end: line.start,
+});
+
+const leadAroundCorner = (line: UIRelationship): UIRelationship => {
+  const { path, side } = changeOrthogonalLineSide(line.path, line.start);
+  return { ...line, path, start: { ...line.start, side } };
+};
+
+const nextSides: Readonly<Record<Side, { readonly low: Side; readonly high: Side }>> = {
+  top: { low: 'left', high: 'right' },
+  bottom: { low: 'left', high: 'right' },
+  left: { low: 'top', high: 'bottom' },
+  right: { low: 'top', high: 'bottom' },
+};
+
+/** When the first point has slid past a corner of its box, the line begins on the next side instead. */
+export const changeOrthogonalLineSide = (
+  path: Path,
+  end: RelationshipEnd,
+): { readonly path: Path; readonly side: Side } => {
+  const { side } = end;
+  const [anchor, second, third] = path;
+  if (!anchor || !second) return { path, side };
+
+  const along = isVertical([anchor, second]) ? 'x' : 'y';
+  const across = along === 'x' ? 'y' : 'x';
+  const [low, high] = getRange(end, along);
+  if (anchor[along] >= low + 1 && anchor[along] <= high - 1) return { path, side };
+
+  const isPastHigh = anchor[along] > high - 1;
+  const corner = isPastHigh ? high : low;
+  const outside = corner + (isPastHigh ? minSectionLength : -minSectionLength);
+  const inwards = side === 'top' || side === 'left' ? minSectionLength : -minSectionLength;
+  const level = anchor[across] + inwards;
+  const point = (alongValue: number, acrossValue: number): Point =>
+    along === 'x' ? { x: alongValue, y: acrossValue } : { x: acrossValue, y: alongValue };
+
+  const isThirdBeyond = third && path.length > 4 && (isPastHigh ? third[along] > outside : third[along] < outside);
+  const head = isThirdBeyond
+    ? [point(corner, level), point(third[along], level)]
+    : [point(corner, level), point(outside, level), point(outside, second[across])];
+
+  return { path: [...head, ...path.slice(2)], side: nextSides[side][isPastHigh ? 'high' : 'low'] };
+};
+
+const getRange = ({ x, y, width, height }: Rectangle, axis: 'x' | 'y'): readonly [number, number] =>
+  axis === 'x' ? [x, x + width] : [y, y + height];
+
+/** A line that turns the same way four times or more winds around something. */
+const isSpiral = (path: Path): boolean => {
+  const turns = getSections(path).map(([from, to]) => Math.atan2(to.y - from.y, to.x - from.x));
+  if (turns.length < 5) return false;
+
+  const signs = turns.slice(1).map((angle, index) => Math.sign(Math.sin(angle - (turns[index] ?? 0))));
+  return signs.every((sign) => sign === signs[0]);
+};
+
+/** Which section of a line is nearest to a point. */
+export const getNearestSection = (path: Path, point: Point): number => {
+  const distances = getSections(path).map(([from, to]) =>
+    getPointsDistance(point, projectPointOnSegment(point, from, to)),
+  );
+  return distances.indexOf(Math.min(...distances));
+};
+
+export const projectPointOnSegment = (point: Point, from: Point, to: Point): Point => {
+  const [dx, dy] = [to.x - from.x, to.y - from.y];
+  const length = dx * dx + dy * dy;
+  if (length === 0) return from;
+  const share = Math.max(0, Math.min(1, (dx * (point.x - from.x) + dy * (point.y - from.y)) / length));
+
+  return { x: from.x + share * dx, y: from.y + share * dy };
+};

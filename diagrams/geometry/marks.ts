@@ -1,0 +1,73 @@
+import type { Cardinality } from '../../model/relationship.ts';
+import type { Point } from '../../model/layout.ts';
+import type { Path, UIRelationship } from './line.ts';
+
+/** The sign at a line's end: strokes, and perhaps a circle that hides the line below it. */
+export interface EndMark {
+  readonly strokes: readonly Path[];
+  readonly circle?: Point & { readonly radius: number };
+}
+
+/** Shapes in the mark's own frame, 10 long: the box's edge is at x = 0, the line comes in from the right. */
+const shapes: Readonly<Record<Cardinality | 'arrow', { readonly strokes: readonly Path[]; readonly circle?: number }>> =
+  {
+    '1': { strokes: [bar(7), bar(11)] },
+    '0..1': { strokes: [bar(7)], circle: 13.5 },
+    n: { strokes: [crowsFoot()] },
+    '0..n': { strokes: [crowsFoot()], circle: 13.5 },
+    '1..n': { strokes: [crowsFoot(), bar(13)] },
+    arrow: {
+      strokes: [
+        [
+          { x: 9, y: -4.5 },
+          { x: 0, y: 0 },
+          { x: 9, y: 4.5 },
+        ],
+      ],
+    },
+  };
+
+function bar(x: number): Path {
+  return [
+    { x, y: -5 },
+    { x, y: 5 },
+  ];
+}
+
+function crowsFoot(): Path {
+  return [
+    { x: 0, y: -5 },
+    { x: 10, y: 0 },
+    { x: 0, y: 5 },
+  ];
+}
+
+const circleRadius = 3.5;
+
+/** The marks at both ends of a line, in canvas units. A line without a cardinality at an end has none there. */
+export const getCardinalitiesData = ({ path, start, end }: UIRelationship): readonly EndMark[] => {
+  const [first, second] = path;
+  const last = path.at(-1);
+  const beforeLast = path.at(-2);
+  if (!first || !second || !last || !beforeLast) return [];
+
+  return [
+    ...(start.cardinality ? [placeMark(start.cardinality, first, second)] : []),
+    ...(end.cardinality ? [placeMark(end.cardinality, last, beforeLast)] : []),
+  ];
+};
+
+const placeMark = (cardinality: Cardinality | 'arrow', at: Point, towards: Point): EndMark => {
+  const { strokes, circle } = shapes[cardinality] ?? { strokes: [] };
+  const length = Math.hypot(towards.x - at.x, towards.y - at.y) || 1;
+  const along = { x: (towards.x - at.x) / length, y: (towards.y - at.y) / length };
+  const place = ({ x, y }: Point): Point => ({
+    x: at.x + x * along.x - y * along.y,
+    y: at.y + x * along.y + y * along.x,
+  });
+
+  return {
+    strokes: strokes.map((stroke) => stroke.map(place)),
+    ...(circle === undefined ? {} : { circle: { ...place({ x: circle, y: 0 }), radius: circleRadius } }),
+  };
+};

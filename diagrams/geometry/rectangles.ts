@@ -1,0 +1,66 @@
+import type { Point, Rectangle } from '../../model/layout.ts';
+
+/** The smallest rectangle around all of them; none when there are none. */
+export const getBoundaries = (rectangles: readonly Rectangle[]): Rectangle | undefined => {
+  let left = Infinity;
+  let top = Infinity;
+  let right = -Infinity;
+  let bottom = -Infinity;
+  for (const { x, y, width, height } of rectangles) {
+    left = Math.min(left, x);
+    top = Math.min(top, y);
+    right = Math.max(right, x + width);
+    bottom = Math.max(bottom, y + height);
+  }
+
+  return left < Infinity ? { x: left, y: top, width: right - left, height: bottom - top } : undefined;
+};
+
+export const getPointBoundaries = (points: readonly Point[]): Rectangle | undefined =>
+  getBoundaries(points.map(({ x, y }) => ({ x, y, width: 0, height: 0 })));
+
+export const intersects = (one: Rectangle, other: Rectangle): boolean =>
+  one.x < other.x + other.width &&
+  other.x < one.x + one.width &&
+  one.y < other.y + other.height &&
+  other.y < one.y + one.height;
+
+/** Whether a point lies in the rectangle, its border included. */
+export const contains = ({ x, y, width, height }: Rectangle, point: Point): boolean =>
+  point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height;
+
+/** The rectangle with so much more room on all four sides. */
+export const enlarge = ({ x, y, width, height }: Rectangle, by: number): Rectangle => ({
+  x: x - by,
+  y: y - by,
+  width: width + 2 * by,
+  height: height + 2 * by,
+});
+
+export const getCentre = ({ x, y, width, height }: Rectangle): Point => ({ x: x + width / 2, y: y + height / 2 });
+
+/** How many pairs of them cover each other. */
+export const countOverlaps = (rectangles: readonly Rectangle[]): number => {
+  const sorted = rectangles.toSorted((one, other) => one.x - other.x);
+  let count = 0;
+  for (const [place, one] of sorted.entries()) {
+    for (let next = place + 1; next < sorted.length; next += 1) {
+      const other = sorted[next];
+      if (!other || other.x >= one.x + one.width) break;
+      if (intersects(one, other)) count += 1;
+    }
+  }
+
+  return count;
+};
+
+/** Whether the rectangle with these two opposite corners has the point, its border included. */
+export const isPointBelongToRectangle = (corner: Point, opposite: Point, point: Point): boolean => {
+  const isFlat = corner.x === opposite.x || corner.y === opposite.y;
+  if (isFlat) return [corner, opposite].some(({ x, y }) => x === point.x && y === point.y);
+
+  return isBetween(corner.x, opposite.x, point.x) && isBetween(corner.y, opposite.y, point.y);
+};
+
+const isBetween = (one: number, other: number, value: number): boolean =>
+  Math.min(one, other) <= value && value <= Math.max(one, other);

@@ -1,0 +1,132 @@
+import type { Point, Rectangle, Side } from '../../model/layout.ts';
+import {
+  getRelationshipPaddingValue,
+  isHorizontalSide,
+  minSectionLength,
+  type Path,
+  type RelationshipEnd,
+  type UIRelationship,
+} from './line.ts';
+import { calcSideDelta, type SideUsageMap } from './sideUsage.ts';
+
+/** The first route of a line that nobody has shaped by hand: which sides it takes, and its points. */
+
+type Ends = Pick<UIRelationship, 'id' | 'start' | 'end' | 'lineType'>;
+type EndWithoutSide = Omit<RelationshipEnd, 'side'>;
+
+/** Room for a mark at both ends of a section. */
+const shortestDirectSection = 2 * minSectionLength;
+
+/**
+ * The sides by which a line leaves one box and enters the other. Facing ones where there is room between the boxes,
+ * otherwise the same side of both. Lines that belong to rows only take the left and the right.
+ */
+export const chooseSides = (start: EndWithoutSide, end: EndWithoutSide): readonly [Side, Side] => {
+  const hasRows = start.anchor !== undefined && end.anchor !== undefined;
+  if (start.id === end.id) return hasRows ? ['right', 'right'] : ['top', 'right'];
+
+  if (end.x - start.x - start.width >= shortestDirectSection) return ['right', 'left'];
+  if (start.x - end.x - end.width >= shortestDirectSection) return ['left', 'right'];
+  if (!hasRows && end.y - start.y - start.height >= shortestDirectSection) return ['bottom', 'top'];
+  if (!hasRows && start.y - end.y - end.height >= shortestDirectSection) return ['top', 'bottom'];
+
+  const rightDetour = Math.abs(start.x + start.width - end.x - end.width);
+  const leftDetour = Math.abs(start.x - end.x);
+  const isLeftShorter = leftDetour === rightDetour ? getLevel(end) < getLevel(start) : leftDetour < rightDetour;
+  return isLeftShorter ? ['left', 'left'] : ['right', 'right'];
+};
+
+const getLevel = ({ y, anchor = 0 }: EndWithoutSide): number => y + anchor;
+
+export const calcConnectionPath = (
+  line: Ends,
+  usage: SideUsageMap,
+  measures: Parameters<typeof getRelationshipPaddingValue>[0],
+): Path => {
+  const route = calcRoute(line, usage, getRelationshipPaddingValue(measures));
+  const last = route.at(-1);
+
+  return line.lineType === 'Oblique' && route[0] && last ? [route[0], last] : route;
+};
+
+const calcRoute = (line: Ends, usage: SideUsageMap, padding: number): Path => {
+  const { start, end } = line;
+  if (start.side === end.side) return calcNearConnection(line, usage);
+  if (start.id === end.id) return calcClosedConnection(line, usage, padding);
+
+  return calcFarConnection(line, usage);
+};
+
+/**
+ * Out of one box, across, and into the facing side of the other. It crosses just before the right-hand box: people put
+ * boxes in line by their left edges, so there is a free lane, while half-way other boxes may stand.
+ */
+const calcFarConnection = (line: Ends, usage: SideUsageMap): Path => {
+  const from = getAnchorPoint(line.start, usage, line.id);
+  const to = getAnchorPoint(line.end, usage, line.id);
+  if (isHorizontalSide(line.start.side)) {
+    const y = (from.y + to.y) / 2;
+    return from.x === to.x ? [from, to] : [from, { x: from.x, y }, { x: to.x, y }, to];
+  }
+
+  const x = Math.max((from.x + to.x) / 2, Math.max(from.x, to.x) - getLane(line.start));
+  return from.y === to.y ? [from, to] : [from, { x, y: from.y }, { x, y: to.y }, to];
+};
+
+/** Lines from different fields take turns, so that they don't run on top of each other, also while boxes move. */
+const getLane = ({ id, anchor = 0 }: RelationshipEnd): number =>
+  minSectionLength + 4 + (((id.codePointAt(id.length - 1) ?? 0) + Math.round(anchor / 18)) % 4) * 8;
+
+/**
+ * Out of a side and back into the same side of the other box. The further apart the ends are, the wider the detour:
+ * so lines in one column run beside each other.
+ */
+const calcNearConnection = (line: Ends, usage: SideUsageMap): Path => {
+  const from = getAnchorPoint(line.start, usage, line.id);
+  const to = getAnchorPoint(line.end, usage, line.id);
+  const distance = Math.max(Math.abs(from.x - to.x), Math.abs(from.y - to.y));
+  const room = Math.round(Math.min(widestDetour, narrowestDetour + distance / 25));
+  switch (line.start.side) {
+    case 'left':
+      return through({ x: Math.min(from.x, to.x) - room });
+    case 'right':
+      return through({ x: Math.max(from.x, to.x) + room });
+    case 'top':
+      return through({ y: Math.min(from.y, to.y) - room });
+    case 'bottom':
+      return through({ y: Math.max(from.y, to.y) + room });
+  }
+
+  function through(line: Partial<Point>): Path {
+    return [from, { ...from, ...line }, { ...to, ...line }, to];
+  }
+};
+
+/** From the top of a box around its corner into its right side. */
+const calcClosedConnection = (line: Ends, usage: SideUsageMap, padding: number): Path => {
+  const from = getAnchorPoint(line.start, usage, line.id);
+  const to = getAnchorPoint(line.end, usage, line.id);
+  const [x, y] = [to.x + padding / 2, from.y - padding / 2];
+
+  return [from, { x: from.x, y }, { x, y }, { x, y: to.y }, to];
+};
+
+const narrowestDetour = 24;
+const widestDetour = 60;
+
+const getAnchorPoint = (end: RelationshipEnd, usage: SideUsageMap, relationshipId: string): Point =>
+  getSidePoint(end, end.side, calcSideDelta(end, usage, relationshipId));
+
+/** The point of a box's side that lies a distance from the side's upper or left corner. */
+const getSidePoint = ({ x, y, width, height }: Rectangle, side: Side, distance: number): Point => {
+  switch (side) {
+    case 'left':
+      return { x, y: y + distance };
+    case 'right':
+      return { x: x + width, y: y + distance };
+    case 'top':
+      return { x: x + distance, y };
+    case 'bottom':
+      return { x: x + distance, y: y + height };
+  }
+};

@@ -1,0 +1,109 @@
+import type { Id } from '../../model/ids.ts';
+import { move, without } from '../../model/lists.ts';
+import { withChanges } from '../../model/objects.ts';
+import { changeDiagramView, changeErdDefinitions, findDiagramView, hasId, mergeById } from '../../model/layoutLists.ts';
+import type { AnnotationBox, DiagramType, ErdBox, ErdLayout } from '../../model/layout.ts';
+
+/** The boxes of annotations and rectangles, and the order in which they are painted. */
+
+/** The annotation boxes of one diagram. On a diagram view they stand among its other boxes. */
+export const getDecorativeSymbolsSettings = (
+  layout: ErdLayout,
+  { diagramType, diagramId }: { readonly diagramType: DiagramType; readonly diagramId?: Id },
+): readonly (AnnotationBox | ErdBox)[] => {
+  switch (diagramType) {
+    case 'graph':
+      return layout.graphView?.decorativeSymbols ?? [];
+    case 'graphDiagramView':
+      return findDiagramView(layout, diagramId)?.graphView?.decorativeSymbols ?? [];
+    case 'diagramView':
+      return findDiagramView(layout, diagramId)?.entities ?? [];
+    default:
+      return layout.decorativeSymbols;
+  }
+};
+
+/** Drops an annotation from every diagram but the graphs. */
+export const dropDecorativeSymbol = (layout: ErdLayout, annotationId: Id): ErdLayout => {
+  const isDropped = ({ id }: { readonly id: Id }): boolean => id === annotationId;
+  const definitions = layout.erdDefinitions;
+  const erdDefinitions =
+    definitions &&
+    withChanges(definitions, {
+      entities: without(definitions.entities, (id) => id === annotationId),
+      decorativeSymbols: without(definitions.decorativeSymbols, isDropped),
+    });
+  const holdsIt = layout.diagramViews?.some(({ entities }) => hasId(entities, annotationId)) ?? false;
+
+  return withChanges(layout, {
+    decorativeSymbols: without(layout.decorativeSymbols, isDropped),
+    diagramViews: holdsIt
+      ? layout.diagramViews?.map((view) => withChanges(view, { entities: without(view.entities, isDropped) }))
+      : layout.diagramViews,
+    erdDefinitions,
+    options: layout.options && without(layout.options, isDropped),
+  });
+};
+
+type AnnotationSettings = Partial<AnnotationBox> & { readonly id: Id };
+
+/** Takes over the size, colour and place of each annotation that the list names. */
+export const updateDecorativeSymbolErd = (
+  layout: ErdLayout,
+  settings: readonly AnnotationSettings[],
+  isForDefinitions = false,
+): ErdLayout => {
+  const changes = new Map(settings.map((each) => [each.id, pickGeometry(each)]));
+  return changeAnnotations(layout, (boxes) => mergeById(boxes, changes), isForDefinitions);
+};
+
+const geometryKeys = ['width', 'height', 'color', 'x', 'y'] as const;
+
+const pickGeometry = (settings: AnnotationSettings): Partial<AnnotationBox> =>
+  Object.fromEntries(geometryKeys.filter((key) => key in settings).map((key) => [key, settings[key]]));
+
+export const updateDecorativeSymbol = (
+  layout: ErdLayout,
+  annotationId: Id,
+  data: Partial<AnnotationBox>,
+): ErdLayout => {
+  const changes = new Map([[annotationId, data]]);
+  const isOfDefinitions = !hasId(layout.decorativeSymbols, annotationId);
+  return changeAnnotations(layout, (boxes) => mergeById(boxes, changes), isOfDefinitions);
+};
+
+const changeAnnotations = (
+  layout: ErdLayout,
+  change: (boxes: readonly AnnotationBox[]) => readonly AnnotationBox[],
+  isForDefinitions: boolean,
+): ErdLayout =>
+  isForDefinitions
+    ? changeErdDefinitions(layout, (definitions) =>
+        withChanges(definitions, { decorativeSymbols: change(definitions.decorativeSymbols) }),
+      )
+    : withChanges(layout, { decorativeSymbols: change(layout.decorativeSymbols) });
+
+interface OrderChange {
+  readonly dbLevel: ErdLayout;
+  readonly currentIndex: number;
+  readonly newIndex: number;
+  readonly diagramType: DiagramType;
+  readonly diagramId?: Id;
+}
+
+export const changeDecorativeSymbolRenderingOrder = (change: OrderChange): ErdLayout => {
+  const { dbLevel: layout, currentIndex, newIndex, diagramType, diagramId } = change;
+  if (newIndex === currentIndex || newIndex < 0 || currentIndex < 0) return layout;
+  const reorder = <Item>(list: readonly Item[]): readonly Item[] =>
+    currentIndex < list.length ? move(list, currentIndex, newIndex) : list;
+
+  switch (diagramType) {
+    case 'erd':
+    case 'graph':
+    case 'erdDefinitions':
+      return changeAnnotations(layout, reorder, diagramType === 'erdDefinitions');
+    default:
+      if (!diagramId) return layout;
+      return changeDiagramView(layout, diagramId, (view) => withChanges(view, { entities: reorder(view.entities) }));
+  }
+};

@@ -1,0 +1,29 @@
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ErdLayout } from '../../model/layout.ts';
+
+interface BoxOptions {
+  readonly autoWidth: boolean;
+  readonly autoHeight: boolean;
+  readonly [option: string]: unknown;
+}
+
+/** What holds for boxes that say nothing themselves. */
+export type UsualBoxOptions = Pick<BoxOptions, 'autoWidth' | 'autoHeight'>;
+
+/** The options of a box. Until a person sizes it, it follows its content as boxes usually do. */
+export const getBoxOptions = ({ options }: Pick<ErdLayout, 'options'>, id: Id, usual: UsualBoxOptions): BoxOptions => {
+  const known = indexById(options).get(id) ?? { id };
+  const { id: _id, autoWidth = usual.autoWidth, autoHeight = usual.autoHeight, ...others } = known;
+  return { autoWidth, autoHeight, ...others };
+};
+
+export const setBoxOptions = (layout: ErdLayout, ids: readonly Id[], change: Partial<BoxOptions>): ErdLayout => {
+  if (ids.length === 0) return layout;
+  const { options = [] } = layout;
+  const known = indexById(options);
+  const changed = new Set(ids);
+  const others = options.filter(({ id }) => !changed.has(id));
+
+  return { ...layout, options: [...others, ...[...changed].map((id) => ({ ...known.get(id), id, ...change }))] };
+};

@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest';
+import {
+  changeCollectionColor,
+  createNewBucketsDiagramSettings,
+  createNewCollectionERDSettings,
+  dropCollectionERDSettings,
+  moveCollection,
+  moveCollections,
+  resizeCollection,
+  type NewBox,
+} from './boxes.ts';
+import { emptyLayout, type ErdBox, type ErdLayout } from '../../model/layout.ts';
+
+const measures = {
+  width: 144_000,
+  height: 144_000,
+  padding: 80,
+  defaultCollectionWidth: 240,
+  defaultCollectionHeight: 100,
+};
+const people: ErdBox = { id: 'people', x: 100, y: 200, width: 240, height: 100 };
+const pets: ErdBox = { id: 'pets', x: 500, y: 200, width: 240, height: 100 };
+const layout: ErdLayout = {
+  ...emptyLayout,
+  erd: [people, pets],
+  erdDefinitions: { entities: ['people'], erd: [{ ...people, x: 0 }], decorativeSymbols: [] },
+};
+
+test('a box that the definitions show too is resized and coloured there, but moved on the model’s diagram', () => {
+  const resized = resizeCollection(layout, { id: 'people', width: 300, height: 150 });
+  const coloured = changeCollectionColor(layout, { id: 'people', color: { hex: '#4CAF50' } });
+  const moved = moveCollection(layout, { id: 'people', x: 1, y: 2 });
+
+  expect(resized.erdDefinitions?.erd[0]).toMatchObject({ width: 300, height: 150 });
+  expect(coloured.erdDefinitions?.erd[0]).toMatchObject({ color: { hex: '#4CAF50' } });
+  expect([resized.erd, coloured.erd, moved.erdDefinitions]).toEqual([layout.erd, layout.erd, layout.erdDefinitions]);
+  expect(moved.erd[0]).toEqual({ ...people, x: 1, y: 2 });
+});
+
+test('boxes that stay where they are remain the same records', () => {
+  expect(moveCollections(layout, [people, { id: 'unknown', x: 1, y: 1 }])).toBe(layout);
+  expect(moveCollections(layout, [{ ...people, x: 0 }]).erd[1]).toBe(pets);
+});
+
+const newBoxes: readonly [string, NewBox, Partial<ErdBox>][] = [
+  ['a copy lands on its source', { id: 'a', sourceId: 'people' }, { x: 160, y: 225, width: 240, height: 100 }],
+  ['0 is no place', { id: 'a', x: 0, y: 300 }, { x: 80, y: 300, width: 240, height: 100, color: {} }],
+];
+test.each(newBoxes)('new box: %s', (_, box, expected) => {
+  expect(createNewCollectionERDSettings(layout, { box, measures }).erd[2]).toMatchObject(expected);
+});
+
+test('a box is never added twice, and a diagram view has boxes of its own', () => {
+  const withView = { ...layout, diagramViews: [{ id: 'view', entities: [], buckets: [{ id: 'shop', x: 0, y: 0 }] }] };
+  const added = createNewCollectionERDSettings(withView, { box: { id: 'plants' }, diagramId: 'view', measures });
+  const placed = createNewBucketsDiagramSettings(
+    withView,
+    [
+      { id: 'shop', x: 5, y: 6 },
+      { id: 'farm', x: 7, y: 8, width: 10 },
+    ],
+    'view',
+  );
+
+  expect(createNewCollectionERDSettings(layout, { box: { id: 'people' }, measures })).toBe(layout);
+  expect(added.erd).toBe(layout.erd);
+  expect(added.diagramViews?.[0]?.entities).toMatchObject([{ id: 'plants', x: 80 }]);
+  expect(placed.diagramViews?.[0]?.buckets).toEqual([
+    { id: 'shop', x: 5, y: 6 },
+    { id: 'farm', x: 7, y: 8 },
+  ]);
+});
+
+test('a dropped box takes along the options whose id begins with its own', () => {
+  const options = [{ id: 'people' }, { id: 'people-pets' }, { id: 'pets' }];
+  const dropped = dropCollectionERDSettings({ ...layout, options }, 'people');
+
+  expect(dropped).toMatchObject({ erd: [pets], options: [{ id: 'pets' }] });
+  expect(dropCollectionERDSettings(dropped, 'people')).toBe(dropped);
+});

@@ -1,0 +1,166 @@
+import { memoize } from '../../common/memoize.ts';
+import type { Container } from '../../model/container.ts';
+import type { Id } from '../../model/ids.ts';
+import { findInLists, indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { enlarge, getBoundaries } from '../geometry/rectangles.ts';
+import { getHiddenSymbols } from './displayOptions.ts';
+import { findDiagramView } from '../../model/layoutLists.ts';
+import { getContainerInset } from './putPosition.ts';
+import type { ContainerBox, ErdBox, ErdLayout, ErdMeasures, Rectangle } from '../../model/layout.ts';
+
+/** Container boxes: which boxes they hold, and where they must stand to enclose them. */
+
+/** Stands for the container of objects that have none. */
+export const noContainer = 'no-bucket';
+
+type ModelLists = Pick<
+  Model,
+  'buckets' | 'collections' | 'views' | 'relationships' | 'graphConnections' | 'decorativeSymbols'
+>;
+
+/** Finds the container of an entity, view, graph connection or annotation. */
+export const createContainerFinder = (model: ModelLists): ((id: Id) => Id | undefined) => {
+  const members = mapMembers(model.buckets ?? []);
+  const lists: readonly (readonly Member[] | undefined)[] = [model.collections, model.views, model.decorativeSymbols];
+  const connections = indexById(model.graphConnections);
+
+  const findOfObject = (id: Id): Id | undefined => members.get(id) || findInLists(lists, id)?.bucketId || undefined;
+  /** An edge says it itself, or lies where both of its entities do. */
+  const findOfEdge = (id: Id): Id | undefined => {
+    const { bucketId, parentCollection = '', childCollection = '' } = indexById(model.relationships).get(id) ?? {};
+    if (bucketId) return bucketId;
+    const container = findOfObject(parentCollection);
+    return container === findOfObject(childCollection) ? container : undefined;
+  };
+
+  return (id) => findOfObject(id) ?? (connections.has(id) ? findOfEdge(id) : undefined);
+};
+
+interface Member {
+  readonly id: Id;
+  readonly bucketId?: Id;
+}
+
+/** What containers say themselves. */
+const mapMembers = memoize((containers: readonly Container[]): ReadonlyMap<Id, Id> => {
+  const members = new Map<Id, Id>();
+  for (const { id: containerId, collectionIds = [] } of containers) {
+    for (const id of collectionIds) if (!members.has(id)) members.set(id, containerId);
+  }
+  return members;
+});
+
+/** The boxes by the container that holds them. Copies of graph nodes belong with their originals. */
+export const groupByContainer = <Box extends { readonly id: Id; readonly originId?: Id }>(
+  boxes: readonly Box[],
+  model: ModelLists,
+): ReadonlyMap<Id, readonly Box[]> => {
+  const findContainer = createContainerFinder(model);
+  return Map.groupBy(boxes, ({ id, originId }) => findContainer(originId ?? id) ?? noContainer);
+};
+
+/** The area that a container's box covers: its members and the room around them. */
+export const getContainerRectangle = (
+  members: readonly Rectangle[],
+  measures: Pick<ErdMeasures, 'padding'>,
+): Rectangle | undefined => {
+  const area = getBoundaries(members);
+  return area && enlarge(area, getContainerInset(measures));
+};
+
+interface ContainerQuestion {
+  readonly mainModel: ModelLists;
+  readonly dbLevel: ErdLayout;
+  readonly diagramId?: Id;
+  readonly hideModelViews?: boolean;
+  readonly measures: Pick<ErdMeasures, 'padding'>;
+}
+
+/** The boxes of all containers that no longer enclose their members. Containers without members keep theirs. */
+export const getCalculatedUiData = (question: ContainerQuestion): readonly ContainerBox[] => {
+  const { mainModel, dbLevel, diagramId, measures } = question;
+  const members = groupByContainer(getMemberBoxes(question), mainModel);
+  const stored = indexById(diagramId ? findDiagramView(dbLevel, diagramId)?.buckets : dbLevel.buckets);
+
+  return (mainModel.buckets ?? []).flatMap(({ id }) => {
+    const rectangle = getContainerRectangle(members.get(id) ?? [], measures);
+    return rectangle && !isSameBox(rectangle, stored.get(id)) ? [{ id, ...rectangle }] : [];
+  });
+};
+
+/** The new box of one container, if it has to change. */
+export const getBucketPositionById = (
+  containerId: Id,
+  { describeMissing, ...question }: ContainerQuestion & { readonly describeMissing: (diagramId: Id) => string },
+): ContainerBox | undefined => {
+  const { dbLevel, diagramId } = question;
+  if (diagramId && !findDiagramView(dbLevel, diagramId)) throw new Error(describeMissing(diagramId));
+
+  return getCalculatedUiData(question).find(({ id }) => id === containerId);
+};
+
+const getMemberBoxes = ({ mainModel, dbLevel, diagramId, hideModelViews }: ContainerQuestion): readonly ErdBox[] => {
+  const boxes = getAllBoxesFromDbLevel(dbLevel, diagramId);
+  const views = hideModelViews ? indexById(mainModel.views) : undefined;
+  const { displayOptions } = (diagramId ? findDiagramView(dbLevel, diagramId) : dbLevel) ?? {};
+  const isHidden = getHiddenSymbols(displayOptions);
+  const symbols = indexById(mainModel.decorativeSymbols);
+
+  return boxes.filter(({ id }) => {
+    const symbol = symbols.get(id);
+    return !views?.has(id) && !(symbol && isHidden(symbol));
+  });
+};
+
+/** Every box of the model's diagram or of one view: entities, views, graph connections and annotations. */
+export const getAllBoxesFromDbLevel = (layout: ErdLayout, diagramId?: Id): readonly ErdBox[] =>
+  diagramId ? (findDiagramView(layout, diagramId)?.entities ?? []) : [...layout.erd, ...layout.decorativeSymbols];
+
+const isSameBox = (rectangle: Rectangle, stored: ContainerBox | undefined): boolean =>
+  rectangle.x === stored?.x &&
+  rectangle.y === stored.y &&
+  rectangle.width === stored.width &&
+  rectangle.height === stored.height;
+
+interface ShownObjects {
+  readonly shownCollectionsIds: readonly Id[];
+  readonly shownViewsIds: readonly Id[];
+  readonly shownGraphConnectionsIds: readonly Id[];
+  readonly shownSymbolsIds: readonly Id[];
+  readonly shownRelationshipsIds: readonly Id[];
+}
+
+/** What the chosen containers hold, in their order; `noContainer` chooses what is in none. */
+export const getShownEntitiesByBuckets = (
+  model: ModelLists,
+  containerIds: readonly Container['id'][],
+  {
+    hideViews,
+    entities = model.collections,
+  }: { readonly hideViews?: boolean; readonly entities?: Model['collections'] },
+): ShownObjects => {
+  const relationships = indexById(model.relationships);
+  const connections = (model.graphConnections ?? []).map(({ id }) => ({
+    id,
+    bucketId: relationships.get(id)?.bucketId,
+  }));
+  const idsOf = (items: readonly { readonly id: Id; readonly bucketId?: Id }[] | undefined): readonly Id[] => {
+    const groups = Map.groupBy(items ?? [], ({ bucketId }) => bucketId || noContainer);
+    return containerIds.flatMap((containerId) => groups.get(containerId)?.map(({ id }) => id) ?? []);
+  };
+  const shownCollectionsIds = idsOf(entities);
+  const shown = new Set(shownCollectionsIds);
+
+  return {
+    shownCollectionsIds,
+    shownViewsIds: hideViews ? [] : idsOf(model.views),
+    shownGraphConnectionsIds: idsOf(connections),
+    shownSymbolsIds: idsOf(model.decorativeSymbols),
+    shownRelationshipsIds: (model.relationships ?? [])
+      .filter(
+        ({ parentCollection = '', childCollection = '' }) => shown.has(parentCollection) && shown.has(childCollection),
+      )
+      .map(({ id }) => id),
+  };
+};

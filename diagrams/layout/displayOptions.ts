@@ -1,0 +1,51 @@
+import type { DecorativeSymbolRecord } from '../../model/decorativeSymbol.ts';
+import type { Id } from '../../model/ids.ts';
+import { changeDiagramView, changeErdDefinitions } from '../../model/layoutLists.ts';
+import type { DiagramType, DisplayOptions, ErdLayout } from '../../model/layout.ts';
+
+/** What a diagram leaves out, and in which order it shows the rest. */
+export type DisplaySwitch =
+  | 'hideDetails'
+  | 'hideFields'
+  | 'hideDataTypes'
+  | 'isOnlyRequired'
+  | 'isOnlyPrimaryKeys'
+  | 'hideNonNullableAttributes'
+  | 'sortPrimaryKeysToTop'
+  | 'hideErdRelationshipsNames'
+  | 'hideForeignMaster'
+  | 'hideModelViews'
+  | 'hideDescriptions'
+  | 'hideAnnotations'
+  | 'hideRectangles'
+  | 'hideDragHandles';
+
+/** Names along all lines make a large diagram hard to read: they come when a person asks for them. */
+const onAtFirst: ReadonlySet<DisplaySwitch> = new Set(['hideErdRelationshipsNames']);
+
+export const isSwitchedOn = (options: DisplayOptions | undefined, option: DisplaySwitch): boolean =>
+  (options?.[option] ?? onAtFirst.has(option)) === true;
+
+/** Tells which notes and rectangles a diagram leaves out. */
+export const getHiddenSymbols = (
+  options: DisplayOptions | undefined,
+): ((symbol: DecorativeSymbolRecord) => boolean) => {
+  const [annotations, rectangles] = [isSwitchedOn(options, 'hideAnnotations'), isSwitchedOn(options, 'hideRectangles')];
+  return ({ type }) => (type === 'rectangle' ? rectangles : annotations);
+};
+
+interface DisplayOptionsChange {
+  readonly options: DisplayOptions;
+  readonly diagramType: DiagramType;
+  readonly diagramId?: Id;
+}
+
+/** Replaces all display switches of one diagram. The model's diagram and its graph share theirs. */
+export const setDiagramDisplayOptions = (layout: ErdLayout, change: DisplayOptionsChange): ErdLayout => {
+  const { options: displayOptions, diagramType, diagramId } = change;
+  if (diagramType === 'erd' || diagramType === 'graph') return { ...layout, displayOptions };
+  if (diagramType === 'erdDefinitions')
+    return changeErdDefinitions(layout, (definitions) => ({ ...definitions, displayOptions }));
+
+  return diagramId ? changeDiagramView(layout, diagramId, (view) => ({ ...view, displayOptions })) : layout;
+};

@@ -1,0 +1,29 @@
+import { isRecord } from '../../model/objects.ts';
+import type { ErdBox } from '../../model/layout.ts';
+
+/** What stands in for a member of a box that a file holds with a value of the wrong kind. */
+const defaults: Readonly<Record<string, unknown>> = {
+  id: '',
+  x: 10,
+  y: 10,
+  width: 100,
+  height: 100,
+  color: {},
+  size: 100,
+};
+
+/** Makes boxes out of what a file says they are. Members that a box lacks stay missing. */
+export const readBoxes = (boxes: unknown): readonly ErdBox[] =>
+  (Array.isArray(boxes) ? boxes : []).filter(isRecord).map(
+    (box) =>
+      // Every member now has the type that an `ErdBox` gives it.
+      Object.fromEntries(Object.entries(box).map(([key, value]) => [key, readMember(key, value)])) as unknown as ErdBox,
+  );
+
+const readMember = (key: string, value: unknown): unknown => {
+  if (!Object.hasOwn(defaults, key)) return value;
+  const fallback = defaults[key];
+  const isExpected = typeof value === typeof fallback && value !== null && !Array.isArray(value);
+
+  return isExpected && !Number.isNaN(value) ? value : fallback;
+};

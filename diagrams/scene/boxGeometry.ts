@@ -1,0 +1,127 @@
+import { memoizeWith } from '../../common/memoize.ts';
+import type { Rectangle, Size } from '../../model/layout.ts';
+import { hasError, isDimmed, type FieldRows } from './fieldRows.ts';
+import type { TextRuler } from './textRuler.ts';
+import { measureText, wrapText } from './wrapText.ts';
+
+/** Lengths inside an entity's box, in canvas units. */
+export const boxBorder = 1;
+export const headerHeight = 30;
+export const rowHeight = 18;
+export const rowIndent = 14;
+export const rowPadding = 8;
+export const toggleWidth = 15;
+const smallestKeyColumn = 28;
+const keyGap = 6;
+const signWidth = 13;
+const titleRoom = 121;
+
+/** Where the rows begin, from the upper edge of the box. */
+export const rowsTop = boxBorder + headerHeight;
+
+/** From the first row's upper edge to a row's. The line below the keys takes one unit. */
+export const getRowTop = ({ lastKeyRow }: FieldRows, index: number): number =>
+  index * rowHeight + (lastKeyRow >= 0 && index > lastKeyRow ? 1 : 0);
+
+/** From the upper edge of a box to one of its rows, as far as they are scrolled now. */
+export const getRowOffset = (
+  { list, scroll }: { readonly list: FieldRows; readonly scroll: number },
+  index: number,
+): number => rowsTop + getRowTop(list, index) - scroll;
+
+/** The place of a row on the canvas, also where the box is too low to show it. */
+export const getRowArea = (
+  box: Rectangle & { readonly list: FieldRows; readonly scroll: number },
+  index: number,
+): Rectangle => ({ x: box.x, y: box.y + getRowOffset(box, index), width: box.width, height: rowHeight });
+
+export const getRowsHeight = (list: FieldRows): number => list.rows.length * rowHeight + (list.lastKeyRow >= 0 ? 1 : 0);
+
+/** The row at a distance below the first row's upper edge. */
+export const getRowAt = (list: FieldRows, distance: number): number | undefined => {
+  const beforeLine = Math.floor(distance / rowHeight);
+  const index =
+    list.lastKeyRow >= 0 && beforeLine > list.lastKeyRow ? Math.floor((distance - 1) / rowHeight) : beforeLine;
+
+  return index >= 0 && index < list.rows.length ? index : undefined;
+};
+
+/** How far the rows of a box can be scrolled. */
+export const getScrollRange = ({ height, list }: { readonly height: number; readonly list: FieldRows }): number =>
+  Math.max(0, getRowsHeight(list) - (height - headerHeight - 2 * boxBorder));
+
+/** The names of a box begin below each other, behind its widest key marks. */
+export const getKeyColumn = memoizeWith((list: FieldRows, ruler: TextRuler): number => {
+  let widest = 0;
+  for (const [index, row] of list.rows.entries()) {
+    const { keys } = list.getTexts(index);
+    if (!keys) continue;
+    const toggle = row.isExpanded === undefined ? 0 : toggleWidth - keyGap;
+    widest = Math.max(widest, ruler.measure(keys, 'key') + toggle);
+  }
+
+  return widest === 0 ? smallestKeyColumn : Math.max(smallestKeyColumn, Math.ceil(rowPadding + widest + keyGap));
+});
+
+/** Behind the types: the room of the widest mark, none when no field has one. */
+export const getMarkColumn = memoizeWith((list: FieldRows, ruler: TextRuler): number => {
+  const widest = Math.max(0, ...list.rows.map((_row, index) => ruler.measure(list.getTexts(index).marks, 'key')));
+  return widest === 0 ? 0 : Math.ceil(widest + rowPadding);
+});
+
+interface BoxContent {
+  readonly list: FieldRows;
+  readonly title: string;
+  readonly description?: string;
+}
+
+/** The size in which a box shows all its rows and cuts no text. */
+export const calculateSize = ({ list, title, description }: BoxContent, ruler: TextRuler): Size => {
+  if (list.rows.length === 0 && description) return calculateDescriptionSize(title, description, ruler);
+
+  const keyColumn = getKeyColumn(list, ruler);
+  const signs = list.rows.some((row) => isDimmed(row) || hasError(row)) ? signWidth : 0;
+  const rowWidth = Math.max(0, ...measureRows(list, ruler)) + keyColumn + 20 + signs + getMarkColumn(list, ruler);
+  const titleWidth = ruler.measure(title, 'title') + titleRoom;
+
+  return {
+    width: Math.ceil(Math.max(rowWidth, titleWidth)),
+    height: getRowsHeight(list) + headerHeight + 2 * boxBorder,
+  };
+};
+
+const descriptionWidth = 240;
+
+/** An entity without fields shows what it is described as. */
+const calculateDescriptionSize = (title: string, text: string, ruler: TextRuler): Size => {
+  const width = Math.ceil(Math.max(descriptionWidth, ruler.measure(title, 'title') + titleRoom));
+  const lines = wrapText({ text, room: width - 2 * rowPadding, ruler });
+  const height = rowsTop + lines.length * noteLineHeight + rowPadding;
+
+  return { width, height: Math.min(annotationHeight.most, height) };
+};
+
+const annotationWidth = { least: 150, most: 400, room: 25 };
+const annotationHeight = { least: 50, most: 600, room: 50 };
+export const noteLineHeight = 16;
+
+/** The size in which an annotation shows its text without becoming wider than is good to read. */
+export const calculateAnnotationSize = (text: string, ruler: TextRuler, fixedWidth?: number): Size => {
+  const width = fixedWidth ?? fit(Math.ceil(measureText(text, ruler)), annotationWidth);
+  const wrapped = wrapText({ text, room: width - 2 * annotationPadding, ruler });
+
+  return { width, height: fit(wrapped.length * noteLineHeight, annotationHeight) };
+};
+
+export const annotationPadding = 10;
+
+const fit = (length: number, { least, most, room }: typeof annotationWidth): number =>
+  length < least ? least : Math.min(most, length + room);
+
+const measureRows = (list: FieldRows, ruler: TextRuler): readonly number[] =>
+  list.rows.map(({ depth }, index) => {
+    const { name, type } = list.getTexts(index);
+    return (
+      depth * rowIndent + ruler.measure(name.replace(/ +/g, ' '), 'name') + rowPadding + ruler.measure(type, 'type')
+    );
+  });

@@ -1,0 +1,107 @@
+import type { Entity } from '../../model/entity.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById, type ItemIndex } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import type { RelationshipRecord, RelationshipStyles } from '../../model/relationship.ts';
+import { isSwitchedOn } from '../layout/displayOptions.ts';
+import type { BoxOptionEntry, DisplayOptions } from '../../model/layout.ts';
+
+/**
+ * What a line stands for. Only relationships have marks at their ends and keep a shape that a person gives them. An
+ * edge with a box of its own runs through that box, and the others show how entities lie in each other.
+ */
+export type LineRole = 'relationship' | 'graphConnection' | 'nested' | 'subclass';
+
+interface DrawnRequest {
+  readonly model: Pick<Model, 'collections' | 'relationships' | 'graphConnections'>;
+  /** Those with a box on the diagram. */
+  readonly isShown: (id: Id) => boolean;
+  readonly displayOptions?: DisplayOptions | undefined;
+  /** How the target speaks of entities that lie in others. */
+  readonly nesting?: 'nested' | 'subclass' | undefined;
+  /** Styles of subclass lines stand here: there is no relationship that could keep them. */
+  readonly options?: readonly BoxOptionEntry[] | undefined;
+}
+
+/** Everything that a diagram joins by a line, as relationships. An unchanged one stays the same record. */
+export const getDrawnRelationships = (request: DrawnRequest): readonly RelationshipRecord[] => {
+  const { model, isShown, displayOptions, nesting, options } = request;
+  const { relationships = [], collections = [] } = model;
+  const edges = indexById(model.graphConnections);
+  const shown = isSwitchedOn(displayOptions, 'hideForeignMaster')
+    ? relationships.filter(({ relationshipType }) => relationshipType !== 'Foreign Master')
+    : relationships;
+  const drawn =
+    edges.size > 0
+      ? shown.flatMap((relationship) =>
+          edges.has(relationship.id) && isShown(relationship.id) ? getEdgeLines(relationship) : [relationship],
+        )
+      : shown;
+  if (!nesting) return drawn;
+
+  const styles = indexById(options);
+  return [...drawn, ...collections.flatMap((entity) => getNestingLines(entity, nesting, styles))];
+};
+
+export const getLineRole = (relationship: RelationshipRecord): LineRole => roles.get(relationship) ?? 'relationship';
+
+const roles = new WeakMap<RelationshipRecord, LineRole>();
+const edgeLines = new WeakMap<RelationshipRecord, readonly RelationshipRecord[]>();
+
+/** From the first entity to the edge's box, and on to the second. Pressed, both are the same relationship. */
+const getEdgeLines = (relationship: RelationshipRecord): readonly RelationshipRecord[] => {
+  const known = edgeLines.get(relationship);
+  if (known) return known;
+
+  const { id, name, parentCollection, childCollection, quorvelanStyles, biDirectional = false } = relationship;
+  const look = { id, name, biDirectional, ...(quorvelanStyles && { quorvelanStyles }) };
+  const lines: readonly RelationshipRecord[] = [
+    { ...look, name: '', ...(parentCollection && { parentCollection }), childCollection: id },
+    { ...look, parentCollection: id, ...(childCollection && { childCollection }) },
+  ];
+  for (const line of lines) roles.set(line, 'graphConnection');
+  edgeLines.set(relationship, lines);
+
+  return lines;
+};
+
+interface NestingLines {
+  readonly nesting: string;
+  readonly styles: ItemIndex<BoxOptionEntry>;
+  readonly lines: readonly RelationshipRecord[];
+}
+
+const nestingLines = new WeakMap<Entity, NestingLines>();
+
+const getNestingLines = (
+  entity: Entity,
+  nesting: 'nested' | 'subclass',
+  styles: ItemIndex<BoxOptionEntry>,
+): readonly RelationshipRecord[] => {
+  const { id: parentCollection, childCollection = [], relationName } = entity;
+  if (childCollection.length === 0) return noLines;
+  const known = nestingLines.get(entity);
+  if (known?.nesting === nesting && known.styles === styles) return known.lines;
+
+  const lines = childCollection.map((child, index): RelationshipRecord => {
+    const id = `${child}${parentCollection}`;
+    const quorvelanStyles = styles.get(id)?.['quorvelanStyles'] as RelationshipStyles | undefined;
+    // All of them together have one name.
+    const name = index === 0 && typeof relationName === 'string' ? relationName : '';
+    return { id, name, parentCollection, childCollection: child, ...(quorvelanStyles && { quorvelanStyles }) };
+  });
+  for (const line of lines) roles.set(line, nesting);
+  nestingLines.set(entity, { nesting, styles, lines });
+
+  return lines;
+};
+
+/** Of the lines to subclasses; all lines of one entity together have its id twice. */
+export const getSubclassLineIds = (entities: readonly Entity[] | undefined): ReadonlySet<Id> =>
+  new Set(
+    entities?.flatMap(({ id, childCollection = [] }) =>
+      childCollection.length > 0 ? [...childCollection.map((child) => `${child}${id}`), `${id}${id}`] : [],
+    ),
+  );
+
+const noLines: readonly RelationshipRecord[] = [];

@@ -1,0 +1,173 @@
+import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+
+/** What an entity's box shows of its fields: a list of rows, folded where the person folded it. */
+
+export interface FieldRow {
+  readonly field: Field;
+  /** The ids from the entity down to the field. Below a reference the definition's id stands in between. */
+  readonly path: IdPath;
+  /** Of a reference: what it refers to. */
+  readonly definitionId: Id | undefined;
+  /** It belongs to a definition, which shows here by reference. */
+  readonly isInReference: boolean;
+  readonly depth: number;
+  /** Missing where there is nothing to unfold. */
+  readonly isExpanded: boolean | undefined;
+  /** Its place among its siblings. */
+  readonly serialNumber: number;
+}
+
+export interface RowTexts {
+  readonly name: string;
+  readonly type: string;
+  /** The marks of the keys that the field is part of. */
+  readonly keys: string;
+  /** Its places in indexes, and a sign for what is defined elsewhere. */
+  readonly marks: string;
+}
+
+export interface FieldRows {
+  readonly rows: readonly FieldRow[];
+  /** The last row of the block of primary keys, below which a line is drawn; -1 without such a block. */
+  readonly lastKeyRow: number;
+  /** The row of each field in sight, by the field's id. */
+  readonly indexes: ReadonlyMap<Id, number>;
+  /** Read when a row is first painted or measured: of a large diagram most rows never are. */
+  readonly getTexts: (index: number) => RowTexts;
+  /** The error that kept fields of a damaged entity from being read; the diagram shows the rest. */
+  readonly getFailure: () => unknown;
+}
+
+/** How a model's fields read under its target. */
+export interface FieldReader {
+  readonly getName: (row: RowQuestion) => string;
+  readonly getType: (row: RowQuestion) => string;
+  /** The marks of the keys that a field is part of: "PK", "FK". */
+  readonly getKeys: (row: RowQuestion) => string;
+  readonly getMarks: (row: RowQuestion) => string;
+  /** The fields that a box shows of those that something holds, in the order in which it shows them. */
+  readonly getFields: (holder: Pick<Field, 'properties'>) => readonly Field[];
+  readonly getDefinition: (reference: Field) => Pick<Field, 'id' | 'properties'> | undefined;
+  readonly isPrimaryKey: (field: Field) => boolean;
+}
+
+export interface RowQuestion {
+  readonly field: Field;
+  readonly path: IdPath;
+  /** The field's place among its siblings. */
+  readonly serialNumber: number;
+  readonly entity: Holder;
+  /** Those that begin or end at the entity. */
+  readonly relationships: readonly RelationshipRecord[];
+}
+
+/** Entities, views, graph connections and definitions alike. */
+export type Holder = Pick<Entity, 'id' | 'properties'>;
+
+interface RowsRequest {
+  readonly reader: FieldReader;
+  readonly relationships: readonly RelationshipRecord[];
+  /** Keys of folded rows, as `getRowKey` makes them. */
+  readonly collapsed: ReadonlySet<string>;
+}
+
+export const getRowKey = (path: IdPath): string => path.join('.');
+
+export const getExpandedList = (entity: Holder, { reader, relationships, collapsed }: RowsRequest): FieldRows => {
+  const rows: FieldRow[] = [];
+  const indexes = new Map<Id, number>();
+  let lastKeyRow = -1;
+
+  const addRows = (fields: readonly Field[], place: Place): void => {
+    for (const [serialNumber, field] of fields.entries()) {
+      const path = [...place.path, field.id];
+      const definition = field.type === 'reference' ? reader.getDefinition(field) : undefined;
+      // A definition that refers to itself would go on for ever.
+      const isEndless = definition !== undefined && place.definitions.includes(definition.id);
+      const children = isEndless ? [] : reader.getFields(definition ?? field);
+      const isExpanded = children.length > 0 ? !collapsed.has(getRowKey(path)) : undefined;
+      indexes.set(field.id, rows.length);
+      rows.push({
+        field,
+        path,
+        definitionId: definition?.id,
+        isInReference: place.definitions.length > 0,
+        depth: place.depth,
+        isExpanded,
+        serialNumber,
+      });
+      if (isExpanded) {
+        addRows(children, {
+          path: definition ? [...path, definition.id] : path,
+          depth: place.depth + 1,
+          definitions: definition ? [...place.definitions, definition.id] : place.definitions,
+        });
+      }
+      // The line that closes the keys stands below everything that belongs to the last one.
+      if (place.depth === 0 && reader.isPrimaryKey(field)) lastKeyRow = rows.length - 1;
+    }
+  };
+  let failure: unknown;
+  try {
+    addRows(reader.getFields(entity), { path: [entity.id], depth: 0, definitions: [] });
+  } catch (error) {
+    failure = error;
+    rows.length = 0;
+    indexes.clear();
+    lastKeyRow = -1;
+  }
+
+  const texts: RowTexts[] = [];
+  const getTexts = (index: number): RowTexts => {
+    const row = rows[index];
+    if (!row) return noTexts;
+
+    const { field, path, serialNumber } = row;
+    const question = { field, path, serialNumber, entity, relationships };
+    const read = (): RowTexts => ({
+      name: reader.getName(question),
+      type: reader.getType(question),
+      keys: reader.getKeys(question),
+      marks: reader.getMarks(question),
+    });
+    try {
+      return (texts[index] ??= read());
+    } catch (error) {
+      failure ??= error;
+      return (texts[index] = noTexts);
+    }
+  };
+
+  return { rows, lastKeyRow, indexes, getTexts, getFailure: () => failure };
+};
+
+/** Where rows are being added. */
+interface Place {
+  readonly path: IdPath;
+  readonly depth: number;
+  /** Those that the way leads through. */
+  readonly definitions: readonly Id[];
+}
+
+const noTexts: RowTexts = { name: '', type: '', keys: '', marks: '' };
+
+export const isDimmed = ({ field }: FieldRow): boolean => field.isActivated === false;
+
+/** Items of arrays and alternatives are called by their role, and what a reference shows is named in its definition. */
+export const hasOwnName = ({ field, isInReference }: FieldRow): boolean =>
+  !isInReference && !field.arrayItem && !field.subschema && !field.conditional && !field.choice;
+
+export const hasError = ({ field }: FieldRow): boolean => Object.values(field.error ?? {}).some(Boolean);
+
+/** The row of a field, or of the folded one that hides it. */
+export const findRow = ({ indexes }: FieldRows, fieldPath: IdPath): number | undefined => {
+  for (const id of fieldPath.toReversed()) {
+    const index = indexes.get(id);
+    if (index !== undefined) return index;
+  }
+
+  return undefined;
+};

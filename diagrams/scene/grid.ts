@@ -1,0 +1,153 @@
+import { getSections } from '../geometry/line.ts';
+import { enlarge, getBoundaries, getPointBoundaries, intersects } from '../geometry/rectangles.ts';
+import type { Rectangle } from '../../model/layout.ts';
+import { getItemBoundaries } from './scene.ts';
+import type { SceneItem } from './sceneItems.ts';
+
+/** The part of a diagram that no longer looks as before. */
+export type Change = Rectangle | 'everything' | 'nothing';
+
+export const joinChanges = (one: Change, other: Change): Change => {
+  if (one === 'nothing' || other === 'everything') return other;
+  if (other === 'nothing' || one === 'everything') return one;
+  return getBoundaries([one, other]) ?? 'nothing';
+};
+
+/**
+ * Finds what stands in an area, without looking at everything else. It lives beside the canvas and is told of each new
+ * scene; only items that changed move between its cells.
+ */
+export interface Grid {
+  /** Takes the place of what was there, and says where the two differ. */
+  readonly update: (items: readonly SceneItem[]) => Change;
+  /** In the order in which they were given. */
+  readonly find: (area: Rectangle) => readonly SceneItem[];
+  /** About how many it would find. Of thousands this is known much sooner. */
+  readonly count: (area: Rectangle) => number;
+}
+
+const cellSize = 800;
+
+interface Entry {
+  readonly item: SceneItem;
+  readonly area: Rectangle;
+  readonly cells: readonly string[];
+  order: number;
+}
+
+export const createGrid = (): Grid => {
+  const cells = new Map<string, Set<Entry>>();
+  let entries: readonly Entry[] = [];
+  let all: readonly SceneItem[] = [];
+  let covered: Rectangle | undefined;
+  /** How many items all cells hold together: one that stands in several counts in each. */
+  let held = 0;
+
+  const update: Grid['update'] = (items) => {
+    // An edit leaves nearly all items at their places in the list: only the others have to be looked for.
+    const displaced = new Map<SceneItem, Entry>();
+    for (const entry of entries) if (items[entry.order] !== entry.item) displaced.set(entry.item, entry);
+    if (displaced.size === 0 && items.length === entries.length) return 'nothing';
+
+    const changed: Rectangle[] = [];
+    let lastOrder = -1;
+    let isReordered = false;
+    entries = items.map((item, order) => {
+      const before = entries[order];
+      const known = before?.item === item ? before : displaced.get(item);
+      if (!known) {
+        const added = add({ item, area: getItemBoundaries(item), cells: getCells(item), order });
+        changed.push(added.area);
+        return added;
+      }
+      displaced.delete(item);
+      isReordered ||= known.order < lastOrder;
+      lastOrder = known.order;
+      known.order = order;
+      return known;
+    });
+    for (const entry of displaced.values()) {
+      remove(entry);
+      changed.push(entry.area);
+    }
+    all = items;
+    covered = getBoundaries(entries.map(({ area }) => area));
+    // Others lie in front now, wherever two of them meet.
+    return isReordered ? 'everything' : (getBoundaries(changed) ?? 'nothing');
+  };
+
+  const add = (entry: Entry): Entry => {
+    for (const key of entry.cells) {
+      const cell = cells.get(key);
+      if (cell) cell.add(entry);
+      else cells.set(key, new Set([entry]));
+    }
+    held += entry.cells.length;
+
+    return entry;
+  };
+
+  const remove = (entry: Entry): void => {
+    for (const key of entry.cells) cells.get(key)?.delete(entry);
+    held -= entry.cells.length;
+  };
+
+  const find: Grid['find'] = (area) => {
+    if (covered && isInside(covered, area)) return all;
+
+    const found = new Set<Entry>();
+    const keys = countCells(area) > cells.size ? cells.keys() : getCellsOf(area);
+    for (const key of keys) for (const entry of cells.get(key) ?? []) found.add(entry);
+
+    return [...found]
+      .filter(({ area: itemArea }) => touches(itemArea, area))
+      .toSorted((one, other) => one.order - other.order)
+      .map(({ item }) => item);
+  };
+
+  const count: Grid['count'] = (area) => {
+    if (countCells(area) > cells.size) return all.length;
+
+    let found = 0;
+    for (const key of getCellsOf(area)) found += cells.get(key)?.size ?? 0;
+    return found === 0 ? 0 : (found * all.length) / held;
+  };
+
+  return { update, find, count };
+};
+
+const isInside = (inner: Rectangle, outer: Rectangle): boolean =>
+  inner.x >= outer.x &&
+  inner.y >= outer.y &&
+  inner.x + inner.width <= outer.x + outer.width &&
+  inner.y + inner.height <= outer.y + outer.height;
+
+/** Also true for lines, whose boundaries may have no width or no height. */
+const touches = (one: Rectangle, other: Rectangle): boolean => intersects(enlarge(one, 1), other);
+
+/** A line only stands in the cells that its sections cross. */
+const getCells = (item: SceneItem): readonly string[] => {
+  if (item.kind !== 'line') return getCellsOf(item);
+
+  const areas = getSections(item.path).map((section) => getPointBoundaries(section));
+  return [...new Set(areas.flatMap((area) => (area ? getCellsOf(area) : [])))];
+};
+
+const getRange = (start: number, length: number): readonly [number, number] => [
+  Math.floor(start / cellSize),
+  Math.floor((start + length) / cellSize),
+];
+
+const countCells = ({ width, height }: Rectangle): number =>
+  (Math.ceil(width / cellSize) + 1) * (Math.ceil(height / cellSize) + 1);
+
+const getCellsOf = ({ x, y, width, height }: Rectangle): readonly string[] => {
+  const [left, right] = getRange(x, width);
+  const [top, bottom] = getRange(y, height);
+  const keys: string[] = [];
+  for (let column = left; column <= right; column += 1) {
+    for (let row = top; row <= bottom; row += 1) keys.push(`${column} ${row}`);
+  }
+
+  return keys;
+};

@@ -1,0 +1,69 @@
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { memoize, memoizeWith } from '../../common/memoize.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Id } from '../../model/ids.ts';
+import { isRecord } from '../../model/objects.ts';
+import type { Holder } from './fieldRows.ts';
+
+/** A kind of group whose members a diagram marks: indexes, or the parts of a structured key. */
+interface IndexAbbreviation {
+  readonly abbr: string;
+  readonly fieldKeyword: string;
+  /** The groups count through: their own number says nothing. */
+  readonly erdIndexSimple: boolean;
+}
+
+/** By field, the places that it has in the entity's indexes: "I1.2" is the second key of the first one. */
+export const getIndexMarks = memoizeWith((entity: Holder, target: TargetConfigs): ReadonlyMap<Id, string> => {
+  const places = getIndexAbbreviations(target).flatMap((abbreviation) => markKeys(entity, abbreviation));
+  const byField = Map.groupBy(places, ([id]) => id);
+
+  return new Map([...byField].map(([id, texts]) => [id, texts.map(([, text]) => text).join(' ')]));
+});
+
+const getIndexAbbreviations = memoize((target: TargetConfigs): readonly IndexAbbreviation[] => {
+  const ofEntities = target.collectionLevelConfigJSON.find(({ structure }) => structure[0]?.erdIndexAbbr)?.structure;
+  const all = [...(ofEntities ?? []), ...Object.values(target.fieldConfiguration.structure).flat()].flatMap(readMark);
+  const known = new Map(all.map((abbreviation) => [abbreviation.fieldKeyword, abbreviation]));
+
+  return [...known.values()];
+});
+
+const readMark = ({
+  erdIndexAbbr,
+  fieldKeyword,
+  erdIndexSimple = false,
+}: PropertyDescriptor): readonly IndexAbbreviation[] =>
+  erdIndexAbbr && fieldKeyword ? [{ abbr: erdIndexAbbr, fieldKeyword, erdIndexSimple }] : [];
+
+const markKeys = (
+  entity: Holder,
+  { abbr, fieldKeyword, erdIndexSimple }: IndexAbbreviation,
+): readonly (readonly [Id, string])[] => {
+  const groups = getGroups(entity, fieldKeyword).map(getKeys);
+  if (erdIndexSimple) return groups.flat().map((id, index) => [id, `${abbr}${index + 1}`]);
+
+  return groups.flatMap((keys, group) =>
+    keys.map(
+      (id, index) => [id, keys.length > 1 ? `${abbr}${group + 1}.${index + 1}` : `${abbr}${group + 1}`] as const,
+    ),
+  );
+};
+
+/** A key's structure stands with the field that is the key. */
+const getGroups = (entity: Holder, fieldKeyword: string): readonly object[] => {
+  const holder = [entity, ...(entity.properties ?? [])].find((item) =>
+    Array.isArray((item as Readonly<Record<string, unknown>>)[fieldKeyword]),
+  );
+  const groups = (holder as Readonly<Record<string, unknown>> | undefined)?.[fieldKeyword];
+  return Array.isArray(groups) ? groups.filter(isRecord) : [];
+};
+
+/** Some indexes tell their keys apart by what they are for. */
+const kinds = ['partitionKey', 'sortKey', 'nonKeyAttributes'];
+
+const getKeys = (group: object): readonly Id[] =>
+  Object.entries(group)
+    .toSorted(([one], [other]) => kinds.indexOf(one) - kinds.indexOf(other))
+    .flatMap(([, keys]): readonly unknown[] => (Array.isArray(keys) ? keys : []))
+    .flatMap((key) => (isRecord(key) && typeof key['keyId'] === 'string' ? [key['keyId']] : []));

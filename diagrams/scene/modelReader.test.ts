@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest';
+import { builtInRegistry, getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
+import { erdConfig } from '../../config/defaults/diagramConstants.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
+import { createModelReader, type FieldDisplay } from './modelReader.ts';
+import { createScene } from './scene.ts';
+
+const orders: Entity = {
+  id: 'orders',
+  collectionName: 'Orders',
+  code: 'ORD',
+  indexes: [{ id: 'byKey', name: 'byKey', key: [{ keyId: 'note' }, { keyId: 'key' }] }],
+  properties: [
+    { id: 'note', name: 'note', type: 'string' },
+    { id: 'key', name: '_id', type: 'objectId', primaryKey: true, required: true },
+    {
+      id: 'to',
+      name: 'address',
+      type: 'reference',
+      ref: 'address',
+      refType: 'model',
+      refIdPath: ['model', 'definitions', 'address'],
+    },
+  ],
+};
+const model: Model = {
+  id: 'model',
+  appTarget: 'MONGODB',
+  modelName: 'Shop',
+  collections: [orders],
+  definitions: {
+    id: 'definitions',
+    properties: [
+      { id: 'address', name: 'address', type: 'document', properties: [{ id: 'city', name: 'city', type: 'string' }] },
+    ],
+  },
+};
+const mongoDb = getConfigsByTarget(builtInRegistry, 'MONGODB')!;
+const show = (shown: Model, display: FieldDisplay, target = mongoDb): ReturnType<typeof createScene> =>
+  createScene({
+    model: shown,
+    boxes: [{ id: 'orders', x: 0, y: 0, width: 200, height: 100 }],
+    annotations: [],
+    containerBoxes: [],
+    reader: createModelReader({ target, model: shown, display }),
+    erdConfig,
+  });
+
+const displays: readonly [string, Partial<FieldDisplay>, readonly string[]][] = [
+  ['all fields, with those of definitions', {}, ['note', '_id', 'address', 'city']],
+  ['keys first', { options: { sortPrimaryKeysToTop: true } }, ['_id', 'note', 'address', 'city']],
+  ['required ones', { options: { isOnlyRequired: true } }, ['_id']],
+  ['optional ones', { options: { hideNonNullableAttributes: true } }, ['note', 'address', 'city']],
+  ['none', { options: { hideFields: true } }, []],
+];
+test.each(displays)('shows %s', (_, display, expected) => {
+  const list = show(model, { displayName: 'business', ...display }).boxes[0]!.list;
+
+  expect(list.rows.map((_row, index) => list.getTexts(index).name)).toEqual(expected);
+});
+
+test('reads names, types and keys as the target writes them', () => {
+  const [box] = show(model, { displayName: 'technical' }).boxes;
+
+  expect([box?.title, box?.list.getTexts(1)]).toEqual(['ORD', { name: '_id', type: 'oid', keys: 'PK', marks: 'I1.2' }]);
+});
+
+test('a reference shows the name of its definition where the target wants that', () => {
+  const featuresConfigJSON = { ...mongoDb.featuresConfigJSON, showReferenceDefinitionNameInsteadOfType: true };
+  const [box] = show(model, { displayName: 'business' }, { ...mongoDb, featuresConfigJSON }).boxes;
+
+  expect([1, 2].map((row) => box?.list.getTexts(row).type)).toEqual(['oid', 'address']);
+});
+
+test('an edit elsewhere leaves a box as it is', () => {
+  const display = { displayName: 'business' } as const;
+  const before = show(model, display);
+  const after = show({ ...model, collections: [orders, { id: 'new', collectionName: 'New' }] }, display);
+
+  expect(after.boxes[0]).not.toBe(undefined);
+  expect(after.boxes[0]?.list).toBe(before.boxes[0]?.list);
+});

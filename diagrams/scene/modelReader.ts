@@ -1,0 +1,159 @@
+import { rememberLast } from '../../common/memoize.ts';
+import { checkStrictlyFeatureByPath } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { hasCompositeKey } from '../../modelling/keys/fieldKeys.ts';
+import { getFieldKey, isPrimaryKeySortable } from '../../modelling/keys/keyMarks.ts';
+import { getDependencyContext } from '../../modelling/dependencyContext.ts';
+import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
+import { isCrossTargetReference, isExternalReference } from '../../modelling/references/referenceKinds.ts';
+import { measureItem } from '../../modelling/labels/measureItem.ts';
+import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
+import { getFieldName } from '../../modelling/labels/fieldName.ts';
+import { getTypeAbbreviation } from '../../modelling/labels/typeText.ts';
+import { isSwitchedOn, type DisplaySwitch } from '../layout/displayOptions.ts';
+import type { DisplayOptions } from '../../model/layout.ts';
+import { getRowCells, getValueByItem } from './configuredCells.ts';
+import { findEntityIcon } from './entityIcon.ts';
+import type { FieldReader, Holder, RowQuestion } from './fieldRows.ts';
+import { getIndexMarks } from './indexMarks.ts';
+import type { DiagramReader } from './scene.ts';
+
+const fieldSwitches = [
+  'hideDataTypes',
+  'hideDetails',
+  'hideFields',
+  'hideNonNullableAttributes',
+  'isOnlyPrimaryKeys',
+  'isOnlyRequired',
+  'sortPrimaryKeysToTop',
+] as const satisfies readonly DisplaySwitch[];
+
+/** What the person wants boxes to show of their fields. */
+export interface FieldDisplay {
+  readonly displayName: NameKind;
+  readonly enableAbbreviationMode?: boolean;
+  readonly options?: DisplayOptions;
+}
+
+interface ReaderRequest {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly display: FieldDisplay;
+}
+
+/**
+ * Reads a model for a diagram. An edit leaves the reader of most boxes as it is, so that only what changed is read
+ * anew: a field depends on its own entity and on definitions, and only fields of views show other entities' fields.
+ */
+export const createModelReader = ({ target, model, display }: ReaderRequest): DiagramReader => {
+  const ordinary = getLastingReader(
+    target,
+    model.definitions,
+    model.externalDefinitions,
+    model.vodaravoDefinitions,
+    display.displayName,
+    display.enableAbbreviationMode,
+    ...fieldSwitches.map((option) => isSwitchedOn(display.options, option)),
+  )({ target, model, display });
+  const reading = createFieldReader({ target, model, display });
+
+  return {
+    getTitle: (item) => getObjectName(item, display.displayName),
+    joinsKeys: model.appTarget === 'DYNAMODB',
+    getIcon: (entity) => findEntityIcon({ target, model, entity }),
+    getFieldReader: (item) => (measureItem(item as TreeItem).shows === 'entities' ? reading : ordinary),
+  };
+};
+
+/** Creates a reader the first time that it is asked, and gives it again until one of the arguments differs. */
+const getLastingReader = rememberLast((..._dependencies: readonly unknown[]) => {
+  let reader: FieldReader | undefined;
+  return (request: ReaderRequest): FieldReader => (reader ??= createFieldReader(request));
+});
+
+const createFieldReader = ({ target, model, display }: ReaderRequest): FieldReader => {
+  const { displayName, enableAbbreviationMode = false } = display;
+  const on = Object.fromEntries(
+    fieldSwitches.map((option) => [option, isSwitchedOn(display.options, option)]),
+  ) as Record<(typeof fieldSwitches)[number], boolean>;
+  const cells = getRowCells(target);
+  const getConfigured = ({ field, path, entity }: RowQuestion): readonly string[] => {
+    if (cells.configured.length === 0) return [];
+    const context = getDependencyContext({ target, model: getSurroundings(model, entity), path });
+    const question = { field, entity, definition: getDefinitionByReference(field, model), context };
+    return cells.configured.map((cell) => getValueByItem(cell, question));
+  };
+  const namesDefinitions = checkStrictlyFeatureByPath(target, 'showReferenceDefinitionNameInsteadOfType') === true;
+  const getDefinitionName = (field: Field): string => {
+    const definition = namesDefinitions && isReference(field) ? getDefinitionByReference(field, model) : undefined;
+    return definition ? getObjectName(definition, displayName) : '';
+  };
+  const isKey = (field: Field): boolean => isPrimaryKeySortable(field, model).isPrimary || hasCompositeKey(field);
+
+  return {
+    getName: ({ field, serialNumber }) =>
+      getFieldName({ field, place: serialNumber, displayName }) || getNameOfShownField(model, field, displayName),
+    getType: ({ field, path, entity }) =>
+      on.hideDataTypes || !cells.standard.has('type')
+        ? ''
+        : getDefinitionName(field) ||
+          getTypeAbbreviation({ target, field, enableAbbreviationMode, model: getSurroundings(model, entity), path }),
+    getKeys: ({ field, path, entity, relationships }) =>
+      !cells.standard.has('keys')
+        ? ''
+        : getFieldKey({ target, field, entity: entity as Entity, relationships, path })
+            .split(/,\s*/)
+            .filter((mark) => !shownByLines.has(mark))
+            .join(', ')
+            .toUpperCase(),
+    getMarks: (question) =>
+      [
+        ...getConfigured(question),
+        cells.standard.has('indexes') && getIndexMarks(question.entity, target).get(question.field.id),
+        cells.standard.has('refType') && getReferenceSign(question.field, model),
+      ]
+        .filter(Boolean)
+        .join(' '),
+    getFields: ({ properties = [] }) => {
+      // Boxes show their names alone.
+      if (on.hideFields || on.hideDetails) return [];
+      const shown = properties.filter(
+        (field) =>
+          (!on.isOnlyRequired || field.required) &&
+          (!on.hideNonNullableAttributes || !field.required) &&
+          (!on.isOnlyPrimaryKeys || isKey(field)),
+      );
+      return on.sortPrimaryKeysToTop ? [...shown.filter(isKey), ...shown.filter((field) => !isKey(field))] : shown;
+    },
+    getDefinition: (reference) => getDefinitionByReference(reference, model),
+    isPrimaryKey: (field) => isPrimaryKeySortable(field, model).isPrimary,
+  };
+};
+
+/** Out of the model, or to one of its definitions. */
+const getReferenceSign = (field: Field, model: Model): string => {
+  if (!isReference(field)) return '';
+  return isExternalReference(field) || isCrossTargetReference(field, model) ? '↗' : '→';
+};
+
+/** That a field is referred to shows the line that begins there. */
+const shownByLines: ReadonlySet<string> = new Set(['rk', 'm']);
+
+/** A field of a view that has no name of its own is called like the field that it shows. */
+const getNameOfShownField = (model: Model, { refIdPath }: Field, displayName: NameKind): string => {
+  const shown = refIdPath && getItemByPath(model, refIdPath);
+  return shown ? getObjectName(shown, displayName) : '';
+};
+
+const surroundings = new WeakMap<Holder, Model>();
+
+/** The model as far as an entity's fields depend on it, with the entity as it is now. */
+const getSurroundings = (model: Model, entity: Holder): Model => {
+  const known = surroundings.get(entity) ?? { ...model, collections: [entity as Entity] };
+  surroundings.set(entity, known);
+
+  return known;
+};

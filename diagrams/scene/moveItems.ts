@@ -1,0 +1,107 @@
+import type { Id } from '../../model/ids.ts';
+import { applyOffsetToRelationship } from '../geometry/dragLine.ts';
+import type { Point, Rectangle } from '../../model/layout.ts';
+import type { DiagramContent, Scene } from './scene.ts';
+import type { SceneBox, SceneItem, SceneLine } from './sceneItems.ts';
+import { getSceneLines } from './sceneLines.ts';
+
+/** New places, and perhaps sizes, of boxes, containers and annotations while a person moves them. */
+export type Moves = ReadonlyMap<Id, Rectangle>;
+
+export interface MovedItems {
+  /** The items as they look now, from back to front. */
+  readonly items: readonly SceneItem[];
+  /** The lines among them that keep the shape a person gave them. */
+  readonly shapedLines: readonly SceneLine[];
+}
+
+/** Everything that changes its look when these items move. Gathered once, when they begin to. */
+export const findAffectedItems = (scene: Scene, ids: ReadonlySet<Id>): readonly SceneItem[] => {
+  const attached = scene.lines.filter(({ start, end }) => ids.has(start.id) || ids.has(end.id));
+  const partners = new Set(attached.flatMap(({ start, end }) => [start.id, end.id]));
+  // Lines that share a side make room for each other.
+  const isSharing = ({ start, end, isHandShaped }: SceneLine): boolean =>
+    !isHandShaped &&
+    (start.anchor === undefined || end.anchor === undefined) &&
+    (partners.has(start.id) || partners.has(end.id));
+  const hasShared = attached.some(isSharing);
+  const lines = hasShared ? scene.lines.filter((line) => attached.includes(line) || isSharing(line)) : attached;
+  const isMoved = ({ id }: SceneItem): boolean => ids.has(id);
+
+  return [
+    ...scene.containers.filter(isMoved),
+    ...lines,
+    ...scene.boxes.filter(isMoved),
+    ...scene.annotations.filter(isMoved),
+  ];
+};
+
+interface MoveRequest {
+  readonly affected: readonly SceneItem[];
+  readonly scene: Scene;
+  readonly moves: Moves;
+  readonly measures: DiagramContent['erdConfig'];
+}
+
+export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): MovedItems => {
+  const boxes = new Map<Id, SceneBox>(scene.boxes.map((box) => [box.id, box]));
+  const moved = affected.map((item) => {
+    const place = item.kind === 'line' ? undefined : moves.get(item.id);
+    const next = place ? { ...item, x: place.x, y: place.y, width: place.width, height: place.height } : item;
+    if (next.kind === 'box') boxes.set(next.id, next);
+    return next;
+  });
+  const lines = moved.filter((item) => item.kind === 'line');
+  const shapedLines = lines.filter(({ isHandShaped }) => isHandShaped).map((line) => followBoxes(line, boxes));
+  const routed = getSceneLines({
+    relationships: lines.filter(({ isHandShaped }) => !isHandShaped).map(({ relationship }) => relationship),
+    boxes,
+    styles: getStyles(lines),
+    measures,
+  });
+  const rest = moved.filter((item) => item.kind !== 'line');
+
+  return {
+    items: [
+      ...rest.filter(({ kind }) => kind === 'container'),
+      ...routed,
+      ...shapedLines,
+      ...rest.filter(({ kind }) => kind !== 'container'),
+    ],
+    shapedLines,
+  };
+};
+
+/** A line keeps its look while it moves, also the one that a diagram view gives it. */
+const getStyles = (
+  lines: readonly SceneLine[],
+): Map<Id, { id: Id; color?: string; thickness: number; type: SceneLine['lineType'] }> =>
+  new Map(
+    lines.map(({ id, color, thickness, lineType }) => [
+      id,
+      { id, thickness, type: lineType, ...(color ? { color } : {}) },
+    ]),
+  );
+
+const followBoxes = (line: SceneLine, boxes: ReadonlyMap<Id, SceneBox>): SceneLine => {
+  const start = boxes.get(line.start.id);
+  const end = boxes.get(line.end.id);
+  const startMove = start && getMove(line.start, start);
+  const endMove = end && getMove(line.end, end);
+  if (!startMove && !endMove) return line;
+  const placed = { ...line, start: { ...line.start, ...getPlace(start) }, end: { ...line.end, ...getPlace(end) } };
+
+  return {
+    ...placed,
+    ...applyOffsetToRelationship(placed, {
+      ...(startMove ? { start: startMove } : {}),
+      ...(endMove ? { end: endMove } : {}),
+    }),
+  };
+};
+
+const getPlace = (box: Rectangle | undefined): Partial<Rectangle> =>
+  box ? { x: box.x, y: box.y, width: box.width, height: box.height } : {};
+
+const getMove = (before: Point, now: Point): Point | undefined =>
+  before.x === now.x && before.y === now.y ? undefined : { x: now.x - before.x, y: now.y - before.y };

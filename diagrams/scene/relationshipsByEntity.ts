@@ -1,0 +1,38 @@
+import type { Id } from '../../model/ids.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+
+type ByEntity = ReadonlyMap<Id, readonly RelationshipRecord[]>;
+
+let last: { readonly relationships: readonly RelationshipRecord[] | undefined; readonly groups: ByEntity } = {
+  relationships: undefined,
+  groups: new Map(),
+};
+
+/**
+ * The relationships that begin or end at each entity. An entity whose relationships are still the same gets the same
+ * list again, so that whatever was made from it stays valid.
+ */
+export const groupByEntity = (relationships: readonly RelationshipRecord[] | undefined): ByEntity => {
+  if (last.relationships === relationships) return last.groups;
+
+  const groups = new Map<Id, RelationshipRecord[]>();
+  const note = (id: Id | undefined, relationship: RelationshipRecord): void => {
+    if (!id) return;
+    const group = groups.get(id);
+    if (group) group.push(relationship);
+    else groups.set(id, [relationship]);
+  };
+  for (const relationship of relationships ?? []) {
+    note(relationship.parentCollection, relationship);
+    if (relationship.childCollection !== relationship.parentCollection)
+      note(relationship.childCollection, relationship);
+  }
+
+  const kept = new Map([...groups].map(([id, group]) => [id, keepSame(last.groups.get(id), group)]));
+  last = { relationships, groups: kept };
+
+  return kept;
+};
+
+const keepSame = <Item>(before: readonly Item[] | undefined, now: readonly Item[]): readonly Item[] =>
+  before?.length === now.length && now.every((item, index) => item === before[index]) ? before : now;

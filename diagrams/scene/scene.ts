@@ -1,0 +1,251 @@
+import { rememberLast } from '../../common/memoize.ts';
+import type { Container } from '../../model/container.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById, inheritIndex } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord } from '../../model/objects.ts';
+import type { ErdConfig } from '../../config/defaults/diagramConstants.ts';
+import type { EntityIcon } from '../../config/target.ts';
+import { getBoundaries, getPointBoundaries } from '../geometry/rectangles.ts';
+import { getContainerRectangle, groupByContainer } from '../layout/containers.ts';
+import { getHiddenSymbols, isSwitchedOn } from '../layout/displayOptions.ts';
+import type {
+  AnnotationBox,
+  BoxOptionEntry,
+  ContainerBox,
+  DiagramViewRelationshipStyle,
+  DisplayOptions,
+  ErdBox,
+  Rectangle,
+} from '../../model/layout.ts';
+import { getDrawnRelationships } from './drawnRelationships.ts';
+import type { FieldReader, Holder } from './fieldRows.ts';
+import { groupByEntity } from './relationshipsByEntity.ts';
+import { getColorText, getSceneBox, groupCollapsed, type BoxSetting } from './sceneBoxes.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from './sceneItems.ts';
+import { getSceneLines } from './sceneLines.ts';
+
+/** One diagram of a model: its objects, and the boxes that the layout gives them on this diagram. */
+export interface DiagramContent {
+  readonly model: Pick<
+    Model,
+    'buckets' | 'collections' | 'views' | 'relationships' | 'graphConnections' | 'decorativeSymbols'
+  >;
+  readonly boxes: readonly ErdBox[];
+  readonly annotations: readonly AnnotationBox[];
+  /** Where containers stand that hold nothing; the others enclose their members. */
+  readonly containerBoxes: readonly ContainerBox[];
+  readonly hiddenContainers?: readonly Id[];
+  readonly relationshipStyles?: readonly DiagramViewRelationshipStyle[];
+  readonly displayOptions?: DisplayOptions;
+  /** How the target speaks of entities that lie in others; without it, no line shows them. */
+  readonly nesting?: 'nested' | 'subclass';
+  readonly options?: readonly BoxOptionEntry[];
+  /** Boxes whose options say nothing about it are as wide as their content. */
+  readonly autoWidth?: boolean;
+  readonly collapsedNodes?: readonly string[];
+  readonly reader: DiagramReader;
+  readonly erdConfig: ErdConfig;
+}
+
+/** How the model's names and fields read: under its target, and with the names that the person wants to see. */
+export interface DiagramReader {
+  readonly getTitle: (item: { readonly id: Id }) => string;
+  /** All keys of an entity together identify a record, so a relationship to one of them means all. */
+  readonly joinsKeys?: boolean;
+  /** Of the entity's kind, where the target tells them apart. */
+  readonly getIcon?: (item: Holder) => EntityIcon | undefined;
+  /** The same one as before, as long as the item's name and fields read as before. */
+  readonly getFieldReader: (item: Holder) => FieldReader;
+}
+
+export interface Scene {
+  /** Each list from back to front. */
+  readonly containers: readonly SceneContainer[];
+  readonly lines: readonly SceneLine[];
+  readonly boxes: readonly SceneBox[];
+  readonly annotations: readonly SceneAnnotation[];
+  readonly boundaries: Rectangle | undefined;
+}
+
+export const emptyScene: Scene = { containers: [], lines: [], boxes: [], annotations: [], boundaries: undefined };
+
+/** How far the rows of boxes are scrolled: the canvas keeps it, nothing stores it. */
+type RowScrolls = ReadonlyMap<Id, number>;
+
+const noScrolls: RowScrolls = new Map();
+
+interface SceneOptions {
+  readonly scrolls?: RowScrolls;
+  /** What was shown until now: as little as possible is made anew. */
+  readonly before?: Scene;
+}
+
+export const createScene = (
+  content: DiagramContent,
+  { scrolls = noScrolls, before = emptyScene }: SceneOptions = {},
+): Scene => {
+  const allBoxes = createBoxes(content, scrolls);
+  const allAnnotations = createAnnotations(content);
+  const members = groupByContainer<SceneBox | SceneAnnotation>([...allBoxes, ...allAnnotations], content.model);
+  const hidden = new Set(content.hiddenContainers);
+  const hiddenItems = new Set([...hidden].flatMap((id) => members.get(id)?.map((item) => item.id) ?? []));
+  const isShown = ({ id }: { readonly id: Id }): boolean => !hiddenItems.has(id);
+  const boxes = hiddenItems.size > 0 ? allBoxes.filter(isShown) : allBoxes;
+  const annotations = hiddenItems.size > 0 ? allAnnotations.filter(isShown) : allAnnotations;
+  const containers = createContainers(content, members).filter(({ id }) => !hidden.has(id));
+  inheritIndex(boxes, before.boxes);
+  const shown = indexById(boxes);
+  const lines = getSceneLines({
+    relationships: getDrawnRelationships({ ...content, isShown: (id) => shown.has(id) }),
+    boxes: shown,
+    styles: indexById(content.relationshipStyles),
+    measures: content.erdConfig,
+    before: { lines: before.lines, changedBoxes: findChangedIds(before.boxes, boxes) },
+  });
+
+  return {
+    containers,
+    lines,
+    boxes,
+    annotations,
+    boundaries: getBoundaries([...containers, ...boxes, ...annotations]),
+  };
+};
+
+/** Of all boxes that aren't the same as before, at the same place. */
+const findChangedIds = (before: readonly SceneBox[], now: readonly SceneBox[]): ReadonlySet<Id> => {
+  const changed = new Set<Id>();
+  for (let place = 0; place < Math.max(before.length, now.length); place += 1) {
+    if (before[place] === now[place]) continue;
+    for (const box of [before[place], now[place]]) if (box) changed.add(box.id);
+  }
+  return changed;
+};
+
+const createBoxes = (content: DiagramContent, scrolls: RowScrolls): readonly SceneBox[] => {
+  const { model, reader, displayOptions } = content;
+  const setting = getBoxSetting(
+    groupByEntity(model.relationships),
+    content.collapsedNodes,
+    scrolls,
+    !isSwitchedOn(displayOptions, 'hideDescriptions') || isSwitchedOn(displayOptions, 'hideDetails'),
+    content.options,
+  );
+  const entities = indexById(model.collections);
+  const views = indexById(isSwitchedOn(displayOptions, 'hideModelViews') ? undefined : model.views);
+  const connections = indexById(model.graphConnections);
+
+  const boxes: SceneBox[] = [];
+  for (const box of content.boxes) {
+    const { id } = box;
+    const entity = entities.get(id);
+    const item = entity ?? views.get(id) ?? connections.get(id);
+    if (!item) continue;
+
+    const category = entity ? 'collection' : views.has(id) ? 'view' : 'graphConnection';
+    boxes.push(getSceneBox({ item, category, box, reader, setting }));
+  }
+  return boxes;
+};
+
+const getBoxSetting = rememberLast(
+  (
+    relationships: BoxSetting['relationships'],
+    collapsedNodes: readonly string[] | undefined,
+    scrolls: RowScrolls,
+    isWithDescription: boolean,
+    options: readonly BoxOptionEntry[] | undefined,
+  ): BoxSetting => ({
+    relationships,
+    collapsed: groupCollapsed(collapsedNodes),
+    scrolls,
+    isWithDescription,
+    options: indexById(options),
+  }),
+);
+
+const createContainers = (
+  { model, containerBoxes, reader, erdConfig }: DiagramContent,
+  members: ReadonlyMap<Id, readonly Rectangle[]>,
+): readonly SceneContainer[] => {
+  const stored = indexById(containerBoxes);
+
+  return (model.buckets ?? []).flatMap((container) => {
+    const { id } = container;
+    const box = stored.get(id);
+    const { width, height } = erdConfig.container;
+    const rectangle = getContainerRectangle(members.get(id) ?? [], erdConfig) ?? (box && { width, height, ...box });
+    if (!rectangle) return [];
+
+    return [getContainer(container, reader.getTitle(container), rectangle)];
+  });
+};
+
+const knownContainers = new WeakMap<Container, SceneContainer>();
+
+const getContainer = (container: Container, title: string, { x, y, width, height }: Rectangle): SceneContainer => {
+  const known = knownContainers.get(container);
+  const isSame =
+    known?.title === title && known.x === x && known.y === y && known.width === width && known.height === height;
+  if (isSame) return known;
+
+  const color = getContainerColor(container);
+  const { id, fontStyle } = container;
+  const result: SceneContainer = {
+    kind: 'container',
+    id,
+    container,
+    title,
+    x,
+    y,
+    width,
+    height,
+    ...(color ? { color } : {}),
+    ...(Array.isArray(fontStyle) ? { fontStyle } : {}),
+  };
+  knownContainers.set(container, result);
+
+  return result;
+};
+
+/** Containers keep the parts of their colour without a record around them. */
+const getContainerColor = ({ backgroundColor }: Container): string | undefined => {
+  const isColor = isRecord(backgroundColor) && ['r', 'g', 'b'].every((part) => Number.isFinite(backgroundColor[part]));
+  return isColor ? getColorText({ rgba: { a: 1, ...(backgroundColor as object as RedGreenBlue) } }) : undefined;
+};
+
+interface RedGreenBlue {
+  readonly r: number;
+  readonly g: number;
+  readonly b: number;
+}
+
+const annotations = new WeakMap<AnnotationBox, SceneAnnotation>();
+
+const createAnnotations = ({
+  model,
+  annotations: boxes,
+  displayOptions,
+}: DiagramContent): readonly SceneAnnotation[] => {
+  const isHidden = getHiddenSymbols(displayOptions);
+  const symbols = indexById(model.decorativeSymbols);
+
+  return boxes.flatMap((look) => {
+    const symbol = symbols.get(look.id);
+    if (!symbol || isHidden(symbol)) return [];
+    const known = annotations.get(look);
+    if (known?.symbol === symbol) return known;
+
+    const { id, x, y, width, height } = look;
+    const value = symbol['value'];
+    const text = typeof value === 'string' && value ? value : symbol.name;
+    const annotation: SceneAnnotation = { kind: 'annotation', id, symbol, look, text, x, y, width, height };
+    annotations.set(look, annotation);
+    return annotation;
+  });
+};
+
+/** The area that an item covers. */
+export const getItemBoundaries = (item: SceneItem): Rectangle =>
+  item.kind === 'line' ? (getPointBoundaries(item.path) ?? { x: 0, y: 0, width: 0, height: 0 }) : item;

@@ -1,0 +1,139 @@
+import type { EntityIcon } from '../../config/target.ts';
+import type { Id } from '../../model/ids.ts';
+import type { ItemIndex } from '../../model/indexById.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+import type { BoxOptionEntry, ColorValue, ErdBox } from '../../model/layout.ts';
+import { getScrollRange } from './boxGeometry.ts';
+import { getExpandedList, type FieldReader, type FieldRows, type Holder } from './fieldRows.ts';
+import type { DiagramReader } from './scene.ts';
+import type { SceneBox } from './sceneItems.ts';
+
+/** What the boxes of a diagram are made with: the same record as long as nothing of it changes. */
+export interface BoxSetting {
+  readonly relationships: ReadonlyMap<Id, readonly RelationshipRecord[]>;
+  /** The folded rows of each entity. */
+  readonly collapsed: ReadonlyMap<Id, readonly string[]>;
+  readonly scrolls: ReadonlyMap<Id, number>;
+  readonly isWithDescription: boolean;
+  readonly options: ItemIndex<BoxOptionEntry>;
+}
+
+interface BoxRequest {
+  readonly item: Holder;
+  readonly category: SceneBox['category'];
+  readonly box: ErdBox;
+  readonly reader: DiagramReader;
+  readonly setting: BoxSetting;
+}
+
+/** All that the look of one box depends on, besides its entity. */
+interface BoxParts {
+  readonly title: string;
+  readonly icon: EntityIcon | undefined;
+  readonly box: ErdBox;
+  readonly reader: FieldReader;
+  readonly relationships: readonly RelationshipRecord[];
+  readonly collapsed: readonly string[];
+  readonly scroll: number;
+  readonly isWithDescription: boolean;
+  readonly fontStyle: readonly string[] | undefined;
+}
+
+interface KnownBox {
+  readonly parts: BoxParts;
+  readonly result: SceneBox;
+  /** With the same setting, the parts need no look. */
+  setting: BoxSetting;
+}
+
+const boxes = new WeakMap<Holder, KnownBox>();
+
+/** The box of one entity. An entity that looks as before gets the same record again. */
+export const getSceneBox = (request: BoxRequest): SceneBox => {
+  const { item, category, box, setting } = request;
+  const known = boxes.get(item);
+  const reader = request.reader.getFieldReader(item);
+  if (known?.setting === setting && known.parts.box === box && known.parts.reader === reader) return known.result;
+
+  const parts = getParts(request, reader);
+  if (known && isSameBox(known.parts, parts)) {
+    known.setting = setting;
+    return known.result;
+  }
+  const list = known && isSameList(known.parts, parts) ? known.result.list : getList(item, parts);
+  const result = createBox({ item, category, parts, list });
+  boxes.set(item, { parts, result, setting });
+
+  return result;
+};
+
+const getParts = ({ item, box, reader, setting }: BoxRequest, fieldReader: FieldReader): BoxParts => ({
+  title: reader.getTitle(item),
+  icon: reader.getIcon?.(item),
+  box,
+  reader: fieldReader,
+  relationships: setting.relationships.get(box.id) ?? noRelationships,
+  collapsed: setting.collapsed.get(box.id) ?? noKeys,
+  scroll: setting.scrolls.get(box.id) ?? 0,
+  isWithDescription: setting.isWithDescription,
+  fontStyle: setting.options.get(box.id)?.['fontStyle'] as readonly string[] | undefined,
+});
+
+const noKeys: readonly string[] = [];
+const noRelationships: readonly never[] = [];
+
+const getList = (item: Holder, parts: BoxParts): FieldRows =>
+  getExpandedList(item, { ...parts, collapsed: new Set(parts.collapsed) });
+
+interface NewBox extends Pick<BoxRequest, 'item' | 'category'> {
+  readonly parts: BoxParts;
+  readonly list: FieldRows;
+}
+
+const createBox = ({ item, category, parts, list }: NewBox): SceneBox => {
+  const { title, icon, box, scroll, isWithDescription, fontStyle } = parts;
+  const { id, x, y, width, height } = box;
+  const color = getColorText(box.color);
+  const description = isWithDescription && (item as { readonly description?: unknown }).description;
+
+  return {
+    kind: 'box',
+    id,
+    category,
+    item,
+    title,
+    x,
+    y,
+    width,
+    height,
+    list,
+    scroll: Math.min(scroll, getScrollRange({ height, list })),
+    ...(icon ? { icon } : {}),
+    ...(color ? { color } : {}),
+    ...(fontStyle ? { fontStyle } : {}),
+    ...(typeof description === 'string' && description ? { description } : {}),
+  };
+};
+
+const isSameBox = (one: BoxParts, other: BoxParts): boolean =>
+  one.box === other.box &&
+  one.title === other.title &&
+  one.icon === other.icon &&
+  one.scroll === other.scroll &&
+  one.isWithDescription === other.isWithDescription &&
+  one.fontStyle === other.fontStyle &&
+  isSameList(one, other);
+
+const isSameList = (one: BoxParts, other: BoxParts): boolean =>
+  one.reader === other.reader &&
+  one.relationships === other.relationships &&
+  one.collapsed.length === other.collapsed.length &&
+  one.collapsed.every((key, index) => key === other.collapsed[index]);
+
+/** A colour as style sheets write it; none for the default one. */
+export const getColorText = (color: ColorValue | undefined): string | undefined =>
+  color?.rgba ? `rgba(${color.rgba.r}, ${color.rgba.g}, ${color.rgba.b}, ${color.rgba.a})` : color?.hex;
+
+/** The folded rows of each entity: their keys begin with the entity's id. */
+export const groupCollapsed = (keys: readonly string[] | undefined): ReadonlyMap<Id, readonly string[]> =>
+  Map.groupBy(keys ?? [], (key) => key.slice(0, key.indexOf('.')));

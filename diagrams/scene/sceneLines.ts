@@ -1,0 +1,207 @@
+import type { Id } from '../../model/ids.ts';
+import type { ItemIndex } from '../../model/indexById.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { adjustRelationshipPath } from '../geometry/cleanPath.ts';
+import { isSamePath, type RelationshipEnd } from '../geometry/line.ts';
+import { enlarge, intersects } from '../geometry/rectangles.ts';
+import { calcConnectionPath, chooseSides } from '../geometry/routes.ts';
+import { handleCollectionSides, type SideUsageMap } from '../geometry/sideUsage.ts';
+import type { DiagramViewRelationshipStyle, Point, Rectangle, Side } from '../../model/layout.ts';
+import { getRowOffset, getRowsHeight, rowHeight, rowsTop } from './boxGeometry.ts';
+import { getLineRole } from './drawnRelationships.ts';
+import { findRow } from './fieldRows.ts';
+import { readHandShape } from './handShape.ts';
+import type { LineStyle, SceneBox, SceneLine } from './sceneItems.ts';
+
+export interface LinesRequest {
+  readonly relationships: readonly RelationshipRecord[];
+  readonly boxes: ItemIndex<SceneBox>;
+  /** The styles that differ inside a diagram view. */
+  readonly styles?: ItemIndex<DiagramViewRelationshipStyle>;
+  readonly measures: { readonly relationship?: { readonly padding: number } };
+  /** Spares most lines a look after an edit of few boxes. */
+  readonly before?: { readonly lines: readonly SceneLine[]; readonly changedBoxes: ReadonlySet<Id> } | undefined;
+}
+
+/** The lines of all relationships whose two boxes are there. A line that runs as before stays the same record. */
+export const getSceneLines = (request: LinesRequest): readonly SceneLine[] => {
+  const { relationships, boxes, styles, measures } = request;
+  const findKept = createKeptFinder(request.before);
+  const getStyle = ({ id, quorvelanStyles }: RelationshipRecord): LineStyle =>
+    styles?.get(id) ?? quorvelanStyles ?? noStyle;
+  const lines: SceneLine[] = [];
+  const sharing: { readonly draft: Draft; readonly place: number }[] = [];
+  for (const relationship of relationships) {
+    const style = getStyle(relationship);
+    const kept = findKept(relationship, style);
+    if (kept) {
+      lines.push(kept);
+      continue;
+    }
+    const start = boxes.get(relationship.parentCollection ?? '');
+    const end = boxes.get(relationship.childCollection ?? '');
+    if (!start || !end) continue;
+
+    const draft = getDraft({ relationship, start, end, style });
+    if (!isHeldByRows(draft.line)) sharing.push({ draft, place: lines.length });
+    lines.push(isHeldByRows(draft.line) ? getLine(draft, noUsage, measures) : draft.line);
+  }
+  // Lines of rows have their place; only the others share the sides of their boxes.
+  const usage = handleCollectionSides(sharing.map(({ draft }) => draft.line));
+  for (const { draft, place } of sharing) lines[place] = getLine(draft, usage, measures);
+
+  return lines;
+};
+
+/** Finds the former line of a relationship, if nothing that it depends on has changed. Asked in the order of the lines. */
+const createKeptFinder = (
+  before: LinesRequest['before'],
+): ((relationship: RelationshipRecord, style: LineStyle) => SceneLine | undefined) => {
+  if (!before) return () => undefined;
+  const { lines, changedBoxes } = before;
+  let next = 0;
+
+  return (relationship, style) => {
+    const line = lines[next];
+    if (line?.relationship !== relationship) return undefined;
+    next += 1;
+    const isSame = line.style === style && !changedBoxes.has(line.start.id) && !changedBoxes.has(line.end.id);
+    return isSame && isHeldByRows(line) ? line : undefined;
+  };
+};
+
+const noUsage: SideUsageMap = {};
+const noStyle: LineStyle = {};
+
+interface DraftRequest {
+  readonly relationship: RelationshipRecord;
+  readonly start: SceneBox;
+  readonly end: SceneBox;
+  readonly style: LineStyle;
+}
+
+/** A line whose sides are known, but not yet its places on them. */
+interface Draft {
+  readonly request: DraftRequest;
+  readonly line: SceneLine;
+  /** The line as it was last drawn. */
+  routed?: SceneLine;
+}
+
+const drafts = new WeakMap<RelationshipRecord, Draft>();
+
+const getDraft = (request: DraftRequest): Draft => {
+  const { relationship, start, end, style } = request;
+  const known = drafts.get(relationship);
+  if (known?.request.start === start && known.request.end === end && known.request.style === style) return known;
+
+  const role = getLineRole(relationship);
+  const [fromMark, toMark] = getMarks(relationship);
+  const shape = role === 'relationship' ? readHandShape(style) : undefined;
+  // From a box back to itself, a straight line would run behind it.
+  const isStraight = start !== end && (role === 'graphConnection' || role === 'nested' || style.type === 'Oblique');
+  const { from, to, sides } = placeEnds(
+    describeEnd(start, relationship.parentField, fromMark),
+    describeEnd(end, relationship.childField, toMark),
+    isStraight,
+  );
+  const [startSide, endSide] = shape?.sides ?? sides;
+  const line: SceneLine = {
+    kind: 'line',
+    id: relationship.id,
+    role,
+    relationship,
+    style,
+    name: relationship.name,
+    start: { ...from, side: startSide },
+    end: { ...to, side: endSide },
+    path: shape?.path ?? [],
+    lineType: isStraight ? 'Oblique' : 'Orthogonal',
+    thickness: style.thickness ?? 2,
+    isHandShaped: shape !== undefined,
+    ...(style.color ? { color: style.color } : {}),
+  };
+  const shaped = line.isHandShaped ? adjustRelationshipPath(line) : line;
+  // A command may have moved a box away from its line, which would end in the air.
+  const isLost = line.isHandShaped && !(isAtBox(shaped.path[0], start) && isAtBox(shaped.path.at(-1), end));
+  const ends = { start: { ...from, side: sides[0] }, end: { ...to, side: sides[1] } };
+  const draft: Draft = { request, line: isLost ? { ...line, ...ends, path: [], isHandShaped: false } : shaped };
+  drafts.set(relationship, draft);
+
+  return draft;
+};
+
+const isAtBox = (point: Point | undefined, { x, y, width, height }: Rectangle): boolean =>
+  point !== undefined && intersects({ ...point, width: 0, height: 0 }, enlarge({ x, y, width, height }, 1));
+
+type EndWithoutSide = Omit<RelationshipEnd, 'side'>;
+
+interface PlacedEnds {
+  readonly from: EndWithoutSide;
+  readonly to: EndWithoutSide;
+  readonly sides: readonly [Side, Side];
+}
+
+/** Between boxes above each other, a straight line from row to row would run behind both: it joins the boxes instead. */
+const placeEnds = (from: EndWithoutSide, to: EndWithoutSide, isStraight: boolean): PlacedEnds => {
+  const sides = chooseSides(from, to);
+  if (!isStraight || sides[0] !== sides[1]) return { from, to, sides };
+
+  const [{ anchor: _fromRow, ...start }, { anchor: _toRow, ...end }] = [from, to];
+  return { from: start, to: end, sides: chooseSides(start, end) };
+};
+
+/** An edge has arrows where it arrives, and none at its own box. */
+const getMarks = (
+  relationship: RelationshipRecord,
+): readonly [RelationshipEnd['cardinality'], RelationshipEnd['cardinality']] => {
+  const { id, parentCollection, childCollection, parentCardinality, childCardinality, biDirectional } = relationship;
+  if (getLineRole(relationship) !== 'graphConnection') return [parentCardinality, childCardinality];
+
+  return [biDirectional && parentCollection !== id ? 'arrow' : undefined, childCollection === id ? undefined : 'arrow'];
+};
+
+const describeEnd = (
+  box: SceneBox,
+  fields: RelationshipRecord['parentField'],
+  cardinality: RelationshipEnd['cardinality'],
+): EndWithoutSide => {
+  const { id, x, y, width, height } = box;
+  const anchor = getRowAnchor(box, fields);
+
+  return {
+    id,
+    x,
+    y,
+    width,
+    height,
+    ...(cardinality ? { cardinality } : {}),
+    ...(anchor === undefined ? {} : { anchor }),
+  };
+};
+
+/** The middle of the field's row, from the box's upper edge; the nearest edge of the rows when it is scrolled away. */
+const getRowAnchor = (box: SceneBox, fields: RelationshipRecord['parentField']): number | undefined => {
+  const { list, height } = box;
+  const [path] = getFieldPaths(fields);
+  const row = path && findRow(list, path);
+  if (row === undefined) return undefined;
+
+  const lowest = Math.min(height, rowsTop + getRowsHeight(list)) - rowHeight / 2;
+  return Math.max(rowsTop, Math.min(lowest, getRowOffset(box, row) + rowHeight / 2));
+};
+
+const isHeldByRows = ({ start, end, isHandShaped }: SceneLine): boolean =>
+  isHandShaped || (start.anchor !== undefined && end.anchor !== undefined);
+
+const getLine = (draft: Draft, usage: SideUsageMap, measures: LinesRequest['measures']): SceneLine => {
+  const { line, routed } = draft;
+  if (line.isHandShaped) return line;
+  if (routed && isHeldByRows(line)) return routed;
+
+  const path = calcConnectionPath(line, usage, measures);
+  if (routed && isSamePath(routed.path, path)) return routed;
+  draft.routed = { ...line, path };
+
+  return draft.routed;
+};

@@ -1,0 +1,45 @@
+import type { Field } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import type { GraphConnection, RelationshipRecord } from '../../model/relationship.ts';
+
+/**
+ * Where relationships carry data, a file holds its fields on the relationship. In the window they stand apart, as those
+ * of a graph connection with the relationship's id, so that they can be edited like those of an entity.
+ */
+export const joinRelationshipsAndData = (model: Model): Model => {
+  const { relationships = [], graphConnections = [] } = model;
+  const connections = indexById(graphConnections);
+
+  return {
+    ...model,
+    relationships: relationships.map((relationship) => {
+      const connection = connections.get(relationship.id);
+      return connection ? { ...relationship, properties: connection.properties ?? [] } : relationship;
+    }),
+    graphConnections: graphConnections.map((connection) => omit(connection, ['properties'])),
+  };
+};
+
+export const splitGraphRelationshipData = (model: Model): Model => {
+  const { relationships, graphConnections } = model;
+  if (!relationships) return model;
+
+  const known = indexById(graphConnections);
+  const collected = relationships.flatMap((relationship): readonly GraphConnection[] => {
+    const { id, name } = relationship;
+    return hasData(relationship) ? [{ name, ...known.get(id), id, properties: relationship.properties }] : [];
+  });
+
+  return {
+    ...model,
+    relationships: relationships.map((each) => (hasData(each) ? omit(each, ['properties']) : each)),
+    graphConnections: collected,
+  };
+};
+
+type WithData = RelationshipRecord & { readonly properties: readonly Field[] };
+
+const hasData = (relationship: RelationshipRecord): relationship is WithData =>
+  Array.isArray(relationship['properties']);

@@ -1,0 +1,186 @@
+import { describe, expect, test } from 'vitest';
+import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
+import { dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { getField } from '../../modelling/items/newFields.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { findFaults } from '../../testing/invariants.ts';
+import type { Document } from '../../model/document.ts';
+import { isModelText, isModelTextOfTarget } from './modelKinds.ts';
+import { readModelFile } from './readModelFile.ts';
+import { prepareModelContentForSave } from './writeModelFile.ts';
+
+const shop: Document = { model: { ...shopModel, dbVendor: 'MongoDB' }, layout: shopLayout };
+
+const write = (document: Document, target: TargetConfigs = mongoDbTarget): string =>
+  prepareModelContentForSave({ document, target, applicationVersion: '0.1.0' });
+
+const read = (file: string | object, registry = builtInRegistry): Document => {
+  const reading = readModelFile(typeof file === 'string' ? file : JSON.stringify(file), registry);
+  if (reading.kind !== 'document') throw new Error(reading.message);
+  return reading.document;
+};
+
+const writeFile = (document: Document): Record<string, unknown> => JSON.parse(write(document));
+
+test('opening what was saved gives an equal document', () => {
+  expect(read(write(shop))).toEqual(shop);
+});
+
+test('a JSON model keeps the types of its fields, though its file names them plainly', () => {
+  const types = ['string', 'number', 'integer', 'object', 'array', 'boolean', 'null'];
+  const properties = types.map((type) => ({ ...getField({ target: jsonTarget, type }), name: type }));
+  const model = { ...getEmptyModel(jsonTarget), collections: [{ id: 'order', collectionName: 'order', properties }] };
+  const document = read(write({ model, layout: emptyLayout }, jsonTarget));
+
+  expect(document.model.collections).toEqual(model.collections);
+  const [entity] = JSON.parse(write(document, jsonTarget)).collections;
+  expect(entity.properties.map(({ type }: { type: string }) => type)).toEqual(types);
+});
+
+test('a string of a DynamoDB model names its type in the file, whoever made it', () => {
+  const properties = [{ id: 'name', name: 'name', type: 'string' }];
+  const model = {
+    ...getEmptyModel(dynamoDbTarget),
+    collections: [{ id: 'order', collectionName: 'order', properties }],
+  };
+  const [entity] = JSON.parse(write({ model, layout: emptyLayout }, dynamoDbTarget)).collections;
+  expect(entity.properties[0]).toMatchObject({ type: 'string', childType: 'string' });
+});
+
+test('what other tools keep in a file stays there', () => {
+  const file = {
+    ...writeFile(shop),
+    owner: { id: 'the schema of the owner', GUID: 'owner', team: ['data'] },
+    settings: { ...(writeFile(shop)['settings'] as object), theme: 'print' },
+    persistenceSchemaVersion: '7',
+  };
+  expect(writeFile(read(file))).toEqual(file);
+});
+
+test('a name that would change what a record is stays a name', () => {
+  const text = write(shop).replace('"modelName": "Shop"', '"modelName": "Shop",\n"__proto__": { "id": "x" }');
+  expect(write(read(text))).toContain('"__proto__": {\n        "id": "x"');
+});
+
+test('ids are told apart by their keys, whatever values say', () => {
+  const street = { id: 'street', schemaId: '#street', description: '{ "id": 1, "GUID": 2 }', '"id': 'no id' };
+  const collections = [{ collectionName: 'customers', ...street }];
+  const text = write({ model: { ...getEmptyModel(mongoDbTarget), collections }, layout: emptyLayout });
+  expect(JSON.parse(text).collections[0]).toMatchObject({ GUID: 'street', id: '#street' });
+  expect(read(text).model.collections).toEqual(collections);
+});
+
+test('git finds a model by its text', () => {
+  const text = write({ model: getEmptyModel(mongoDbTarget), layout: emptyLayout });
+  expect(isModelText(text)).toBe(true);
+  expect(['MONGODB', 'JSON'].map((target) => isModelTextOfTarget(text, target))).toEqual([true, false]);
+});
+
+test('a copy under another id refers to itself by that id', () => {
+  const relationship = { id: 'r', name: 'r', parentField: [['shop', 'definitions', 'money']] };
+  const model = { ...shopModel, relationships: [relationship] };
+  const request = { document: { model, layout: shopLayout }, target: mongoDbTarget, applicationVersion: '0.1.0' };
+  const copy = JSON.parse(prepareModelContentForSave({ ...request, fileId: 'copy' }));
+  expect([copy.GUID, copy.relationships[0].parentField]).toEqual(['copy', [['copy', 'definitions', 'money']]]);
+});
+
+test('data of relationships stands on them in the file, and apart from them in the window', () => {
+  const graphTarget = { ...mongoDbTarget, featuresConfigJSON: { relationships: { hasData: true } } };
+  const properties = [{ id: 'since', name: 'since', type: 'date' }];
+  const connection = { id: 'places', name: 'places', bucketId: 'sales', properties };
+  const document: Document = {
+    model: { ...shop.model, graphConnections: [connection] },
+    layout: { ...shopLayout, erd: [...shopLayout.erd, { id: 'places', x: 0, y: 0, width: 240, height: 100 }] },
+  };
+  const text = write(document, graphTarget);
+
+  expect(JSON.parse(text).relationships[0].properties).toEqual([{ GUID: 'since', name: 'since', type: 'date' }]);
+  expect(read(text, new Map([['MONGODB', graphTarget]]))).toEqual(document);
+});
+
+describe('a sentence says why a file can’t be opened', () => {
+  const file = writeFile(shop);
+  test.each([
+    ['empty', ' \n', 'The file is empty.'],
+    ['cut off', write(shop).slice(0, 2000), 'The file is not valid JSON'],
+    ['any data', '[{ "customer": 1 }]', 'not a Quorvelan-compatible file'],
+    ['a JSON Schema', '{ "$schema": "https://json-schema.org/schema" }', 'not a Quorvelan-compatible file'],
+    ['a list that is none', JSON.stringify({ ...file, collections: { first: {} } }), '“collections” should be a list'],
+    [
+      'fields that are no list',
+      JSON.stringify({ ...file, collections: [{ collectionName: 'orders', properties: { a: 1 } }] }),
+      '“collections/orders/properties” should be a list',
+    ],
+  ])('%s', (_case, text, sentence) => {
+    const message = expect.stringContaining(sentence);
+    expect(readModelFile(text, builtInRegistry)).toEqual({ kind: 'problem', message });
+  });
+});
+
+test('a model says which plugin it needs', () => {
+  const file = writeFile(shop);
+  const plugin = { ...mongoDbTarget, plugin: { link: 'MONGODB', name: 'MongoDB', version: '1.2.0' } };
+  const readWith = (changes: object) => {
+    const reading = readModelFile(JSON.stringify({ ...file, ...changes }), new Map([['MONGODB', plugin]]));
+    return [reading.kind, 'message' in reading && reading.message.split('\n')[0]];
+  };
+  expect(readWith({ appTarget: 'ORACLE', dbVendor: 'Oracle' })).toEqual([
+    'missingPlugin',
+    'The plugin "Oracle" is not installed!',
+  ]);
+  expect(readWith({ pluginInformation: { pluginVersion: '1.10.0' } })).toEqual([
+    'oldPlugin',
+    'The model was created with a newer version of the MongoDB plugin.',
+  ]);
+  expect(readWith({ pluginInformation: { pluginVersion: '1.2.0' } })[0]).toBe('document');
+});
+
+test('a model that an older plugin wrote becomes one of the installed plugin', () => {
+  const rule = { from: { key: 'tblSpace', exist: true }, to: { tableSpace: { source: 'tblSpace' }, tblSpace: null } };
+  const adapterConfigJSON = { versions: ['1.2.0'], adapter: { '1.2.0': { modify: { entity: [rule] } } } };
+  const plugin = { link: 'MONGODB', name: 'MongoDB', version: '1.2.0' };
+  const registry = new Map([['MONGODB', { ...mongoDbTarget, plugin, adapterConfigJSON }]]);
+  const collections = [{ GUID: 'customers', collectionName: 'customers', tblSpace: 'fast' }];
+  const readWith = (pluginVersion: string) =>
+    read({ ...writeFile(shop), collections, relationships: [], pluginInformation: { pluginVersion } }, registry);
+
+  expect(readWith('1.1.0').model.collections).toMatchObject([{ id: 'customers', tableSpace: 'fast' }]);
+  expect(readWith('1.2.0').model.collections).toMatchObject([{ id: 'customers', tblSpace: 'fast' }]);
+});
+
+test('names that were made wrong by hand are marked', () => {
+  const [customers, orders] = writeFile(shop)['collections'] as [object, object];
+  const properties = ['total', 'total', 'tax'].map((name) => ({ name, type: 'double' }));
+  const buckets = [{ GUID: 'sales', name: 'my sales' }];
+  const collections = [customers, { ...orders, properties }];
+  const { model } = read({ ...writeFile(shop), buckets, collections, relationships: [] });
+
+  const duplicate = { name: 'duplicate' };
+  expect(model.collections?.[1]?.properties?.map(({ error }) => error)).toEqual([duplicate, duplicate, undefined]);
+  expect(model.buckets?.[0]?.quorvelanMeta).toEqual({ validationErrors: { name: true } });
+});
+
+describe('a damaged model opens sound', () => {
+  const { settings: _settings, ...withoutLayout } = writeFile(shop);
+  const [customers, orders] = writeFile(shop)['collections'] as [object, object];
+  const total = { name: 'total', type: 'double' };
+  const refIdPath = ['shop', 'definitions', 'money'];
+  const priced = { name: 'price', type: 'reference', refType: 'model', ref: 'money', refIdPath };
+  const withoutLinks = { ...withoutLayout, relationships: [] };
+  const withCollections = (...collections: readonly unknown[]) => ({ ...withoutLinks, collections });
+  test.each<[string, object]>([
+    ['no layout', withoutLayout],
+    ['empty entries', { ...withCollections(null, { ...orders, properties: [null, total] }), views: null }],
+    ['items without ids', withCollections({ collectionName: 'invoices' }, { collectionName: 'stock' })],
+    ['a removed entity', { ...writeFile(shop), collections: [customers] }],
+    ['a container that forgot its entities', { ...writeFile(shop), buckets: [{ GUID: 'sales', name: 'sales' }] }],
+    ['a definition that forgot who refers to it', withCollections(customers, { ...orders, properties: [priced] })],
+    ['fields that forgot their relationships', { ...writeFile(shop), relationships: [] }],
+  ])('%s', (_case, file) => {
+    const { model, layout } = read({ ...file });
+    expect(findFaults(model, layout)).toEqual([]);
+  });
+});

@@ -1,0 +1,62 @@
+import { memoize } from '../../common/memoize.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { getTopItems } from '../../model/modelParts.ts';
+import { isRecord } from '../../model/objects.ts';
+import { getIdToNameHashTableFromProperties } from '../../modelling/items/idToNames.ts';
+import { nameInFile, writeIdKeys } from './idKeys.ts';
+
+export type PrintItem = (item: object) => string;
+
+/**
+ * The text of a model's file: four blanks a level, as tools recognise it and compare it line by line. The entries of
+ * the model's lists are printed one by one, so that those that no edit has touched since the last time keep their text:
+ * a backup of a large model isn't felt. For the same reason the pieces are joined only once.
+ */
+export const printModel = (file: Model, printItem: PrintItem): string => {
+  const members = Object.entries(file).flatMap(([key, value]): readonly Pieces[] => {
+    const isList = Array.isArray(value) && value.length > 0 && value.every(isRecord);
+    const pieces = isList ? enclose('[]', value.map(printItem), 1) : [print(value, 1)];
+    return pieces[0] === undefined ? [] : [[`${JSON.stringify(nameInFile(key))}: `, ...pieces]];
+  });
+  const names = getTopItems(file).map(printNames).filter(Boolean);
+
+  return enclose('{}', [...members, ['"idToNameHashTable": ', ...enclose('{}', names, 1)]], 0).join('');
+};
+
+/** @param adapt gives an entry the form that it has in files */
+export const createItemPrinter = <Item extends object>(adapt: (item: Item) => Item): PrintItem =>
+  memoize((item: object) => print(adapt(item as Item), 2) ?? 'null');
+
+type Pieces = readonly (string | undefined)[];
+
+/** A list or a record of these entries, each on lines of its own. */
+const enclose = (brackets: '[]' | '{}', entries: readonly (string | Pieces)[], level: number): Pieces => {
+  if (entries.length === 0) return [brackets];
+  const lineEnd = `\n${indentOf(level + 1)}`;
+
+  return [
+    brackets[0],
+    ...entries.flatMap((entry, index) => [index === 0 ? lineEnd : `,${lineEnd}`, entry].flat()),
+    `\n${indentOf(level)}${brackets[1]}`,
+  ];
+};
+
+const indentOf = (level: number): string => '    '.repeat(level);
+
+/** Printed inside of lists, and cut out of them: that indents the text much faster than doing so afterwards. */
+const print = (value: unknown, level: 1 | 2): string | undefined => {
+  if (value === undefined) return undefined;
+  const printInside = (inner: unknown): string => JSON.stringify(level === 1 ? [inner] : [[inner]], null, 4);
+  const frame = printInside(0);
+  const start = frame.indexOf('0');
+
+  return printInside(writeIdKeys(value)).slice(start, start + 1 - frame.length);
+};
+
+/** The names of an item and of all below it, by id. */
+const printNames = memoize((item: TreeItem): string =>
+  Object.entries(getIdToNameHashTableFromProperties([item]))
+    .map(([id, name]) => `${JSON.stringify(id)}: ${JSON.stringify(name)}`)
+    .join(`,\n${indentOf(2)}`),
+);

@@ -1,0 +1,23 @@
+import type { TargetConfigs } from '../../../config/target.ts';
+import { checkAllNames } from '../../../modelling/checks/checkAllNames.ts';
+import type { Document } from '../../../model/document.ts';
+import { forgetLostEntities } from './forgetLostEntities.ts';
+import { repairContainers } from './repairContainers.ts';
+import { repairDiagramViews } from './repairDiagramViews.ts';
+import { repairFieldLinks } from './repairFieldLinks.ts';
+import { repairItems } from './repairItems.ts';
+import { repairLayout } from './repairLayout.ts';
+import { repairReferences } from './repairReferences.ts';
+
+/**
+ * Makes a document sound that was written by hand, by another tool or by an older version, so that the window can rely
+ * on it: every item has an id, and what points to something finds it. A sound document costs one look at each item.
+ * Each step counts on those before it.
+ */
+export const repairDocument = ({ model, layout }: Document, target: TargetConfigs): Document => {
+  const whole = forgetLostEntities(repairItems(model, target), target);
+  const linked = repairReferences(repairFieldLinks(repairContainers(whole)));
+  const repaired = checkAllNames(target, linked);
+
+  return repairDiagramViews({ model: repaired, layout: repairLayout(layout, repaired) });
+};

@@ -1,0 +1,77 @@
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { without } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { withChanges } from '../../../model/objects.ts';
+import { getContainerRectangle, groupByContainer } from '../../../diagrams/layout/containers.ts';
+import type { ContainerBox, ErdBox, ErdLayout } from '../../../model/layout.ts';
+
+/** Gives every object its box on the model's diagram, and takes away the boxes of objects that aren't there. */
+export const repairLayout = (layout: ErdLayout, model: Model): ErdLayout => {
+  const { collections = [], views = [], graphConnections = [], decorativeSymbols = [], buckets = [] } = model;
+  const { diagramViews = [] } = model;
+  const drawn = [...collections, ...views, ...graphConnections];
+
+  // Copies of graph nodes have ids of their own, and name the object that they stand for.
+  const isOf = (items: readonly { readonly id: Id }[]) => {
+    const known = indexById(items);
+    return ({ id, originId = id }: { readonly id: Id; readonly originId?: Id }): boolean => !known.has(originId);
+  };
+  const kept = withChanges(layout, {
+    erd: without(layout.erd, isOf(drawn)),
+    decorativeSymbols: without(layout.decorativeSymbols, isOf(decorativeSymbols)),
+    buckets: without(layout.buckets, isOf(buckets)),
+  });
+
+  // Annotations of a diagram view may stand there alone.
+  const inViews = new Set(diagramViews.flatMap(({ entities = [] }) => entities));
+  const free = decorativeSymbols.filter(({ id }) => !inViews.has(id));
+  const withBoxes = withChanges(kept, {
+    erd: addMissing(kept.erd, drawn, kept.buckets),
+    decorativeSymbols: addMissing(kept.decorativeSymbols, free, kept.buckets),
+  });
+  return withChanges(withBoxes, { buckets: addMissingContainers(withBoxes, model) });
+};
+
+interface Drawn {
+  readonly id: Id;
+  readonly bucketId?: Id;
+}
+
+/** New boxes stand in a run down to the right, so that none hides another; in their container, if they have one. */
+const addMissing = <Box extends ErdBox>(
+  boxes: readonly Box[],
+  objects: readonly Drawn[],
+  containers: readonly ContainerBox[],
+): readonly Box[] => {
+  const known = indexById(boxes);
+  const missing = objects.filter(({ id }) => !known.has(id));
+  if (missing.length === 0) return boxes;
+
+  const added = missing.map(({ id, bucketId = '' }, index) => {
+    const start = indexById(containers).get(bucketId) ?? { x: 200, y: 200 };
+    const way = 100 * (index + 1);
+    return { id, x: start.x + way, y: start.y + way, width: 240, height: 100, color: { hex: '#2196F3' } } as Box;
+  });
+  return [...boxes, ...added];
+};
+
+/** A container stands around its members. An empty one goes to the right of all others. */
+const addMissingContainers = (layout: ErdLayout, model: Model): readonly ContainerBox[] => {
+  const known = indexById(layout.buckets);
+  const missing = (model.buckets ?? []).filter(({ id }) => !known.has(id));
+  if (missing.length === 0) return layout.buckets;
+
+  const members = groupByContainer([...layout.erd, ...layout.decorativeSymbols], model);
+  const { padding, container: size } = erdConfig;
+  const added: ContainerBox[] = [];
+  const taken: readonly ContainerBox[] = [...layout.erd, ...layout.buckets];
+  let right = taken.reduce((edge, { x, width = 0 }) => Math.max(edge, x + width), 0);
+  for (const { id } of missing) {
+    const box = getContainerRectangle(members.get(id) ?? [], erdConfig) ?? { x: right + padding, y: padding, ...size };
+    right = Math.max(right, box.x + box.width);
+    added.push({ id, ...box });
+  }
+  return [...layout.buckets, ...added];
+};

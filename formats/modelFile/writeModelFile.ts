@@ -1,0 +1,51 @@
+import { checkFeature } from '../../config/features/features.ts';
+import { memoize } from '../../common/memoize.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { omit } from '../../model/objects.ts';
+import type { Document } from '../../model/document.ts';
+import { adaptItemOnSave } from './fieldTypes.ts';
+import { joinRelationshipsAndData } from './graphConnections.ts';
+import { keysBesideModel, persistenceSchemaVersion } from './header.ts';
+import { addLayout } from './layoutSettings.ts';
+import { createItemPrinter, printModel } from './printModel.ts';
+
+export interface ModelToWrite {
+  readonly document: Document;
+  readonly target: TargetConfigs;
+  readonly applicationVersion: string;
+  /** The id that the model has in this file, where it isn't the one that the window knows it by. */
+  readonly fileId?: Id | undefined;
+}
+
+/** The text of a model's file. `readModelFile` makes an equal document of it. */
+export const prepareModelContentForSave = ({ document, target, applicationVersion, fileId }: ModelToWrite): string => {
+  const { model, layout } = document;
+  const { definitions, externalDefinitions, vodaravoDefinitions } = model;
+  const adapt = getAdapter(target);
+  const beginning = { id: '', modelName: '', appTarget: '', dbVendor: target.target.name, persistenceSchemaVersion };
+
+  const file = {
+    // What the model states itself takes the same place.
+    ...beginning,
+    ...omit(checkFeature(target, 'relationships.hasData') ? joinRelationshipsAndData(model) : model, keysBesideModel),
+    ...(definitions && { definitions: adapt(definitions) }),
+    ...(externalDefinitions && { externalDefinitions: adapt(externalDefinitions) }),
+    ...(vodaravoDefinitions && { vodaravoDefinitions: adapt(vodaravoDefinitions) }),
+    applicationInformation: { version: applicationVersion },
+    ...(target.plugin && { pluginInformation: { ...model.pluginInformation, pluginVersion: target.plugin.version } }),
+    settings: addLayout(model.settings, layout),
+  };
+  const text = printModel(file, getItemPrinter(target));
+
+  return fileId ? text.replaceAll(model.id, fileId) : text;
+};
+
+const getAdapter = memoize(
+  ({ target }: TargetConfigs) =>
+    <Item extends TreeItem>(item: Item): Item =>
+      adaptItemOnSave(item, target.link),
+);
+
+const getItemPrinter = memoize((target: TargetConfigs) => createItemPrinter(getAdapter(target)));

@@ -1,0 +1,98 @@
+import type {
+  DdlProperties,
+  ParsedIndex,
+  ParsedRow,
+  ParsedSchema,
+  ParsedSchemaObject,
+  ParsedTable,
+  ParsedView,
+  PrimaryKey,
+  TableProperties,
+  UniqueKey,
+} from '../../../common/channels/ddl.ts';
+
+/** What a statement does to the model. The readers of all dialects write these commands, in the script's order. */
+export type DdlCommand =
+  | { readonly type: 'addSchema'; readonly data: ParsedSchema }
+  | { readonly type: 'addTable'; readonly data: ParsedTable }
+  | ({ readonly type: 'renameTable'; readonly newName: string } & InTable)
+  | ({ readonly type: 'updateTable'; readonly data: DdlProperties } & InTable)
+  | ({ readonly type: 'addTableConstraint'; readonly data: TableConstraint } & InTable)
+  | ({ readonly type: 'addColumn'; readonly data: ParsedRow } & InTable)
+  | ({ readonly type: 'modifyColumn'; readonly columnName: string; readonly data: DdlProperties } & InTable)
+  | ({ readonly type: 'removeColumn'; readonly columnName: string } & InTable)
+  | { readonly type: 'addRelationship'; readonly data: DdlRelationship }
+  | ({ readonly type: 'addTableIndex' } & ParsedIndex)
+  | { readonly type: 'addView'; readonly data: ParsedView }
+  | ({ readonly type: 'renameView'; readonly viewName: string; readonly newName: string } & Pick<InTable, 'schemaName'>)
+  | ({ readonly type: 'updateEntityGroupItem'; readonly entityName: string } & GroupItem)
+  | ({ readonly type: 'updateBucketGroupItem' } & GroupItem)
+  | { readonly type: 'addSequence'; readonly data: ParsedSchemaObject }
+  | ({ readonly type: 'updateSequence'; readonly sequenceName: string; readonly data: DdlProperties } & Pick<
+      InTable,
+      'schemaName'
+    >)
+  | { readonly type: 'addFunction'; readonly data: ParsedSchemaObject }
+  | { readonly type: 'addProcedure'; readonly data: ParsedSchemaObject }
+  | { readonly type: 'addUserDefinedType'; readonly data: DdlProperties };
+
+export interface InTable {
+  readonly schemaName?: string | undefined;
+  readonly tableName: string;
+}
+
+/** One more item for a list among the properties of a table, a view or a schema. */
+interface GroupItem {
+  readonly groupKeyword: string;
+  readonly schemaName?: string | undefined;
+  readonly data: DdlProperties;
+}
+
+/** Goes to the end of the list of the table's properties that its kind is named after. */
+export type TableConstraint =
+  | { readonly kind: 'primaryKey'; readonly data: PrimaryKey }
+  | { readonly kind: 'uniqueKey'; readonly data: UniqueKey }
+  | { readonly kind: 'chkConstr'; readonly data: DdlProperties };
+
+/** A foreign key as its clause tells it. */
+export interface DdlReference {
+  readonly name?: string | undefined;
+  readonly parentDbName?: string | undefined;
+  readonly parentTableName: string;
+  /** Nothing, when the clause leaves it to the parent's primary key. */
+  readonly parentFields: readonly string[] | null;
+  readonly relationshipInfo?: DdlProperties | undefined;
+}
+
+export interface ForeignKey extends DdlReference {
+  readonly childFields: readonly string[];
+}
+
+export interface DdlRelationship extends ForeignKey {
+  readonly childDbName?: string | undefined;
+  readonly childTableName: string;
+}
+
+export interface ColumnType extends DdlProperties {
+  /** As the script writes it, until `convertRowTypesToQuorvelanSupported` gives it the name that models use. */
+  readonly type: string;
+}
+
+/** A column as its definition tells it, and what its table keeps for it. */
+export interface ParsedColumn {
+  readonly row: ParsedRow;
+  readonly references: readonly DdlReference[];
+  readonly checks: readonly DdlProperties[];
+}
+
+export const relate = ({ schemaName, tableName }: InTable, foreignKey: ForeignKey): DdlCommand => ({
+  type: 'addRelationship',
+  data: { ...foreignKey, childDbName: schemaName, childTableName: tableName },
+});
+
+/** The keys and checks of a new table, as its properties. */
+export const groupByKind = (constraints: readonly TableConstraint[]): TableProperties => ({
+  primaryKey: constraints.flatMap((each) => (each.kind === 'primaryKey' ? [each.data] : [])),
+  uniqueKey: constraints.flatMap((each) => (each.kind === 'uniqueKey' ? [each.data] : [])),
+  chkConstr: constraints.flatMap((each) => (each.kind === 'chkConstr' ? [each.data] : [])),
+});

@@ -1,0 +1,85 @@
+import { Db2Parser as P } from '../../../../build/parsers/db2/Db2Parser.js';
+
+/** Declarations wait for their BEGIN, blocks for their END. */
+type Open = 'declarations' | 'block';
+
+/** Follows the tokens of a statement to find the body of a routine in it, with all that has a semicolon of its own. */
+export class Bodies {
+  /** How many tokens of the statement stand before the body. */
+  start: number | undefined;
+  readonly #open: Open[] = [];
+  #count = 0;
+  #previous = 0;
+  #hasBody = false;
+  #isHead = false;
+  #openParentheses = 0;
+
+  get isOpen(): boolean {
+    return this.#open.length > 0;
+  }
+
+  /** Tells whether the body ended with the token before: END IF and its like end something inside. */
+  add(type: number): boolean {
+    const isEnd = this.isOpen && this.#previous === P.END && !innerEnds.has(type);
+    if (isEnd) this.#open.pop();
+    if (!this.#hasBody) this.#begin(type);
+    else if (this.isOpen || this.start === undefined) this.#follow(type);
+    this.#count += 1;
+    this.#previous = type;
+    return isEnd && !this.isOpen;
+  }
+
+  /** CREATE OR REPLACE EDITIONABLE FUNCTION is the longest beginning. */
+  #begin(type: number): void {
+    if (this.#count === 1 && this.#previous === P.BEGIN && blockStarts.has(type)) {
+      this.#hasBody = true;
+      this.#openBody('block', 0);
+    } else if (this.#count > 0 && this.#count <= 4 && routines.has(type) && routineStarts.has(this.#previous)) {
+      this.#hasBody = true;
+      this.#isHead = type !== P.TRIGGER;
+    }
+  }
+
+  #follow(type: number): void {
+    if (type === P.LEFT_PAREN) this.#openParentheses += 1;
+    else if (type === P.RIGHT_PAREN) this.#openParentheses -= 1;
+    else if (type === P.CASE && this.isOpen && this.#previous !== P.END) this.#open.push('block');
+    else if (type === P.BEGIN) this.#beginBlock();
+    else if (this.#openParentheses === 0) this.#followHead(type);
+  }
+
+  #beginBlock(): void {
+    if (this.#open.at(-1) === 'declarations') this.#open.splice(-1, 1, 'block');
+    else this.#openBody('block', this.#count);
+  }
+
+  /** Only PL/SQL has declarations before the BEGIN, behind IS or AS. In SQL, an AS there gives a column its name. */
+  #followHead(type: number): void {
+    const isDeclaring = this.#open.at(-1) === 'declarations';
+    const isCall = this.#previous === P.IS || this.#previous === P.AS;
+    if (type === P.SEMICOLON || type === P.RETURNS) this.#isHead = false;
+    else if (isDeclaring && (type === P.FUNCTION || type === P.PROCEDURE)) this.#isHead = true;
+    else if (isDeclaring && isCall && (type === P.LANGUAGE || type === P.EXTERNAL)) this.#leaveDeclarations();
+    else if (this.#isHead && (type === P.IS || type === P.AS)) {
+      this.#isHead = false;
+      this.#openBody('declarations', this.#count + 1);
+    }
+  }
+
+  #openBody(kind: Open, start: number): void {
+    if (!this.isOpen) this.start = start;
+    this.#open.push(kind);
+  }
+
+  /** `AS LANGUAGE JAVA NAME '…'` stands for a body. */
+  #leaveDeclarations(): void {
+    this.#open.pop();
+    if (!this.isOpen) this.start = undefined;
+  }
+}
+
+const routines = new Set<number>([P.FUNCTION, P.PROCEDURE, P.TRIGGER]);
+const routineStarts = new Set<number>([P.CREATE, P.REPLACE, P.EDITIONABLE, P.NONEDITIONABLE]);
+// Other blocks that stand alone are PL/SQL, and the grammar reads them.
+const blockStarts = new Set<number>([P.ATOMIC, P.DECLARE, P.NOT]);
+const innerEnds = new Set<number>([P.FOR, P.IF, P.LOOP, P.REPEAT, P.WHILE]);

@@ -1,0 +1,43 @@
+import { Token, type Vocabulary } from 'antlr4ng';
+import {
+  Db2Parser as P,
+  type Set_current_schemaContext,
+  type Unit_statementContext,
+} from '../../../../build/parsers/db2/Db2Parser.js';
+import { removeQuotes } from '../names.ts';
+import { StatementReader } from '../statementReader.ts';
+import { getTokenTexts, type ScriptTokens } from '../tokens.ts';
+import { vocabulary } from './vocabulary.ts';
+
+interface StatementHandlers {
+  readonly onStatement: (statement: Unit_statementContext) => void;
+  readonly onCurrentSchema: (name: string) => void;
+}
+
+export class Db2StatementParser extends P {
+  readonly #reader: StatementReader<Unit_statementContext>;
+  readonly #onCurrentSchema: StatementHandlers['onCurrentSchema'];
+
+  constructor(tokens: ScriptTokens, { onStatement, onCurrentSchema }: StatementHandlers) {
+    super(tokens);
+    this.#onCurrentSchema = onCurrentSchema;
+    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, onStatement });
+  }
+
+  override get vocabulary(): Vocabulary {
+    return vocabulary;
+  }
+
+  override unit_statement(): Unit_statementContext {
+    return this.#reader.read(() => super.unit_statement());
+  }
+
+  override set_current_schema(): Set_current_schemaContext {
+    const node = super.set_current_schema();
+    this.#onCurrentSchema(removeQuotes(getTokenTexts(node).at(-1) ?? ''));
+    return node;
+  }
+}
+
+const ends = new Set<number>([P.SEMICOLON, P.LONE_SOLIDUS, Token.EOF]);
+const beginnings = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);

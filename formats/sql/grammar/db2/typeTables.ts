@@ -1,0 +1,55 @@
+import type { TypeData } from '../../../../common/channels/ddl.ts';
+
+/** Types that Db2, or a script for it, calls otherwise. */
+export const aliases: ReadonlyMap<string, string> = new Map([
+  ['character', 'char'],
+  ['character varying', 'varchar'],
+  ['char varying', 'varchar'],
+  ['varchar2', 'varchar'],
+  ['national char', 'nchar'],
+  ['national character', 'nchar'],
+  ['nchar varying', 'nvarchar'],
+  ['national char varying', 'nvarchar'],
+  ['national character varying', 'nvarchar'],
+  ['national varchar', 'nvarchar'],
+  ['nvarchar2', 'nvarchar'],
+  ['int', 'integer'],
+  ['dec', 'decimal'],
+  ['numeric', 'decimal'],
+  ['number', 'decimal'],
+  ['double precision', 'double'],
+  ['binary varying', 'varbinary'],
+  ['binary large object', 'blob'],
+  ['character large object', 'clob'],
+  ['char large object', 'clob'],
+  ['national character large object', 'nclob'],
+  ['nchar large object', 'nclob'],
+]);
+
+const integer = (capacity: number): TypeData => ({ type: 'numeric', descriptor: { capacity } });
+const floating = (capacity: number): TypeData => ({ type: 'numeric', descriptor: { capacity, mode: 'floating' } });
+const moment = (format: string): TypeData => ({ type: 'string', descriptor: { format } });
+const binaryTypes = ['binary', 'varbinary', 'blob', 'xml', 'xmlschema', 'rowid', 'urowid'];
+
+/** What a type is in general: a target that doesn't know its name looks for one that is alike. */
+export const getQuorvelanTypeData = (type: string): TypeData => typeData.get(type) ?? { type: 'string' };
+
+const typeData: ReadonlyMap<string, TypeData> = new Map<string, TypeData>([
+  ['char', { type: 'string', descriptor: { size: 1 } }],
+  ['varchar', { type: 'string', descriptor: { mode: 'varying' } }],
+  ['nchar', { type: 'string', descriptor: { size: 1, encoding: 'utf-8' } }],
+  ['nvarchar', { type: 'string', descriptor: { encoding: 'utf-8' } }],
+  ['smallint', integer(2)],
+  ['integer', integer(4)],
+  ['bigint', integer(8)],
+  ['decimal', { type: 'numeric', descriptor: { mode: 'decimal' } }],
+  ['float', floating(4)],
+  ['real', floating(4)],
+  ['double', floating(8)],
+  ['decfloat', floating(16)],
+  ['date', moment('YYYY-MM-DD')],
+  ['time', moment('hh:mm:ss')],
+  ['timestamp', moment('YYYY-MM-DD hh:mm:ss')],
+  ...binaryTypes.map((name): [string, TypeData] => [name, { type: 'binary' }]),
+  ['json', { type: 'jsonObject' }],
+]);

@@ -1,0 +1,115 @@
+import { expect, test } from 'vitest';
+import { foldCommands } from './foldCommands.ts';
+import { parsePostgresDdl } from './postgres/parsePostgresDdl.ts';
+
+const parse = (ddl: string) => {
+  const request = { ddl, typeOfDb: 'postgres', defaultSchemaName: 'public' };
+  return foldCommands(parsePostgresDdl(request), request);
+};
+
+test('a dump adds keys, defaults and partitions after its tables', () => {
+  const { tableList, relationships } = parse(`
+    CREATE TABLE public.author (id integer NOT NULL, "Name" text);
+    CREATE TABLE public.book (id integer NOT NULL, author_id integer);
+    CREATE TABLE public.old_book (id integer NOT NULL, author_id integer);
+    ALTER TABLE ONLY public.book ATTACH PARTITION public.old_book DEFAULT;
+    ALTER TABLE ONLY public.author ALTER COLUMN id SET DEFAULT nextval('public.author_id_seq'::regclass);
+    ALTER TABLE ONLY public.author ADD CONSTRAINT author_pkey PRIMARY KEY (id), ADD UNIQUE (NAME);
+    ALTER TABLE ONLY public.book
+      ADD CONSTRAINT written FOREIGN KEY (author_id) REFERENCES public.author ON DELETE CASCADE;`);
+
+  expect(tableList).toMatchObject([
+    {
+      tableName: 'author',
+      data: {
+        primaryKey: [{ constraintName: 'author_pkey', compositePrimaryKey: ['id'] }],
+        uniqueKey: [{ compositeUniqueKey: ['Name'] }],
+      },
+      tableContent: { rows: [{ name: 'id', default: "nextval('public.author_id_seq'::regclass)" }, { name: 'Name' }] },
+    },
+    { tableName: 'book' },
+    {
+      tableName: 'old_book',
+      data: {
+        partitionOfParentTableData: { parentTableSchemaName: 'public', parentTableName: 'book' },
+        partitionBounds: 'DEFAULT',
+      },
+    },
+  ]);
+  expect(relationships).toEqual([
+    {
+      id: expect.any(String),
+      relationshipType: 'Foreign Key',
+      name: { constraintName: 'written' },
+      description: '',
+      comments: '',
+      dbName: 'public',
+      parentCollectionName: 'author',
+      parentCollection: '',
+      parentField: [],
+      parentFieldNames: ['id'],
+      parentCardinality: '1',
+      childCollectionName: 'book',
+      childCollection: '',
+      childField: [],
+      childFieldNames: ['author_id'],
+      childCardinality: '1..n',
+      relationshipInfo: { relationshipOnDelete: 'CASCADE' },
+    },
+  ]);
+});
+
+test('what a script says of a table holds under its new name', () => {
+  const { tableList, relationships, indexes } = parse(`
+    CREATE TABLE a (id int PRIMARY KEY);
+    CREATE TABLE b (a_id int REFERENCES a);
+    CREATE INDEX i ON a (id);
+    CREATE TRIGGER t AFTER INSERT ON a EXECUTE FUNCTION f();
+    ALTER TABLE a RENAME TO c;
+    ALTER TABLE C ADD COLUMN kind text NOT NULL, DROP COLUMN ID;`);
+
+  expect(tableList[0]).toMatchObject({ tableName: 'c', data: { triggers: [{ name: 't' }] } });
+  expect(tableList[0]?.tableContent.rows.map(({ name }) => name)).toEqual(['kind']);
+  expect(relationships).toMatchObject([{ parentCollectionName: 'c', childCollectionName: 'b' }]);
+  expect(indexes).toMatchObject([{ schemaName: 'public', tableName: 'c', data: { indxName: 'i' } }]);
+});
+
+test('keys and indexes may stand in the table, each column with its order', () => {
+  const { tableList, indexes } = parse(`
+    CREATE TABLE t (
+      a int, b int, PRIMARY KEY ((a) HASH, b ASC), UNIQUE INDEX i (b DESC) STORING (a), FAMILY f (a, b)
+    );`);
+  expect(tableList).toMatchObject([{ data: { primaryKey: [{ compositePrimaryKey: ['a', 'b'] }] } }]);
+  expect(tableList[0]?.tableContent.rows.map(({ name }) => name)).toEqual(['a', 'b']);
+  const data = { indxName: 'i', unique: true, columns: [{ name: 'b', sortOrder: 'DESC' }], include: ['a'] };
+  expect(indexes).toMatchObject([{ tableName: 't', data }]);
+});
+
+test('a table takes columns over from another one', () => {
+  const { tableList } = parse(`
+    CREATE TABLE a (id int PRIMARY KEY, kind text DEFAULT 'x', UNIQUE (kind), CHECK (id > 0));
+    CREATE TABLE b (LIKE a, more int);
+    CREATE TABLE c (LIKE a INCLUDING ALL EXCLUDING CONSTRAINTS);`);
+  const [, b, c] = tableList;
+  expect(b).toMatchObject({ data: { uniqueKey: [], chkConstr: [] } });
+  expect(b?.tableContent.rows).toMatchObject([{ name: 'id', required: true }, { name: 'kind' }, { name: 'more' }]);
+  expect(b?.tableContent.rows.filter((row) => row['primaryKey'] ?? row['default'])).toEqual([]);
+  expect(c).toMatchObject({
+    data: { uniqueKey: [{ compositeUniqueKey: ['kind'] }], chkConstr: [] },
+    tableContent: {
+      rows: [
+        { name: 'id', primaryKey: true },
+        { name: 'kind', default: 'x' },
+      ],
+    },
+  });
+});
+
+test('a sequence belongs to the column that a later statement names', () => {
+  const { sequences } = parse('CREATE SEQUENCE s CACHE 1; ALTER SEQUENCE public.s CACHE 2 OWNED BY public.t.id;');
+  expect(sequences).toMatchObject([{ cache: 2, ownedByColumn: [{ entity: 't', name: 'id' }], ownedByNone: false }]);
+});
+
+test('a script that creates no table still has a list of them', () => {
+  expect(parse('SELECT 1;').tableList).toEqual([]);
+});

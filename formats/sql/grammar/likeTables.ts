@@ -1,0 +1,49 @@
+import type { ParsedRow, ParsedTable, TableProperties } from '../../../common/channels/ddl.ts';
+import { getNewGuid } from '../../../model/ids.ts';
+
+/**
+ * `CREATE TABLE copy (LIKE original INCLUDING ALL, more int)`: the columns come from the original as it is at that
+ * moment, and with INCLUDING also their defaults, keys or checks. Keys get names of their own.
+ */
+export const withColumnsOf = (original: ParsedTable, table: ParsedTable): ParsedTable => {
+  const options = table.like?.options ?? '';
+  const copied = { defaults: isIncluded(options, 'DEFAULTS'), keys: isIncluded(options, 'INDEXES') };
+  const rows = original.tableContent.rows.map((row) => copyRow(row, { original, ...copied }));
+  const { primaryKey = [], uniqueKey = [], chkConstr = [] } = original.data;
+  const data: TableProperties = {
+    ...table.data,
+    ...(copied.keys && {
+      primaryKey: [...(table.data.primaryKey ?? []), ...primaryKey.map(withoutName)],
+      uniqueKey: [...(table.data.uniqueKey ?? []), ...uniqueKey.map(withoutName)],
+    }),
+    ...(isIncluded(options, 'CONSTRAINTS') && {
+      chkConstr: [...(table.data.chkConstr ?? []), ...chkConstr.map((check) => ({ ...check, id: getNewGuid() }))],
+    }),
+  };
+  return { ...table, data, tableContent: { rows: [...rows, ...table.tableContent.rows] } };
+};
+
+/** The last word on a part holds: INCLUDING ALL EXCLUDING INDEXES. Db2 writes INCLUDING COLUMN DEFAULTS. */
+const isIncluded = (options: string, part: string): boolean =>
+  options.match(new RegExp(`(?:IN|EX)CLUDING(?= (?:COLUMN )?(?:ALL|${part})\\b)`, 'g'))?.at(-1) === 'INCLUDING';
+
+interface Copied {
+  readonly original: ParsedTable;
+  readonly defaults: boolean;
+  readonly keys: boolean;
+}
+
+/** A column of a primary key takes no NULL, and its copy neither, key or not. */
+const copyRow = (row: ParsedRow, { original, defaults, keys }: Copied): ParsedRow => {
+  const { default: defaultValue, primaryKey, unique, primaryKeyOptions: _1, uniqueKeyOptions: _2, ...column } = row;
+  const isInKey = original.data.primaryKey?.some(({ compositePrimaryKey }) => compositePrimaryKey.includes(row.name));
+  return {
+    ...column,
+    ...((primaryKey || isInKey) && { required: true }),
+    ...(defaults && defaultValue !== undefined && { default: defaultValue }),
+    ...(keys && primaryKey !== undefined && { primaryKey }),
+    ...(keys && unique !== undefined && { unique }),
+  };
+};
+
+const withoutName = <Key extends object>(key: Key): Key => ({ ...key, id: getNewGuid(), constraintName: undefined });

@@ -1,0 +1,86 @@
+import { OracleParser as P } from '../../../../build/parsers/oracle/OracleParser.js';
+
+/**
+ * What is open in a statement of PL/SQL: declarations wait for their BEGIN, the others for their END. The members of a
+ * package may end with a BEGIN that shares the package's END.
+ */
+type Open = 'declarations' | 'package' | 'compound trigger' | 'block';
+
+/** Follows the tokens of a statement to tell where it ends: in PL/SQL, most semicolons end something inside. */
+export class Blocks {
+  /** How many tokens stand before the definition of the function or procedure that the statement creates. */
+  definitionStart: number | undefined;
+  readonly #open: Open[] = [];
+  #first = 0;
+  #previous = 0;
+  #count = 0;
+  #unit = 0;
+  #isHeadOfRoutine = false;
+  #openParentheses = 0;
+
+  get isOpen(): boolean {
+    return this.#open.length > 0;
+  }
+
+  get isPlsql(): boolean {
+    return this.#unit !== 0;
+  }
+
+  add(type: number): void {
+    if (this.#count === 0) this.#first = type;
+    this.#count += 1;
+    if (this.#unit === 0 && this.#beginsUnit(type)) this.#unit = type;
+    if (this.#unit !== 0) this.#follow(type);
+    this.#previous = type;
+  }
+
+  #beginsUnit(type: number): boolean {
+    if (this.#first !== P.CREATE) return this.#count === 1 && (type === P.BEGIN || type === P.DECLARE);
+    // CREATE OR REPLACE EDITIONABLE TYPE BODY is the longest beginning.
+    return this.#count <= 6 && (createdUnits.has(type) || (type === P.BODY && this.#previous === P.TYPE));
+  }
+
+  #follow(type: number): void {
+    if (this.#previous === P.END && type !== P.IF && type !== P.LOOP) this.#open.pop();
+    if (type === P.LEFT_PAREN) this.#openParentheses += 1;
+    else if (type === P.RIGHT_PAREN) this.#openParentheses -= 1;
+    else if (type === P.SEMICOLON) this.#isHeadOfRoutine = false;
+    else if (this.#openParentheses === 0) this.#followWord(type);
+  }
+
+  #followWord(type: number): void {
+    const innermost = this.#open.at(-1);
+    if (type === P.FUNCTION || type === P.PROCEDURE) this.#isHeadOfRoutine = true;
+    else if (type === P.IS || type === P.AS) this.#beginDefinition();
+    else if (this.#isCallSpecification(type)) this.#leaveDefinition();
+    else if (type === P.DECLARE && innermost !== 'declarations') this.#open.push('declarations');
+    else if (type === P.BEGIN && innermost === 'declarations') this.#open.splice(-1, 1, 'block');
+    else if (type === P.BEGIN && innermost !== 'package') this.#open.push('block');
+    else if (type === P.CASE && this.#previous !== P.END) this.#open.push('block');
+    else if (type === P.TRIGGER && this.#previous === P.COMPOUND) this.#open.push('compound trigger');
+  }
+
+  #beginDefinition(): void {
+    if (this.#isHeadOfRoutine) {
+      if (!this.isOpen) this.definitionStart = this.#count;
+      this.#isHeadOfRoutine = false;
+      this.#open.push('declarations');
+    } else if (!this.isOpen && (this.#unit === P.PACKAGE || this.#unit === P.BODY)) {
+      this.#open.push('package');
+    }
+  }
+
+  /** `IS LANGUAGE JAVA NAME '…'` stands for a whole definition. */
+  #isCallSpecification(type: number): boolean {
+    if (this.#open.at(-1) !== 'declarations') return false;
+    if (type === P.EXTERNAL) return this.#previous === P.IS || this.#previous === P.AS;
+    return this.#previous === P.LANGUAGE && (type === P.JAVA || type === P.C_LETTER);
+  }
+
+  #leaveDefinition(): void {
+    this.#open.pop();
+    if (!this.isOpen) this.definitionStart = undefined;
+  }
+}
+
+const createdUnits = new Set<number>([P.FUNCTION, P.PROCEDURE, P.PACKAGE, P.TRIGGER]);

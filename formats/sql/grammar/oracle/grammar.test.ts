@@ -1,0 +1,3 @@
+import { testGrammar } from '../../../../testing/testGrammar.ts';
+
+testGrammar({ typeOfDb: 'oracle', folder: import.meta.dirname });

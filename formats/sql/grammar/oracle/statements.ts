@@ -1,0 +1,56 @@
+import { Token, type ParserRuleContext, type Vocabulary } from 'antlr4ng';
+import {
+  OracleParser as P,
+  type Rest_of_statementContext,
+  type Seq_of_statementsContext,
+  type Storage_clauseContext,
+  type Unit_statementContext,
+} from '../../../../build/parsers/oracle/OracleParser.js';
+import { StatementReader } from '../statementReader.ts';
+import type { ScriptTokens } from '../tokens.ts';
+import { vocabulary } from './vocabulary.ts';
+
+export class OracleStatementParser extends P {
+  readonly #reader: StatementReader<Unit_statementContext>;
+
+  constructor(tokens: ScriptTokens, onStatement: (statement: Unit_statementContext) => void) {
+    super(tokens);
+    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, onStatement });
+  }
+
+  override get vocabulary(): Vocabulary {
+    return vocabulary;
+  }
+
+  override unit_statement(): Unit_statementContext {
+    return this.#reader.read(() => super.unit_statement());
+  }
+
+  override storage_clause(): Storage_clauseContext {
+    return this.#readAsText(() => super.storage_clause());
+  }
+
+  override rest_of_statement(): Rest_of_statementContext {
+    return this.#readAsText(() => super.rest_of_statement());
+  }
+
+  override seq_of_statements(): Seq_of_statementsContext {
+    return this.#readAsText(() => super.seq_of_statements());
+  }
+
+  /** These are long, and nobody wants more than their text: they get a node, but none for what is in them. */
+  #readAsText<Node extends ParserRuleContext>(parse: () => Node): Node {
+    const { buildParseTrees, context } = this;
+    this.buildParseTrees = false;
+    try {
+      const node = parse();
+      if (buildParseTrees) context?.addChild(node);
+      return node;
+    } finally {
+      this.buildParseTrees = buildParseTrees;
+    }
+  }
+}
+
+const ends = new Set<number>([P.SEMICOLON, P.LONE_SOLIDUS, Token.EOF]);
+const beginnings = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);

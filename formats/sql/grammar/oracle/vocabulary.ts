@@ -1,0 +1,40 @@
+import { OracleParser as P } from '../../../../build/parsers/oracle/OracleParser.js';
+import { readVocabulary } from '../oracleAndDb2/vocabulary.ts';
+
+export const { keywords, symbols, vocabulary } = readVocabulary(P, '~=');
+
+/** A line that begins with this command is a comment. */
+export const remark = -1;
+
+/** Commands that take the rest of their line, with the number of letters that are enough to call them. */
+const commandsWithLine: readonly (readonly [string, number, number])[] = [
+  ['remark', 3, remark],
+  ['prompt', 3, P.PROMPT_MESSAGE],
+  ['spool', 3, P.SPOOL],
+  ['start', 3, P.START_CMD],
+  ['@', 1, P.START_CMD],
+  ['@@', 2, P.START_CMD],
+  ['accept', 3, P.SQL_PLUS_LINE],
+  ['clear', 2, P.SQL_PLUS_LINE],
+  ['column', 3, P.SQL_PLUS_LINE],
+  ['connect', 4, P.SQL_PLUS_LINE],
+  ['define', 3, P.SQL_PLUS_LINE],
+  ['describe', 4, P.SQL_PLUS_LINE],
+  ['disconnect', 4, P.SQL_PLUS_LINE],
+  ['execute', 4, P.SQL_PLUS_LINE],
+  ['host', 2, P.SQL_PLUS_LINE],
+  ['pause', 3, P.SQL_PLUS_LINE],
+  ['print', 3, P.SQL_PLUS_LINE],
+  ['quit', 4, P.SQL_PLUS_LINE],
+  ['undefine', 5, P.SQL_PLUS_LINE],
+  ['variable', 3, P.SQL_PLUS_LINE],
+];
+
+/** The commands of SQL*Plus that take a whole line, also as they are shortened. */
+export const sqlPlusCommands: ReadonlyMap<string, number> = new Map(
+  commandsWithLine.flatMap(([name, enough, type]) =>
+    Array.from({ length: name.length - enough + 1 }, (_, more) => name.slice(0, enough + more)).map(
+      (form): [string, number] => [form, type],
+    ),
+  ),
+);

@@ -1,0 +1,43 @@
+import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlCommand } from '../commands.ts';
+import type { ScriptSettings } from '../readNode.ts';
+import { getOriginalText } from '../tokens.ts';
+import { readColumnName, readKeyword, readObjectName } from './names.ts';
+import type { SharedNode } from './sharedNode.ts';
+
+/** An index on the columns of one table. Clusters and joins are no part of a model. */
+export const readIndex = (
+  node: SharedNode<'Create_index_body'>,
+  settings: ScriptSettings,
+  attributes: DdlProperties = {},
+): readonly DdlCommand[] => {
+  const clause = node.table_index_clause();
+  if (!clause) return [];
+  const { schemaName, name } = readObjectName(clause.tableview_name(), settings);
+  const data = {
+    indxType: readKeyword(node.UNIQUE(), node.BITMAP(), node.MULTIVALUE()),
+    indxName: readObjectName(node.index_name(), settings).name,
+    ifNotExist: node.if_not_exists() !== null,
+    schema: schemaName,
+    tableName: name,
+    indxKey: readIndexColumns(clause.table_index_columns()),
+    index_attributes: clause
+      .index_properties()
+      .map((property) => getOriginalText(property))
+      .join(' '),
+    ...attributes,
+  };
+  return [{ type: 'updateEntityGroupItem', groupKeyword: 'Indxs', schemaName, entityName: name, data }];
+};
+
+export const readIndexColumns = (node: SharedNode<'Table_index_columns'>): readonly DdlProperties[] => {
+  const columns = node.index_column_definition()?.index_single_column_definition() ?? [];
+  const expressions = node.functional_index_column_definition()?.expression() ?? [];
+  return [
+    ...columns.map((column) => ({
+      name: readColumnName(column.column_name()),
+      type: column.DESC() ? 'descending' : 'ascending',
+    })),
+    ...expressions.map((expression) => ({ name: getOriginalText(expression), isExpression: true })),
+  ];
+};

@@ -1,0 +1,143 @@
+import type { ParserRuleContext } from 'antlr4ng';
+import type { DdlProperties, Partitioning } from '../../../../common/channels/ddl.ts';
+import {
+  groupByKind,
+  relate,
+  type DdlCommand,
+  type ForeignKey,
+  type ParsedColumn,
+  type TableConstraint,
+} from '../commands.ts';
+import type { ScriptSettings } from '../readNode.ts';
+import { getOriginalText } from '../tokens.ts';
+import { readForeignKey, readTableConstraint } from './constraints.ts';
+import { readKeyword, readName, readObjectName } from './names.ts';
+import { readPartitioning } from './partitions.ts';
+import type { SharedNode } from './sharedNode.ts';
+
+/** What a dialect makes of a column. A method, since each knows only the nodes of its own. */
+export interface ColumnReader {
+  readColumn(node: SharedNode<'Column_definition'>, settings: ScriptSettings): ParsedColumn;
+}
+
+/** The table first, then its foreign keys. A parent without a schema is looked for in the table's own. */
+export const readTable = (
+  node: SharedNode<'Create_table'>,
+  settings: ScriptSettings,
+  reader: ColumnReader,
+): readonly DdlCommand[] => {
+  const { schemaName, name: tableName } = readObjectName(node.tableview_name(), settings);
+  const table = { schemaName, tableName };
+  const relational = node.relational_table();
+  const elements = readTableElements(relational?.relational_property() ?? [], { currentSchema: schemaName }, reader);
+  const asSelect = getOriginalText(node.select_only_statement_end()) || undefined;
+  const options = readTableOptions(relational?.relational_table_options() ?? []);
+  const isImmutable = Boolean(node.table_type()?.IMMUTABLE());
+  const hasBlockchainClauses = Object.keys(options.blockchain_table_clauses).length > 0;
+
+  return [
+    {
+      type: 'addTable',
+      data: {
+        ...table,
+        asSelect,
+        data: {
+          ...readTableType(node.table_type()),
+          ...(isImmutable && !hasBlockchainClauses && { immutable: true }),
+          ifNotExist: node.if_not_exists() !== null,
+          ...groupByKind(elements.constraints),
+          selectStatement: asSelect,
+          tableProperties: options.textTableOptions,
+          ...options,
+          ...(isImmutable &&
+            hasBlockchainClauses && {
+              blockchain_table_clauses: { ...options.blockchain_table_clauses, immutable: true },
+            }),
+        },
+        tableContent: { rows: elements.columns.map(({ row }) => row) },
+      },
+    },
+    ...elements.foreignKeys.map((foreignKey) => relate(table, foreignKey)),
+  ];
+};
+
+export interface TableElements {
+  readonly columns: readonly ParsedColumn[];
+  readonly constraints: readonly TableConstraint[];
+  readonly foreignKeys: readonly ForeignKey[];
+}
+
+/** Columns and constraints, wherever they are written. Those of columns that concern the table are among the latter. */
+export const readTableElements = (
+  nodes: readonly SharedNode<'Relational_property'>[],
+  settings: ScriptSettings,
+  reader: ColumnReader,
+): TableElements => {
+  const definitions = nodes.flatMap((node) => node.column_definition() ?? []);
+  const columns = definitions.map((definition) => reader.readColumn(definition, settings));
+  const outOfLine = nodes.flatMap((node) => node.out_of_line_constraint() ?? []);
+  return {
+    columns,
+    constraints: [
+      ...outOfLine.flatMap((constraint) => readTableConstraint(constraint) ?? []),
+      ...columns.flatMap(({ checks }) => checks.map((data): TableConstraint => ({ kind: 'chkConstr', data }))),
+    ],
+    foreignKeys: [
+      ...columns.flatMap(({ row, references }) => references.map((each) => ({ ...each, childFields: [row.name] }))),
+      ...outOfLine.flatMap((constraint) => readForeignKey(constraint, settings) ?? []),
+    ],
+  };
+};
+
+const readTableType = (node: SharedNode<'Table_type'> | null): DdlProperties => ({
+  ...(node?.TEMPORARY() && { temporary: true, temporaryType: node.PRIVATE() ? 'private' : 'global' }),
+  ...(node?.SHARDED() && { sharded: true }),
+  ...(node?.DUPLICATED() && { duplicated: true }),
+  ...(node?.BLOCKCHAIN() && { blockchain: true }),
+});
+
+const readTableOptions = (nodes: readonly SharedNode<'Relational_table_options'>[]) => {
+  const blockchain = nodes.flatMap((node) => node.blockchain_table_clause() ?? [])[0];
+  const isRead = (node: SharedNode<'Relational_table_options'>): boolean =>
+    Boolean(node.blockchain_table_clause() ?? node.physical_properties()) || readPartitions(node).length > 0;
+  return {
+    partitioning: nodes.flatMap(readPartitions),
+    blockchain_table_clauses: {
+      ...(blockchain && {
+        blockchain_table_retention_clause: getOriginalText(blockchain.blockchain_drop_table_clause()),
+        blockchain_row_retention_clause: getOriginalText(blockchain.blockchain_row_retention_clause()),
+        blockchain_hash_and_data_format_clause: getOriginalText(blockchain.blockchain_hash_and_data_format_clause()),
+      }),
+    },
+    textTableOptions: joinTexts(nodes.filter((node) => !isRead(node))),
+    ...readStorage(nodes),
+  };
+};
+
+const readPartitions = (node: SharedNode<'Relational_table_options'>): readonly Partitioning[] => {
+  const clauses = node.table_partitioning_clauses();
+  const partitioning = clauses && readPartitioning(clauses);
+  return partitioning ? [partitioning] : [];
+};
+
+const readStorage = (nodes: readonly SharedNode<'Relational_table_options'>[]): DdlProperties => {
+  const physical = nodes.flatMap((node) => node.physical_properties() ?? []);
+  const attributes = joinTexts(physical.filter((node) => Object.keys(readPlace(node)).length === 0));
+  const storage = {
+    ...Object.assign({}, ...physical.map(readPlace)),
+    ...(attributes && { segment_attributes: attributes }),
+    ...(nodes.some((node) => node.ARCHIVAL()) && { row_archival: true }),
+  };
+  return Object.keys(storage).length > 0 ? { storage } : {};
+};
+
+/** Where the rows are, and what they are organized like. All else that a segment is told stays a text. */
+const readPlace = (node: SharedNode<'Physical_properties'>): DdlProperties => {
+  const tablespace = node.segment_attributes_clause()?.tablespace();
+  if (tablespace) return { tablespace: readName(tablespace) };
+  const organization = node.ORGANIZATION() && readKeyword(node.HEAP(), node.INDEX(), node.EXTERNAL());
+  const externalTable = getOriginalText(node.external_table_clause());
+  return { ...(organization && { organization }), ...(externalTable && { external_table: externalTable }) };
+};
+
+const joinTexts = (nodes: readonly ParserRuleContext[]): string => nodes.map((node) => getOriginalText(node)).join(' ');

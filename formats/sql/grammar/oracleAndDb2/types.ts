@@ -1,0 +1,51 @@
+import type { ParserRuleContext, TerminalNode } from 'antlr4ng';
+import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { ColumnType } from '../commands.ts';
+import { getNodeText, getTokenTexts } from '../tokens.ts';
+import { readPathName } from './names.ts';
+import type { SharedNode } from './sharedNode.ts';
+
+/** A type that somebody made. A column of a table that is made of a query has none. */
+export const readTypeName = (node: SharedNode<'Type_name'> | null): ColumnType => {
+  if (!node) return { type: '' };
+  const { schemaName, name } = readPathName(node, {});
+  return { type: name, ...(schemaName && { schema: schemaName }) };
+};
+
+export const readInterval = (
+  node: ParserRuleContext & {
+    readonly DAY: () => TerminalNode | null;
+    readonly interval: () => ParserRuleContext[];
+  },
+): ColumnType => {
+  const [first, second] = node.interval().map((interval) => Number(getNodeText(interval)));
+  // DAY TO SECOND(6) has only the second number.
+  const isBehindTo = node.interval().length === 1 && getTokenTexts(node)[1]?.toUpperCase() === 'TO';
+  const [precision, fractSecPrecision] = isBehindTo ? [undefined, first] : [first, second];
+  return {
+    type: node.DAY() ? 'interval day' : 'interval year',
+    ...(precision && { precision }),
+    ...(fractSecPrecision && { fractSecPrecision }),
+  };
+};
+
+export interface Modifiers extends DdlProperties {
+  readonly length?: number;
+  readonly precision?: number;
+  readonly scale?: number;
+}
+
+/** `(10,2)`, `(*,2)` or `(20 CHAR)`. What a number means depends on the type; zeros say nothing. */
+export const readPrecision = (node: SharedNode<'Precision_part'> | null): Modifiers => {
+  if (!node) return {};
+  const numbers = [...node.numeric(), node.numeric_negative()].flatMap((number) =>
+    number ? [Number.parseInt(getNodeText(number), 10)] : [],
+  );
+  const [first, scale] = node.ASTERISK() ? [undefined, numbers[0]] : numbers;
+  const lengthSemantics = node.CHAR() ? 'char' : node.BYTE() ? 'byte' : undefined;
+  return {
+    ...(first && { length: first, maxLength: first, precision: first }),
+    ...(scale && { scale }),
+    ...(lengthSemantics && { lengthSemantics }),
+  };
+};

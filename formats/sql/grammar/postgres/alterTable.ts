@@ -1,0 +1,86 @@
+import type {
+  Alter_column_commandContext,
+  Alter_table_commandContext,
+  Alter_table_stmtContext,
+  Rename_stmtContext,
+} from '../../../../build/parsers/postgresql/PostgresParser.js';
+import { relate, type DdlCommand, type InTable, type TableConstraint } from '../commands.ts';
+import { removeQuotes } from '../names.ts';
+import type { ScriptSettings } from '../readNode.ts';
+import { getNodeText, getOriginalText, getValueText } from '../tokens.ts';
+import { readColumn } from './columns.ts';
+import { readForeignKey, readTableConstraint } from './constraints.ts';
+import { readName, readObjectName, readTableName } from './names.ts';
+import { describePartition } from './tables.ts';
+import { convertRowTypesToQuorvelanSupported, readType } from './types.ts';
+
+export const readAlterTable = (node: Alter_table_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
+  const relation = node.relation_expr();
+  if (!relation) return [];
+  const { schemaName, name } = readTableName(relation, settings);
+  const partition = node.partition_cmd();
+  if (partition?.ATTACH()) {
+    const child = readObjectName(partition.qualified_name(), settings);
+    const data = describePartition({ schemaName, name }, getOriginalText(partition.partitionboundspec()));
+    return [{ type: 'updateTable', schemaName: child.schemaName, tableName: child.name, data }];
+  }
+  const commands = node.alter_table_commands()?.alter_table_command() ?? [];
+  return commands.flatMap((command) => readTableCommand(command, { table: { schemaName, tableName: name }, settings }));
+};
+
+interface Altered {
+  readonly table: InTable;
+  readonly settings: ScriptSettings;
+}
+
+/** Dumps add all keys in this way, and the defaults that come from sequences. */
+const readTableCommand = (node: Alter_table_commandContext, altered: Altered): readonly DdlCommand[] => {
+  const { table, settings } = altered;
+  const constraint = node.table_constraint();
+  if (constraint) {
+    const foreignKey = readForeignKey(constraint, settings);
+    if (foreignKey) return [relate(table, foreignKey)];
+    const data = readTableConstraint(constraint);
+    return data ? [constrain(table, data)] : [];
+  }
+  const definition = node.columnDef();
+  if (definition) {
+    const { row, references, checks } = readColumn(definition, settings);
+    return [
+      { type: 'addColumn', ...table, data: row },
+      ...checks.map((data) => constrain(table, { kind: 'chkConstr', data })),
+      ...references.map((reference) => relate(table, { ...reference, childFields: [row.name] })),
+    ];
+  }
+  const columnName = readName(node.colid());
+  if (!columnName) return [];
+  if (node.DROP()) return [{ type: 'removeColumn', ...table, columnName }];
+  const change = node.alter_column_command();
+  const data = change && readColumnCommand(change, settings);
+  return data ? [{ type: 'modifyColumn', ...table, columnName, data }] : [];
+};
+
+const constrain = (table: InTable, data: TableConstraint): DdlCommand => ({
+  type: 'addTableConstraint',
+  ...table,
+  data,
+});
+
+const readColumnCommand = (node: Alter_column_commandContext, { appTarget }: ScriptSettings) => {
+  const change = node.alter_column_default();
+  if (change) return { default: change.DROP() ? undefined : removeQuotes(getValueText(change.a_expr())) };
+  const type = node.typename();
+  if (type) return convertRowTypesToQuorvelanSupported({ row: readType(type), appTarget });
+  return node.NULL_P() ? { required: node.SET() !== null } : undefined;
+};
+
+/** Tables and views get a new name; other objects, and parts of tables, are left as they are. */
+export const readRename = (node: Rename_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
+  const relation = node.qualified_name();
+  if (!relation || node.CONSTRAINT() || node.opt_column()) return [];
+  const { schemaName, name } = readObjectName(relation, settings);
+  const newName = removeQuotes(getNodeText(node.name(0)));
+  if (node.TABLE()) return [{ type: 'renameTable', schemaName, tableName: name, newName }];
+  if (node.VIEW()) return [{ type: 'renameView', schemaName, viewName: name, newName }];
+  return [];
+};

@@ -1,0 +1,55 @@
+import type {
+  Create_schema_stmtContext,
+  Create_table_stmtContext,
+  Schema_stmtContext,
+  StmtContext,
+} from '../../../../build/parsers/postgresql/PostgresParser.js';
+import type { DdlCommand } from '../commands.ts';
+import { readNode, type ScriptSettings } from '../readNode.ts';
+import { readAlterTable, readRename } from './alterTable.ts';
+import { readComment } from './comments.ts';
+import { readIndex } from './indexes.ts';
+import { readName } from './names.ts';
+import { readFunction, readProcedure } from './routines.ts';
+import { readSequence, readSequenceChange } from './sequences.ts';
+import { readPartition, readTable, readTableOfQuery } from './tables.ts';
+import { readTrigger } from './triggers.ts';
+import { readDomain, readUserType } from './userTypes.ts';
+import { readMaterializedView, readView } from './views.ts';
+
+/** What a statement means for the model. Most statements mean nothing: they had only to be valid. */
+export const getCommandsOfStatement = (statement: StmtContext, settings: ScriptSettings): readonly DdlCommand[] =>
+  readNode(statement.commentstmt(), readComment, settings) ??
+  readNode(statement.create_schema_stmt(), readSchema, settings) ??
+  readNode(statement.alter_table_stmt(), readAlterTable, settings) ??
+  readNode(statement.create_table_as_stmt(), readTableOfQuery, settings) ??
+  readNode(statement.creatematviewstmt(), readMaterializedView, settings) ??
+  readNode(statement.create_type_stmt(), readUserType, settings) ??
+  readNode(statement.create_domain_stmt(), readDomain, settings) ??
+  readNode(statement.create_function_stmt(), readFunction, settings) ??
+  readNode(statement.create_procedure_stmt(), readProcedure, settings) ??
+  readNode(statement.alterseqstmt(), readSequenceChange, settings) ??
+  readNode(statement.rename_stmt(), readRename, settings) ??
+  readCommonStatement(statement, settings);
+
+/** Statements that can also stand inside CREATE SCHEMA. */
+const readCommonStatement = (node: StmtContext | Schema_stmtContext, settings: ScriptSettings): readonly DdlCommand[] =>
+  readNode(node.create_table_stmt(), readAnyTable, settings) ??
+  readNode(node.create_index_stmt(), readIndex, settings) ??
+  readNode(node.create_view_stmt(), readView, settings) ??
+  readNode(node.createseqstmt(), readSequence, settings) ??
+  readNode(node.createtrigstmt(), readTrigger, settings) ??
+  [];
+
+/** A table that takes its columns from a type is left out: the model keeps types apart from tables. */
+const readAnyTable = (node: Create_table_stmtContext, settings: ScriptSettings): readonly DdlCommand[] =>
+  readNode(node.create_regular_table_stmt(), readTable, settings) ??
+  readNode(node.create_partition_of_parent_table_stmt(), readPartition, settings) ??
+  [];
+
+/** What is created together with a schema belongs to it. Without a name, the schema is called like its owner. */
+const readSchema = (node: Create_schema_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
+  const currentSchema = readName(node.colid() ?? node.opt_schema_name()?.colid() ?? node.rolespec());
+  const statements = node.optschemaeltlist().schema_stmt();
+  return statements.flatMap((statement) => readCommonStatement(statement, { ...settings, currentSchema }));
+};

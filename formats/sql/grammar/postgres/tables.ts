@@ -1,0 +1,138 @@
+import type {
+  Create_partition_of_parent_table_stmtContext,
+  Create_regular_table_stmtContext,
+  Create_table_as_stmtContext,
+  On_commit_optionContext,
+  Opt_inheritContext,
+  Opt_partition_specContext,
+  Opt_table_storage_parametersContext,
+  Opt_tablespaceContext,
+  Table_access_method_clauseContext,
+  Table_like_clauseContext,
+} from '../../../../build/parsers/postgresql/PostgresParser.js';
+import type { DdlProperties, LikeClause, TableProperties } from '../../../../common/channels/ddl.ts';
+import { groupByKind, relate, type DdlCommand, type TableConstraint } from '../commands.ts';
+import type { ObjectName } from '../namedObjects.ts';
+import type { ScriptSettings } from '../readNode.ts';
+import { getNodeText, getOriginalText } from '../tokens.ts';
+import { readParameters, readPersistence, readWords } from './clauses.ts';
+import { readColumn } from './columns.ts';
+import { readForeignKey, readTableConstraint } from './constraints.ts';
+import { readTableIndex } from './indexes.ts';
+import { readName, readObjectName } from './names.ts';
+
+/** The table first, then its foreign keys: those of the table, then those of its columns. */
+export const readTable = (node: Create_regular_table_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
+  const { schemaName, name } = readObjectName(node.table_name(), settings);
+  const elements = node.table_element_list()?.table_element() ?? [];
+  const definitions = elements.flatMap((element) => element.columnDef() ?? []);
+  const columns = definitions.map((definition) => readColumn(definition, settings));
+  const tableConstraints = elements.flatMap((element) => element.table_constraint() ?? []);
+  const constraints = tableConstraints.flatMap((constraint) => readTableConstraint(constraint) ?? []);
+  const columnChecks = columns.flatMap(({ checks }) => checks);
+  const checks = columnChecks.map((data): TableConstraint => ({ kind: 'chkConstr', data }));
+  const like = elements.flatMap((element) => element.table_like_clause() ?? [])[0];
+  const indexes = elements.flatMap((element) => element.table_index() ?? []);
+
+  const foreignKeys = [
+    ...tableConstraints.flatMap((constraint) => readForeignKey(constraint, settings) ?? []),
+    ...columns.flatMap(({ row, references }) => references.map((each) => ({ ...each, childFields: [row.name] }))),
+  ];
+  return [
+    {
+      type: 'addTable',
+      data: {
+        schemaName,
+        tableName: name,
+        ...(like && { like: readLike(like, settings) }),
+        data: {
+          inherits: readParents(node.opt_inherit(), { ...settings, currentSchema: schemaName }),
+          ...readTableOptions(node),
+          ...groupByKind([...constraints, ...checks]),
+        },
+        tableContent: { rows: columns.map(({ row }) => row) },
+      },
+    },
+    ...foreignKeys.map((foreignKey) => relate({ schemaName, tableName: name }, foreignKey)),
+    ...indexes.map((index) => readTableIndex(index, { schemaName, tableName: name })),
+  ];
+};
+
+/** A partition has the columns of its parent. */
+export const readPartition = (
+  node: Create_partition_of_parent_table_stmtContext,
+  settings: ScriptSettings,
+): readonly DdlCommand[] => {
+  const { schemaName, name } = readObjectName(node.table_name(), settings);
+  const parent = readObjectName(node.parent_table_name(), {});
+  const data = { ...readTableOptions(node), ...describePartition(parent, getOriginalText(node.partitionboundspec())) };
+  return [{ type: 'addTable', data: { schemaName, tableName: name, data, tableContent: { rows: [] } } }];
+};
+
+export const describePartition = (parent: ObjectName, partitionBounds: string): DdlProperties => ({
+  partitionOfParentTableData: { parentTableSchemaName: parent.schemaName, parentTableName: parent.name },
+  partitionBounds,
+});
+
+export const readTableOfQuery = (
+  node: Create_table_as_stmtContext,
+  settings: ScriptSettings,
+): readonly DdlCommand[] => {
+  const target = node.create_as_target();
+  const { schemaName, name } = readObjectName(target.qualified_name(), settings);
+  const asSelect = getOriginalText(node.select_stmt());
+  const data = {
+    ...readPersistence(node.opt_temp()),
+    selectStatement: asSelect,
+    usingMethod: readName(target.table_access_method_clause().name()),
+    on_commit: readOnCommit(target.on_commit_option()),
+    table_tablespace_name: readName(target.opt_tablespace().name()),
+  };
+  return [{ type: 'addTable', data: { schemaName, tableName: name, asSelect, data, tableContent: { rows: [] } } }];
+};
+
+const readTableOptions = (
+  node: Create_regular_table_stmtContext | Create_partition_of_parent_table_stmtContext,
+): TableProperties => ({
+  ...readPersistence(node.opt_temp()),
+  ifNotExists: node.IF_P() !== null,
+  partitioning: readPartitioning(node.opt_partition_spec()),
+  usingMethod: readAccessMethod(node.table_access_method_clause()),
+  storage_parameter: readStorageParameters(node.opt_table_storage_parameters()),
+  on_commit: readOnCommit(node.on_commit_option()),
+  table_tablespace_name: readTablespace(node.opt_tablespace()),
+});
+
+const readPartitioning = (node: Opt_partition_specContext): TableProperties['partitioning'] => {
+  const specification = node.partition_spec();
+  if (!specification) return undefined;
+  const elements = specification.part_params().part_elem();
+  const expressions = elements.filter((element) => !element.colid()).map((element) => getOriginalText(element));
+  return [
+    {
+      partitionMethod: getNodeText(specification.colid()).toUpperCase(),
+      partitionKey: elements.flatMap((element) => readName(element.colid()) ?? []),
+      ...(expressions.length > 0 && { partitionExpressions: expressions }),
+    },
+  ];
+};
+
+export const readAccessMethod = (node: Table_access_method_clauseContext): string | undefined => readName(node.name());
+export const readTablespace = (node: Opt_tablespaceContext): string | undefined => readName(node.name());
+
+const readOnCommit = (node: On_commit_optionContext): string =>
+  readWords(node)?.replace('ON COMMIT ', '') ?? 'PRESERVE ROWS';
+
+const readStorageParameters = (node: Opt_table_storage_parametersContext): DdlProperties | undefined =>
+  node.OIDS() ? { oids: false } : readParameters(node.reloptions());
+
+const readParents = (node: Opt_inheritContext, settings: ScriptSettings): readonly ObjectName[] =>
+  node
+    .qualified_name_list()
+    ?.qualified_name()
+    .map((parent) => readObjectName(parent, settings)) ?? [];
+
+const readLike = (node: Table_like_clauseContext, settings: ScriptSettings): LikeClause => {
+  const { schemaName, name } = readObjectName(node.qualified_name(), settings);
+  return { schemaName, tableName: name, options: readWords(node.tablelikeoptionlist()) };
+};

@@ -1,0 +1,134 @@
+import type {
+  BitContext,
+  CharacterContext,
+  Const_date_timeContext,
+  Generic_typeContext,
+  NumericContext,
+  Simple_type_nameContext,
+  TypenameContext,
+} from '../../../../build/parsers/postgresql/PostgresParser.js';
+import type { ParsedRow } from '../../../../common/channels/ddl.ts';
+import type { ColumnType } from '../commands.ts';
+import { removeQuotes, splitNamePath } from '../names.ts';
+import { getNodeText, getTokenTexts } from '../tokens.ts';
+import { readWords } from './clauses.ts';
+import { aliases, builtInShapes, getQuorvelanTypeData, spatialTypes } from './typeTables.ts';
+
+/** A column's type as the script names it, with its length, precision and the like. */
+export const readType = (node: TypenameContext): ColumnType => {
+  const simple = node.simple_type_name();
+  if (!simple) return { type: splitNamePath(getNodeText(node.qualified_name())).at(-1)?.toLowerCase() ?? 'string' };
+  const array = node.ARRAY() ? (readInteger(node.integer_const()) ?? []) : readArrayBounds(node);
+  return { ...readSimpleType(simple), array_type: array };
+};
+
+/** One entry for each dimension. One without a size has an entry too: `text[]` isn't `text`. */
+const readArrayBounds = (node: TypenameContext): readonly (number | string)[] => {
+  const texts = getTokenTexts(node.opt_array_bounds()).join('');
+  return (texts.match(/\[\d*\]/g) ?? []).map((bounds) => (bounds === '[]' ? bounds : Number(bounds.slice(1, -1))));
+};
+
+export const readSimpleType = (node: Simple_type_nameContext): ColumnType => {
+  const known = node.numeric() ?? node.bit() ?? node.character() ?? node.const_date_time();
+  const vector = node.vector() ?? node.halfvec() ?? node.sparsevec();
+  const generic = node.generic_type();
+  if (node.const_interval()) {
+    const precision = readInteger(node.integer_const() ?? node.opt_interval()?.interval_second()?.integer_const());
+    const fields = readWords(node.opt_interval())?.replace(/ \( \d+ \)/, '');
+    return {
+      type: 'interval',
+      ...(precision !== undefined && { timePrecision: precision }),
+      ...(fields && { intervalOptions: fields }),
+    };
+  }
+  if (vector) return readModifiedType(getNodeText(vector).toLowerCase(), 'dimension');
+  if (generic) return readGenericType(generic);
+  return known ? readBuiltInType(known) : { type: 'string' };
+};
+
+const readBuiltInType = (node: NumericContext | BitContext | CharacterContext | Const_date_timeContext): ColumnType => {
+  // The words of a type can stand around its numbers: timestamp(3) with time zone.
+  const text = getTokenTexts(node).join(' ').toLowerCase();
+  const [first, second] = text.match(/-?\s?\d+/g)?.map((digits) => Number(digits.replace(' ', ''))) ?? [];
+  const words = text.replace(/ \( .*? \)/, '');
+  const [type = words, zone] = words.split(/ (?=with|without)/);
+
+  if (/^(?:time|timestamp)$/.test(type)) {
+    const timezone = zone?.toUpperCase();
+    return { type, ...(first !== undefined && { timePrecision: first }), ...(timezone && { timezone }) };
+  }
+  if (type === 'float') return { type: first !== undefined && first < 25 ? 'real' : 'double precision' };
+  if (/^(?:dec|decimal|numeric)$/.test(type)) {
+    return {
+      type: type === 'dec' ? 'decimal' : type,
+      ...(first !== undefined && { precision: first }),
+      ...(second !== undefined && { scale: second }),
+    };
+  }
+  return { type: spelledOut(type), ...(first !== undefined && { length: first }) };
+};
+
+/** `national char varying` is stored as `character varying` is. */
+const spelledOut = (type: string): string => {
+  const isCharacters = /^(?:national )?(?:character|char|nchar)(?<varying> varying)?$/.exec(type);
+  if (!isCharacters) return type;
+  return isCharacters.groups?.['varying'] ? 'character varying' : 'character';
+};
+
+const readGenericType = (node: Generic_typeContext): ColumnType => {
+  // The schema says where a type is installed, as in public.geometry(Point,4326), not which one it is.
+  const name = getNodeText(node.attrs()?.attr_name().at(-1) ?? node.type_function_name());
+  const modifiers = getNodeText(node.opt_type_modifiers());
+  const type = name.startsWith('"') ? removeQuotes(name) : name.toLowerCase();
+  if (builtInShapes.has(type) || spatialTypes.has(type)) return getGeometryWithMode((type + modifiers).toLowerCase());
+  return readModifiedType(type + modifiers, modifierNames.get(type) ?? 'length');
+};
+
+/** What the number behind a type's name is, where it is no length. */
+const modifierNames: ReadonlyMap<string, string> = new Map([
+  ['vector', 'dimension'],
+  ['halfvec', 'dimension'],
+  ['sparsevec', 'dimension'],
+  ['timetz', 'timePrecision'],
+  ['timestamptz', 'timePrecision'],
+]);
+
+const readModifiedType = (text: string, property: string): ColumnType => {
+  const [, type = text, modifier] = /^([^(]*)(?:\((\d+)\))?/.exec(text) ?? [];
+  return { type, ...(modifier && { [property]: Number(modifier) }) };
+};
+
+/** `geometry(point,4326)` is a geometry of the mode "geometry", for points in that reference system. */
+export const getGeometryWithMode = (text: string): ColumnType => {
+  const starts = [...builtInShapes, ...spatialTypes].filter((word) => text.startsWith(word));
+  const mode = starts.toSorted((a, b) => b.length - a.length)[0];
+  if (!mode) return { type: 'geometry' };
+  if (builtInShapes.has(mode)) return { type: 'geometry', mode };
+
+  const [, modifier = '', srid] = /^\w+\s*\(\s*(\w*)\s*(?:,\s*(.*?))?\s*\)/.exec(text) ?? [];
+  return { type: 'geometry', mode, typeModifier: modifier.toUpperCase(), ...(srid && { srid }) };
+};
+
+/** Gives a column's type the name that models use, and says what it is in general. */
+export const convertRowTypesToQuorvelanSupported = <Row extends ColumnType>({
+  row,
+  appTarget,
+}: {
+  readonly row: Row;
+  readonly appTarget?: string | undefined;
+}): Row & Pick<ParsedRow, 'quorvelanTypeData'> => {
+  const zoned = /^(?:time|timestamp)tz$/.test(row.type);
+  const name = zoned ? row.type.slice(0, -2) : row.type;
+  const type = aliases.get(name) ?? name;
+  return {
+    ...row,
+    type,
+    ...(zoned && { timezone: 'WITH TIME ZONE' }),
+    quorvelanTypeData: getQuorvelanTypeData({ type, writtenType: row.type, appTarget }),
+  };
+};
+
+const readInteger = (node: Parameters<typeof getNodeText>[0]): number | undefined => {
+  const text = getNodeText(node);
+  return text ? Number(text) : undefined;
+};

@@ -1,0 +1,49 @@
+import type {
+  Create_domain_stmtContext,
+  Create_type_stmtContext,
+} from '../../../../build/parsers/postgresql/PostgresParser.js';
+import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlCommand } from '../commands.ts';
+import { removeQuotes } from '../names.ts';
+import type { ScriptSettings } from '../readNode.ts';
+import { getNodeText, getValueText } from '../tokens.ts';
+import { readParameters } from './clauses.ts';
+import { readAttribute, readColumnConstraints } from './columns.ts';
+import { readObjectName } from './names.ts';
+import { getQuorvelanTypeData } from './typeTables.ts';
+
+/** Composite types, enumerations and ranges. Base types are written in C: a model has no place for them. */
+export const readUserType = (node: Create_type_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
+  const created = node.created_type();
+  if (!created) return [];
+  const { name } = readObjectName(node.any_name(), settings);
+  if (created.ENUM_P()) {
+    const labels = created.enum_val_list()?.string_const() ?? [];
+    return [define({ name, type: 'enum', enum: labels.map((label) => removeQuotes(getNodeText(label))) }, settings)];
+  }
+  if (created.RANGE()) {
+    return [define({ name, type: 'range_udt', ...readParameters(created.definition()) }, settings)];
+  }
+  const attributes = created.table_func_element_list()?.table_func_element() ?? [];
+  const rows = attributes.map((attribute) => readAttribute(attribute, settings));
+  return [define({ name, type: 'composite', properties: { rows } }, settings)];
+};
+
+export const readDomain = (node: Create_domain_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
+  const { properties, checks } = readColumnConstraints(node.column_constraint_list(), settings);
+  const domain = {
+    name: readObjectName(node.any_name(), settings).name,
+    type: 'domain',
+    underlyingType: getValueText(node.typename()),
+    default: properties['default'],
+    collation: properties['collationRule'],
+    required: properties['required'],
+    checkConstraints: checks.map((check) => ({ name: check['chkConstrName'], expression: check['constrExpression'] })),
+  };
+  return [define(domain, settings)];
+};
+
+const define = (data: DdlProperties & { readonly type: string }, { appTarget }: ScriptSettings): DdlCommand => ({
+  type: 'addUserDefinedType',
+  data: { ...data, quorvelanTypeData: getQuorvelanTypeData({ type: data.type, appTarget }) },
+});

@@ -1,0 +1,55 @@
+import type { DdlRelationshipData, ParsedRow, ParsedTable } from '../../../common/channels/ddl.ts';
+import { getNewGuid } from '../../../model/ids.ts';
+import type { DdlRelationship } from './commands.ts';
+
+/**
+ * A foreign key in the form in which the model takes it. The tables are those that it joins, as the script left them:
+ * either may be missing, when the script doesn't create it.
+ */
+export const createRelationship = (
+  {
+    relationship,
+    child,
+    parent,
+  }: {
+    readonly relationship: DdlRelationship;
+    readonly child: ParsedTable | undefined;
+    readonly parent: ParsedTable | undefined;
+  },
+  { defaultSchemaName }: { readonly defaultSchemaName?: string | undefined },
+): DdlRelationshipData => {
+  const childDbName = child?.schemaName ?? relationship.childDbName;
+  const parentFields = relationship.parentFields ?? getPrimaryKey(parent);
+  return {
+    id: getNewGuid(),
+    relationshipType: 'Foreign Key',
+    name: { constraintName: relationship.name },
+    description: '',
+    comments: '',
+    dbName: parent?.schemaName ?? relationship.parentDbName,
+    parentCollectionName: parent?.tableName ?? relationship.parentTableName,
+    parentCollection: '',
+    parentField: [],
+    parentFieldNames: matchColumns(parentFields, parent?.tableContent.rows ?? []),
+    parentCardinality: '1',
+    ...(childDbName !== defaultSchemaName && { childDbName }),
+    childCollectionName: child?.tableName ?? relationship.childTableName,
+    childCollection: '',
+    childField: [],
+    childFieldNames: matchColumns(relationship.childFields, child?.tableContent.rows ?? []),
+    childCardinality: '1..n',
+    ...(relationship.relationshipInfo && { relationshipInfo: relationship.relationshipInfo }),
+  };
+};
+
+const getPrimaryKey = (table: ParsedTable | undefined): readonly string[] =>
+  table?.data.primaryKey?.[0]?.compositePrimaryKey ??
+  table?.tableContent.rows.filter((row) => row['primaryKey']).map(({ name }) => name) ??
+  [];
+
+/** The names as the rows have them. Letter case decides only between rows that differ in nothing else. */
+export const matchColumns = (names: readonly string[], rows: readonly ParsedRow[]): readonly string[] =>
+  names.map((name) => {
+    if (rows.some((row) => row.name === name)) return name;
+    return rows.find((row) => row.name.toLowerCase() === name.toLowerCase())?.name ?? name;
+  });

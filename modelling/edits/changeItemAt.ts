@@ -1,0 +1,73 @@
+import type { Definitions, TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { changeById } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { definitionBlocks } from '../../model/modelParts.ts';
+import { getItemByPathWithoutResolvedReferenceDiff, isReference } from '../navigation.ts';
+
+type Change = (item: TreeItem) => TreeItem;
+
+/**
+ * Changes the entity, view, field or block of definitions at an id path, and copies only what lies on the way.
+ * What is shown below a reference belongs to its definition, so it changes there. A path that leads nowhere changes
+ * nothing.
+ */
+export const changeItemAt = (model: Model, path: IdPath, change: Change): Model => {
+  const [first = '', second = '', ...rest] = getStoredPath(model, path);
+
+  if (first === model.id) {
+    const name = definitionBlocks.find((key) => model[key]?.id === second);
+    const block = name && model[name];
+    return name && block ? withProperty(model, name, changeBelow(block, rest, change) as Definitions) : model;
+  }
+
+  for (const name of treeLists) {
+    const list: readonly TreeItem[] = model[name] ?? [];
+    const below = second ? [second, ...rest] : [];
+    const changed = changeById(list, first, (item) => changeBelow(item, below, change));
+    if (changed !== list) return { ...model, [name]: changed };
+  }
+  return model;
+};
+
+const treeLists = ['collections', 'views', 'graphConnections'] as const;
+
+/** Where the item that is shown at a path is kept. */
+export const getStoredPath = (model: Model, path: IdPath): IdPath => {
+  const passed = new Set<string>();
+  let stored = path;
+
+  for (let length = 1; length < stored.length; length += 1) {
+    const item = getItemByPathWithoutResolvedReferenceDiff(model, stored.slice(0, length));
+    if (!isReference(item)) continue;
+    // The definition itself stands for its reference, whoever selects it.
+    if (length + 1 === stored.length) return stored.slice(0, length);
+    // Definitions of a damaged file may lead back to themselves.
+    if (!item?.refIdPath || passed.has(item.id)) return stored;
+
+    passed.add(item.id);
+    stored = [...item.refIdPath, ...stored.slice(length + 1)];
+    length = 0;
+  }
+  return stored;
+};
+
+const changeBelow = (item: TreeItem, below: IdPath, change: Change): TreeItem => {
+  const [next, ...rest] = below;
+  if (next === undefined) return change(item);
+
+  const { definitions, properties } = item;
+  if (definitions?.id === next) {
+    return withProperty(item, 'definitions', changeBelow(definitions, rest, change) as Definitions);
+  }
+  return properties
+    ? withProperty(
+        item,
+        'properties',
+        changeById<TreeItem>(properties, next, (field) => changeBelow(field, rest, change)),
+      )
+    : item;
+};
+
+const withProperty = <Item extends object>(item: Item, key: string, value: unknown): Item =>
+  Reflect.get(item, key) === value ? item : { ...item, [key]: value };

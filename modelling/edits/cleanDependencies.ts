@@ -1,0 +1,67 @@
+import { checkDependency, type DependencyContext } from '../../config/descriptors/checkDependency.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import { isRecord, omit } from '../../model/objects.ts';
+
+type Row = Readonly<Record<string, unknown>>;
+
+interface Cleaning<Item> {
+  readonly item: Item;
+  /** As it was before the edit. */
+  readonly oldItem: object | undefined;
+  readonly descriptors: readonly PropertyDescriptor[];
+  readonly context: DependencyContext;
+}
+
+/**
+ * Drops the values that an edit made meaningless: a property whose condition held before it and doesn't hold any more.
+ * What never fitted stays, since it came with a file or a plugin that knew why.
+ */
+export const cleanItemDependencies = <Item extends object>({ item, ...cleaning }: Cleaning<Item>): Item => {
+  const cleaned = cleanOnce({ item, ...cleaning });
+
+  // One dropped value may have been the condition of another.
+  return cleaned === item ? item : cleanItemDependencies({ ...cleaning, item: cleaned });
+};
+
+const cleanOnce = <Item extends object>({ item, oldItem, descriptors, context }: Cleaning<Item>): Item => {
+  const isMet = ({ dependency }: PropertyDescriptor, subject: object | undefined): boolean =>
+    !dependency || checkDependency({ condition: dependency, item: subject, context });
+  // Several descriptors may share a keyword, each under a condition of its own.
+  const stillMet = new Set(descriptors.filter((each) => isMet(each, item)).map(({ fieldKeyword }) => fieldKeyword));
+  const lost = descriptors.filter(
+    (each) =>
+      !each.preserveOnCleanDependencies &&
+      !stillMet.has(each.fieldKeyword) &&
+      oldItem !== undefined &&
+      isMet(each, oldItem),
+  );
+
+  return descriptors.reduce(
+    (cleaned, { fieldKeyword = '', structure }) =>
+      structure ? cleanInside({ item: cleaned, oldItem, descriptors: structure, context }, fieldKeyword) : cleaned,
+    omit(
+      item,
+      lost.flatMap(({ fieldKeyword }) => fieldKeyword ?? []),
+    ),
+  );
+};
+
+/** The same for the rows of a group, or for a block. */
+const cleanInside = <Item extends object>({ item, oldItem, ...cleaning }: Cleaning<Item>, keyword: string): Item => {
+  const value: unknown = Reflect.get(item, keyword);
+  const oldValue: unknown = oldItem && Reflect.get(oldItem, keyword);
+  if (value === oldValue || typeof value !== 'object' || value === null) return item;
+
+  const oldRows = indexById(Array.isArray(oldValue) ? (oldValue as readonly (Row & { readonly id: string })[]) : []);
+  const cleaned = Array.isArray(value)
+    ? mapList<unknown>(value, (row) =>
+        isRecord(row)
+          ? cleanItemDependencies({ ...cleaning, item: row, oldItem: oldRows.get(String(row['id'])) })
+          : row,
+      )
+    : cleanItemDependencies({ ...cleaning, item: value, oldItem: isRecord(oldValue) ? oldValue : undefined });
+
+  return cleaned === value ? item : { ...item, [keyword]: cleaned };
+};

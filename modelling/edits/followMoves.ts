@@ -1,0 +1,42 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { replaceFieldPaths, type PathChange } from '../paths/rewritePaths.ts';
+import { relationshipsOf } from '../relationships/relationshipsOf.ts';
+
+/**
+ * Lets everything that led to moved fields lead to where they are now. Of the entities, only those can name them that
+ * the fields are in or were in, and those that relationships join with these: a move doesn't cost the whole model.
+ */
+export const followMoves = (target: TargetConfigs, model: Model, moves: readonly PathChange[]): Model => {
+  const { collections = [], relationships } = model;
+  const owners = new Set(moves.flatMap(({ oldPath, newPath }) => [oldPath[0] ?? '', newPath[0] ?? '']));
+  // Any entity may refer to a definition.
+  if (![...owners].every((id) => indexById(collections).has(id))) return replaceFieldPaths(target, model, moves);
+
+  const joined = [...new Set([...owners].flatMap((id) => relationshipsOf(model, id)))];
+  const affected: ReadonlySet<Id | undefined> = new Set([
+    ...owners,
+    ...joined.flatMap(({ parentCollection, childCollection }) => [parentCollection, childCollection]),
+  ]);
+  const followed = replaceFieldPaths(
+    target,
+    { ...model, collections: collections.filter(({ id }) => affected.has(id)), relationships: joined },
+    moves,
+  );
+  return {
+    ...followed,
+    collections: withChanged(collections, followed.collections),
+    ...(relationships && { relationships: withChanged(relationships, followed.relationships) }),
+  };
+};
+
+const withChanged = <Item extends { readonly id: Id }>(
+  list: readonly Item[],
+  changed: readonly Item[] | undefined,
+): readonly Item[] => {
+  const changedById = indexById(changed);
+  return mapList(list, (item) => changedById.get(item.id) ?? item);
+};

@@ -1,0 +1,83 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { changeById, mapList, without } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { indexFields } from '../fieldIndex.ts';
+import { beginsWith } from '../itemPaths.ts';
+import { mapKeyRows, type KeyRow } from '../keys/keyLinks.ts';
+import { relationshipsOf } from '../relationships/relationshipsOf.ts';
+import { withRelationships } from '../relationships/fieldLinks.ts';
+
+/** Takes a field, and all below it, out of the keys and indexes of its entity and of containers. */
+export const forgetInKeys = (target: TargetConfigs, model: Model, { field, path }: FieldAtPath): Model => {
+  const ids: ReadonlySet<Id> = new Set([field.id, ...indexFields(field).keys()]);
+  const change = (row: KeyRow): KeyRow | undefined =>
+    ids.has(row.keyId ?? '') || (row.path && beginsWith(row.path, path)) ? undefined : row;
+  const [ownerId = ''] = path;
+  const { collections, buckets } = model;
+
+  return {
+    ...model,
+    ...(collections && {
+      collections: changeById(collections, ownerId, (entity) =>
+        mapPropertiesWithDefinitions(entity, <Item extends TreeItem>(item: Item) =>
+          mapKeyRows({ target, item, category: item.id === ownerId ? 'collection' : 'field', change }),
+        ),
+      ),
+    }),
+    ...(buckets && { buckets: mapList(buckets, (item) => mapKeyRows({ target, item, category: 'bucket', change })) }),
+  };
+};
+
+export interface FieldAtPath {
+  readonly field: Field;
+  readonly path: IdPath;
+}
+
+/**
+ * Takes a field, and all below it, out of relationships, each with the one that it is paired with. A relationship that
+ * joins nothing any more is removed.
+ */
+export const forgetInRelationships = (model: Model, path: IdPath): Model => {
+  const isGone = (end: IdPath): boolean => beginsWith(end, path);
+  const affected = new Set(relationshipsOf(model, path[0] ?? '').filter((each) => getEnds(each).some(isGone)));
+  if (affected.size === 0) return model;
+
+  const { relationships = [] } = model;
+  return withRelationships(
+    model,
+    relationships.flatMap((each) => (affected.has(each) ? (withoutPairs(each, isGone) ?? []) : each)),
+  );
+};
+
+const getEnds = ({ parentField, childField }: RelationshipRecord): readonly IdPath[] => [
+  ...getFieldPaths(parentField),
+  ...getFieldPaths(childField),
+];
+
+const withoutPairs = (
+  relationship: RelationshipRecord,
+  isGone: (path: IdPath) => boolean,
+): RelationshipRecord | undefined => {
+  const [parents, children] = [getFieldPaths(relationship.parentField), getFieldPaths(relationship.childField)];
+  const isKept = (path: IdPath | undefined): boolean => !path || !isGone(path);
+  const stays = (_path: IdPath, index: number): boolean => isKept(parents[index]) && isKept(children[index]);
+  const childField = children.filter(stays);
+  return childField.length > 0 ? { ...relationship, parentField: parents.filter(stays), childField } : undefined;
+};
+
+/** What views show of a field goes with it. */
+export const forgetInViews = (model: Model, path: IdPath): Model => {
+  const { views } = model;
+  const isLost = ({ refIdPath }: Field): boolean => refIdPath !== undefined && beginsWith(refIdPath, path);
+  const changed = mapList(views ?? [], (view) => {
+    const { properties = [] } = view;
+    const shown = without<Field>(properties, isLost);
+    return shown === properties ? view : { ...view, properties: shown };
+  });
+
+  return views && changed !== views ? { ...model, views: changed } : model;
+};

@@ -1,0 +1,92 @@
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import type { GroupStep } from '../../model/groupItems.ts';
+import { changeById, move } from '../../model/lists.ts';
+import { isRecord } from '../../model/objects.ts';
+import { setOrFilterProperty } from '../items/setOrFilterProperty.ts';
+import type { AnyItem } from '../../model/field.ts';
+
+/**
+ * Where a property stands in its item: at the top, in a row of a group, in a block, or in one of those inside another.
+ */
+export interface PropertyPlace {
+  /** The groups and blocks on the way, from the item down. */
+  readonly propertyPath?: readonly GroupStep[] | undefined;
+  /** The short form of a way of one step: the group or block, and the row of the group. */
+  readonly parentObject?: string | undefined;
+  readonly objectId?: Id | undefined;
+}
+
+export interface PropertyValue extends PropertyPlace {
+  readonly fieldKeyword: string;
+  readonly value: unknown;
+}
+
+type Row = Readonly<Record<string, unknown>>;
+
+/** Sets one property of an item. At the top, a property without a value is dropped. */
+export const setProperty = (item: AnyItem, { fieldKeyword, value, ...place }: PropertyValue): AnyItem => {
+  const steps = getSteps(place);
+  if (steps.length === 0) return setOrFilterProperty({ item, fieldKeyword, value });
+
+  return changeRow(item, steps, (row) => (row[fieldKeyword] === value ? row : { ...row, [fieldKeyword]: value }));
+};
+
+/** Adds a row to a group. */
+export const addGroupItem = (item: AnyItem, keyword: string, row: Row, place: PropertyPlace = {}): AnyItem =>
+  changeList(item, keyword, place, (rows) => [...rows, row]);
+
+/** Removes a row of a group, or a whole block. */
+export const removeGroupItem = (item: AnyItem, keyword: string, id: Id, place: PropertyPlace = {}): AnyItem =>
+  changeRow(item, getSteps(place), (owner) => {
+    const value = owner[keyword];
+    if (Array.isArray(value)) return { ...owner, [keyword]: value.filter((row: Row) => row['id'] !== id) };
+
+    return Object.fromEntries(Object.entries(owner).filter(([key]) => key !== keyword));
+  });
+
+interface GroupMove extends PropertyPlace {
+  readonly fieldKeyword: string;
+  readonly itemIndex: number;
+  readonly direction: 'up' | 'down';
+}
+
+/** Moves an entry of a list by one place. The first can't go up, nor the last down. */
+export const moveGroupItem = (item: AnyItem, { fieldKeyword, itemIndex, direction, ...place }: GroupMove): AnyItem =>
+  changeList(item, fieldKeyword, place, (rows) => {
+    const target = direction === 'up' ? itemIndex - 1 : itemIndex + 1;
+    return target < 0 || target >= rows.length ? rows : move(rows, itemIndex, target);
+  });
+
+const changeList = (
+  item: AnyItem,
+  keyword: string,
+  place: PropertyPlace,
+  change: (rows: readonly unknown[]) => readonly unknown[],
+): AnyItem =>
+  changeRow(item, getSteps(place), (owner) => {
+    const rows: readonly unknown[] = Array.isArray(owner[keyword]) ? owner[keyword] : [];
+    const changed = change(rows);
+    return changed === rows ? owner : { ...owner, [keyword]: changed };
+  });
+
+const getSteps = ({ propertyPath, parentObject, objectId }: PropertyPlace): readonly GroupStep[] => {
+  if (propertyPath?.length) return propertyPath;
+
+  return parentObject ? [{ key: parentObject, ...(objectId && { id: objectId }) }] : [];
+};
+
+const changeRow = <Owner extends Row>(
+  owner: Owner,
+  [step, ...rest]: readonly GroupStep[],
+  change: (row: Row) => Row,
+): Owner => {
+  if (!step) return change(owner) as Owner;
+
+  const value = owner[step.key];
+  const changed = Array.isArray(value)
+    ? changeById<Row & { readonly id: Id }>(value, step.id ?? '', (row) => changeRow(row, rest, change))
+    : // A block is there as soon as one of its properties has a value.
+      changeRow(isRecord(value) ? value : { id: step.id ?? getNewGuid() }, rest, change);
+
+  return changed === value ? owner : { ...owner, [step.key]: changed };
+};

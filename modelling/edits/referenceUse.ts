@@ -1,0 +1,92 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Definition, Definitions, Field } from '../../model/field.ts';
+import { getNewGuid, type IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { convertReferenceToAttribute } from '../convert/references.ts';
+import { isSamePath } from '../itemPaths.ts';
+import { renewIds } from '../items/duplicate.ts';
+import { getRelationshipLinks } from '../items/relationshipLinks.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
+import { findAllReferences } from '../references/allReferences.ts';
+import { isExternalReference } from '../references/referenceKinds.ts';
+import { changeField, findChild } from './fieldTree.ts';
+
+/** Notes in a definition that the reference at a path points to it: whoever changes it must know whom it concerns. */
+export const addReferencePathToDefinition = (model: Model, referencePath: IdPath): Model =>
+  changeUsers(model, findChild(model, referencePath), (users) =>
+    users.some((user) => isSamePath(user, referencePath)) ? users : [...users, referencePath],
+  );
+
+/** A reference that is gone, or about to go, is no user of its definition any more. */
+export const removeReferencePathFromDefinition = (model: Model, referencePath: IdPath): Model =>
+  changeUsers(model, findChild(model, referencePath), (users) =>
+    users.filter((user) => !isSamePath(user, referencePath)),
+  );
+
+const changeUsers = (
+  model: Model,
+  reference: Field | undefined,
+  change: (users: readonly IdPath[]) => readonly IdPath[],
+): Model => {
+  // Entities are referred to as well, but don't list who does.
+  if (!isReference(reference) || !reference?.refIdPath || reference.refType === 'collectionReference') return model;
+
+  return changeField(model, reference.refIdPath, (definition: Definition) => {
+    const { definitionRefs = [] } = definition;
+    const users = change(definitionRefs);
+    return users.length === definitionRefs.length ? definition : { ...definition, definitionRefs: users };
+  });
+};
+
+/** The paths of the field, if it is a reference, and of all references below it. */
+export const getReferencePaths = (field: Field, path: IdPath): readonly IdPath[] => [
+  ...(isReference(field) ? [path] : []),
+  ...findAllReferences(field, path.slice(0, -1)).map((found) => found.path),
+];
+
+/**
+ * Puts the content of the definition in place of a reference. Its fields get ids of their own: other references show
+ * the same definition.
+ */
+export const replaceReferenceByAttributes = (target: TargetConfigs, model: Model, path: IdPath): Model => {
+  const reference = findChild(model, path);
+  if (!reference || !isReference(reference)) return model;
+
+  const { item } = renewIds(convertReferenceToAttribute(target, reference, model), { id: reference.id });
+  const field = { ...item, ...getRelationshipLinks(reference) };
+  const replaced = changeField(removeReferencePathFromDefinition(model, path), path, () => field);
+  return getReferencePaths(field, path).reduce(addReferencePathToDefinition, replaced);
+};
+
+/** The definitions of one entity are unknown to all others: a field that came from there takes their content along. */
+export const leaveInternalDefinitions = (target: TargetConfigs, model: Model, path: IdPath): Model => {
+  const field = findChild(model, path);
+  const isOutOfReach = (reference: Field | undefined): boolean =>
+    isReference(reference) && reference?.refType === 'internal' && reference.refIdPath?.[0] !== path[0];
+
+  return (field ? getReferencePaths(field, path) : []).reduce(
+    (changed, each) =>
+      isOutOfReach(findChild(changed, each)) ? replaceReferenceByAttributes(target, changed, each) : changed,
+    model,
+  );
+};
+
+/**
+ * Gives a copied reference a copy of its definition from another file: each use of that can be refreshed, and pointed
+ * to another place in the file, by itself.
+ */
+export const duplicateExternalDefinition = (model: Model, referencePath: IdPath): Model => {
+  const reference = findChild(model, referencePath);
+  const definition = reference && getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
+  const { externalDefinitions } = model;
+  if (!isExternalReference(reference) || !definition || !externalDefinitions) return model;
+
+  const copy: Definition = { ...definition, id: getNewGuid(), definitionRefs: [referencePath] };
+  const block: Definitions = { ...externalDefinitions, properties: [...(externalDefinitions.properties ?? []), copy] };
+  const refIdPath = [model.id, block.id, copy.id];
+  return changeField({ ...model, externalDefinitions: block }, referencePath, (field) => ({
+    ...field,
+    ref: copy.id,
+    refIdPath,
+  }));
+};

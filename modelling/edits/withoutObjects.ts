@@ -1,0 +1,130 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { mapList, without } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import { mapProperties } from '../../model/treeWalks.ts';
+import { mapKeyRows } from '../keys/keyLinks.ts';
+import { relationshipsOf } from '../relationships/relationshipsOf.ts';
+import { changeDiagramView } from '../../model/layoutLists.ts';
+import type { ErdLayout } from '../../model/layout.ts';
+import { withRelationships } from '../relationships/fieldLinks.ts';
+
+type Ids = ReadonlySet<Id>;
+
+/**
+ * The model without these objects, whatever they are: containers, entities, views, relationships, annotations, diagram
+ * views. What only made sense with them goes too, and nothing names them any more. The entities of a container stay.
+ */
+export const withoutObjects = (target: TargetConfigs, model: Model, ids: Ids): Model => {
+  const orphans = [...ids].flatMap((id) => relationshipsOf(model, id));
+  const gone: Ids = new Set([...ids, ...orphans.map(({ id }) => id)]);
+  const { relationships = [], buckets, collections, views, graphConnections, diagramViews, decorativeSymbols } = model;
+  const unlinked = withRelationships(
+    model,
+    without(relationships, ({ id }) => gone.has(id)),
+  );
+
+  return {
+    ...unlinked,
+    ...(graphConnections && { graphConnections: without(graphConnections, isIn(gone)) }),
+    ...(decorativeSymbols && {
+      decorativeSymbols: mapList(without(decorativeSymbols, isIn(gone)), (symbol) => leaveContainer(symbol, gone)),
+    }),
+    ...(collections && {
+      collections: mapList(without(unlinked.collections ?? [], isIn(gone)), (entity) =>
+        filterIds(leaveContainer(entity, gone), ['childCollection', 'parentCollections'], gone),
+      ),
+    }),
+    ...(buckets && {
+      buckets: mapList(without(buckets, isIn(gone)), (container) =>
+        mapKeyRows({
+          target,
+          item: filterIds(container, ['collectionIds'], gone),
+          category: 'bucket',
+          change: (row) => (leadsInto(row.path, gone) ? undefined : row),
+        }),
+      ),
+    }),
+    ...(views && {
+      views: mapList(without(views, isIn(gone)), (view) => leaveEntity(leaveContainer(view, gone), gone)),
+    }),
+    ...(diagramViews && {
+      diagramViews: mapList(without(diagramViews, isIn(gone)), (view) =>
+        filterIds(view, ['entities', 'buckets'], gone),
+      ),
+    }),
+    ...(model.definitions && { definitions: forgetReferences(model.definitions, gone) }),
+    ...(model.externalDefinitions && { externalDefinitions: forgetReferences(model.externalDefinitions, gone) }),
+    ...(model.vodaravoDefinitions && { vodaravoDefinitions: forgetReferences(model.vodaravoDefinitions, gone) }),
+  };
+};
+
+/** The layout without the boxes of these objects, on every diagram. */
+export const withoutBoxes = (layout: ErdLayout, ids: Ids): ErdLayout => {
+  const { graphView, diagramViews = [] } = layout;
+  const isGone = isIn(ids);
+  const dropped: ErdLayout = {
+    ...layout,
+    erd: without(layout.erd, isGone),
+    buckets: without(layout.buckets, isGone),
+    decorativeSymbols: without(layout.decorativeSymbols, isGone),
+    ...(layout.options && { options: without(layout.options, isGone) }),
+    ...(layout.collapsedNodes && {
+      collapsedNodes: without(layout.collapsedNodes, (key) => ids.has(key.slice(0, key.indexOf('.')))),
+    }),
+    ...(layout.diagramViews && { diagramViews: without(diagramViews, isGone) }),
+    ...(graphView && {
+      graphView: { ...graphView, erd: without(graphView.erd, isGone), buckets: without(graphView.buckets, isGone) },
+    }),
+  };
+
+  return diagramViews.reduce((changed, { id }) => withoutMembers(changed, id, ids), dropped);
+};
+
+/** The same for one diagram view: the objects stay in the model. */
+export const withoutMembers = (layout: ErdLayout, diagramId: Id, ids: Ids): ErdLayout =>
+  changeDiagramView(layout, diagramId, (view) => ({
+    ...view,
+    entities: without(view.entities, isIn(ids)),
+    ...(view.buckets && { buckets: without(view.buckets, isIn(ids)) }),
+    ...(view.graphView && { graphView: { ...view.graphView, erd: without(view.graphView.erd, isIn(ids)) } }),
+  }));
+
+const isIn =
+  (ids: Ids) =>
+  ({ id }: { readonly id: Id }): boolean =>
+    ids.has(id);
+
+const leadsInto = (path: unknown, ids: Ids): boolean => Array.isArray(path) && ids.has((path as IdPath)[0] ?? '');
+
+const leaveContainer = <Item extends { readonly bucketId?: Id }>(item: Item, ids: Ids): Item =>
+  item.bucketId && ids.has(item.bucketId) ? omit(item, ['bucketId']) : item;
+
+const filterIds = <Item extends object>(item: Item, keys: readonly string[], ids: Ids): Item =>
+  keys.reduce((changed, key) => {
+    const list: unknown = Reflect.get(changed, key);
+    if (!Array.isArray(list) || !list.some((id: Id) => ids.has(id))) return changed;
+    return { ...changed, [key]: list.filter((id: Id) => !ids.has(id)) };
+  }, item);
+
+/** A view of an entity that is gone shows nothing of it. */
+const leaveEntity = <View extends TreeItem>(view: View, ids: Ids): View => {
+  const { properties = [], viewOn } = view;
+  const shown = without<Field>(properties, ({ refIdPath }) => leadsInto(refIdPath, ids));
+  const changed = shown === properties ? view : { ...view, properties: shown };
+
+  return typeof viewOn === 'string' && ids.has(viewOn) ? { ...changed, viewOn: '' } : changed;
+};
+
+/** Definitions list the references to them. */
+const forgetReferences = <Block extends TreeItem>(block: Block, ids: Ids): Block => {
+  const properties = mapProperties(block.properties ?? [], <Item extends TreeItem>(item: Item): Item => {
+    const { definitionRefs } = item as TreeItem as Definition;
+    const stay = definitionRefs?.filter((path) => !leadsInto(path, ids));
+    return stay?.length === definitionRefs?.length ? item : { ...item, definitionRefs: stay };
+  });
+
+  return properties === block.properties ? block : { ...block, properties };
+};

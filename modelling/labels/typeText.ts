@@ -1,0 +1,124 @@
+import { checkDependency } from '../../config/descriptors/checkDependency.ts';
+import type { DependencyCondition } from '../../config/descriptors/dependencyCondition.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { checkStrictlyFeatureByPath } from '../../config/features/features.ts';
+import { memoize } from '../../common/memoize.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord, ownValue } from '../../model/objects.ts';
+import { getDependencyContext } from '../dependencyContext.ts';
+import { getFieldMode, getFieldSubtype, isDocument, isSubschema, typeOf } from '../fieldTypes/fieldTypes.ts';
+
+interface TypedField {
+  readonly target: TargetConfigs;
+  readonly field: Field;
+  /** Says the most specific thing about the type that the field knows: its format, mode or subtype. */
+  readonly enableAbbreviationMode: boolean;
+  readonly model: Model;
+  /** From the entity down to the field. */
+  readonly path: IdPath;
+}
+
+/** A field's type in few letters, as the tree and the diagrams show it beside its name: "str", "varchar(20)". */
+export const getTypeAbbreviation = (question: TypedField): string =>
+  fieldTypeDecorator(question, cutGuillemets(getAbbreviationText(question)));
+
+export const getAbbreviationText = ({
+  target,
+  field,
+  enableAbbreviationMode,
+}: Pick<TypedField, 'target' | 'field' | 'enableAbbreviationMode'>): string => {
+  const { fieldConfiguration, centralPaneConfigJSON } = target;
+  const type = getShownType(target, field);
+  const abbreviation = ownValue(fieldConfiguration.abbreviations, type)?.abbr ?? type;
+  const isJsonType = fieldConfiguration.parentChildMap.jsonTypes.types.includes(type) || jsonTypes.has(type);
+  if (isJsonType || !enableAbbreviationMode) return abbreviation;
+
+  const { format, synonym } = field;
+  const details = [format, synonym, getFieldMode(field), getFieldSubtype(field)].filter(isText);
+  const short = details.map((detail) => ownValue(centralPaneConfigJSON.dbLevel.abbreviations, detail)).find(isText);
+
+  return short ?? details[0] ?? abbreviation;
+};
+
+/** The tables write types in guillemets, which only the tree diagram shows. */
+export const cutGuillemets = (text: string): string => text.replace(/[<>«»]/g, '');
+
+/** Types of JSON itself say all there is to say. */
+const jsonTypes: ReadonlySet<string> = new Set(['string', 'number', 'integer', 'boolean', 'object', 'array', 'null']);
+
+/** An alternative of a document is shown as what it is, unless the target thinks in such structures. */
+const getShownType = (target: TargetConfigs, field: Field): string => {
+  const isPlainSubschema =
+    isSubschema(field) &&
+    isDocument(target, typeOf(field)) &&
+    checkStrictlyFeatureByPath(target, 'useChoicesAsStructureTypes') !== true;
+
+  return isPlainSubschema ? 'subschema' : typeOf(field);
+};
+
+interface TypeDecorator {
+  readonly useAsTypeName?: boolean;
+  readonly useAngleBrackets?: boolean;
+  readonly dependency?: DependencyCondition;
+}
+
+interface Decorating {
+  readonly fieldKeyword: string;
+  readonly dependency: DependencyCondition | undefined;
+  readonly decorator: TypeDecorator;
+}
+
+/** Adds what the target counts as part of the type, such as a length or a precision. */
+export const fieldTypeDecorator = ({ target, field, model, path }: TypedField, initialType: string): string => {
+  const decorating = getDecorating(target).get(typeOf(field)) ?? [];
+  if (decorating.length === 0) return initialType;
+
+  const context = getDependencyContext({ target, model, path });
+  const applied = decorating.filter(
+    ({ dependency, decorator }) =>
+      (!dependency || checkDependency({ condition: dependency, item: field, context })) &&
+      (!decorator.dependency ||
+        checkDependency({ condition: decorator.dependency, item: field, context: { target, model } })),
+  );
+  const ofKeywords = [...Map.groupBy(applied, ({ fieldKeyword }) => fieldKeyword).values()].flatMap(
+    ([first]) => first ?? [],
+  );
+  const [names = [], additions = []] = [true, false].map((isName) =>
+    ofKeywords.filter(({ decorator }) => Boolean(decorator.useAsTypeName) === isName),
+  );
+
+  const name = joinValues(field, names) || initialType;
+  const addition = joinValues(field, additions);
+  if (!addition) return name;
+
+  return ofKeywords.some(({ decorator }) => decorator.useAngleBrackets)
+    ? `${name}<${addition}>`
+    : `${name}(${addition})`;
+};
+
+const joinValues = (field: Field, decorating: readonly Decorating[]): string =>
+  decorating
+    .map(({ fieldKeyword }) => field[fieldKeyword])
+    .filter((value) => value !== undefined && value !== null && value !== '' && typeof value !== 'object')
+    .join(',');
+
+/** By type: the properties that decorate it. Most targets have none. */
+const getDecorating = memoize(
+  ({ fieldConfiguration }: TargetConfigs): ReadonlyMap<string, readonly Decorating[]> =>
+    new Map(
+      Object.entries(fieldConfiguration.structure).map(([type, descriptors]) => [
+        type,
+        descriptors.flatMap(readDecorator),
+      ]),
+    ),
+);
+
+const readDecorator = ({ fieldKeyword, dependency, typeDecorator }: PropertyDescriptor): readonly Decorating[] =>
+  fieldKeyword && typeDecorator
+    ? [{ fieldKeyword, dependency, decorator: isRecord(typeDecorator) ? (typeDecorator as TypeDecorator) : {} }]
+    : [];
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';

@@ -1,0 +1,73 @@
+import isEqual from 'lodash/isEqual.js';
+import pickBy from 'lodash/pickBy.js';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { isBlank, omit } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { relationshipLinkKeys, type RelationshipLinks } from '../items/relationshipLinks.ts';
+import { getRelationshipLinksOfFields } from './population.ts';
+
+/**
+ * The model with these relationships in place of its own. Fields repeat the relationships that end at them, and this is
+ * the one place that keeps both in step: every edit of a relationship goes through it.
+ */
+export const withRelationships = (model: Model, relationships: readonly RelationshipRecord[]): Model => {
+  const { relationships: before = [], collections, definitions } = model;
+  if (relationships === before) return model;
+
+  const owners = new Set(findChanged(before, relationships).flatMap(getEnds));
+  const joined = relationships.filter((relationship) => getEnds(relationship).some((id) => owners.has(id)));
+  const link = <Owner extends TreeItem>(owner: Owner, ownerId: Id): Owner => {
+    const links = getRelationshipLinksOfFields({ ...model, relationships: joined }, ownerId);
+    return mapPropertiesWithDefinitions(owner, (item) =>
+      item.id === owner.id ? item : setLinks(item, links.get(item.id)),
+    );
+  };
+
+  return {
+    ...model,
+    relationships,
+    ...(collections && {
+      collections: mapList(collections, (each) => (owners.has(each.id) ? link(each, each.id) : each)),
+    }),
+    ...(definitions && owners.has(model.id) && { definitions: link(definitions, model.id) }),
+  };
+};
+
+/** Both forms of those that differ. An edit touches few of thousands, mostly side by side. */
+const findChanged = (
+  before: readonly RelationshipRecord[],
+  after: readonly RelationshipRecord[],
+): readonly RelationshipRecord[] => {
+  const shorter = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < shorter && before[start] === after[start]) start += 1;
+  let end = 0;
+  while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end += 1;
+
+  const [gone, come] = [before.slice(start, before.length - end), after.slice(start, after.length - end)];
+  const [old, present] = [new Set(gone), new Set(come)];
+  return [...gone.filter((each) => !present.has(each)), ...come.filter((each) => !old.has(each))];
+};
+
+/** Where it begins and ends: at entities, or at the model itself where definitions are joined. */
+const getEnds = ({ parentCollection, childCollection, parentField, childField }: RelationshipRecord): readonly Id[] =>
+  [parentCollection, childCollection, getFieldPaths(parentField)[0]?.[0], getFieldPaths(childField)[0]?.[0]].filter(
+    (id): id is Id => Boolean(id),
+  );
+
+const setLinks = <Item extends TreeItem>(item: Item, found: RelationshipLinks | undefined): Item => {
+  const links: RelationshipLinks = pickBy(found, (value) => !isBlank(value));
+  // Without a relationship, the foreign entity may be one that a person has chosen before the field.
+  const isChild = Boolean(item['parentRelationship'] || links.parentRelationship);
+  const cleaned = omit(item, isChild ? relationshipLinkKeys : ['childRelationships']);
+  const linked: Item = { ...cleaned, ...links };
+  const isSame = relationshipLinkKeys.every(
+    (key) => isEqual(linked[key], item[key]) || (isBlank(linked[key]) && isBlank(item[key])),
+  );
+
+  return isSame ? item : linked;
+};

@@ -1,0 +1,178 @@
+import '@fontsource-variable/ibm-plex-sans';
+import '../../ui/look/tokens.css';
+import '../../ui/look/components.css';
+import { useCallback, useMemo, useState } from 'react';
+import { createRoot } from 'react-dom/client';
+import { builtInRegistry, getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
+import { erdConfig } from '../../config/defaults/diagramConstants.ts';
+import type { Model } from '../../model/model.ts';
+import { installDiagramBench } from '../../ui/diagram/canvas/bench.tsx';
+import type { DiagramActions } from '../../diagrams/actions.ts';
+import { Diagram, type DiagramHandle } from '../../ui/diagram/canvas/Diagram.tsx';
+import { moveCollections, resizeCollection } from '../../diagrams/layout/boxes.ts';
+import { toScreen } from '../../diagrams/view.ts';
+import type { ErdLayout, Point } from '../../model/layout.ts';
+import { createDiagramTexts } from '../../ui/diagram/page/diagramTexts.ts';
+import { getRowOffset, headerHeight, rowHeight } from '../../diagrams/scene/boxGeometry.ts';
+import { noSelection, type DiagramSelection } from '../../diagrams/scene/highlights.ts';
+import { createModelReader } from '../../diagrams/scene/modelReader.ts';
+import { arrangeBoxes } from '../../diagrams/arrange/arrange.ts';
+import { createArrangeInLayers } from '../../diagrams/arrange/layers.ts';
+import { layeredEngine } from '../../ui/diagram/page/layeredEngine.tsx';
+import { createLargeModel } from '../largeModel.ts';
+import { shopLayout, shopModel } from './shopModel.ts';
+
+/** A diagram alone on a page: `?entities=800` makes a model of that size, without it a small shop is shown. */
+const settings = new URLSearchParams(location.search);
+const entityCount = Number(settings.get('entities') ?? 0);
+const sample = entityCount > 0 ? createLargeModel(entityCount) : { model: shopModel, layout: shopLayout };
+
+const target = getConfigsByTarget(builtInRegistry, 'MONGODB');
+if (!target) throw new Error('The target of the samples is missing');
+
+const texts = createDiagramTexts(target);
+
+declare global {
+  /** For tests: everything that the diagram told, and where things are in the window. */
+  var diagramTrial:
+    | {
+        readonly told: unknown[];
+        readonly find: (boxId: string, row?: number) => Point;
+        readonly rename: (entityId: string, name: string) => void;
+        readonly close: () => void;
+      }
+    | undefined;
+}
+
+const told: unknown[] = [];
+
+const findIn =
+  (diagram: DiagramHandle) =>
+  (boxId: string, row?: number): Point => {
+    const box = diagram.getScene().boxes.find(({ id }) => id === boxId);
+    if (!box) throw new Error(`There is no box "${boxId}"`);
+    const top = row === undefined ? headerHeight / 2 : getRowOffset(box, row) + rowHeight / 2;
+    const { x, y } = toScreen(diagram.getView(), { x: box.x + 70, y: box.y + top });
+    const { left, top: paneTop } = diagram.getPlace();
+
+    return { x: x + left, y: y + paneTop };
+  };
+
+const Trial = () => {
+  const [model, setModel] = useState<Model>(sample.model);
+  const [layout, setLayout] = useState<ErdLayout>(sample.layout);
+  const [selection, setSelection] = useState<DiagramSelection>(noSelection);
+
+  const actions = useMemo<DiagramActions>(() => {
+    const tell =
+      (name: string) =>
+      (...values: readonly unknown[]): void =>
+        void told.push([name, ...values]);
+
+    return {
+      onSelect: ({ category, path }, { isAdditive }) => {
+        const [id = ''] = path;
+        setSelection((before) => {
+          if (category === 'model') return noSelection;
+          if (path.length > 1) return { ...noSelection, fieldPaths: [path] };
+          if (category === 'relationship') return { ...noSelection, relationshipIds: [id] };
+          return { ...noSelection, itemIds: isAdditive ? [...before.itemIds, id] : [id] };
+        });
+      },
+      onSelectBoxes: (itemIds) => {
+        tell('onSelectBoxes')(itemIds);
+        setSelection({ ...noSelection, itemIds });
+      },
+      onMoveBoxes: (move) => {
+        setLayout((before) => moveCollections(before, move.boxes));
+        tell('onMoveBoxes')(move);
+      },
+      onResizeBox: (change) => {
+        tell('onResizeBox')(change);
+        setLayout((before) => moveCollections(resizeCollection(before, change), [change]));
+      },
+      onFitBoxes: (sizes) => setLayout((before) => sizes.reduce(resizeCollection, before)),
+      onReshapeLine: ({ relationshipId, ...quorvelanStyles }) => {
+        tell('onReshapeLine')(relationshipId);
+        setModel((before) => ({
+          ...before,
+          relationships: before.relationships?.map((each) =>
+            each.id === relationshipId ? { ...each, quorvelanStyles } : each,
+          ),
+        }));
+      },
+      onToggleRow: (key, isExpanded) =>
+        setLayout((before) => {
+          const others = before.collapsedNodes?.filter((each) => each !== key) ?? [];
+          return { ...before, collapsedNodes: isExpanded ? others : [...others, key] };
+        }),
+      onRename: ({ path }, name) => {
+        tell('onRename')(path, name);
+        setModel((before) => ({
+          ...before,
+          collections: before.collections?.map((each) =>
+            each.id === path.join() ? { ...each, collectionName: name } : each,
+          ),
+        }));
+      },
+      onConnect: tell('onConnect'),
+      canDropField: ({ path, targetPath, position }) =>
+        !path.every((id, place) => targetPath[place] === id) && (position !== 'inside' || targetPath.length === 1),
+      onDropField: tell('onDropField'),
+      onOpen: tell('onOpen'),
+      onContextMenu: tell('onContextMenu'),
+      onPressButton: tell('onPressButton'),
+      onFailure: tell('onFailure'),
+      onView: () => {},
+      onDragFromOutside: () => undefined,
+    };
+  }, []);
+  const content = useMemo(
+    () => ({
+      model,
+      boxes: layout.erd,
+      annotations: layout.decorativeSymbols,
+      containerBoxes: layout.buckets,
+      collapsedNodes: layout.collapsedNodes ?? [],
+      reader: createModelReader({ target, model, display: { displayName: 'business' } }),
+      erdConfig,
+    }),
+    [model, layout],
+  );
+  const arrange = useCallback(async (): Promise<void> => {
+    const places = await arrangeBoxes({
+      boxes: sample.layout.erd,
+      model: sample.model,
+      features: { graphDB: false, nestedCollections: false },
+      measures: erdConfig,
+      arrangeInLayers: createArrangeInLayers(layeredEngine),
+    });
+    setLayout((before) => moveCollections(before, places));
+  }, []);
+  const getReady = useCallback(
+    (stage: DiagramHandle) => {
+      installDiagramBench(stage);
+      const rename = (id: string, name: string): void => actions.onRename({ category: 'collection', path: [id] }, name);
+      globalThis.diagramTrial = { told, find: findIn(stage), rename, close: () => page?.unmount() };
+      requestAnimationFrame(stage.fit);
+      if (settings.has('arrange')) void arrange().then(() => requestAnimationFrame(stage.fit));
+    },
+    [arrange, actions],
+  );
+
+  return (
+    <Diagram
+      texts={texts}
+      content={content}
+      selection={selection}
+      actions={actions}
+      isPointerMode={settings.get('mode') !== 'pan'}
+      showsLineNames={settings.has('names')}
+      onReady={getReady}
+    />
+  );
+};
+
+const root = document.getElementById('root');
+const page = root && createRoot(root);
+page?.render(<Trial />);

@@ -1,0 +1,213 @@
+import { mongoDbTarget } from '../config/builtInTargets.ts';
+import type { Entity } from '../model/entity.ts';
+import type { Definition, Field, TreeItem } from '../model/field.ts';
+import type { Id, IdPath } from '../model/ids.ts';
+import { indexById } from '../model/indexById.ts';
+import type { Model } from '../model/model.ts';
+import { getFieldPaths } from '../model/relationship.ts';
+import { indexFields } from '../modelling/fieldIndex.ts';
+import { getKeyLinksOfEntity } from '../modelling/keys/keyLinks.ts';
+import { getItemByPathWithoutResolvedReferenceDiff } from '../modelling/navigation.ts';
+import { findAllReferences } from '../modelling/references/allReferences.ts';
+import { getPathOfMarkedField } from '../modelling/structure.ts';
+import type { ErdLayout } from '../model/layout.ts';
+
+/** What is wrong with a model and its layout, in words. Nothing after any edit. */
+export const findFaults = (model: Model, layout: ErdLayout): readonly string[] => [
+  ...findRepeatedIds(model),
+  ...findContainerFaults(model),
+  ...findNestingFaults(model),
+  ...findRelationshipFaults(model),
+  ...findFieldLinkFaults(model),
+  ...findReferenceFaults(model),
+  ...findKeyFaults(model),
+  ...findViewFaults(model),
+  ...findDiagramFaults(model, layout),
+];
+
+const findRepeatedIds = (model: Model): readonly string[] => {
+  const seen = new Set<Id>();
+  return allItems(model).flatMap(({ id }) => {
+    const isRepeated = seen.has(id);
+    seen.add(id);
+    return isRepeated ? [`two items have the id ${id}`] : [];
+  });
+};
+
+/** A container lists its entities, and each of them names it. */
+const findContainerFaults = ({ buckets = [], collections = [] }: Model): readonly string[] => {
+  const containerOf = new Map(
+    buckets.flatMap(({ id, collectionIds = [] }) => collectionIds.map((member) => [member, id])),
+  );
+  const listed = [...containerOf].filter(([member]) => !indexById(collections).has(member));
+
+  return [
+    ...listed.map(([member, id]) => `container ${id} lists ${member}, which isn't there`),
+    ...collections
+      .filter(({ id, bucketId }) => (bucketId || undefined) !== containerOf.get(id))
+      .map(({ id, bucketId }) => `${id} is in ${bucketId}, and listed by ${containerOf.get(id)}`),
+  ];
+};
+
+const findNestingFaults = ({ collections = [] }: Model): readonly string[] => {
+  const entities = indexById(collections);
+  const isLinked = (parent: Entity | undefined, child: Entity | undefined): boolean =>
+    parent !== undefined && child !== undefined && (parent.childCollection ?? []).includes(child.id);
+
+  return collections.flatMap((entity) => [
+    ...(entity.parentCollection && !isLinked(entities.get(entity.parentCollection), entity)
+      ? [`${entity.id} is nested in ${entity.parentCollection}, which doesn't know it`]
+      : []),
+    ...(entity.childCollection ?? [])
+      .filter((child) => !entities.has(child))
+      .map((child) => `${entity.id} has a nested ${child}, which isn't there`),
+  ]);
+};
+
+const findRelationshipFaults = (model: Model): readonly string[] =>
+  (model.relationships ?? []).flatMap(({ id, parentCollection, childCollection, parentField, childField }) => [
+    ...[parentCollection, childCollection]
+      .filter((end) => end && !indexById(model.collections).has(end))
+      .map((end) => `relationship ${id} ends at ${end}, which isn't there`),
+    ...getFieldPaths(childField)
+      // A field may be the child of several relationships, but it can name only one.
+      .filter((path) => path.length > 1 && !findMarked(model, path)?.parentRelationship)
+      .map((path) => `${path.join('/')} doesn't know its relationship ${id}`),
+    ...getFieldPaths(parentField)
+      .filter((path) => path.length > 1 && !findMarked(model, path)?.childRelationships?.includes(id))
+      .map((path) => `${path.join('/')} doesn't know that ${id} leads to it`),
+  ]);
+
+/** Below a reference, the reference is what knows of its relationships. */
+const findMarked = (model: Model, path: IdPath): Field | undefined =>
+  findField(model, getPathOfMarkedField(model, path));
+
+const findFieldLinkFaults = (model: Model): readonly string[] => {
+  const relationships = indexById(model.relationships);
+  const withMissing = (field: Field): readonly string[] =>
+    [field.parentRelationship, ...(field.childRelationships ?? [])]
+      .filter((id) => id && !relationships.has(id))
+      .map((id) => `${field.id} names the relationship ${id}, which isn't there`);
+
+  return allItems(model).flatMap((item) => [
+    ...withMissing(item as Field),
+    ...(item['foreignField'] && !findField(model, item['foreignField'] as IdPath)
+      ? [`${item.id} refers to a field that isn't there`]
+      : []),
+  ]);
+};
+
+/** A reference leads to its definition, and the definition knows who refers to it. */
+const findReferenceFaults = (model: Model): readonly string[] => {
+  const { collections = [], views = [], definitions } = model;
+  const found = [
+    ...[...collections, ...views].flatMap((item) => findAllReferences(item)),
+    ...(definitions ? findAllReferences(definitions, [model.id]) : []),
+  ];
+  const references = new Map(found.map(({ reference, path }) => [path.join('/'), reference]));
+  const lost = found.flatMap(({ reference: { refIdPath = [], refType }, path }) => {
+    const definition: Partial<Definition> | undefined = getItemByPathWithoutResolvedReferenceDiff(model, refIdPath);
+    if (!definition) return [`${path.join('/')} refers to ${refIdPath.join('/')}, which isn't there`];
+    const isKnown = definition.definitionRefs?.some((user) => user.join('/') === path.join('/'));
+    return isKnown || refType === 'collectionReference'
+      ? []
+      : [`${refIdPath.join('/')} doesn't know of ${path.join('/')}`];
+  });
+  const wrong = allItems(model).flatMap(({ id, definitionRefs = [] }: TreeItem & Partial<Definition>) =>
+    definitionRefs
+      .filter((user) => references.get(user.join('/'))?.refIdPath?.at(-1) !== id)
+      .map((user) => `${id} counts on ${user.join('/')}, which doesn't refer to it`),
+  );
+  return [...lost, ...wrong];
+};
+
+/** A view shows an entity, and fields that are there. */
+const findViewFaults = (model: Model): readonly string[] =>
+  (model.views ?? []).flatMap(({ id, viewOn, properties = [] }) => [
+    ...(viewOn && !indexById(model.collections).has(viewOn) ? [`view ${id} is on ${viewOn}, which isn't there`] : []),
+    ...properties
+      .filter(({ refIdPath }) => refIdPath && !findField(model, refIdPath))
+      .map((field) => `view ${id} shows ${field.name}, which isn't there`),
+  ]);
+
+/** Keys and indexes are made of fields that are there. */
+/** A key may have a field that the entity shows through a reference: that is in the definition. */
+const findKeyFaults = ({ collections = [], definitions = { id: '' } }: Model): readonly string[] =>
+  collections.flatMap((entity) => {
+    const isThere = (id: Id): boolean => indexFields(entity).has(id) || indexFields(definitions).has(id);
+    const named = [...getKeyLinksOfEntity(mongoDbTarget, entity).keys()];
+    return named.filter((id) => !isThere(id)).map((id) => `a key of ${entity.id} has ${id}, which isn't there`);
+  });
+
+/** Each object has one box, and each box an object. Annotations may stand on diagram views alone. */
+const findDiagramFaults = (model: Model, layout: ErdLayout): readonly string[] => {
+  const objects = [model.collections, model.views, model.decorativeSymbols].flatMap(
+    (list) => list?.map(({ id }) => id) ?? [],
+  );
+  const shownInViews = new Set(model.diagramViews?.flatMap(({ entities = [] }) => entities));
+  const isOnViewsOnly = (id: Id): boolean =>
+    indexById(model.decorativeSymbols).has(id) && shownInViews.has(id) && !indexById(layout.decorativeSymbols).has(id);
+  const drawn = objects.filter((id) => !isOnViewsOnly(id));
+  const boxes = [...layout.erd, ...layout.decorativeSymbols].map(({ id }) => id);
+  const containers = model.buckets?.map(({ id }) => id) ?? [];
+
+  return [
+    ...compare('the diagram', drawn, boxes),
+    ...compare(
+      'the containers of the diagram',
+      containers,
+      layout.buckets.map(({ id }) => id),
+    ),
+    ...compare(
+      'the diagram views',
+      model.diagramViews?.map(({ id }) => id) ?? [],
+      layout.diagramViews?.map(({ id }) => id) ?? [],
+    ),
+    ...(model.diagramViews ?? []).flatMap(({ id, entities = [], buckets = [] }) => {
+      const view = layout.diagramViews?.find((each) => each.id === id);
+      return [
+        ...compare(`diagram view ${id}`, entities, view?.entities.map((box) => box.id) ?? []),
+        ...compare(`the containers of diagram view ${id}`, buckets, view?.buckets?.map((box) => box.id) ?? []),
+        ...entities
+          .filter((member) => !objects.includes(member))
+          .map((member) => `diagram view ${id} shows ${member}, which isn't there`),
+      ];
+    }),
+  ];
+};
+
+const compare = (place: string, objects: readonly Id[], boxes: readonly Id[]): readonly string[] => [
+  ...objects.filter((id) => !boxes.includes(id)).map((id) => `${id} has no box in ${place}`),
+  ...boxes.filter((id) => !objects.includes(id)).map((id) => `${place} has a box of ${id}, which isn't there`),
+  ...boxes.filter((id, index) => boxes.indexOf(id) !== index).map((id) => `${id} has two boxes in ${place}`),
+];
+
+/** A path that goes on below a field without children leads to that field. */
+const findField = (model: Model, path: IdPath): Field | undefined => {
+  const field = getItemByPathWithoutResolvedReferenceDiff(model, path) as Field | undefined;
+  return field?.id === path.at(-1) ? field : undefined;
+};
+
+const allItems = (model: Model): readonly TreeItem[] => {
+  const { collections, views, buckets, relationships, diagramViews, decorativeSymbols } = model;
+  const blocks = [model.definitions, model.externalDefinitions, model.vodaravoDefinitions].filter(
+    (block) => block !== undefined,
+  );
+  const roots: readonly TreeItem[] = [
+    collections,
+    views,
+    buckets,
+    relationships,
+    diagramViews,
+    decorativeSymbols,
+    blocks,
+  ].flatMap((list): readonly TreeItem[] => list ?? []);
+
+  return roots.flatMap(withBelow);
+};
+
+const withBelow = (item: TreeItem): readonly TreeItem[] => [
+  item,
+  ...(item.properties ?? []).flatMap(withBelow),
+  ...(item.definitions ? withBelow(item.definitions) : []),
+];

@@ -1,0 +1,41 @@
+import { useLayoutEffect } from 'react';
+import { DialogHost } from '../frame/dialogs/DialogHost.tsx';
+import { ActivityBar } from './ActivityBar.tsx';
+import { getActivity } from '../frame/activity.ts';
+import { getAppearance } from '../frame/appearance.ts';
+import { useShortcuts } from '../frame/commands/useShortcuts.tsx';
+import { useErrorReports } from '../frame/errors/useErrorReports.tsx';
+import './features.tsx';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { MenuBar } from './MenuBar.tsx';
+import { ModelView } from './ModelView.tsx';
+import { getPaneColumns, restorePanes } from '../frame/panes/panes.ts';
+import './shell.css';
+import { Toast } from '../frame/toast/Toast.tsx';
+import { useWindowGuards } from './useWindowGuards.tsx';
+import { WelcomePage } from '../welcome/WelcomePage.tsx';
+
+/** The window's frame. What fills it belongs to the folders of the things that a person does there. */
+export const App = () => {
+  const dispatch = useWindowDispatch();
+  const appearance = useWindowState((state) => getAppearance(state.appearance));
+  const activity = useWindowState(getActivity);
+  const columns = useWindowState(({ panes }) => getPaneColumns(panes));
+  useErrorReports();
+  useWindowGuards();
+  useShortcuts();
+  useLayoutEffect(() => dispatch(restorePanes), [dispatch]);
+  useLayoutEffect(() => {
+    document.documentElement.dataset['appearance'] = appearance;
+  }, [appearance]);
+
+  return (
+    <div className="window" style={activity === 'modelView' ? { gridTemplateColumns: columns } : undefined}>
+      <MenuBar />
+      <ActivityBar />
+      {activity === 'modelView' ? <ModelView /> : <WelcomePage />}
+      <DialogHost />
+      <Toast />
+    </div>
+  );
+};

@@ -1,0 +1,41 @@
+import { shallowEqual } from 'react-redux';
+import { findText } from '../../config/texts/getText.ts';
+import { getOpenTabs } from '../store/openTabs.ts';
+import { openTab, showModelPage } from '../editing/tabs/tabActions.ts';
+import { Filled } from '../frame/Filled.tsx';
+import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
+import { getPages, type Page } from '../frame/places.tsx';
+
+/** What the tab in front shows, and the choice between its pages where there are several. */
+export const CentralPage = () => {
+  const dispatch = useWindowDispatch();
+  const { shown, modelPage } = useWindowState(getOpenTabs, shallowEqual);
+  const pages = useWindowState((state) => getPages(state, shown?.type ?? 'model'), shallowEqual);
+  const page = pages.find(({ name }) => name === (shown?.page ?? modelPage)) ?? pages[0];
+
+  const show = ({ name }: Page) => dispatch(shown ? openTab({ id: shown.id, page: name }) : showModelPage(name));
+  return (
+    <div className="central-page">
+      <Filled key={`${shown?.id} ${page?.name}`} View={page?.View} />
+      {pages.length > 1 && (
+        <div className="floating page-tabs" role="tablist">
+          {pages.map((each) => (
+            <PageTab key={each.name} page={each} isShown={each === page} onShow={() => show(each)} />
+          ))}
+        </div>
+      )}
+    </div>
+  );
+};
+
+interface PageTabProps {
+  readonly page: Page;
+  readonly isShown: boolean;
+  readonly onShow: () => void;
+}
+
+const PageTab = ({ page: { text }, isShown, onShow }: PageTabProps) => (
+  <button type="button" className="toolbar-item" role="tab" aria-selected={isShown} onClick={onShow}>
+    {findText(useWording(), text)}
+  </button>
+);

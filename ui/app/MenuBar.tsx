@@ -1,0 +1,171 @@
+import { useEffect, useEffectEvent, useRef, useState, type KeyboardEvent } from 'react';
+import { shallowEqual } from 'react-redux';
+import { getText } from '../../config/texts/getText.ts';
+import type { Rectangle } from '../../model/layout.ts';
+import { ToolButton } from '../look/ToolButton.tsx';
+import { toggleAppearance } from '../frame/appearance.ts';
+import { getShownMenu, isMenuVisible, type ShownMenu } from '../frame/commands/commands.ts';
+import { mainMenu } from '../frame/commands/mainMenu.ts';
+import { enableTextCommands, isTextInput } from '../frame/commands/textCommands.tsx';
+import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
+import { Logo } from '../frame/Logo.tsx';
+import { Menu, toRectangle } from '../frame/menus/Menu.tsx';
+import { useDismissal } from '../frame/menus/useDismissal.tsx';
+import { useMenuRunner } from '../frame/menus/useMenuRunner.tsx';
+
+type Title = (typeof mainMenu)[number];
+
+interface OpenMenu {
+  readonly title: Title;
+  readonly isByKeyboard: boolean;
+  readonly anchor: Rectangle;
+}
+
+/** The main menu, with the logo before it. Alt goes into it and out again. */
+export const MenuBar = () => {
+  const dispatch = useWindowDispatch();
+  const wording = useWording();
+  const bar = useRef<HTMLElement>(null);
+  const [open, setOpen] = useState<OpenMenu>();
+  const { keepFocus, giveFocusBack, run } = useMenuRunner();
+  const titles = useWindowState((state) => mainMenu.filter(({ groups }) => isMenuVisible(state, groups)), shallowEqual);
+
+  const close = () => {
+    setOpen(undefined);
+    giveFocusBack();
+  };
+  useDismissal(open !== undefined, () => setOpen(undefined));
+  useAltKey(() => {
+    if (bar.current?.contains(document.activeElement)) return close();
+    keepFocus();
+    findTitles(bar.current)[0]?.focus();
+  });
+
+  const openTitle = (button: HTMLElement, title: Title, isByKeyboard = false) => {
+    keepFocus();
+    setOpen({ title, isByKeyboard, anchor: toRectangle(button.getBoundingClientRect()) });
+  };
+  const pressKey = (event: KeyboardEvent) => {
+    const buttons = findTitles(bar.current);
+    const index = open ? titles.indexOf(open.title) : buttons.indexOf(document.activeElement as HTMLElement);
+    const nextTitle =
+      nextIndex(event.key, index, buttons.length) ?? (open ? undefined : findLetter(buttons, event.key));
+    const next = index < 0 ? undefined : nextTitle;
+    const [button, title] = [buttons[next ?? index], titles[next ?? index]];
+    if (!button || !title) return;
+
+    if (event.key === 'Escape') close();
+    else if (event.key === 'ArrowDown' && !open) openTitle(button, title, true);
+    else if (next === undefined) return;
+    else if (open) openTitle(button, title, true);
+    else button.focus();
+    event.preventDefault();
+  };
+
+  return (
+    <header className="menu-bar" ref={bar} onKeyDown={pressKey}>
+      <Logo />
+      <div className="menu-titles" role="menubar">
+        {titles.map((title, index) => (
+          <button
+            key={title.text}
+            type="button"
+            className="menu-title"
+            role="menuitem"
+            aria-haspopup="menu"
+            aria-expanded={open?.title === title}
+            tabIndex={index === 0 ? 0 : -1}
+            onPointerDown={(event) => {
+              // Before the press takes the focus from the text that "Paste" is meant for.
+              event.preventDefault();
+              if (open?.title === title) close();
+              else openTitle(event.currentTarget, title);
+            }}
+            onKeyDown={(event) => {
+              if (event.key !== 'Enter' && event.key !== ' ') return;
+              // The press would go on to the entry that has the focus by then.
+              event.preventDefault();
+              openTitle(event.currentTarget, title, true);
+            }}
+            onPointerEnter={({ currentTarget }) => open && open.title !== title && openTitle(currentTarget, title)}
+          >
+            {getText(wording, title.text)}
+          </button>
+        ))}
+      </div>
+      <ToolButton
+        icon="contrast"
+        className="tool push"
+        text={getText(wording, 'MAIN_MENU___LIGHT_OR_DARK')}
+        onPress={() => dispatch(toggleAppearance)}
+      />
+      {open && (
+        <TitleMenu
+          key={open.title.text}
+          {...open}
+          onRun={(item) => {
+            setOpen(undefined);
+            run(item);
+          }}
+          onClose={close}
+        />
+      )}
+    </header>
+  );
+};
+
+type TitleMenuProps = OpenMenu & Pick<Parameters<typeof Menu>[0], 'onRun' | 'onClose'>;
+
+/** Looks at the whole state, but only while it is open. */
+const TitleMenu = ({ title, ...rest }: TitleMenuProps) => {
+  const state = useWindowState((whole) => whole);
+  const wording = useWording();
+  const [isTyping] = useState(() => isTextInput(document.activeElement));
+  const groups: ShownMenu = getShownMenu(state, title.groups);
+  return (
+    <Menu label={getText(wording, title.text)} groups={isTyping ? enableTextCommands(groups) : groups} {...rest} />
+  );
+};
+
+const findTitles = (bar: HTMLElement | null): readonly HTMLElement[] => [
+  ...(bar?.querySelectorAll<HTMLElement>('.menu-title') ?? []),
+];
+
+/** While no menu is open, a letter goes to the title that begins with it. */
+const findLetter = (titles: readonly HTMLElement[], key: string): number | undefined => {
+  const index = titles.findIndex(({ textContent }) => textContent.toLowerCase().startsWith(key));
+  return index < 0 ? undefined : index;
+};
+
+const nextIndex = (key: string, index: number, count: number): number | undefined => {
+  if (key === 'ArrowRight') return (index + 1) % count;
+  return key === 'ArrowLeft' ? (index + count - 1) % count : undefined;
+};
+
+/** Alt alone, pressed and let go: with another key or a click in between it was meant for that. */
+const useAltKey = (onPress: () => void) => {
+  const press = useEffectEvent(onPress);
+  useEffect(() => {
+    const stop = new AbortController();
+    const { signal } = stop;
+    let isAlone = false;
+    const forget = () => (isAlone = false);
+    addEventListener('keydown', ({ key, ctrlKey, shiftKey }) => (isAlone = key === 'Alt' && !ctrlKey && !shiftKey), {
+      signal,
+      capture: true,
+    });
+    addEventListener('pointerdown', forget, { signal, capture: true });
+    addEventListener('blur', forget, { signal });
+    addEventListener(
+      'keyup',
+      (event) => {
+        if (event.key !== 'Alt' || !isAlone) return;
+        isAlone = false;
+        event.preventDefault();
+        press();
+      },
+      { signal },
+    );
+    return () => stop.abort();
+  }, []);
+};

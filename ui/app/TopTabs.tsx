@@ -1,0 +1,108 @@
+import { useEffect, useRef } from 'react';
+import { shallowEqual } from 'react-redux';
+import { getText } from '../../config/texts/getText.ts';
+import { getOpenTabs, type TabType } from '../store/openTabs.ts';
+import { closeTab, openTab, showModelPage } from '../editing/tabs/tabActions.ts';
+import { Icon, type IconName } from '../look/Icon.tsx';
+import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
+import { walk } from '../frame/walk.tsx';
+
+const icons: Readonly<Record<TabType, IconName>> = {
+  collection: 'table2',
+  view: 'eye',
+  graphConnection: 'spline',
+  diagramView: 'workflow',
+};
+
+/** The model's own tab, and one for each object that was opened. */
+export const TopTabs = () => {
+  const dispatch = useWindowDispatch();
+  const modelName = useWindowState(({ mainModel }) => mainModel.modelName);
+  const { topTabs, shown, modelPage } = useWindowState(getOpenTabs, shallowEqual);
+
+  return (
+    <div className="band">
+      <div
+        className="tabs top-tabs"
+        role="tablist"
+        onKeyDown={(event) => walk(event, [...event.currentTarget.querySelectorAll<HTMLElement>('.tab')])}
+        onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
+      >
+        <Tab icon="waypoints" name={modelName} isShown={!shown} onShow={() => dispatch(showModelPage(modelPage))} />
+        {topTabs.map(({ id, type, name }) => (
+          <Tab
+            key={id}
+            icon={icons[type]}
+            name={name}
+            isShown={id === shown?.id}
+            onShow={() => dispatch(openTab({ id }))}
+            onClose={() => dispatch(closeTab(id))}
+          />
+        ))}
+      </div>
+    </div>
+  );
+};
+
+/** The focus goes on to the tab that is in front then. */
+const closeByKey = ({ parentElement: tabs }: HTMLElement, onClose: () => void) => {
+  onClose();
+  requestAnimationFrame(() => tabs?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus());
+};
+
+interface TabProps {
+  readonly icon: IconName;
+  readonly name: string;
+  readonly isShown: boolean;
+  readonly onShow: () => void;
+  readonly onClose?: () => void;
+}
+
+/** The middle button closes it, as in a browser; with the keyboard it is Delete. */
+const Tab = ({ icon, name, isShown, onShow, onClose }: TabProps) => {
+  const element = useRef<HTMLDivElement>(null);
+  // Where there are more tabs than room, the one in front is always among those in sight.
+  useEffect(() => {
+    if (isShown) element.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [isShown]);
+
+  return (
+    <div
+      ref={element}
+      className="tab"
+      role="tab"
+      title={name}
+      aria-selected={isShown}
+      aria-keyshortcuts={onClose && 'Delete'}
+      tabIndex={isShown ? 0 : -1}
+      onClick={onShow}
+      onAuxClick={({ button }) => button === 1 && onClose?.()}
+      onKeyDown={(event) => {
+        if (event.key === 'Enter' || event.key === ' ') onShow();
+        else if (event.key === 'Delete' && onClose) closeByKey(event.currentTarget, onClose);
+        else return;
+        // Delete means the tab, not what is selected in it.
+        event.preventDefault();
+      }}
+    >
+      <Icon name={icon} />
+      <span className="name">{name}</span>
+      {onClose && <CloseButton onClose={onClose} />}
+    </div>
+  );
+};
+
+/** For the pointer only: a tab can't hold a second thing that has the focus. The keyboard has Delete. */
+const CloseButton = ({ onClose }: { readonly onClose: () => void }) => (
+  <span
+    className="tool"
+    aria-hidden
+    title={getText(useWording(), 'MODAL_WINDOW___CLOSE')}
+    onClick={(event) => {
+      event.stopPropagation();
+      onClose();
+    }}
+  >
+    <Icon name="x" />
+  </span>
+);

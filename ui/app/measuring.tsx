@@ -1,0 +1,24 @@
+import { renameItem } from '../editing/names/renameItem.ts';
+import type { Host } from '../host/host.ts';
+import { openProject } from '../lifecycle/opening/openModel.ts';
+import { saveProject } from '../lifecycle/saving/saveModel.ts';
+import { undo } from '../store/history.ts';
+import type { WindowStore } from '../store/store.ts';
+
+interface Operations {
+  readonly openProject: typeof openProject;
+  readonly renameItem: typeof renameItem;
+  readonly saveProject: typeof saveProject;
+  readonly undo: typeof undo;
+}
+
+const operations: Operations = { openProject, renameItem, saveProject, undo };
+
+declare global {
+  /** What the bench and the tests of the whole window work with. Only builds made for measuring have it. */
+  var measuring: { readonly host: Host; readonly store: WindowStore; readonly operations: Operations } | undefined;
+}
+
+export const offerForMeasuring = (inside: { readonly host: Host; readonly store: WindowStore }): void => {
+  globalThis.measuring = { ...inside, operations };
+};

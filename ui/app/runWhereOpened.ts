@@ -1,0 +1,45 @@
+import { rowNameEdited } from '../browser/navigationPane.ts';
+import type { Point } from '../../model/layout.ts';
+import { getCanvasInFront } from '../diagram/page/canvasInFront.ts';
+import { addCollectionFromUi } from '../editing/entities/addCollection.ts';
+import { addViewFromUi } from '../editing/entities/addView.ts';
+import { addAnnotation } from '../editing/items/addAnnotation.ts';
+import { pasteFromClipboard } from '../editing/items/pasteItems.ts';
+import { createContainer } from '../editing/containers/containerForm.ts';
+import type { Thunk } from '../store/store.ts';
+import type { CommandId } from '../frame/commands/commandId.ts';
+import type { ShownItem } from '../frame/commands/commands.ts';
+import type { OpenContextMenu } from '../frame/menus/contextMenu.ts';
+
+/** Some commands mean the place that was clicked: names are typed there, and new objects stand there. */
+export const runWhereOpened = (item: ShownItem, { category, editedRow, point }: OpenContextMenu): ShownItem => {
+  if (item.id === 'rename' && editedRow !== undefined) return { ...item, run: editRowName(editedRow) };
+  if (!point) return item;
+  if (item.id === 'rename' && item.run) return { ...item, run: renameOnDiagram(item.run) };
+
+  // Copies go into the container of their originals, unless another one was clicked: it needn't reach over to here.
+  if (item.id === 'paste' && category !== 'bucket') return item;
+  const add = placed[item.id as CommandId];
+  return add ? { ...item, run: add(point) } : item;
+};
+
+const placed: Partial<Record<CommandId, (position: Point) => Thunk<unknown>>> = {
+  addContainer: (position) => createContainer({ position }),
+  addEntity: (position) => addCollectionFromUi({ position }),
+  addView: (position) => addViewFromUi({ position }),
+  addAnnotation: (position) => addAnnotation({ type: 'annotation', position }),
+  addRectangle: (position) => addAnnotation({ type: 'rectangle', position }),
+  paste: (position) => pasteFromClipboard({ position }),
+};
+
+const editRowName = (editedRow: string): Thunk =>
+  function editRowNameAction(dispatch) {
+    dispatch(rowNameEdited(editedRow));
+  };
+
+/** What has no name on the diagram, as a line, is renamed in its properties. */
+const renameOnDiagram = (renameElsewhere: Thunk<unknown>): Thunk =>
+  function renameOnDiagramAction(dispatch, getState) {
+    const { path } = getState().selection.selectedObject;
+    if (!getCanvasInFront()?.editNameAt(path)) dispatch(renameElsewhere);
+  };

@@ -1,0 +1,125 @@
+import { useState } from 'react';
+import { shallowEqual } from 'react-redux';
+import { getText } from '../../../config/texts/getText.ts';
+import { Icon } from '../../look/Icon.tsx';
+import type { WindowState } from '../../store/state.ts';
+import {
+  findCommand,
+  getShownMenu,
+  isCommandEnabled,
+  isCommandVisible,
+  isMenuVisible,
+} from '../../frame/commands/commands.ts';
+import { showShortcut } from '../../frame/commands/shortcuts.ts';
+import { useCommandText } from '../../frame/commands/useCommandText.tsx';
+import { useRunCommand } from '../../frame/commands/useRunCommand.tsx';
+import { useWindowState, useWording } from '../../frame/hooks.tsx';
+import { isMac } from '../../frame/isMac.tsx';
+import { MenuButton } from '../../frame/menus/MenuButton.tsx';
+import { walk } from '../../frame/walk.tsx';
+import { toolbarItems, type ToolbarItem } from './toolbarItems.tsx';
+
+/** One stop of the Tab key; the arrows walk through it. So no button is ever out of the way, or in it. */
+export const Toolbar = () => {
+  const [current, setCurrent] = useState(0);
+  const wording = useWording();
+  const items = useWindowState((state) => toolbarItems.flat().filter((item) => isShown(state, item)), shallowEqual);
+  return (
+    <div
+      className="band toolbar"
+      role="toolbar"
+      aria-label={getText(wording, 'MAIN_MENU___TOOLBAR')}
+      onKeyDown={(event) => walk(event, findStops(event.currentTarget))}
+      onFocus={({ currentTarget, target }) => setCurrent(Math.max(0, findStops(currentTarget).indexOf(target)))}
+    >
+      {items.map((item, index) => {
+        const next = items[index + 1];
+        const className =
+          next && findGroup(next) !== findGroup(item) ? 'toolbar-item last-in-toolbar-group' : 'toolbar-item';
+        return 'command' in item ? (
+          <CommandButton key={item.command} item={item} className={className} isCurrent={index === current} />
+        ) : (
+          <DropDown key={item.text} item={item} className={className} isCurrent={index === current} />
+        );
+      })}
+      <AutoSaveSwitch isCurrent={current >= items.length} />
+    </div>
+  );
+};
+
+const findGroup = (item: ToolbarItem) => toolbarItems.find((group) => group.includes(item));
+
+const isShown = (state: WindowState, item: ToolbarItem): boolean =>
+  'command' in item ? isCommandVisible(state, item.command) : isMenuVisible(state, item.menu);
+
+interface ItemProps<Item> {
+  readonly item: Item;
+  readonly className: string;
+  /** The Tab key stops here. */
+  readonly isCurrent: boolean;
+}
+
+const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<ToolbarItem, { command: unknown }>>) => {
+  const { command, icon, isExtra } = item;
+  const run = useRunCommand();
+  const isEnabled = useWindowState((state) => isCommandEnabled(state, command));
+  const isTicked = useWindowState((state) => findCommand(command)?.isTicked?.(state));
+  const text = useCommandText(command);
+  const { shortcut } = findCommand(command) ?? {};
+  return (
+    <button
+      type="button"
+      className={isExtra ? `${className} extra` : className}
+      title={shortcut ? `${text} (${showShortcut(shortcut, isMac)})` : text}
+      aria-label={text}
+      aria-pressed={isTicked}
+      aria-disabled={!isEnabled}
+      tabIndex={isCurrent ? 0 : -1}
+      onClick={() => run(command)}
+    >
+      <Icon name={icon} />
+    </button>
+  );
+};
+
+const DropDown = ({ item, className, isCurrent }: ItemProps<Extract<ToolbarItem, { menu: unknown }>>) => {
+  const label = getText(useWording(), item.text);
+  return (
+    <MenuButton
+      label={label}
+      className={`${className} with-text`}
+      tabIndex={isCurrent ? 0 : -1}
+      getMenu={(state) => getShownMenu(state, item.menu)}
+    >
+      {label}
+      <Icon name="chevronDown" />
+    </MenuButton>
+  );
+};
+
+const AutoSaveSwitch = ({ isCurrent }: { readonly isCurrent: boolean }) => {
+  const run = useRunCommand();
+  const isVisible = useWindowState((state) => isCommandVisible(state, 'toggleAutoSave'));
+  const isOn = useWindowState((state) => findCommand('toggleAutoSave')?.isTicked?.(state) ?? false);
+  const text = useCommandText('toggleAutoSave');
+  return (
+    isVisible && (
+      <label className="option push" title={text}>
+        <span className="auto-save-text">{text}</span>
+        <input
+          className="switch"
+          type="checkbox"
+          role="switch"
+          aria-label={text}
+          tabIndex={isCurrent ? 0 : -1}
+          checked={isOn}
+          onChange={() => run('toggleAutoSave')}
+        />
+      </label>
+    )
+  );
+};
+
+const findStops = (toolbar: HTMLElement): readonly HTMLElement[] => [
+  ...toolbar.querySelectorAll<HTMLElement>('.toolbar-item, .switch'),
+];

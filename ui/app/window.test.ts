@@ -1,0 +1,167 @@
+import { mkdtempSync, mkdirSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { openSettings } from '../../main/settings/settings.ts';
+import type { BrowserPage } from '../../main/window/browser.ts';
+import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
+import type { FileDialogRequest } from '../frame/dialogs/files/chooseFiles.ts';
+import { shopModel } from '../../testing/exampleShop.ts';
+import type {} from './measuring.tsx';
+import { noModel } from '../store/mainModel.ts';
+
+let application: Application;
+let page: BrowserPage['driver'];
+const folder = mkdtempSync(join(tmpdir(), 'quorvelan-window-'));
+const settings = openSettings(join(folder, 'settings'));
+
+beforeAll(async () => {
+  application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+  page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
+  await page.setViewport({ width: 1280, height: 720 });
+});
+afterAll(() => application.close());
+
+beforeEach(async () => {
+  await reload();
+  await dispatch({ type: 'modelReplaced', payload: { model: shopModel } });
+  await page.waitForSelector('.toolbar');
+});
+
+/** A page with unsaved work stays, so the model goes first. */
+const reload = async () => {
+  await page.waitForFunction(() => globalThis.measuring);
+  await dispatch({ type: 'modelReplaced', payload: { model: noModel } });
+  await page.reload();
+  await page.waitForSelector('.activity-bar');
+};
+const dispatch = (action: { readonly type: string; readonly payload?: unknown }) =>
+  page.evaluate((sent) => globalThis.measuring!.store.dispatch(sent), action);
+const texts = (selector: string) => page.$$eval(selector, (all) => all.map(({ textContent }) => textContent));
+const focused = () => page.evaluate(() => document.activeElement?.querySelector('.name')?.textContent);
+const press = async (...keys: readonly Parameters<(typeof page)['keyboard']['press']>[0][]) => {
+  for (const key of keys) await page.keyboard.press(key);
+};
+
+test('the main menu works by keyboard, and gives the focus back', async () => {
+  await page.focus('.activity-bar-item.modelView');
+  await press('Alt');
+  // Which menus stand before it depends on the features that are there.
+  const titles = await texts('.menu-title');
+  await press(...Array.from({ length: titles.indexOf('View') }, () => 'ArrowRight' as const));
+  await press('ArrowDown', 'ArrowDown');
+  expect(await focused()).toBe('Object Browser');
+  await press('Enter');
+  expect(await page.$('.objectBrowser-place')).toBeNull();
+  expect(await page.$('.menu')).toBeNull();
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Data model');
+});
+
+test('an edit is undone by its key, but not while somebody types', async () => {
+  const name = () => page.$eval('.tab .name', ({ textContent }) => textContent);
+  await dispatch({ type: 'modelPropertiesChanged', payload: { modelName: 'Riverside' } });
+  expect(await name()).toBe('Riverside');
+  await page.evaluate(() => document.body.append(document.createElement('textarea')));
+
+  const undo = async () => {
+    await page.keyboard.down('Control');
+    await press('z');
+    await page.keyboard.up('Control');
+  };
+  await page.focus('textarea');
+  await undo();
+  expect(await name()).toBe('Riverside');
+  await page.focus('.toolbar-item');
+  await undo();
+  expect(await name()).toBe('Shop');
+});
+
+test('a pane keeps the width that it was dragged to', async () => {
+  const width = () => page.$eval('.objectBrowser-place', (pane) => pane.getBoundingClientRect().width);
+  const before = await width();
+  const { x, y } = (await (await page.$('.splitter.objectBrowser'))!.clickablePoint())!;
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 57, y, { steps: 4 });
+  await page.mouse.up();
+  expect(await width()).toBe(Math.round(before + 57));
+
+  await expect.poll(() => settings.get('navigation-pane-container')).toBe(Math.round(before + 57));
+  await reload();
+  await dispatch({ type: 'modelReplaced', payload: { model: shopModel } });
+  await page.waitForSelector('.objectBrowser-place');
+  expect(await width()).toBe(Math.round(before + 57));
+});
+
+test('fields are added one after another by keyboard alone, in the tree and in the tab of their entity', async () => {
+  const countFields = () =>
+    page.evaluate(() => globalThis.measuring!.store.getState().mainModel.collections?.[0]?.properties?.length);
+  const before = Number(await countFields());
+  const rowOf = (name: string) => `.objectBrowser-place .tree-row[title="${name}"]`;
+  await page.click(rowOf('customers'));
+  for (const name of ['first_seen', 'last_seen']) {
+    await press('Insert');
+    await page.waitForSelector('.properties input:focus');
+    await page.keyboard.type(name);
+    await press('Enter');
+    await page.waitForSelector(`${rowOf(name)}:focus`);
+  }
+  expect(await countFields()).toBe(before + 2);
+
+  await press('Delete');
+  await page.waitForSelector('.objectBrowser-place .tree-row:focus');
+  expect(await countFields()).toBe(before + 1);
+
+  await page.focus(rowOf('customers'));
+  await press('Enter');
+  await page.waitForSelector('.schema .tree-row[title="first_seen"]');
+});
+
+test('an error that nobody caught is told, and the window goes on', async () => {
+  await page.evaluate(() => {
+    // The browser keeps quiet about rejections in code that a test hands it.
+    const reason = new Error('The disk is full. Free some space, then save again.');
+    dispatchEvent(new PromiseRejectionEvent('unhandledrejection', { promise: Promise.resolve(), reason }));
+  });
+  await page.waitForSelector('dialog.modal');
+  expect(await texts('.message-box-text')).toEqual([expect.stringContaining('The disk is full.')]);
+  await press('Escape');
+  expect(await page.$('dialog.modal')).toBeNull();
+});
+
+/** As an operation asks for it. The answer ends up beside the page's title. */
+const askForFile = (request: Partial<FileDialogRequest>) =>
+  page.evaluate((sent) => {
+    const { dispatch: run } = globalThis.measuring!.store;
+    const answer = (paths: unknown) => {
+      document.title = JSON.stringify(paths) ?? 'cancelled';
+      run({ type: 'dialogClosed', payload: { id: 'files' } });
+    };
+    run({ type: 'dialogOpened', payload: { dialog: { id: 'files', name: 'fileDialog', request: sent, answer } } });
+  }, request);
+
+test('a file is found by typing, and saved under a name by hand, all by keyboard', async () => {
+  const home = join(folder, 'home');
+  mkdirSync(join(home, 'models/archive'), { recursive: true });
+  for (const name of ['shop.json', 'stock.json']) writeFileSync(join(home, 'models', name), '{}');
+
+  await askForFile({ mode: 'file', startFolder: home });
+  await page.waitForSelector('.file-list .file-row');
+  await press('ArrowDown', 'Enter');
+  await page.waitForSelector('.file-list [title="stock.json"]');
+  expect(await texts('.file-list .name')).toEqual(['archive', 'shop.json', 'stock.json']);
+  await page.keyboard.type('sto');
+  await press('Enter');
+  await expect.poll(() => page.title()).toBe(JSON.stringify([join(home, 'models/stock.json')]));
+
+  await askForFile({ mode: 'save', startFolder: join(home, 'models'), fileName: 'shop.json' });
+  await page.waitForSelector('.file-list .file-row');
+  await press('Enter');
+  await page.waitForSelector('.message-box');
+  await press('Escape');
+  expect(await page.$$('dialog.modal')).toHaveLength(1);
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('File name');
+  await page.keyboard.type('x');
+  await press('Enter');
+  await expect.poll(() => page.title()).toBe(JSON.stringify([join(home, 'models/x.json')]));
+});

@@ -1,0 +1,250 @@
+import type { Id } from '../../../model/ids.ts';
+import { changeRelationshipPosition } from '../../../diagrams/geometry/dragLine.ts';
+import { applyOffset, type UIRelationship } from '../../../diagrams/geometry/line.ts';
+import { contains, intersects } from '../../../diagrams/geometry/rectangles.ts';
+import { createContainerFinder, groupByContainer } from '../../../diagrams/layout/containers.ts';
+import type { Point, Rectangle, Side } from '../../../model/layout.ts';
+import { getRowsHeight, getScrollRange, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
+import { findAffectedItems, moveItems, type MovedItems } from '../../../diagrams/scene/moveItems.ts';
+import type {
+  SceneAnnotation,
+  SceneBox,
+  SceneContainer,
+  SceneItem,
+  SceneLine,
+} from '../../../diagrams/scene/sceneItems.ts';
+import type { LineShape, PlacedItem } from '../../../diagrams/actions.ts';
+import type { Gesture, GestureStage, Pointer } from './gesture.ts';
+
+/** Gestures on whole boxes and lines, and on the canvas around them. */
+
+const getOffset = (start: Pointer, now: Pointer): Point => ({
+  x: Math.round(now.point.x - start.point.x),
+  y: Math.round(now.point.y - start.point.y),
+});
+
+/** Follows the pointer with the view. */
+export const startPan = (stage: GestureStage, start: Pointer): Gesture => {
+  const view = stage.getView();
+
+  return {
+    cursor: 'grabbing',
+    isPan: true,
+    move: ({ place }) =>
+      stage.setView({ ...view, x: view.x - place.x + start.place.x, y: view.y - place.y + start.place.y }),
+    end: () => {},
+    cancel: () => stage.setView(view),
+  };
+};
+
+/** Draws a frame; the boxes that it touches are selected together. */
+export const startFrame = (stage: GestureStage, start: Pointer): Gesture => {
+  const getFrame = ({ point }: Pointer): Rectangle => ({
+    x: Math.min(start.point.x, point.x),
+    y: Math.min(start.point.y, point.y),
+    width: Math.abs(point.x - start.point.x),
+    height: Math.abs(point.y - start.point.y),
+  });
+  const stop = (): void => stage.setOverlay(undefined);
+
+  return {
+    move: (pointer) => stage.setOverlay({ frame: getFrame(pointer) }),
+    end: (pointer) => {
+      const frame = getFrame(pointer);
+      const { boxes, annotations } = stage.getScene();
+      stage
+        .getActions()
+        .onSelectBoxes([...boxes, ...annotations].filter((item) => intersects(item, frame)).map(({ id }) => id));
+      stop();
+    },
+    cancel: stop,
+  };
+};
+
+type MovedItem = SceneBox | SceneAnnotation | SceneContainer;
+
+/** Moves a box, with it everything that is selected, or a container with all that it holds. */
+export const startMove = (stage: GestureStage, start: Pointer, pressed: MovedItem): Gesture => {
+  const { before, getMoved, moveBy } = takeAlong(stage, pressed);
+  const { containers } = stage.getScene();
+  const ownContainer = createContainerFinder(stage.getContent().model)(pressed.id);
+  const findDropTarget = ({ point }: Pointer): SceneContainer | undefined => {
+    if (pressed.kind !== 'box' || pressed.category === 'graphConnection' || 'viewOn' in pressed.item) return undefined;
+    return containers.findLast((container) => container.id !== ownContainer && contains(container, point));
+  };
+  const stop = (): void => {
+    stage.setOverlay(undefined);
+    stage.setMoved(undefined);
+  };
+
+  return {
+    cursor: 'grabbing',
+    move: (pointer) => {
+      const dropArea = findDropTarget(pointer);
+      stage.setMoved({ before, now: getMoved(getOffset(start, pointer)).items });
+      stage.setOverlay(dropArea && { dropArea });
+    },
+    end: (pointer) => {
+      stop();
+      moveBy(getOffset(start, pointer), findDropTarget(pointer)?.id);
+    },
+    cancel: stop,
+  };
+};
+
+interface Company {
+  /** All items that look different when these move. */
+  readonly before: ReadonlySet<SceneItem>;
+  readonly getMoved: (offset: Point) => MovedItems;
+  readonly moveBy: (offset: Point, targetContainerId?: Id) => void;
+}
+
+/** What moves together with an item: everything that is selected with it, and what the containers among them hold. */
+export const takeAlong = (stage: GestureStage, item: MovedItem): Company => {
+  const scene = stage.getScene();
+  const { model, erdConfig } = stage.getContent();
+  const selected = new Set(stage.getSelection().itemIds);
+  const ids = selected.has(item.id) ? selected : new Set([item.id]);
+  const members = groupByContainer([...scene.boxes, ...scene.annotations], model);
+  const containers = scene.containers.filter(({ id }) => ids.has(id));
+  const carried = new Set([...ids, ...containers.flatMap(({ id }) => members.get(id)?.map((each) => each.id) ?? [])]);
+  const affected = findAffectedItems(scene, carried);
+  const carriedItems = affected.filter((each) => each.kind !== 'line');
+  const lowest = 0.8 * erdConfig.padding;
+
+  /** Nothing is moved beyond the canvas's left and upper edge. */
+  const limitOffset = ({ x, y }: Point): Point => ({
+    x: Math.max(x, Math.min(0, lowest - Math.min(...carriedItems.map((each) => each.x)))),
+    y: Math.max(y, Math.min(0, lowest - Math.min(...carriedItems.map((each) => each.y)))),
+  });
+  const getMoved = (offset: Point): MovedItems => {
+    const limited = limitOffset(offset);
+    const moves = new Map(carriedItems.map((each) => [each.id, { ...each, ...applyOffset(each, limited) }]));
+    return moveItems({ affected, scene, moves, measures: erdConfig });
+  };
+  const moveBy: Company['moveBy'] = (offset, targetContainerId) => {
+    const { x, y } = limitOffset(offset);
+    if (x === 0 && y === 0) return;
+
+    const { items, shapedLines } = getMoved(offset);
+    const getPlaces = (isContainer: boolean): readonly PlacedItem[] =>
+      items.flatMap((each) =>
+        each.kind !== 'line' && (each.kind === 'container') === isContainer
+          ? [{ id: each.id, x: each.x, y: each.y }]
+          : [],
+      );
+    stage.getActions().onMoveBoxes({
+      boxes: getPlaces(false),
+      containers: getPlaces(true),
+      ...(targetContainerId && { targetContainerId }),
+      lines: shapedLines.map(getLineShape),
+    });
+  };
+
+  return { before: new Set(affected), getMoved, moveBy };
+};
+
+const getLineShape = ({ id, path, start, end }: UIRelationship): LineShape => ({
+  relationshipId: id,
+  shape: path,
+  sides: [start.side, end.side],
+  autoPositioning: false,
+});
+
+/** Drags an edge or a corner. */
+export const startResize = (
+  stage: GestureStage,
+  start: Pointer,
+  { item, edges }: { item: SceneBox | SceneAnnotation; edges: readonly Side[] },
+): Gesture => {
+  const scene = stage.getScene();
+  const { erdConfig } = stage.getContent();
+  const affected = findAffectedItems(scene, new Set([item.id]));
+  const getArea = (pointer: Pointer): Rectangle => resize(item, edges, getOffset(start, pointer), erdConfig);
+  const getMoved = (area: Rectangle): MovedItems =>
+    moveItems({ affected, scene, moves: new Map([[item.id, area]]), measures: erdConfig });
+  const stop = (): void => stage.setMoved(undefined);
+  const before = new Set<SceneItem>(affected);
+
+  return {
+    cursor: getResizeCursor(edges),
+    move: (pointer) => stage.setMoved({ before, now: getMoved(getArea(pointer)).items }),
+    end: (pointer) => {
+      const area = getArea(pointer);
+      const lines = getMoved(area).shapedLines.map(getLineShape);
+      stage.getActions().onResizeBox({ id: item.id, ...area, lines });
+      stop();
+    },
+    cancel: stop,
+  };
+};
+
+interface SizeLimits {
+  readonly collMinWidth: number;
+  readonly collMinHeight: number;
+}
+
+export const resize = (
+  { x, y, width, height }: Rectangle,
+  edges: readonly Side[],
+  offset: Point,
+  limits: SizeLimits,
+): Rectangle => {
+  const wider = edges.includes('left') ? -offset.x : edges.includes('right') ? offset.x : 0;
+  const higher = edges.includes('top') ? -offset.y : edges.includes('bottom') ? offset.y : 0;
+  const nextWidth = Math.max(limits.collMinWidth, width + wider);
+  const nextHeight = Math.max(limits.collMinHeight, height + higher);
+
+  return {
+    x: edges.includes('left') ? x + width - nextWidth : x,
+    y: edges.includes('top') ? y + height - nextHeight : y,
+    width: nextWidth,
+    height: nextHeight,
+  };
+};
+
+export const getResizeCursor = (edges: readonly Side[]): string => {
+  const [one, other] = edges;
+  if (!other) return one === 'left' || one === 'right' ? 'ew-resize' : 'ns-resize';
+  return edges.includes('top') === edges.includes('left') ? 'nwse-resize' : 'nesw-resize';
+};
+
+/** Moves a section of a line; from then on the line keeps the shape that it was given. */
+export const startLineDrag = (
+  stage: GestureStage,
+  start: Pointer,
+  { item, section }: { item: SceneLine; section: number },
+): Gesture => {
+  const getLine = (pointer: Pointer): SceneLine => ({
+    ...item,
+    ...changeRelationshipPosition(item, {
+      sectionIndex: section,
+      offset: getOffset(start, pointer),
+      from: start.point,
+    }),
+  });
+  const stop = (): void => stage.setMoved(undefined);
+  const before = new Set<SceneItem>([item]);
+
+  return {
+    move: (pointer) => stage.setMoved({ before, now: [getLine(pointer)] }),
+    end: (pointer) => {
+      const line = getLine(pointer);
+      if (line.path !== item.path) stage.getActions().onReshapeLine(getLineShape(line));
+      stop();
+    },
+    cancel: stop,
+  };
+};
+
+export const startRowScroll = (stage: GestureStage, start: Pointer, box: SceneBox): Gesture => {
+  const share = getRowsHeight(box.list) / (box.height - rowsTop);
+  const scrollTo = (scroll: number): void =>
+    stage.scrollRows(box.id, Math.max(0, Math.min(getScrollRange(box), Math.round(scroll))));
+
+  return {
+    move: ({ point }) => scrollTo(box.scroll + (point.y - start.point.y) * share),
+    end: () => {},
+    cancel: () => scrollTo(box.scroll),
+  };
+};

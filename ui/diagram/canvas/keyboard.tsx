@@ -1,0 +1,217 @@
+import { isSamePath } from '../../../modelling/itemPaths.ts';
+import { getPointsDistance } from '../../../diagrams/geometry/line.ts';
+import { getCentre } from '../../../diagrams/geometry/rectangles.ts';
+import type { Point } from '../../../model/layout.ts';
+import { getRowOffset, rowHeight, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
+import { getRowKey } from '../../../diagrams/scene/fieldRows.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer } from '../../../diagrams/scene/sceneItems.ts';
+import type { Gesture, GestureStage, Pointer } from './gesture.ts';
+import { startResize, takeAlong } from './gestures.tsx';
+import type { FocusedName } from './nameList.tsx';
+import { findNeighbour, type Direction } from './neighbours.ts';
+import { startConnection } from './rowGestures.tsx';
+import { getItemTarget, getRowTarget, getTarget } from './targets.ts';
+import { toCanvas } from '../../../diagrams/view.ts';
+
+/** What the keyboard needs beside what gestures have. */
+export interface KeyboardStage extends GestureStage {
+  readonly getFocused: () => FocusedName | undefined;
+  readonly focus: (boxId: string, row?: number) => void;
+  readonly editName: (boxId: string, row?: number) => void;
+}
+
+const directions: Readonly<Record<string, Direction>> = {
+  ArrowLeft: 'left',
+  ArrowRight: 'right',
+  ArrowUp: 'up',
+  ArrowDown: 'down',
+};
+
+interface ConnectionEnd {
+  readonly path: readonly string[];
+  readonly box: SceneBox;
+  readonly row: number | undefined;
+  readonly isAlternative: boolean;
+}
+
+/** Gestures are told where a pointer would be. */
+const getPointer = (point: Point): Pointer => ({ place: point, point, isAdditive: false, isShiftHeld: false });
+
+const step = 10;
+const steps: Readonly<Record<Direction, Point>> = {
+  left: { x: -step, y: 0 },
+  right: { x: step, y: 0 },
+  up: { x: 0, y: -step },
+  down: { x: 0, y: step },
+};
+
+/**
+ * Everything that the pointer does, by keyboard. Arrows go from box to box, Enter into its rows and Escape out again;
+ * with Alt they move the box, with Alt and Shift they resize it. F2 renames, R begins a relationship and ends it.
+ */
+export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) => void) => {
+  /** Where a relationship begins that is being drawn. */
+  let connection: { readonly path: readonly string[]; readonly line: Gesture } | undefined;
+
+  return (event) => {
+    const focused = stage.getFocused();
+    const box = focused && stage.getScene().boxes.find(({ id }) => id === focused.boxId);
+    if (focused && box ? pressKey(event, box, focused.row) : pressKeyOutside(event)) {
+      event.preventDefault();
+      event.stopPropagation();
+      showConnection();
+    }
+  };
+
+  /** The line leads from where it begins to what has the focus now. */
+  function showConnection(): void {
+    const { boxId, row } = stage.getFocused() ?? {};
+    const box = stage.getScene().boxes.find(({ id }) => id === boxId);
+    if (!connection || !box) return;
+    const middle = row === undefined ? rowsTop / 2 : getRowOffset(box, row) + rowHeight / 2;
+    connection.line.move(getPointer({ x: box.x + box.width / 2, y: box.y + middle }));
+  }
+
+  function pressKey(event: KeyboardEvent, box: SceneBox, row: number | undefined): boolean {
+    const direction = directions[event.key];
+    if (direction && event.altKey)
+      return row === undefined ? changeItem(box, direction, event.shiftKey) : moveField(box, row, direction);
+    if (direction) return row === undefined ? goToBox(box, direction, event) : goToRow(box, row, direction);
+
+    const target = row === undefined ? getItemTarget(box) : getRowTarget(box, row);
+    const actions = stage.getActions();
+    switch (event.key) {
+      case 'Enter':
+        if (event.ctrlKey || event.metaKey) actions.onOpen(target);
+        else if (row === undefined && box.list.rows.length > 0) selectRow(box, 0);
+        return true;
+      case ' ':
+        actions.onSelect(target, { isAdditive: event.ctrlKey || event.metaKey });
+        return true;
+      case 'F2':
+        stage.editName(box.id, row);
+        return true;
+      case 'Escape':
+        if (connection) endConnection();
+        else if (row === undefined) return selectNothing();
+        else stage.focus(box.id);
+        return true;
+      case 'r':
+      case 'R':
+        if (event.ctrlKey || event.metaKey) return false;
+        connect({ path: target.path, box, row, isAlternative: event.shiftKey });
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  /** The diagram itself has the focus: keys mean the container or annotation that is selected, or lead to the boxes. */
+  function pressKeyOutside(event: KeyboardEvent): boolean {
+    const { containers, annotations } = stage.getScene();
+    const [selectedId] = stage.getSelection().itemIds;
+    const item = [...containers, ...annotations].find(({ id }) => id === selectedId);
+    const direction = directions[event.key];
+    if (item && event.key === 'F2') stage.editName(item.id);
+    else if (event.key === 'Escape') return selectNothing();
+    else if (direction && !event.altKey) return enterBoxes(event);
+    else if (direction && item) return changeItem(item, direction, event.shiftKey);
+    else return false;
+
+    return true;
+  }
+
+  /** As a press on the empty canvas does. */
+  function selectNothing(): boolean {
+    const { itemIds, relationshipIds } = stage.getSelection();
+    if (itemIds.length + relationshipIds.length === 0) return false;
+    stage.getActions().onSelect(getTarget({ kind: 'canvas' }), { isAdditive: false });
+
+    return true;
+  }
+
+  /** One step of what the pointer would do with it, except that nothing changes its container on the way. */
+  function changeItem(
+    item: SceneBox | SceneContainer | SceneAnnotation,
+    direction: Direction,
+    isResized: boolean,
+  ): boolean {
+    const offset = steps[direction];
+    if (!isResized) takeAlong(stage, item).moveBy(offset);
+    else if (item.kind !== 'container')
+      startResize(stage, getPointer({ x: 0, y: 0 }), { item, edges: ['right', 'bottom'] }).end(getPointer(offset));
+
+    return true;
+  }
+
+  /** To what is selected, or else to the box nearest to the middle. */
+  function enterBoxes({ shiftKey: isAdditive }: KeyboardEvent): boolean {
+    const { boxes } = stage.getScene();
+    const { width, height } = stage.getSize();
+    const middle = toCanvas(stage.getView(), { x: width / 2, y: height / 2 });
+    const getDistance = (box: SceneBox): number => getPointsDistance(getCentre(box), middle);
+    const [selectedId] = stage.getSelection().itemIds;
+    const box =
+      boxes.find(({ id }) => id === selectedId) ?? boxes.toSorted((a, b) => getDistance(a) - getDistance(b))[0];
+    if (!box) return false;
+    stage.focus(box.id);
+    stage.getActions().onSelect(getItemTarget(box), { isAdditive });
+
+    return true;
+  }
+
+  function connect({ path, box, row = 0, isAlternative }: ConnectionEnd): void {
+    const fromPath = connection?.path;
+    endConnection();
+    if (!fromPath) connection = { path, line: startConnection(stage, { item: box, row, side: 'right' }) };
+    else if (!isSamePath(fromPath, path)) stage.getActions().onConnect({ fromPath, toPath: path, isAlternative });
+  }
+
+  function endConnection(): void {
+    connection?.line.cancel();
+    connection = undefined;
+  }
+
+  function goToBox(box: SceneBox, direction: Direction, event: KeyboardEvent): boolean {
+    const next = findNeighbour(stage.getScene().boxes, box, direction);
+    if (!next) return true;
+    stage.focus(next.id);
+    // With Ctrl the focus goes alone, so that boxes which don't stand together can be selected together.
+    if (!event.ctrlKey && !event.metaKey)
+      stage.getActions().onSelect(getItemTarget(next), { isAdditive: event.shiftKey });
+
+    return true;
+  }
+
+  function goToRow(box: SceneBox, index: number, direction: Direction): boolean {
+    const row = box.list.rows[index];
+    if (direction === 'up' || direction === 'down') {
+      const next = direction === 'up' ? index - 1 : index + 1;
+      if (next < 0) stage.focus(box.id);
+      else if (next < box.list.rows.length) selectRow(box, next);
+    } else if (row?.isExpanded === (direction === 'left')) {
+      stage.getActions().onToggleRow(getRowKey(row.path), direction === 'right');
+    }
+
+    return true;
+  }
+
+  function selectRow(box: SceneBox, row: number): void {
+    stage.focus(box.id, row);
+    stage.getActions().onSelect(getRowTarget(box, row), { isAdditive: false });
+  }
+
+  function moveField(box: SceneBox, index: number, direction: Direction): boolean {
+    const { rows } = box.list;
+    const row = rows[index];
+    if (!row || direction === 'left' || direction === 'right') return true;
+    const siblings = rows.filter(({ path }) => path.length === row.path.length && path.at(-2) === row.path.at(-2));
+    const target = siblings[siblings.indexOf(row) + (direction === 'up' ? -1 : 1)];
+    if (target) {
+      const position = direction === 'up' ? 'top' : 'bottom';
+      stage.getActions().onDropField({ path: row.path, targetPath: target.path, position, isCopy: false });
+    }
+
+    return true;
+  }
+};

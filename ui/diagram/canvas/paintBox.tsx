@@ -1,0 +1,244 @@
+import { memoizeWith } from '../../../common/memoize.ts';
+import {
+  boxBorder,
+  getKeyColumn,
+  getMarkColumn,
+  getRowAt,
+  getRowOffset,
+  getRowsHeight,
+  getScrollRange,
+  headerHeight,
+  rowHeight,
+  rowIndent,
+  rowPadding,
+  rowsTop,
+  toggleWidth,
+} from '../../../diagrams/scene/boxGeometry.ts';
+import { hasError, isDimmed } from '../../../diagrams/scene/fieldRows.ts';
+import { buttonSize, getShownButtons, scrollBarWidth } from '../../../diagrams/scene/hitTest.ts';
+import type { SceneBox } from '../../../diagrams/scene/sceneItems.ts';
+import type { TextRuler } from '../../../diagrams/scene/textRuler.ts';
+import { wrapText } from '../../../diagrams/scene/wrapText.ts';
+import { findEntityImage } from './entityImages.tsx';
+import { paintIcon } from './icons.tsx';
+import { paintStyled, paintText } from './paintText.tsx';
+import type { Pen, Picture } from './pen.tsx';
+import type { Shades } from './theme.tsx';
+
+/** One box as it looks from near: header, rows, key marks, types. */
+
+interface BoxLook {
+  readonly shades: Shades;
+  /** The box shows its buttons: it is selected, or the pointer is on it. */
+  readonly isActive: boolean;
+}
+
+const radius = 5;
+
+export const paintBox = (picture: Picture, box: SceneBox, look: BoxLook): void => {
+  paintFrame(picture, box, look);
+  paintHeader(picture, box, look);
+  if (box.list.rows.length > 0) paintRows(picture, box);
+  else if (box.description) paintDescription(picture, box, box.description);
+};
+
+const paintFrame = ({ pen, theme, view, highlights }: Picture, box: SceneBox, { shades }: BoxLook): void => {
+  const { id, x, y, width, height } = box;
+  const isSelected = highlights.items.has(id);
+  const fill = view.zoom < smallestRoundZoom ? fillPlain : fillRounded;
+  if (view.zoom >= smallestRoundZoom) {
+    pen.fillStyle = theme.shadow;
+    fill(pen, [x, y + 1, width, height + 0.5], radius);
+  }
+  pen.fillStyle = isSelected ? theme.accent : shades.border;
+  if (isSelected) fill(pen, [x - 1, y - 1, width + 2, height + 2], radius + 1);
+  else fill(pen, [x, y, width, height], radius);
+  pen.fillStyle = theme.box;
+  fill(pen, [x + 1, y + 1, width - 2, height - 2], radius - 1);
+};
+
+type Area = readonly [x: number, y: number, width: number, height: number];
+
+/** Smaller corners look square anyway, and a rectangle is much cheaper than a path. */
+const smallestRoundZoom = 0.6;
+
+const fillRounded = (pen: Pen, area: Area, corner: number | number[]): void => {
+  pen.beginPath();
+  pen.roundRect(...area, corner);
+  pen.fill();
+};
+
+const fillPlain = (pen: Pen, area: Area): void => pen.fillRect(...area);
+
+const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive }: BoxLook): void => {
+  const { pen, theme, view, ruler } = picture;
+  const { x, y, width, category, title } = box;
+  const corner = radius - 1;
+  const height = Math.min(headerHeight, box.height - 2 * boxBorder);
+  pen.fillStyle = shades.strip;
+  if (view.zoom < smallestRoundZoom) pen.fillRect(x + 1, y + 1, width - 2, height);
+  else fillRounded(pen, [x + 1, y + 1, width - 2, height], [corner, corner, 0, 0]);
+  pen.fillStyle = shades.header;
+  pen.fillRect(x + 1, y + 4, width - 2, height - 3);
+
+  const middle = y + boxBorder + headerHeight / 2 + 1;
+  const buttons = isActive ? getShownButtons(box) : [];
+  const buttonsStart = x + width - 4 - buttons.length * buttonSize;
+  const image = findEntityImage(box);
+  if (image) pen.drawImage(image, x + 9, middle - 7, 14, 14);
+  else paintIcon(pen, category, { x: x + 9, y: middle - 7, size: 14, color: theme.text });
+  pen.fillStyle = theme.text;
+  const text = ruler.cut(title, 'title', buttonsStart - x - 29 - 4);
+  paintStyled(picture, { text, x: x + 29, y: middle + 4.5, style: 'title', fontStyle: box.fontStyle });
+  for (const [index, button] of buttons.entries()) {
+    const left = buttonsStart + index * buttonSize;
+    paintIcon(pen, button, { x: left + 6, y: middle - 8, size: 16, color: theme.icon });
+  }
+};
+
+const paintRows = (picture: Picture, box: SceneBox): void => {
+  const { pen } = picture;
+  const { x, y, width, height } = box;
+  const room = height - rowsTop - boxBorder;
+  // Made as small as it can be, a box shows its header only.
+  if (room <= 0) return;
+  const isScrolled = getScrollRange(box) > 0;
+  const [first, last] = getRowsInSight(picture, box);
+
+  if (isScrolled) {
+    pen.save();
+    pen.beginPath();
+    pen.rect(x + 1, y + rowsTop, width - 2, room);
+    pen.clip();
+  }
+  const top = (index: number): number => y + getRowOffset(box, index);
+  paintRowGrounds(picture, box, { first, last, top });
+  paintRowTexts(picture, box, { first, last, top });
+  if (isScrolled) {
+    pen.restore();
+    paintScrollBar(picture, box, room);
+  }
+};
+
+interface RowRange {
+  readonly first: number;
+  readonly last: number;
+  readonly top: (index: number) => number;
+}
+
+/** A box may have thousands of rows: only those that it shows, and that are in the pane, are painted. */
+const getRowsInSight = ({ view, size }: Picture, { y, height, list, scroll }: SceneBox): readonly [number, number] => {
+  const sightTop = view.y / view.zoom - y - rowsTop;
+  const sightBottom = sightTop + size.height / view.zoom;
+  const from = Math.max(0, sightTop) + scroll;
+  const to = Math.min(height - rowsTop, sightBottom) + scroll;
+  const lastRow = list.rows.length - 1;
+
+  return [getRowAt(list, from) ?? (from < 0 ? 0 : lastRow + 1), getRowAt(list, to) ?? lastRow];
+};
+
+const paintRowGrounds = ({ pen, theme, highlights }: Picture, box: SceneBox, { first, last, top }: RowRange): void => {
+  const { id, x, width, list } = box;
+  const lit = highlights.rows.get(id);
+  pen.fillStyle = theme.accentBackground;
+  for (const row of lit ?? []) if (row >= first && row <= last) pen.fillRect(x + 1, top(row), width - 2, rowHeight);
+  for (const row of highlights.selectedRows.get(id) ?? []) {
+    pen.fillStyle = theme.accentBackground;
+    pen.fillRect(x + 1, top(row), width - 2, rowHeight);
+    pen.fillStyle = theme.accent;
+    pen.fillRect(x + 1, top(row), 2, rowHeight);
+  }
+  if (list.lastKeyRow >= first && list.lastKeyRow <= last) {
+    pen.fillStyle = theme.line;
+    pen.fillRect(x + 1, top(list.lastKeyRow) + rowHeight, width - 2, 1);
+  }
+};
+
+const paintRowTexts = ({ pen, theme, ruler }: Picture, box: SceneBox, { first, last, top }: RowRange): void => {
+  const { x, list } = box;
+  const baseline = rowHeight / 2 + 4;
+  const texts = getRowTexts(box, ruler);
+
+  pen.font = theme.fonts.name;
+  pen.fillStyle = theme.text;
+  for (let index = first; index <= last; index += 1) {
+    const text = texts(index);
+    const row = list.rows[index];
+    if (!row) continue;
+    const isUnusual = isDimmed(row) || hasError(row);
+    if (isUnusual) pen.fillStyle = hasError(row) ? theme.error : theme.secondary;
+    pen.fillText(text.name, x + text.nameStart, top(index) + baseline);
+    if (isUnusual) pen.fillStyle = theme.text;
+    if (row.isExpanded !== undefined) {
+      const [left, middle] = [x + text.nameStart - toggleWidth + 4, top(index) + rowHeight / 2];
+      pen.fillStyle = theme.icon;
+      pen.fillRect(left, middle, 7, 1);
+      if (!row.isExpanded) pen.fillRect(left + 3, middle - 3, 1, 7);
+      pen.fillStyle = theme.text;
+    }
+  }
+  pen.font = theme.fonts.type;
+  pen.fillStyle = theme.secondary;
+  for (let index = first; index <= last; index += 1) {
+    const text = texts(index);
+    pen.fillText(text.type, x + text.typeStart, top(index) + baseline);
+  }
+  pen.font = theme.fonts.key;
+  pen.fillStyle = theme.key;
+  const marksStart = getMarksStart(box, ruler);
+  for (let index = first; index <= last; index += 1) {
+    const { keys, marks } = list.getTexts(index);
+    if (keys) pen.fillText(keys, x + boxBorder + rowPadding, top(index) + baseline - 0.5);
+    if (!marks) continue;
+    pen.fillStyle = theme.secondary;
+    pen.fillText(marks, x + marksStart, top(index) + baseline - 0.5);
+    pen.fillStyle = theme.key;
+  }
+};
+
+interface RowText {
+  readonly name: string;
+  readonly nameStart: number;
+  readonly type: string;
+  readonly typeStart: number;
+}
+
+/** Names are cut to their room once, not in each picture. */
+const getRowTexts = memoizeWith((box: SceneBox, ruler: TextRuler): ((index: number) => RowText) => {
+  const texts: RowText[] = [];
+  return (index) => (texts[index] ??= fitRowText(box, index, ruler));
+});
+
+const getRightEdge = (box: SceneBox): number =>
+  box.width - boxBorder - rowPadding - (getScrollRange(box) > 0 ? scrollBarWidth : 0);
+
+const getMarksStart = (box: SceneBox, ruler: TextRuler): number =>
+  getRightEdge(box) - getMarkColumn(box.list, ruler) + rowPadding;
+
+const noText: RowText = { name: '', nameStart: 0, type: '', typeStart: 0 };
+
+const fitRowText = (box: SceneBox, index: number, ruler: TextRuler): RowText => {
+  const row = box.list.rows[index];
+  if (!row) return noText;
+  const { name, type } = box.list.getTexts(index);
+  const nameStart = boxBorder + getKeyColumn(box.list, ruler) + row.depth * rowIndent;
+  const typeStart = getRightEdge(box) - getMarkColumn(box.list, ruler) - ruler.measure(type, 'type');
+  const room = typeStart - nameStart - (type ? rowPadding : 0);
+
+  return { name: ruler.cut(name, 'name', room), nameStart, type, typeStart };
+};
+
+const paintScrollBar = ({ pen, theme }: Picture, box: SceneBox, room: number): void => {
+  const { x, y, width, list, scroll } = box;
+  const all = getRowsHeight(list);
+  const length = Math.min(room, Math.max(24, (room * room) / all));
+  const start = (scroll / getScrollRange(box)) * (room - length);
+  pen.fillStyle = theme.scrollThumb;
+  fillRounded(pen, [x + width - scrollBarWidth + 1, y + rowsTop + start + 1, 4, length - 2], 2);
+};
+
+const paintDescription = (picture: Picture, { x, y, width, height }: SceneBox, description: string): void => {
+  const lines = wrapText({ text: description, room: width - 2 * rowPadding, ruler: picture.ruler });
+  picture.pen.fillStyle = picture.theme.secondary;
+  paintText(picture, { lines, x: x + rowPadding, y: y + rowsTop + 14, bottom: y + height - 3 });
+};

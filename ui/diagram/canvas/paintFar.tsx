@@ -1,0 +1,95 @@
+import { memoizeWith } from '../../../common/memoize.ts';
+import { getKeyColumn, getRowOffset, headerHeight, rowHeight, rowIndent } from '../../../diagrams/scene/boxGeometry.ts';
+import type { SceneBox } from '../../../diagrams/scene/sceneItems.ts';
+import type { TextRuler } from '../../../diagrams/scene/textRuler.ts';
+import { switchToScreenPixels, type Picture } from './pen.tsx';
+import type { Shades } from './theme.tsx';
+
+/**
+ * Boxes as they look from far: two rectangles on whole pixels, and a name where it can be read. All rectangles come
+ * first, since changing between shapes and texts is what costs.
+ */
+interface FarRequest {
+  readonly boxes: readonly SceneBox[];
+  readonly getShades: (box: SceneBox) => Shades;
+  /** A bar stands for each field. */
+  readonly showsBars: boolean;
+}
+
+const nameHeight = 9;
+
+export const paintFarBoxes = (picture: Picture, { boxes, getShades, showsBars }: FarRequest): void => {
+  const { pen, theme, view, pixelRatio, highlights } = picture;
+  const scale = view.zoom * pixelRatio;
+  const [shiftX, shiftY] = [Math.round(view.x * pixelRatio), Math.round(view.y * pixelRatio)];
+  switchToScreenPixels(picture);
+
+  const places = boxes.map((box) => {
+    const left = Math.round(box.x * scale) - shiftX;
+    const top = Math.round(box.y * scale) - shiftY;
+    const width = Math.max(2, Math.round(box.width * scale));
+    const height = Math.max(2, Math.round(box.height * scale));
+    // A header must hold the name where there is room for one.
+    const header = Math.min(height - 1, Math.max(2, Math.round(headerHeight * scale), showsBars ? 12 * pixelRatio : 0));
+
+    return { box, left, top, width, height, header };
+  });
+  for (const { box, left, top, width, height, header } of places) {
+    const isSelected = highlights.items.has(box.id);
+    pen.fillStyle = isSelected ? theme.accent : getShades(box).border;
+    pen.fillRect(left, top, width, height);
+    if (height <= 3 || width <= 3) continue;
+    pen.fillStyle = theme.box;
+    if (isSelected) pen.fillRect(left + 2, top + 2, width - 4, height - 4);
+    else pen.fillRect(left + 1, top + header, width - 2, height - header - 1);
+  }
+  if (showsBars) for (const place of places) paintBars(picture, place);
+  paintNames(picture, places);
+};
+
+interface Place {
+  readonly box: SceneBox;
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+  readonly header: number;
+}
+
+const paintBars = ({ pen, theme, view, pixelRatio, ruler, highlights }: Picture, place: Place): void => {
+  const { box, left, top, width, height, header } = place;
+  const scale = view.zoom * pixelRatio;
+  const lit = highlights.rows.get(box.id);
+  const keyColumn = getKeyColumn(box.list, ruler);
+  const thickness = Math.max(1, Math.round(rowHeight * scale * 0.35));
+  for (const [index, row] of box.list.rows.entries()) {
+    const y = Math.round((getRowOffset(box, index) + rowHeight / 2) * scale);
+    if (y < header + 1) continue;
+    if (y + thickness >= height) break;
+
+    const start = Math.round((keyColumn + row.depth * rowIndent) * scale);
+    const length = Math.min(
+      width - start - 4,
+      Math.round(ruler.measure(box.list.getTexts(index).name, 'name') * scale),
+    );
+    pen.fillStyle = lit?.has(index) ? theme.accent : theme.scrollThumb;
+    if (length > 0) pen.fillRect(left + start, top + y - (thickness >> 1), length, thickness);
+  }
+};
+
+const paintNames = ({ pen, theme, pixelRatio, ruler }: Picture, places: readonly Place[]): void => {
+  const share = nameHeight / 13;
+  pen.font = theme.fonts.title.replace(/\d+px/, `${nameHeight * pixelRatio}px`);
+  pen.fillStyle = theme.text;
+  for (const { box, left, top, width, height } of places) {
+    if (height < 11 * pixelRatio) continue;
+    const room = (width / pixelRatio - 4) / share;
+    const text = getFarName(box, ruler, room);
+    if (text) pen.fillText(text, left + 3 * pixelRatio, top + 9 * pixelRatio);
+  }
+};
+
+/** Empty where not even four letters fit; ordinary ones, so that boxes of one size all have names or none has. */
+const getFarName = memoizeWith((box: SceneBox, ruler: TextRuler, room: number): string =>
+  room < ruler.measure('name…', 'title') ? '' : ruler.cut(box.title, 'title', room),
+);

@@ -1,0 +1,129 @@
+import { getMaxSection, getNameCoordinates } from '../../../diagrams/geometry/label.ts';
+import type { Path } from '../../../diagrams/geometry/line.ts';
+import { getCardinalitiesData, type EndMark } from '../../../diagrams/geometry/marks.ts';
+import type { SceneLine } from '../../../diagrams/scene/sceneItems.ts';
+import type { Pen, Picture } from './pen.tsx';
+
+interface LinesRequest {
+  readonly lines: readonly SceneLine[];
+  readonly showsMarks: boolean;
+  readonly showsNames: boolean;
+}
+
+/** Lines of one look are one path: that is what makes thousands of them cheap. */
+export const paintLines = (picture: Picture, request: LinesRequest): void => {
+  const { highlights, theme } = picture;
+  const groups = Map.groupBy(request.lines, (line) => {
+    if (highlights.lines.has(line.id)) return 'thread';
+    return `${line.color ?? ''} ${line.thickness}`;
+  });
+  const thread = groups.get('thread') ?? [];
+  groups.delete('thread');
+
+  const usual = request.showsMarks ? theme.relationship : theme.farRelationship;
+  // In one order, whichever lines are in sight: where colours cross, the picture must not depend on it.
+  for (const [, lines] of [...groups].toSorted(([one], [other]) => (one < other ? -1 : 1))) {
+    const [{ color, thickness }] = lines as [SceneLine];
+    paintGroup(picture, { ...request, lines }, { color: color ?? usual, width: thickness / 2 });
+  }
+  paintGroup(picture, { ...request, lines: thread }, { color: theme.accent, width: 2 });
+  if (request.showsNames) paintNames(picture, request.lines);
+};
+
+interface LineLook {
+  readonly color: string;
+  /** In canvas units; a line never gets thinner than a pixel. */
+  readonly width: number;
+}
+
+const paintGroup = ({ pen, theme, view }: Picture, { lines, showsMarks }: LinesRequest, look: LineLook): void => {
+  if (lines.length === 0) return;
+  const isThin = look.width < 1.5;
+  // A line of one pixel is sharp only in the middle between two.
+  const shift = isThin && view.zoom === 1 ? 0.5 : 0;
+  pen.save();
+  pen.translate(shift, shift);
+  pen.strokeStyle = look.color;
+  pen.lineWidth = Math.max(look.width, 1 / view.zoom);
+  pen.lineJoin = 'miter';
+  pen.lineCap = 'butt';
+  pen.beginPath();
+  for (const { path, lineType } of lines) {
+    if (showsMarks && lineType === 'Orthogonal') traceRounded(pen, path);
+    else trace(pen, path);
+  }
+  const marks = showsMarks ? lines.flatMap(getMarks) : [];
+  for (const { strokes } of marks) for (const stroke of strokes) trace(pen, stroke);
+  pen.stroke();
+
+  pen.beginPath();
+  for (const { circle } of marks) {
+    if (!circle) continue;
+    pen.moveTo(circle.x + circle.radius, circle.y);
+    pen.arc(circle.x, circle.y, circle.radius, 0, 2 * Math.PI);
+  }
+  pen.fillStyle = theme.box;
+  if (marks.length > 0) {
+    pen.fill();
+    pen.stroke();
+  }
+  pen.restore();
+};
+
+const knownMarks = new WeakMap<SceneLine, readonly EndMark[]>();
+
+const getMarks = (line: SceneLine): readonly EndMark[] => {
+  const marks = knownMarks.get(line) ?? getCardinalitiesData(line);
+  knownMarks.set(line, marks);
+
+  return marks;
+};
+
+export const trace = (pen: Pen, path: Path): void => {
+  for (const [index, { x, y }] of path.entries()) {
+    if (index === 0) pen.moveTo(x, y);
+    else pen.lineTo(x, y);
+  }
+};
+
+const cornerRadius = 6;
+
+const traceRounded = (pen: Pen, path: Path): void => {
+  for (const [index, point] of path.entries()) {
+    const before = path[index - 1];
+    const after = path[index + 1];
+    if (!before) pen.moveTo(point.x, point.y);
+    else if (!after) pen.lineTo(point.x, point.y);
+    else {
+      const room = Math.min(
+        Math.abs(point.x - before.x) + Math.abs(point.y - before.y),
+        Math.abs(after.x - point.x) + Math.abs(after.y - point.y),
+      );
+      pen.arcTo(point.x, point.y, after.x, after.y, Math.min(cornerRadius, room / 2));
+    }
+  }
+};
+
+/** Names stand beside the longest section, as long as there is room for a few letters. */
+const paintNames = ({ pen, theme, ruler, highlights }: Picture, lines: readonly SceneLine[]): void => {
+  pen.font = theme.fonts.label;
+  for (const { id, name, path, lineType } of lines) {
+    const section = getMaxSection(path);
+    if (!section || !name) continue;
+    const isOblique = lineType === 'Oblique';
+    const { x, y, rotate, width } = getNameCoordinates({ ...section, isOblique }, 4);
+    const room = width - 2 * markLength;
+    if (room < 30) continue;
+
+    const text = ruler.cut(name, 'label', room);
+    const start = (width - ruler.measure(text, 'label')) / 2;
+    pen.save();
+    pen.translate(x, y);
+    pen.rotate(rotate);
+    pen.fillStyle = highlights.lines.has(id) ? theme.accent : theme.secondary;
+    pen.fillText(text, start, 0);
+    pen.restore();
+  }
+};
+
+const markLength = 18;

@@ -1,0 +1,192 @@
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem } from '../../../diagrams/scene/sceneItems.ts';
+import { annotationPadding } from '../../../diagrams/scene/boxGeometry.ts';
+import { wrapText } from '../../../diagrams/scene/wrapText.ts';
+import { readableZoom } from '../../../diagrams/scene/hitTest.ts';
+import { getColorText } from '../../../diagrams/scene/sceneBoxes.ts';
+import { paintIcon } from './icons.tsx';
+import { paintBox } from './paintBox.tsx';
+import { paintFarBoxes } from './paintFar.tsx';
+import { paintLines } from './paintLines.tsx';
+import { paintStyled, paintText } from './paintText.tsx';
+import { switchToCanvasUnits, switchToScreenPixels, type Picture } from './pen.tsx';
+import type { Shades, Theme } from './theme.tsx';
+
+/** From which zoom on things are drawn: what would be too small to read is left out. */
+const steps = { bars: 0.22, marks: 0.28, rows: readableZoom, lineNames: 0.5 };
+
+export interface PaintSettings {
+  /** Up to this zoom a diagram is drawn as a sketch, whatever could be read. */
+  readonly sketchyZoom?: number;
+  /** The box that shows its buttons without being selected. */
+  readonly activeBoxId?: string;
+}
+
+/** Paints the items, given from back to front, on whatever is there already. */
+export const paintItems = (picture: Picture, items: readonly SceneItem[], settings: PaintSettings = {}): void => {
+  const { pen, view, theme, highlights, showsLineNames } = picture;
+  const isNear = view.zoom >= steps.rows && view.zoom > (settings.sketchyZoom ?? 0);
+  const containers = items.filter((item) => item.kind === 'container');
+  const lines = items.filter((item) => item.kind === 'line');
+  const boxes = bringToFront(
+    items.filter((item) => item.kind === 'box'),
+    highlights.items,
+  );
+  const annotations = items.filter((item) => item.kind === 'annotation');
+  const isBehind = ({ look, symbol }: SceneAnnotation): boolean =>
+    symbol.type === 'rectangle' && look.layer === 'behind';
+
+  pen.fontKerning = 'none';
+  pen.textBaseline = 'alphabetic';
+  pen.textAlign = 'left';
+  switchToCanvasUnits(picture);
+  for (const annotation of annotations.filter(isBehind)) paintAnnotation(picture, annotation);
+  const isAbove = isNameAbove(view.zoom);
+  for (const container of containers) {
+    paintContainer(picture, container);
+    if (!isAbove) paintContainerName(picture, container);
+  }
+  if (isAbove) for (const container of containers) paintContainerName(picture, container);
+  for (const annotation of annotations) {
+    if (annotation.symbol.type === 'rectangle' && !isBehind(annotation)) paintAnnotation(picture, annotation);
+  }
+  paintLines(picture, {
+    lines,
+    showsMarks: view.zoom >= steps.marks,
+    showsNames: showsLineNames && view.zoom >= steps.lineNames,
+  });
+
+  if (isNear) {
+    for (const box of boxes) {
+      const isActive = highlights.items.has(box.id) || box.id === settings.activeBoxId;
+      paintBox(picture, box, { shades: getBoxShades(theme, box), isActive });
+    }
+  } else if (boxes.length > 0) {
+    const getShades = (box: SceneBox): Shades => getBoxShades(theme, box);
+    // From near one sees that boxes overlap, and few are in sight: then each is painted whole before the next.
+    const layers = view.zoom >= steps.rows ? boxes.map((box) => [box]) : [boxes];
+    for (const layer of layers) {
+      paintFarBoxes(picture, { boxes: layer, getShades, showsBars: view.zoom >= steps.bars });
+    }
+    switchToCanvasUnits(picture);
+  }
+  for (const annotation of annotations) {
+    if (annotation.symbol.type !== 'rectangle') paintAnnotation(picture, annotation);
+  }
+};
+
+/** A selected box lies above those that overlap it. */
+const bringToFront = (boxes: readonly SceneBox[], selected: ReadonlySet<string>): readonly SceneBox[] => {
+  const front = selected.size > 0 ? boxes.filter(({ id }) => selected.has(id)) : [];
+  return front.length > 0 ? [...boxes.filter(({ id }) => !selected.has(id)), ...front] : boxes;
+};
+
+const getBoxShades = (theme: Theme, { color, category }: SceneBox): Shades =>
+  theme.getShades(color ?? erdConfig.collectionBoxColors.default[category]);
+
+const dotDistance = 20;
+
+/** The ground with its dots, which thin out and go as the diagram gets smaller. */
+export const paintGround = (picture: Picture): void => {
+  const { pen, view, size, pixelRatio, theme } = picture;
+  switchToScreenPixels(picture);
+  pen.fillStyle = theme.canvas;
+  // Half a pixel that is left out would be black.
+  pen.fillRect(0, 0, Math.ceil(size.width * pixelRatio), Math.ceil(size.height * pixelRatio));
+  if (view.zoom < 0.5) return;
+
+  const scale = view.zoom * pixelRatio;
+  const distance = dotDistance * scale;
+  const dot = Math.max(1, Math.round(1.5 * pixelRatio));
+  const start = (scroll: number): number => distance / 2 - ((scroll * pixelRatio) % distance) - distance;
+  pen.fillStyle = theme.dot;
+  pen.beginPath();
+  for (let x = start(view.x); x < size.width * pixelRatio; x += distance) {
+    for (let y = start(view.y); y < size.height * pixelRatio; y += distance) {
+      pen.rect(Math.round(x), Math.round(y), dot, dot);
+    }
+  }
+  pen.fill();
+};
+
+const containerRadius = 9;
+const smallestText = 9;
+
+const paintContainer = ({ pen, theme, view, highlights }: Picture, container: SceneContainer): void => {
+  const { id, x, y, width, height, color } = container;
+  const isSelected = highlights.items.has(id);
+  const { r, g, b } = erdConfig.container.color;
+  const shades = theme.getShades(color ?? `rgb(${r}, ${g}, ${b})`);
+  pen.fillStyle = shades.container;
+  pen.strokeStyle = isSelected ? theme.accent : shades.containerBorder;
+  pen.lineWidth = (isSelected ? 2 : 1) / Math.min(1, view.zoom);
+  pen.beginPath();
+  pen.roundRect(x + 0.5, y + 0.5, width - 1, height - 1, containerRadius);
+  pen.fill();
+  pen.stroke();
+};
+
+/** Far away a container's name keeps a size that can be read. */
+const getNameScale = (zoom: number): number => Math.max(1, smallestText / 12 / zoom);
+
+/** Then it stands above the container, clear of the boxes, and above its neighbour, which may begin there. */
+const isNameAbove = (zoom: number): boolean => getNameScale(zoom) > 2.5;
+
+const paintContainerName = (picture: Picture, container: SceneContainer): void => {
+  const { pen, theme, view, ruler } = picture;
+  const { x, y, width, height, title } = container;
+  const share = getNameScale(view.zoom);
+  if (share * 24 > height || share * 90 > width) return;
+  pen.save();
+  if (isNameAbove(view.zoom)) pen.translate(x, y - 8 * share);
+  else pen.translate(x + 10 * share, y + 15 * share);
+  pen.scale(share, share);
+  paintIcon(pen, 'container', { x: 0, y: -8, size: 16, color: theme.icon });
+  pen.fillStyle = theme.secondary;
+  const text = ruler.cut(title, 'bold', width / share - 50);
+  paintStyled(picture, { text, x: 22, y: 4, style: 'bold', fontStyle: container.fontStyle });
+  pen.restore();
+};
+
+const paintAnnotation = (picture: Picture, annotation: SceneAnnotation): void => {
+  if (annotation.symbol.type === 'rectangle') paintRectangle(picture, annotation);
+  else paintNote(picture, annotation);
+};
+
+const paintRectangle = ({ pen, theme, view, highlights }: Picture, annotation: SceneAnnotation): void => {
+  const { id, x, y, width, height, look, symbol } = annotation;
+  const { rectangle } = erdConfig.decorativeSymbol;
+  pen.fillStyle = getColorText(look.color) ?? rectangle.colors.background;
+  pen.fillRect(x, y, width, height);
+  const isSelected = highlights.items.has(id);
+  if (look.border || isSelected) {
+    pen.strokeStyle = isSelected ? theme.accent : (getColorText(look.borderColor) ?? rectangle.colors.border);
+    pen.lineWidth = (isSelected ? 2 : 1) / Math.min(1, view.zoom);
+    pen.strokeRect(x, y, width, height);
+  }
+  const fontSize = look.fontSize ?? rectangle.fontSize;
+  if (!symbol.name || fontSize * view.zoom < 4) return;
+
+  pen.font = theme.fonts.name.replace(/\d+px/, `${fontSize}px`);
+  pen.fillStyle = getColorText(look.fontColor) ?? theme.text;
+  pen.fillText(symbol.name, x, y - Math.max(2, 0.1 * fontSize) - 0.3 * fontSize);
+};
+
+const paintNote = (picture: Picture, annotation: SceneAnnotation): void => {
+  const { pen, theme, view, ruler, highlights } = picture;
+  const { id, x, y, width, height, look, text } = annotation;
+  const isSelected = highlights.items.has(id);
+  const border = getColorText(look.color);
+  pen.fillStyle = theme.note;
+  pen.strokeStyle = isSelected ? theme.accent : (border ?? theme.line);
+  pen.lineWidth = (isSelected ? 2 : 1) / Math.min(1, view.zoom);
+  pen.beginPath();
+  pen.roundRect(x + 0.5, y + 0.5, width - 1, height - 1, 3);
+  pen.fill();
+  pen.stroke();
+  if (view.zoom < steps.rows) return;
+
+  const lines = wrapText({ text, room: width - 2 * annotationPadding, ruler });
+  pen.fillStyle = theme.secondary;
+  paintText(picture, { lines, x: x + annotationPadding, y: y + 18, bottom: y + height - 5 });
+};

@@ -1,0 +1,44 @@
+import type { Point } from '../../../model/layout.ts';
+import { noteLineHeight } from '../../../diagrams/scene/boxGeometry.ts';
+import type { TextStyle } from '../../../diagrams/scene/textRuler.ts';
+import type { TextLine } from '../../../diagrams/scene/wrapText.ts';
+import type { Picture } from './pen.tsx';
+
+/** Bold, italic, underlined: as a person chose it for the name of an object. */
+type FontStyle = readonly string[] | undefined;
+
+interface StyledText extends Point {
+  readonly text: string;
+  readonly style: TextStyle;
+  readonly fontStyle: FontStyle;
+}
+
+export const paintStyled = (
+  { pen, theme, ruler }: Picture,
+  { text, x, y, style, fontStyle = [] }: StyledText,
+): void => {
+  const font = fontStyle.includes('bold') ? theme.fonts[style].replace(/^(\d{3} )?/, '700 ') : theme.fonts[style];
+  pen.font = fontStyle.includes('italic') ? `italic ${font}` : font;
+  pen.fillText(text, x, y);
+  if (fontStyle.includes('underline')) pen.fillRect(x, y + 2, ruler.measure(text, style), 1);
+};
+
+interface TextBlock extends Point {
+  readonly lines: readonly TextLine[];
+  /** No line is painted below it. */
+  readonly bottom: number;
+}
+
+/** Wrapped text, from the baseline of its first line on. */
+export const paintText = ({ pen, theme, ruler }: Picture, { lines, x, y, bottom }: TextBlock): void => {
+  for (const [index, line] of lines.entries()) {
+    const baseline = y + index * noteLineHeight;
+    if (baseline > bottom) return;
+    let left = x;
+    for (const { text, style } of line) {
+      pen.font = theme.fonts[style];
+      pen.fillText(text, left, baseline);
+      left += ruler.measure(text, style);
+    }
+  }
+};

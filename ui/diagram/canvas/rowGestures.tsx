@@ -1,0 +1,168 @@
+import { isSamePath } from '../../../modelling/itemPaths.ts';
+import { minSectionLength, type Path } from '../../../diagrams/geometry/line.ts';
+import type { Point, Rectangle } from '../../../model/layout.ts';
+import { getRowOffset, rowHeight } from '../../../diagrams/scene/boxGeometry.ts';
+import type { FieldRow } from '../../../diagrams/scene/fieldRows.ts';
+import type { Hit } from '../../../diagrams/scene/hitTest.ts';
+import { getRowText } from '../../../diagrams/scene/rowText.ts';
+import type { SceneBox } from '../../../diagrams/scene/sceneItems.ts';
+import type { DropPosition, FieldPlace, NewConnection } from '../../../diagrams/actions.ts';
+import type { Gesture, GestureStage, OverlayContent, Pointer } from './gesture.ts';
+import { getRowTarget } from './targets.ts';
+
+/** Gestures that lead from a row to another one: drawing relationships, and dragging fields. */
+
+/** Draws a relationship from a row to another entity: to one of its fields, or between them. */
+export const startConnection = (
+  stage: GestureStage,
+  { item, row, side }: { item: SceneBox; row: number; side: 'left' | 'right' },
+): Gesture => {
+  const from = getRowTarget(item, row);
+  const getLine = ({ point: pointer }: Pointer): Path => {
+    const point = getLineEnd(stage.getHit(pointer), item, pointer);
+    const y = item.y + getRowOffset(item, row) + rowHeight / 2;
+    const [left, right] = [item.x, item.x + item.width];
+    const isRight = point.x > right || (point.x >= left && side === 'right');
+    const start = { x: isRight ? right : left, y };
+    // Out of the box first: the line would hide its rows.
+    const middle = isRight
+      ? Math.max(right + minSectionLength, (right + point.x) / 2)
+      : Math.min(left - minSectionLength, (left + point.x) / 2);
+    return [start, { x: middle, y }, { x: middle, y: point.y }, point];
+  };
+  const findGoal = ({ point }: Pointer): ConnectionGoal | undefined => {
+    const hit = stage.getHit(point);
+    if (hit.kind !== 'box') return undefined;
+    if (hit.item.id !== item.id) return getConnectionGoal(hit, point);
+
+    // A copy of a field beside itself would make no sense: in its own entity it is joined with another one.
+    const index = getDropRow(hit);
+    const toPath = index === undefined ? undefined : item.list.rows[index]?.path;
+    return toPath && !isSamePath(toPath, from.path) ? { toPath, mark: getDropMark(hit, 'inside') } : undefined;
+  };
+  const stop = (): void => stage.setOverlay(undefined);
+
+  return {
+    cursor: 'crosshair',
+    move: (pointer) => stage.setOverlay({ newLine: getLine(pointer), ...findGoal(pointer)?.mark }),
+    end: (pointer) => {
+      stop();
+      const found = findGoal(pointer);
+      if (!found) return;
+      const { mark: _mark, ...goal } = found;
+      stage.getActions().onConnect({ ...goal, fromPath: from.path, isAlternative: pointer.isAdditive });
+    },
+    cancel: stop,
+  };
+};
+
+/** Over another box the line ends at its side, where it will stand: it would hide the name that one aims at. */
+const getLineEnd = (hit: Hit, from: SceneBox, point: Point): Point => {
+  if (hit.kind !== 'box' || hit.item.id === from.id || hit.part.name === 'anchor') return point;
+  const { x, width } = hit.item;
+
+  return { x: from.x + from.width / 2 < x + width / 2 ? x : x + width, y: point.y };
+};
+
+interface ConnectionGoal extends Pick<NewConnection, 'toPath' | 'insertIndex'> {
+  readonly mark: OverlayContent;
+}
+
+/** Dropped on a field, it ends there. Between two, or on the header, the field is still to be found or made. */
+const getConnectionGoal = (hit: BoxHit, point: Point): ConnectionGoal => {
+  const index = getDropRow(hit);
+  const { item } = hit;
+  const path = index === undefined ? undefined : item.list.rows[index]?.path;
+  const onWhole = getDropMark(hit, 'inside');
+  if (index === undefined || !path) return { toPath: [item.id], mark: onWhole };
+
+  const distance = point.y - item.y - getRowOffset(item, index);
+  const edge = rowHeight / 5;
+  if (distance > edge && distance < rowHeight - edge) return { toPath: path, mark: onWhole };
+
+  const parentPath = path.slice(0, -1);
+  const isSibling = (row: FieldRow): boolean =>
+    row.path.length === path.length && parentPath.every((id, place) => row.path[place] === id);
+  const place = item.list.rows.slice(0, index).filter(isSibling).length;
+  return distance > edge
+    ? { toPath: parentPath, insertIndex: place + 1, mark: getDropMark(hit, 'bottom') }
+    : { toPath: parentPath, insertIndex: place, mark: getDropMark(hit, 'top') };
+};
+
+type BoxHit = Extract<Hit, { kind: 'box' }>;
+
+const getDropRow = ({ part }: BoxHit): number | undefined =>
+  part.name === 'row' || part.name === 'toggle' ? part.row : undefined;
+
+const getDropArea = (hit: BoxHit): Rectangle => {
+  const row = getDropRow(hit);
+  const { x, y, width } = hit.item;
+  if (row === undefined) return hit.item;
+
+  return { x: x - 2, y: y + getRowOffset(hit.item, row) - 3, width: width + 4, height: rowHeight + 6 };
+};
+
+/** Drags a field to another place, in its own entity or in another one. */
+export const startFieldDrag = (stage: GestureStage, { item, row }: { item: SceneBox; row: number }): Gesture => {
+  const { path } = getRowTarget(item, row);
+  const text = getRowText(item.list, row);
+  const stop = (): void => stage.setOverlay(undefined);
+  const findDrop = (pointer: Pointer): FieldDropPlace | undefined =>
+    findFieldPlaces(stage, pointer.point).find(({ place }) => stage.getActions().canDropField({ path, ...place }));
+
+  return {
+    cursor: 'grabbing',
+    move: (pointer) => stage.setOverlay({ ...findDrop(pointer)?.mark, dragged: { ...pointer.point, text } }),
+    end: (pointer) => {
+      const drop = findDrop(pointer);
+      stop();
+      if (!drop) return;
+      stage.getActions().onDropField({ path, ...drop.place, isCopy: pointer.isAdditive });
+    },
+    cancel: stop,
+  };
+};
+
+interface FieldDropPlace {
+  readonly place: FieldPlace;
+  readonly mark: OverlayContent;
+}
+
+/** Where a field may be meant to go that is let go at a point: likelier places first, each as the diagram shows it. */
+export const findFieldPlaces = (stage: Pick<GestureStage, 'getHit'>, point: Point): readonly FieldDropPlace[] => {
+  const hit = stage.getHit(point);
+  if (hit.kind !== 'box') return [];
+  const index = getDropRow(hit);
+  const row = index === undefined ? undefined : hit.item.list.rows[index];
+  if (index === undefined || !row)
+    return [{ place: { position: 'inside', targetPath: [hit.item.id] }, mark: getDropMark(hit, 'inside') }];
+
+  return getDropPositions(hit, index, point).map((position) => ({
+    place: { position, targetPath: row.path },
+    mark: getDropMark(hit, position),
+  }));
+};
+
+const getDropPositions = ({ item }: BoxHit, index: number, point: Point): readonly DropPosition[] => {
+  const row = item.list.rows[index];
+  const distance = point.y - item.y - getRowOffset(item, index);
+  // Below an unfolded row its children begin: what is dropped there would not stand there.
+  const side = row?.isExpanded || distance < rowHeight / 2 ? 'top' : 'bottom';
+  const isInMiddle = distance > rowHeight / 4 && distance < (3 * rowHeight) / 4;
+
+  return isInMiddle && row?.isExpanded === undefined ? ['inside', side] : [side];
+};
+
+const getDropMark = (hit: BoxHit, position: DropPosition): OverlayContent => {
+  const row = getDropRow(hit);
+  const { x, y, width } = hit.item;
+  if (row === undefined || position === 'inside') return { dropArea: getDropArea(hit) };
+  const level = y + getRowOffset(hit.item, row) + (position === 'bottom' ? rowHeight : 0);
+
+  return {
+    dropLine: [
+      { x: x + 2, y: level },
+      { x: x + width - 2, y: level },
+    ],
+  };
+};

@@ -1,0 +1,52 @@
+import { isSamePath } from '../../../modelling/itemPaths.ts';
+import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
+import type { Hit } from '../../../diagrams/scene/hitTest.ts';
+import type { SceneBox, SceneItem } from '../../../diagrams/scene/sceneItems.ts';
+import type { DiagramTarget } from '../../../diagrams/actions.ts';
+
+const model: DiagramTarget = { category: 'model', path: [] };
+
+/** What the rest of the window calls the thing under the pointer. */
+export const getTarget = (hit: Hit): DiagramTarget => {
+  if (hit.kind === 'canvas') return model;
+  if (hit.kind !== 'box') return getItemTarget(hit.item);
+
+  const { item, part } = hit;
+  return part.name === 'row' || part.name === 'toggle' ? getRowTarget(item, part.row) : getItemTarget(item);
+};
+
+export const getRowTarget = (box: SceneBox, index: number): DiagramTarget => {
+  const row = box.list.rows[index];
+  if (!row) return getItemTarget(box);
+  const { field, path, definitionId, isInReference } = row;
+  if (definitionId) return { category: 'referenceRoot', path: [...path, definitionId] };
+  if (isInReference) return { category: 'reference', path };
+
+  return { category: field.isPatternField ? 'patternField' : 'field', path };
+};
+
+export const getItemTarget = (item: SceneItem): DiagramTarget => {
+  switch (item.kind) {
+    case 'box':
+      return { category: item.category, path: [item.id] };
+    case 'container':
+      return { category: 'bucket', path: [item.id] };
+    case 'annotation':
+      return { category: 'decorativeSymbol', path: [item.id] };
+    case 'line':
+      // That one entity lies in another is told by the outer one.
+      return item.role === 'nested' || item.role === 'subclass'
+        ? { category: 'collection', path: [item.start.id] }
+        : { category: 'relationship', path: [item.id] };
+  }
+};
+
+export const isSelected = ({ category, path }: DiagramTarget, selection: DiagramSelection): boolean => {
+  const [id = ''] = path;
+  const { fieldPaths = [] } = selection;
+  if (path.length > 1) return fieldPaths.some((each) => isSamePath(each, path));
+  if (category === 'relationship') return selection.relationshipIds.includes(id);
+
+  // With one of its fields selected, an entity is lit up, but not what commands would work on.
+  return selection.itemIds.includes(id) && !fieldPaths.some(([entityId]) => entityId === id);
+};

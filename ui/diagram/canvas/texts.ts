@@ -1,0 +1,13 @@
+import type { BoxButton } from '../../../diagrams/scene/hitTest.ts';
+import type { SceneBox } from '../../../diagrams/scene/sceneItems.ts';
+
+/** What a diagram says in words: in tooltips, and to assistive tools. */
+export interface DiagramTexts {
+  /** The diagram itself. */
+  readonly diagram: string;
+  /** The input in which a name is typed. */
+  readonly name: string;
+  /** What a box holds: "14 fields, 36 relationships". */
+  readonly describeBox: (counts: { readonly fields: number; readonly relationships: number }) => string;
+  readonly describeButton: (button: BoxButton, box: SceneBox) => string;
+}

@@ -1,0 +1,113 @@
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import type { Id } from '../../../model/ids.ts';
+import { getDiagramSelection } from '../../editing/selection/selectObjects.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
+import { getView, isGrabbed } from '../../editing/diagramViews/sight.ts';
+import { useWindowState, useWindowStore } from '../../frame/hooks.tsx';
+import { getTarget } from '../../store/targets.ts';
+import { createArrangeInLayers } from '../../../diagrams/arrange/layers.ts';
+import { layeredEngine } from './layeredEngine.tsx';
+import { Diagram, type DiagramHandle } from '../canvas/Diagram.tsx';
+import { isSwitchedOn } from '../../../diagrams/layout/displayOptions.ts';
+import type { Point } from '../../../model/layout.ts';
+import type { DiagramContent } from '../../../diagrams/scene/scene.ts';
+import { getColorText } from '../../../diagrams/scene/sceneBoxes.ts';
+import { BoxColorPicker } from './BoxColorPicker.tsx';
+import { bringToFront } from './canvasInFront.ts';
+import { createDiagramActions } from './diagramActions.ts';
+import { createContentSelector, getOptionsOfDiagram } from './diagramContent.ts';
+import './diagramPage.css';
+import { createDiagramTexts } from './diagramTexts.ts';
+import { EmptyDiagram } from './EmptyDiagram.tsx';
+import { useRevealSelected } from './useRevealSelected.tsx';
+import { ZoomBar } from './ZoomBar.tsx';
+
+/** The diagram in front: the model's own, or a diagram view's. */
+export const DiagramPage = () => {
+  const diagramId = useWindowState((state) => getShownDiagram(state).diagramId);
+  const modelId = useWindowState(({ mainModel }) => mainModel.id);
+  return <DiagramOf key={`${modelId} ${diagramId}`} diagramId={diagramId} />;
+};
+
+const whenShown = async (): Promise<void> =>
+  new Promise((resolve) => {
+    // The first picture measures the texts, the second has the sizes that follow from it.
+    requestAnimationFrame(() => requestAnimationFrame(() => resolve()));
+  });
+
+const arrangeInLayers = createArrangeInLayers(layeredEngine);
+
+const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
+  const { dispatch, getState } = useWindowStore();
+  const content = useWindowState(useMemo(() => createContentSelector(diagramId), [diagramId]));
+  const selection = useWindowState((state) => getDiagramSelection(state.selection));
+  const boxesToFit = useWindowState(({ layout }) => layout.expandCollections);
+  const showsLineNames = useWindowState(
+    ({ layout }) => !isSwitchedOn(getOptionsOfDiagram(layout, diagramId), 'hideErdRelationshipsNames'),
+  );
+  const groundColor = useWindowState(({ layout }) => getColorText(layout.erdBackgroundColor));
+  const sketchyZoom = useWindowState(({ options }) => options.general.sketchyErdZoomLevel);
+  const isHeld = useWindowState((state) => isGrabbed(state, diagramId));
+  const view = useWindowState(({ sight }) => getView(sight, diagramId));
+  const target = useWindowState(getTarget);
+  const texts = useMemo(() => createDiagramTexts(target), [target]);
+  const [handle, setHandle] = useState<DiagramHandle>();
+  const [pickedBox, setPickedBox] = useState<{ readonly id: Id; readonly place: Point }>();
+  const closePicker = useCallback(() => setPickedBox(undefined), []);
+  const actions = useMemo(
+    () =>
+      createDiagramActions({
+        dispatch,
+        getState,
+        diagramId,
+        onPickColor: ({ path: [id = ''] }, place) => setPickedBox({ id, place }),
+      }),
+    [dispatch, getState, diagramId],
+  );
+
+  const getReady = useCallback(
+    (ready: DiagramHandle) => {
+      const lastView = getState().sight[diagramId ?? ''];
+      // Seen for the first time, a diagram shows all that it has.
+      if (lastView) ready.setView(lastView);
+      else ready.fit();
+      setHandle(ready);
+    },
+    [getState, diagramId],
+  );
+  useRevealSelected(handle);
+  useEffect(() => {
+    // What was changed is on the diagram only when the next picture is due.
+    return (
+      handle && bringToFront({ ...handle, fit: () => requestAnimationFrame(handle.fit), whenShown, arrangeInLayers })
+    );
+  }, [handle]);
+  useEffect(() => {
+    if (import.meta.env.MODE === 'measuring' && handle) {
+      void import('../canvas/bench.tsx').then(({ installDiagramBench }) => installDiagramBench(handle));
+    }
+  }, [handle]);
+
+  return (
+    <div className="diagram-page">
+      <Diagram
+        texts={texts}
+        content={content}
+        selection={selection}
+        actions={actions}
+        isPointerMode={!isHeld}
+        showsLineNames={showsLineNames}
+        groundColor={groundColor}
+        sketchyZoom={sketchyZoom}
+        {...(boxesToFit && { boxesToFit })}
+        onReady={getReady}
+      />
+      {isEmpty(content) && <EmptyDiagram diagramId={diagramId} />}
+      <ZoomBar zoom={view.zoom} />
+      {pickedBox && <BoxColorPicker {...pickedBox} diagramId={diagramId} onClose={closePicker} />}
+    </div>
+  );
+};
+
+const isEmpty = ({ boxes, annotations, containerBoxes }: DiagramContent): boolean =>
+  boxes.length + annotations.length + containerBoxes.length === 0;

@@ -1,0 +1,78 @@
+import type { Id } from '../../../model/ids.ts';
+import { isSamePath } from '../../../modelling/itemPaths.ts';
+import { addFieldOrImport } from '../../browser/menus/importFields.ts';
+import { renameRow } from '../../browser/rowActions.ts';
+import { toggleRow } from '../../editing/diagramViews/collapseRows.ts';
+import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
+import { moveBoxes, reshapeLines, resizeBox } from '../../editing/diagramViews/moveBoxes.ts';
+import { viewRested } from '../../editing/diagramViews/sight.ts';
+import { connectFields } from '../../editing/relationships/connectFields.ts';
+import {
+  getSelectedItems,
+  selectBoxes,
+  setSelectedObject,
+  setSelectedObjects,
+} from '../../editing/selection/selectObjects.ts';
+import { handleCtrlSelection } from '../../editing/selection/severalObjects.ts';
+import { openTab } from '../../editing/tabs/tabActions.ts';
+import { contextMenuOpened } from '../../frame/menus/contextMenu.ts';
+import type { Dispatch, Thunk } from '../../store/store.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { DiagramActions, DiagramTarget } from '../../../diagrams/actions.ts';
+import type { Point } from '../../../model/layout.ts';
+import { dropFields, findDroppedFields, getDraggedFields } from './dropFields.ts';
+import { findOutsideDrop } from './dropObjects.ts';
+import { reportUnreadableEntity } from './unreadableEntity.ts';
+
+interface Page {
+  readonly dispatch: Dispatch;
+  readonly getState: () => WindowState;
+  readonly diagramId: Id | undefined;
+  /** Chooses a colour near the place that was pressed. */
+  readonly onPickColor: (target: DiagramTarget, place: { readonly x: number; readonly y: number }) => void;
+}
+
+/** Turns what a person does on the canvas into operations on the model. */
+export const createDiagramActions = ({ dispatch, getState, diagramId, onPickColor }: Page): DiagramActions => ({
+  onSelect: (target, { isAdditive }) => dispatch(isAdditive ? addToSelection(target) : setSelectedObject(target)),
+  onSelectBoxes: (ids) => dispatch(selectBoxes(ids)),
+  onOpen: ({ path: [id = ''] }) => dispatch(openTab({ id })),
+  onContextMenu: (target, place, point) => dispatch(openContextMenu(target, place, point)),
+  onMoveBoxes: (move) => dispatch(moveBoxes(move, diagramId)),
+  onResizeBox: (change) => dispatch(resizeBox(change, diagramId)),
+  onFitBoxes: (sizes) => dispatch(resizeToContent(sizes, diagramId)),
+  onReshapeLine: (shape) => dispatch(reshapeLines([shape], diagramId)),
+  onConnect: (connection) => dispatch(connectFields(connection)),
+  canDropField: ({ path, ...place }) =>
+    findDroppedFields(getState(), getDraggedFields(getState(), path), place) !== undefined,
+  onDropField: ({ path, isCopy, ...place }) => dispatch(dropFields(getDraggedFields(getState(), path), place, isCopy)),
+  onToggleRow: (key, isExpanded) => dispatch(toggleRow(key, isExpanded)),
+  onRename: (target, name) => dispatch(renameRow(target, name)),
+  onPressButton: (button, target, place) => {
+    if (button === 'addField') dispatch(addFieldOrImport({ path: target.path, placing: 'add' }));
+    if (button === 'open') dispatch(openTab({ id: target.path[0] ?? '' }));
+    if (button === 'color') onPickColor(target, place);
+  },
+  onFailure: (title, error) => void dispatch(reportUnreadableEntity(title, error)),
+  onView: (view) => dispatch(viewRested({ diagramId, view })),
+  onDragFromOutside: (drag) => {
+    const drop = findOutsideDrop(getState(), drag, diagramId);
+    if (drop && drag.kind === 'drop') dispatch(drop.run);
+    return drop?.result;
+  },
+});
+
+const addToSelection = (target: DiagramTarget): Thunk =>
+  function addToSelectionAction(dispatch, getState) {
+    dispatch(setSelectedObjects(handleCtrlSelection(getState().selection, target)));
+  };
+
+/** The commands work on the selection: what the pointer is on belongs to it, or becomes it. */
+const openContextMenu = (target: DiagramTarget, { x, y }: Point, point: Point): Thunk =>
+  function openContextMenuAction(dispatch, getState) {
+    const isSelected = getSelectedItems(getState().selection).some(({ path }) => isSamePath(path, target.path));
+    if (!isSelected) dispatch(setSelectedObject(target));
+    dispatch(
+      contextMenuOpened({ x, y, category: target.category, point: { x: Math.round(point.x), y: Math.round(point.y) } }),
+    );
+  };

@@ -1,0 +1,114 @@
+import type { FeaturePath } from '../../../config/features/featurePath.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import type { TextKey } from '../../../config/texts/getText.ts';
+import { autoExpandEntities } from '../../editing/diagramViews/fitBoxes.ts';
+import { fitContainers } from '../../editing/diagramViews/fitContainers.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
+import { isModelShown } from '../../frame/activity.ts';
+import type { Command } from '../../frame/commands/commands.ts';
+import { changeLayout } from '../../store/layout.ts';
+import { changeGeneralOptions, optionsChanged } from '../../store/options.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import { isSwitchedOn, setDiagramDisplayOptions, type DisplaySwitch } from '../../../diagrams/layout/displayOptions.ts';
+import { getOptionsOfDiagram } from './diagramContent.ts';
+
+/** A switch of what the diagram in front shows. It is saved with the model. */
+const displaySwitch = (option: DisplaySwitch, text: TextKey, feature?: FeaturePath): Command => ({
+  text,
+  isVisible: (state) => isModelShown(state) && (!feature || checkFeature(getTarget(state), feature)),
+  isTicked: (state) => isOn(state, option),
+  run: function toggleDisplayOptionAction(dispatch, getState) {
+    const { diagramId } = getShownDiagram(getState());
+    const isOnNow = isOn(getState(), option);
+    dispatch(
+      changeLayout((layout) =>
+        setDiagramDisplayOptions(layout, {
+          options: { ...getOptionsOfDiagram(layout, diagramId), [option]: !isOnNow },
+          diagramType: diagramId ? 'diagramView' : 'erd',
+          ...(diagramId && { diagramId }),
+        }),
+      ),
+    );
+    dispatch(fitShownBoxes);
+  },
+});
+
+const isOn = (state: WindowState, option: DisplaySwitch): boolean =>
+  isSwitchedOn(getOptionsOfDiagram(state.layout, getShownDiagram(state).diagramId), option);
+
+/** Other rows, or other texts in them, need other sizes. */
+const fitShownBoxes: Thunk = function fitShownBoxesAction(dispatch, getState) {
+  const { diagramId } = getShownDiagram(getState());
+  dispatch(autoExpandEntities(getAllBoxesFromDbLevel(getState().layout, diagramId).map(({ id }) => id)));
+  dispatch(fitContainers(diagramId));
+};
+
+/** Below the first, texts are too small to be read anyway. */
+const sketchyZooms = [0.33, 0.4, 0.5, 0.67, 0.8, 1] as const;
+
+/** Whether boxes take the size of their content: in all models, and for each box that says nothing else. */
+const sizeSwitch = (option: 'autoWidth' | 'autoHeight', text: TextKey): Command => ({
+  text,
+  isVisible: isModelShown,
+  isTicked: ({ options }) => options.general[option],
+  run: function toggleAutoSizeAction(dispatch, getState) {
+    dispatch(changeGeneralOptions({ [option]: !getState().options.general[option] }));
+    dispatch(fitShownBoxes);
+  },
+});
+
+export const displayCommands = {
+  toggleTechnicalNames: {
+    text: 'MAIN_MENU___TECHNICAL_NAMES',
+    isVisible: isModelShown,
+    isTicked: ({ options }) => options.namingConvention.displayName === 'technical',
+    run: function toggleTechnicalNamesAction(dispatch, getState) {
+      const { options } = getState();
+      const displayName = options.namingConvention.displayName === 'technical' ? 'business' : 'technical';
+      dispatch(optionsChanged({ ...options, namingConvention: { ...options.namingConvention, displayName } }));
+      dispatch(fitShownBoxes);
+    },
+  },
+  toggleModelViews: {
+    text: 'MAIN_MENU___HIDE_DATABASE_VIEWS',
+    isVisible: (state) => isModelShown(state) && checkFeature(getTarget(state), 'views.enabled'),
+    isTicked: ({ options }) => options.general.hideModelViews,
+    run: function toggleModelViewsAction(dispatch, getState) {
+      const { options } = getState();
+      const hideModelViews = !options.general.hideModelViews;
+      dispatch(optionsChanged({ ...options, general: { ...options.general, hideModelViews } }));
+      dispatch(fitShownBoxes);
+    },
+  },
+  toggleDetails: displaySwitch('hideDetails', 'MAIN_MENU___HIDE_DETAILS', 'enableErdToggle'),
+  toggleAllFields: displaySwitch('hideFields', 'MAIN_MENU___HIDE_ALL_ATTRIBUTES'),
+  toggleDataTypes: displaySwitch('hideDataTypes', 'MAIN_MENU___HIDE_DATA_TYPES'),
+  toggleRequiredFieldsOnly: displaySwitch('isOnlyRequired', 'MAIN_MENU___HIDE_NON_REQUIRED_ATTRIBUTES'),
+  togglePrimaryKeysOnly: displaySwitch('isOnlyPrimaryKeys', 'MAIN_MENU___HIDE_NON_PRIMARY_KEY_ATTRIBUTES'),
+  toggleNonNullableFields: displaySwitch('hideNonNullableAttributes', 'MAIN_MENU___HIDE_NON_NULLABLE_ATTRIBUTES'),
+  sortPrimaryKeysToTop: displaySwitch('sortPrimaryKeysToTop', 'MAIN_MENU___SORT_PRIMARY_KEYS_TO_TOP'),
+  toggleRelationshipNames: displaySwitch('hideErdRelationshipsNames', 'MAIN_MENU___HIDE_ERD_RELATIONSHIPS_NAMES'),
+  toggleForeignMaster: displaySwitch('hideForeignMaster', 'MAIN_MENU___FOREIGN_MASTER'),
+  toggleDescriptions: displaySwitch('hideDescriptions', 'MAIN_MENU___HIDE_DESCRIPTIONS'),
+  toggleAnnotations: displaySwitch('hideAnnotations', 'MAIN_MENU___HIDE_ANNOTATIONS'),
+  toggleRectangles: displaySwitch('hideRectangles', 'MAIN_MENU___HIDE_RECTANGLES'),
+  toggleDragHandles: displaySwitch('hideDragHandles', 'MAIN_MENU___ERD_DND_HANDLES'),
+  toggleAutoWidth: sizeSwitch('autoWidth', 'MODAL_WINDOW___OPTIONS_GENERAL_AUTO_WIDTH'),
+  toggleAutoHeight: sizeSwitch('autoHeight', 'MODAL_WINDOW___OPTIONS_GENERAL_AUTO_HEIGHT'),
+  chooseSketchyZoom: {
+    text: 'MODAL_WINDOW___OPTIONS_SKETCHY_ERD_ZOOM_LEVEL',
+    isVisible: isModelShown,
+    getItems: ({ options }) =>
+      sketchyZooms.map((zoom) => ({
+        id: String(zoom),
+        text: `${Math.round(zoom * 100)}%`,
+        isEnabled: true,
+        isTicked: options.general.sketchyErdZoomLevel === zoom,
+        run: changeGeneralOptions({ sketchyErdZoomLevel: zoom }),
+      })),
+    run: () => {},
+  },
+} as const satisfies Readonly<Record<string, Command>>;

@@ -1,0 +1,56 @@
+import type { IdPath } from '../../../model/ids.ts';
+import { isComplexType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { canHaveType } from '../../../modelling/fieldTypes/nesting.ts';
+import { beginsWith, isSamePath } from '../../../modelling/itemPaths.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { isMovable } from '../../../modelling/edits/isMovable.ts';
+import type { DroppedFields } from '../../editing/fields/moveFields.ts';
+import { dropFieldsInto } from '../../editing/fields/pasteFields.ts';
+import { getSelectedItems } from '../../editing/selection/selectObjects.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import type { FieldPlace } from '../../../diagrams/actions.ts';
+
+/** A dragged field takes along those that are selected with it. */
+export const getDraggedFields = ({ selection }: WindowState, path: IdPath): readonly IdPath[] => {
+  const selected = getSelectedItems(selection).flatMap((item) => (item.path.length > 1 ? [item.path] : []));
+  return selected.some((each) => isSamePath(each, path)) ? selected : [path];
+};
+
+/** Where fields would go that are let go at a place of a diagram; nothing when they may not stand there. */
+export const findDroppedFields = (
+  state: WindowState,
+  paths: readonly IdPath[],
+  { targetPath, position }: FieldPlace,
+): DroppedFields | undefined => {
+  const { mainModel: model } = state;
+  const target = getTarget(state);
+  const isInside = position === 'inside';
+  const parentPath = getReferenceRootPath(model, isInside ? targetPath : targetPath.slice(0, -1));
+  const parent = getItemByPath(model, parentPath);
+  const { properties: siblings = [] } = parent ?? {};
+  if (parentPath.length > 1 && siblings.length === 0 && !isComplexType(target, typeOf(parent))) return undefined;
+
+  const place = siblings.findIndex(({ id }) => id === targetPath.at(-1));
+  const canStand = paths.every((each) => {
+    const path = getReferenceRootPath(model, each);
+    if (!isMovable(getItemByPath(model, path))) return false;
+    // A field can't go into itself, nor beside itself: there it is.
+    if (beginsWith(targetPath, path) || beginsWith(parentPath, path)) return false;
+    // Among its siblings a field may always move.
+    if (isSamePath(path.slice(0, -1), parentPath)) return true;
+    return canHaveType({ target, model, path: parentPath, type: typeOf(getItemByPath(model, path)) });
+  });
+
+  return canStand
+    ? { paths, targetPath: parentPath, targetIndex: isInside ? 0 : position === 'top' ? place : place + 1 }
+    : undefined;
+};
+
+export const dropFields = (paths: readonly IdPath[], place: FieldPlace, isCopy: boolean): Thunk =>
+  function dropFieldsAction(dispatch, getState) {
+    const dropped = findDroppedFields(getState(), paths, place);
+    if (dropped) dispatch(dropFieldsInto({ ...dropped, isCopy }));
+  };

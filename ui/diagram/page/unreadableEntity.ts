@@ -1,0 +1,27 @@
+import { toPlainError } from '../../../common/messages/plainError.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { closeProject } from '../../lifecycle/closeModel.ts';
+import type { Thunk } from '../../store/store.ts';
+
+/** Whoever sees half an entity must not take it for all: undoing may help, or opening the model again. */
+export const reportUnreadableEntity = (entityName: string, error: unknown): Thunk<Promise<void>> =>
+  async function reportUnreadableEntityAction(dispatch, _getState, { host }) {
+    const { message, stack } = toPlainError(error);
+    const title = getText(undefined, 'CENTRAL_PANE___RENDER_ENTITY_ERROR_TITLE', { entityName });
+    host.main.push('log:write', { kind: 'error', title, data: { message, stack, entityName } });
+
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'error',
+        title,
+        message: getText(undefined, 'CENTRAL_PANE___RENDER_ENTITY_ERROR_MESSAGE', { entityName }),
+        details: stack ?? message,
+        buttons: {
+          closeModel: getText(undefined, 'MODAL_WINDOW___CLOSE'),
+          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        },
+      }),
+    );
+    if (choice === 'closeModel') await dispatch(closeProject());
+  };

@@ -1,0 +1,18 @@
+import { useEffect, useRef } from 'react';
+import { useWindowState } from '../../frame/hooks.tsx';
+import type { DiagramHandle } from '../canvas/Diagram.tsx';
+
+/** Brings what is selected elsewhere into sight: whoever finds or adds something wants to see it here as well. */
+export const useRevealSelected = (diagram: DiagramHandle | undefined): void => {
+  const selected = useWindowState(({ selection }) => selection.selectedObject);
+  const last = useRef(selected);
+
+  useEffect(() => {
+    const before = last.current;
+    last.current = selected;
+    const [id] = selected.path;
+    if (!diagram || !id || before === selected || diagram.hasFocus()) return;
+    // Fields that are added one after the other leave the view alone.
+    if (selected.objectBrowser || before.path[0] !== id) diagram.reveal(id);
+  }, [diagram, selected]);
+};

@@ -1,0 +1,47 @@
+import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import { getContainerLevel } from '../../../config/levels/levelConfigs.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import { defineDialog, openDialog } from '../../frame/dialogs/dialogs.ts';
+import type { Point } from '../../../model/layout.ts';
+import { addBucketFromUi } from './addBucket.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+
+export interface ContainerFormRequest {
+  /** The name first. */
+  readonly properties: readonly PropertyDescriptor[];
+}
+
+type Values = Readonly<Record<string, unknown>>;
+
+export const containerForm = defineDialog<ContainerFormRequest, Values>('containerForm');
+
+const askedKinds: ReadonlySet<string> = new Set(['text', 'numeric', 'select']);
+
+/** What a container of the target can't be without, and nothing presets. */
+export const getRequiredFields = (target: TargetConfigs): readonly PropertyDescriptor[] =>
+  getContainerLevel(target)
+    .flatMap(({ structure }) => structure)
+    .filter(
+      ({ fieldKeyword = '', fieldType, multi, requiredProperty, defaultValue }) =>
+        requiredProperty &&
+        !multi &&
+        defaultValue === undefined &&
+        askedKinds.has(fieldType) &&
+        fieldKeyword !== 'name',
+    );
+
+/** Adds a container. Where the target needs to know more than its name, it asks first. */
+export const createContainer = ({ position }: { readonly position?: Point } = {}): Thunk =>
+  function createContainerAction(dispatch, getState) {
+    const target = getTarget(getState());
+    const required = getRequiredFields(target);
+    const add = (data?: Values): unknown => dispatch(addBucketFromUi({ position, ...(data && { data }) }));
+    if (required.length === 0) {
+      add();
+      return;
+    }
+    const name = getContainerLevel(target)[0]?.structure.find(({ fieldKeyword }) => fieldKeyword === 'name');
+    const properties = name ? [name, ...required] : required;
+    void dispatch(openDialog(containerForm, { properties })).then((data) => data && add(data));
+  };

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { builtInTargets } from '../../config/builtInTargets.ts';
+import { menuCommands } from '../browser/menus/menuCommands.ts';
+import { createShopStore, shopModel } from '../../testing/exampleShop.ts';
+import { selectionChanged } from '../store/selection.ts';
+import { modelReplaced } from '../store/mainModel.ts';
+import { getShownMenu, registerCommands, runCommand } from '../frame/commands/commands.ts';
+import { editingCommands } from './editingCommands.ts';
+import { mainMenu } from '../frame/commands/mainMenu.ts';
+import { shellCommands } from '../app/windowCommands.ts';
+
+registerCommands(shellCommands);
+registerCommands(editingCommands);
+registerCommands(menuCommands);
+
+test.each(builtInTargets.map(({ target }) => target.link))('every command has a name in models of %s', (appTarget) => {
+  const store = createShopStore();
+  store.dispatch(modelReplaced({ model: { id: 'new', appTarget, modelName: 'New' } }));
+  const shown = mainMenu.flatMap(({ groups }) => getShownMenu(store.getState(), groups).flat());
+  expect(shown.filter(({ text }) => text === '').map(({ id }) => id)).toEqual([]);
+});
+
+test('a field is added where the selection is, copied, pasted, and all of it undone', () => {
+  const store = createShopStore();
+  const [entity] = shopModel.collections ?? [];
+  const id = entity?.id ?? '';
+  const getFields = () => store.getState().mainModel.collections?.[0]?.properties?.length;
+  const before = getFields();
+  store.dispatch(selectionChanged({ selectedObject: { category: 'collection', path: [id] }, selectedObjects: [] }));
+
+  runCommand(store, 'addField');
+  runCommand(store, 'copy');
+  runCommand(store, 'paste');
+  expect(getFields()).toBe(Number(before) + 2);
+  expect(store.getState().history.undoable.map(({ name }) => name)).toEqual([
+    'newFieldAction',
+    'pasteFromClipboardAction',
+  ]);
+
+  runCommand(store, 'undo');
+  runCommand(store, 'undo');
+  runCommand(store, 'undo');
+  expect(getFields()).toBe(before);
+});
+
+test('after a field is deleted the next one is selected, and in the end what held them', () => {
+  const store = createShopStore();
+  const [entity] = shopModel.collections ?? [];
+  const ids = entity?.properties?.map((field) => field.id) ?? [];
+  const getSelected = () => store.getState().selection.selectedObject;
+  const path = [entity?.id ?? '', ids[0] ?? ''];
+  store.dispatch(selectionChanged({ selectedObject: { category: 'field', path }, selectedObjects: [] }));
+
+  runCommand(store, 'delete');
+  expect(getSelected()).toMatchObject({ category: 'field', path: [entity?.id, ids[1]] });
+  for (const _ of ids.slice(1)) runCommand(store, 'delete');
+  expect(getSelected()).toMatchObject({ category: 'collection', path: [entity?.id] });
+
+  runCommand(store, 'undo');
+  expect(store.getState().mainModel.collections?.[0]?.properties).toHaveLength(1);
+});

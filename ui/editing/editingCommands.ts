@@ -1,0 +1,124 @@
+import { checkFeature } from '../../config/features/features.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { indexById } from '../../model/indexById.ts';
+import {
+  alignSelectedBoxes,
+  distributeSelectedBoxes,
+  fitBoxesToContent,
+  moveRectangle,
+} from './diagramViews/arrangeBoxes.ts';
+import { createDiagramViewOfSelection } from './diagramViews/addDiagramView.ts';
+import { addCollectionFromUi } from './entities/addCollection.ts';
+import { addViewFromUi } from './entities/addView.ts';
+import { addAnnotation } from './items/addAnnotation.ts';
+import { cutItem } from './items/deleteItems.ts';
+import { copyToClipboard, duplicateSelected, pasteFromClipboard } from './items/pasteItems.ts';
+import { addRelationship } from './relationships/addRelationship.ts';
+import { addERDCollectionsSelection } from './selection/selectAll.ts';
+import { getSelectedBoxIds, setSelectedObject } from './selection/selectObjects.ts';
+import { openSelectedTabs } from './tabs/tabActions.ts';
+import { createContainer } from './containers/containerForm.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+import type { CommandId } from '../frame/commands/commandId.ts';
+import { deleteSelected } from './items/deleteSelected.ts';
+import {
+  isEnableAlignCollections,
+  isEnableCopyItem,
+  isEnableDeleteItem,
+  isEnableDuplicate,
+  isPasteAllowed,
+} from '../frame/commands/menuItemRules.ts';
+import { getSelectedContext, isOnDiagram } from '../frame/commands/selectedContext.ts';
+import { toCommands, type EditingCommand, type Rule } from '../frame/commands/toCommands.ts';
+
+const canPaste: Rule = (context, { clipboard: { items, model } }) =>
+  model?.appTarget === context.model.appTarget && isPasteAllowed(context, items[0]?.category);
+
+const canAlign: Rule = (context) => isEnableAlignCollections(context, 'align');
+const canDistribute: Rule = (context) => isEnableAlignCollections(context, 'distribute');
+const isRectangle: Rule = ({ model, path: [id = ''] }) =>
+  indexById(model.decorativeSymbols).get(id)?.type === 'rectangle';
+
+const renameSelected: Thunk = function renameSelectedAction(dispatch, getState) {
+  dispatch(setSelectedObject({ ...getState().selection.selectedObject, focusNameField: true }));
+};
+
+const commands = {
+  cut: {
+    text: 'MAIN_MENU___CUT',
+    shortcut: 'Ctrl+X',
+    when: (context) => isEnableCopyItem(context) && isEnableDeleteItem(context),
+    run: cutItem,
+  },
+  copy: { text: 'MAIN_MENU___COPY', shortcut: 'Ctrl+C', when: isEnableCopyItem, run: copyToClipboard },
+  paste: { text: 'MAIN_MENU___PASTE', shortcut: 'Ctrl+V', when: canPaste, run: pasteFromClipboard() },
+  duplicate: { text: 'MAIN_MENU___DUPLICATE', shortcut: 'Ctrl+D', when: isEnableDuplicate, run: duplicateSelected },
+  delete: {
+    // What always has to be there gets its first content back.
+    text: (state) => {
+      const isReset = getSelectedContext(state)?.item?.quorvelanMeta?.resetInsteadOfDelete;
+      return getText(getTarget(state), isReset ? 'MAIN_MENU___RESET' : 'MAIN_MENU___DELETE');
+    },
+    shortcut: 'Delete',
+    when: isEnableDeleteItem,
+    run: deleteSelected,
+  },
+  rename: {
+    text: 'CONTEXT_MENU___RENAME',
+    shortcut: 'F2',
+    when: ({ selectedPaths }) => selectedPaths.length < 2,
+    run: renameSelected,
+  },
+  selectAll: {
+    text: 'MAIN_MENU___SELECT_ALL',
+    shortcut: 'Ctrl+A',
+    when: isOnDiagram,
+    run: addERDCollectionsSelection,
+  },
+
+  addContainer: { text: 'MAIN_MENU___ADD_BUCKET', run: createContainer() },
+  addEntity: { text: 'MAIN_MENU___ADD_COLLECTION', run: addCollectionFromUi() },
+  addView: {
+    text: 'TOOLBAR___ADD_VIEW',
+    offeredWhen: ({ target }) => checkFeature(target, 'views.enabled'),
+    run: addViewFromUi(),
+  },
+  addRelationship: { text: 'MAIN_MENU___ADD_RELATIONSHIP', run: addRelationship() },
+  addDiagramView: { text: 'TOOLBAR___CREATE_DIAGRAM_VIEW', run: createDiagramViewOfSelection },
+  addAnnotation: { text: 'DIAGRAM_OBJECTS_SECTION__ADD_ANNOTATION', run: addAnnotation({ type: 'annotation' }) },
+  addRectangle: { text: 'DIAGRAM_OBJECTS_SECTION__ADD_RECTANGLE', run: addAnnotation({ type: 'rectangle' }) },
+
+  alignLeft: { text: 'MAIN_MENU___ALIGN_LEFT', when: canAlign, run: alignSelectedBoxes('left') },
+  alignCenter: { text: 'MAIN_MENU___ALIGN_CENTER', when: canAlign, run: alignSelectedBoxes('center') },
+  alignRight: { text: 'MAIN_MENU___ALIGN_RIGHT', when: canAlign, run: alignSelectedBoxes('right') },
+  alignTop: { text: 'MAIN_MENU___ALIGN_TOP', when: canAlign, run: alignSelectedBoxes('top') },
+  alignMiddle: { text: 'MAIN_MENU___ALIGN_MIDDLE', when: canAlign, run: alignSelectedBoxes('middle') },
+  alignBottom: { text: 'MAIN_MENU___ALIGN_BOTTOM', when: canAlign, run: alignSelectedBoxes('bottom') },
+  distributeHorizontally: {
+    text: 'MAIN_MENU___DISTRIBUTE_HORIZONTALLY',
+    when: canDistribute,
+    run: distributeSelectedBoxes('horizontally'),
+  },
+  distributeVertically: {
+    text: 'MAIN_MENU___DISTRIBUTE_VERTICALLY',
+    when: canDistribute,
+    run: distributeSelectedBoxes('vertically'),
+  },
+  fitAllBoxes: { text: 'MAIN_MENU___RESIZE_ALL_ERD_BOXES', when: isOnDiagram, run: fitBoxesToContent('all') },
+  fitSelectedBoxes: {
+    text: 'MAIN_MENU___RESIZE_SELECTED_ERD_BOXES',
+    when: (context, { selection }) => isOnDiagram(context) && getSelectedBoxIds(selection).length > 0,
+    run: fitBoxesToContent('selected'),
+  },
+  bringForward: { text: 'CONTEXT_MENU___BRING_TO_FRONT', offeredWhen: isRectangle, run: moveRectangle('forward') },
+  sendBackward: { text: 'CONTEXT_MENU___SEND_TO_BACK', offeredWhen: isRectangle, run: moveRectangle('backward') },
+
+  openInNewTab: {
+    text: 'CONTEXT_MENU___OPEN_COLLECTION_IN_NEW_TAB',
+    when: ({ path }) => path.length > 0,
+    run: openSelectedTabs,
+  },
+} satisfies Partial<Record<CommandId, EditingCommand>>;
+
+export const editingCommands = toCommands(commands);

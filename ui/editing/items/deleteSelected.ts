@@ -1,0 +1,39 @@
+import type { IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { getItemCategory } from '../../../modelling/itemCategory.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { getChildren } from '../../../modelling/edits/fieldTree.ts';
+import { selectFields } from '../fields/selectFields.ts';
+import { deleteItem } from './deleteItems.ts';
+import { getSelectedItems, setSelectedObject } from '../selection/selectObjects.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
+
+/** Deletes what is selected, and selects what stands beside it: whoever deletes one field may go on with the next. */
+export const deleteSelected: Thunk = function deleteSelectedAction(dispatch, getState) {
+  const next = findNext(getState());
+  dispatch(deleteItem);
+
+  const { mainModel, selection } = getState();
+  // Something is selected still when a question comes first, or when the item was only emptied.
+  if (!next || selection.selectedObject.path.length > 0) return;
+  if (next.length > 1) dispatch(selectFields([next]));
+  else dispatch(setSelectedObject({ category: getItemCategory(mainModel, next), path: next }));
+};
+
+/** The next field, the one before it, or what held both. For an entity, its container. */
+const findNext = ({ mainModel, selection }: WindowState): IdPath | undefined => {
+  const [item, ...others] = getSelectedItems(selection);
+  if (!item || others.length > 0) return undefined;
+
+  const path = getReferenceRootPath(mainModel, item.path);
+  if (path.length < 2) {
+    const { bucketId } = indexById(mainModel.collections).get(path[0] ?? '') ?? {};
+    return bucketId ? [bucketId] : undefined;
+  }
+  const parentPath = path.slice(0, -1);
+  const siblings = getChildren(mainModel, parentPath);
+  const index = siblings.findIndex(({ id }) => id === path.at(-1));
+  const sibling = siblings[index + 1] ?? siblings[index - 1];
+  return sibling ? [...parentPath, sibling.id] : parentPath;
+};

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { createShopStore } from '../../testing/exampleShop.ts';
+import { changeContext, getActivity } from './activity.ts';
+
+test('the contexts of the window follow one another in a circle', () => {
+  const { dispatch, getState } = createShopStore();
+  const shown = (['next', 'next', 'previous', 'previous'] as const).map((direction) => {
+    dispatch(changeContext(direction));
+    return getActivity(getState());
+  });
+  expect(shown).toEqual(['welcomePage', 'modelView', 'welcomePage', 'modelView']);
+});

@@ -1,0 +1,67 @@
+import { expect, test, vi } from 'vitest';
+import { createShopStore } from '../../../testing/exampleShop.ts';
+import { getShownMenu, registerCommands, runCommand } from './commands.ts';
+import { matchesShortcut, showShortcut, type KeyPress } from './shortcuts.ts';
+
+test('a menu shows what works, and leaves out lines and submenus around nothing', () => {
+  const run = vi.fn();
+  registerCommands({
+    undo: { text: 'MAIN_MENU___UNDO', shortcut: 'Ctrl+Z', isEnabled: () => false, run },
+    addContainer: { text: 'MAIN_MENU___ADD_BUCKET', run },
+    toggleDetails: { text: 'MAIN_MENU___HIDE_DETAILS', isVisible: () => false, run },
+  });
+  const store = createShopStore();
+  const menu = getShownMenu(store.getState(), [
+    ['undo', 'redo'],
+    ['toggleDetails', { text: 'MAIN_MENU___ALIGN', groups: [['toggleDetails']] }],
+    [{ text: 'MAIN_MENU___ACTIONS', groups: [['addContainer']] }],
+  ]);
+  expect(menu).toMatchObject([
+    [{ text: 'Undo', isEnabled: false, shortcut: 'Ctrl+Z' }],
+    [{ text: 'Actions', groups: [[{ text: 'Add Database', isEnabled: true }]] }],
+  ]);
+
+  runCommand(store, 'undo');
+  runCommand(store, 'redo');
+  runCommand(store, 'toggleDetails');
+  expect(run).not.toHaveBeenCalled();
+  runCommand(store, 'addContainer');
+  expect(run).toHaveBeenCalledTimes(1);
+});
+
+const press = (key: string, held = '', code = ''): KeyPress => ({
+  key,
+  code,
+  ctrlKey: held.includes('C'),
+  metaKey: held.includes('M'),
+  altKey: held.includes('A'),
+  shiftKey: held.includes('S'),
+});
+
+test.each([
+  ['Ctrl+S', press('s', 'C'), true],
+  ['Ctrl+S', press('S', 'CS'), false],
+  ['Ctrl+S', press('ы', 'C', 'KeyS'), true],
+  ['Ctrl+Shift+Z', press('Z', 'CS'), true],
+  ['Ctrl++', press('=', 'C'), true],
+  ['Ctrl++', press('+', 'CS'), true],
+  ['Ctrl+0', press('0', 'C'), true],
+  ['Delete', press('Delete'), true],
+  ['Alt+ArrowUp', press('ArrowUp', 'A'), true],
+  ['', press('s'), false],
+])('%s for %o: %s', (shortcut, pressed, isMatch) => expect(matchesShortcut(pressed, shortcut, false)).toBe(isMatch));
+
+test('a Mac has its own keys and signs', () => {
+  expect(matchesShortcut(press('s', 'M'), 'Ctrl+S', true)).toBe(true);
+  expect(matchesShortcut(press('s', 'C'), 'Ctrl+S', true)).toBe(false);
+  expect(['Ctrl+Shift+Z', 'Delete', 'Ctrl+-'].map((shortcut) => showShortcut(shortcut, true))).toEqual([
+    '⇧⌘Z',
+    '⌫',
+    '⌘−',
+  ]);
+  expect(['Ctrl+Shift+Z', 'Delete', 'Ctrl++'].map((shortcut) => showShortcut(shortcut, false))).toEqual([
+    'Ctrl Shift Z',
+    'Delete',
+    'Ctrl +',
+  ]);
+});

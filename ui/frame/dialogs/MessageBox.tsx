@@ -1,0 +1,73 @@
+import { getText } from '../../../config/texts/getText.ts';
+import { Icon } from '../../look/Icon.tsx';
+import { Markup } from '../../look/Markup.tsx';
+import { useWindowDispatch, useWording } from '../hooks.tsx';
+import { showToast } from '../toast/toast.ts';
+import type { DialogProps } from './dialogViews.tsx';
+import type { MessageBoxRequest, MessageType } from './messageBox.ts';
+import { Modal } from './Modal.tsx';
+
+const icons = { info: 'info', success: 'circleCheck', warning: 'triangleAlert', error: 'circleX' } as const;
+
+export const MessageBox = ({ request, onAnswer }: DialogProps<MessageBoxRequest, string>) => {
+  const { type = 'info', title, message, html, details } = request;
+  return (
+    <Modal
+      title={title}
+      width={details ? 560 : 440}
+      onCancel={onAnswer}
+      footer={<Buttons request={request} onAnswer={onAnswer} />}
+    >
+      <div className="modal-body message-box" role={type === 'error' ? 'alert' : undefined}>
+        <Icon name={icons[type]} className={`icon ${type satisfies MessageType}`} />
+        <div className="message-box-text">
+          {html === undefined ? message : <Markup html={html} />}
+          {details && <Details text={details} />}
+        </div>
+      </div>
+    </Modal>
+  );
+};
+
+/** The first button is the one that people look for: it stands last, where a dialog ends. */
+const Buttons = ({ request, onAnswer }: DialogProps<MessageBoxRequest, string>) => {
+  const dispatch = useWindowDispatch();
+  const buttons = Object.entries(request.buttons);
+  const [[first] = [], [last] = []] = [buttons[0], buttons.at(-1)];
+  const focused = request.isDestructive ? last : first;
+  return buttons.toReversed().map(([name, button], index) => {
+    const { text, isDisabled, tooltip, run } = typeof button === 'string' ? { text: button } : button;
+    const classes = ['button', index === 0 && 'push', name === first && 'primary'].filter(Boolean).join(' ');
+    return (
+      <button
+        key={name}
+        type="button"
+        className={classes}
+        disabled={isDisabled}
+        title={tooltip}
+        data-autofocus={name === focused || undefined}
+        onClick={() => (run ? dispatch(run) : onAnswer(name))}
+      >
+        {text}
+      </button>
+    );
+  });
+};
+
+const Details = ({ text }: { readonly text: string }) => {
+  const wording = useWording();
+  const dispatch = useWindowDispatch();
+  const copy = async () => {
+    await navigator.clipboard.writeText(text);
+    dispatch(showToast(getText(wording, 'GIT_PROVIDER_GITHUB_OAUTH_COPY_CODE_TO_CLIPBOARD_SUCCESS_MESSAGE')));
+  };
+  return (
+    <details>
+      <summary>{getText(wording, 'MODAL_WINDOW___ERROR_STACK_TRACE')}</summary>
+      <pre className="code">{text}</pre>
+      <button type="button" className="button" onClick={() => void copy()}>
+        {getText(wording, 'MODAL_WINDOW___COPY_TO_CLIPBOARD')}
+      </button>
+    </details>
+  );
+};

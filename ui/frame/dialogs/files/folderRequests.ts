@@ -1,0 +1,105 @@
+import type { FileDescription, Place } from '../../../../common/channels/files.ts';
+import { getText } from '../../../../config/texts/getText.ts';
+import type { Thunk } from '../../../store/store.ts';
+import { showMessageBox } from '../messageBox.ts';
+import type { FileDialogMode, FileFilter } from './chooseFiles.ts';
+import { addExtension, getFileName, getParentFolder, joinPath, resolveTyped } from './paths.ts';
+
+export interface Folder {
+  readonly path: string;
+  readonly entries: readonly FileDescription[];
+  /** Why nothing can be shown of it. */
+  readonly problem?: string;
+}
+
+/** A folder that isn't there any more, or that nobody may read, says so and leaves the way to others open. */
+export const readFolder = (path: string): Thunk<Promise<Folder>> =>
+  async function readFolderAction(_dispatch, _getState, { host }) {
+    try {
+      return { path, entries: await host.main.request('files:listFolder', { path }) };
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      return { path, entries: [], problem: getText(undefined, 'FILE_DIALOG___UNREADABLE_FOLDER', { reason }) };
+    }
+  };
+
+export const readPlaces = (): Thunk<Promise<readonly Place[]>> =>
+  function readPlacesAction(_dispatch, _getState, { host }) {
+    return host.main.request('files:listPlaces');
+  };
+
+/** The new folder, or a sentence about why there is none. */
+export const createFolder = ({
+  folder,
+  name,
+}: {
+  readonly folder: string;
+  readonly name: string;
+}): Thunk<Promise<Outcome>> =>
+  async function createFolderAction(_dispatch, _getState, { host }) {
+    const path = joinPath(folder, name, host.start.pathSeparator);
+    if (await host.main.request('files:describe', { path }))
+      return problem(getText(undefined, 'FILE_DIALOG___FOLDER_EXISTS'));
+    try {
+      await host.main.request('files:createFolder', { path });
+      return { kind: 'folder', path };
+    } catch (error) {
+      return problem(error instanceof Error ? error.message : String(error));
+    }
+  };
+
+/** Where a typed text leads: to an answer, into a folder, or to a sentence about what is wrong with it. */
+export type Outcome =
+  | { readonly kind: 'answer'; readonly paths: readonly string[] }
+  | { readonly kind: 'folder'; readonly path: string }
+  | { readonly kind: 'problem'; readonly message: string }
+  | { readonly kind: 'nothing' };
+
+const problem = (message: string): Outcome => ({ kind: 'problem', message });
+
+interface Typed {
+  readonly text: string;
+  readonly folder: string;
+  readonly mode: FileDialogMode;
+  readonly filter?: FileFilter | undefined;
+}
+
+export const followTyped = ({ text, folder, mode, filter }: Typed): Thunk<Promise<Outcome>> =>
+  async function followTypedAction(dispatch, _getState, { host }) {
+    const { homeFolder, pathSeparator } = host.start;
+    const path = resolveTyped({ text: text.trim(), folder, homeFolder, separator: pathSeparator });
+    const found = await host.main.request('files:describe', { path });
+    if (found?.isFolder) return { kind: 'folder', path: found.path };
+    if (mode === 'save') return dispatch(followNameToSave(addExtension(path, filter?.extensions[0])));
+
+    return found && mode !== 'folder'
+      ? { kind: 'answer', paths: [found.path] }
+      : problem(getText(undefined, 'FILE_DIALOG___MISSING', { name: getFileName(path) }));
+  };
+
+const followNameToSave = (path: string): Thunk<Promise<Outcome>> =>
+  async function followNameToSaveAction(dispatch, _getState, { host }) {
+    const folder = getParentFolder(path, host.start.pathSeparator);
+    const foundFolder = folder && (await host.main.request('files:describe', { path: folder }));
+    if (!foundFolder || !foundFolder.isFolder) {
+      return problem(getText(undefined, 'FILE_DIALOG___MISSING_FOLDER', { name: folder ?? path }));
+    }
+    const found = await host.main.request('files:describe', { path });
+    if (!found)
+      return { kind: 'answer', paths: [joinPath(foundFolder.path, getFileName(path), host.start.pathSeparator)] };
+    if (found.isFolder) return { kind: 'folder', path: found.path };
+
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        isDestructive: true,
+        title: getText(undefined, 'FILE_DIALOG___REPLACE_TITLE', { name: found.name }),
+        message: getText(undefined, 'FILE_DIALOG___REPLACE_MESSAGE'),
+        buttons: {
+          replace: getText(undefined, 'FILE_DIALOG___REPLACE'),
+          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        },
+      }),
+    );
+    return choice === 'replace' ? { kind: 'answer', paths: [found.path] } : { kind: 'nothing' };
+  };

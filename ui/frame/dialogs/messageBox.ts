@@ -1,0 +1,45 @@
+import type { Thunk } from '../../store/store.ts';
+import { defineDialog, openDialog } from './dialogs.ts';
+
+export interface MessageBoxRequest<Button extends string = string> {
+  readonly type?: MessageType;
+  readonly title: string;
+  /** Line ends are kept. */
+  readonly message?: string;
+  /** A message with links or emphasis, in place of the plain one. Values in it go through `escapeHtml` first. */
+  readonly html?: string;
+  /** By name, the one that most people will want first: it stands out, and Enter presses it. */
+  readonly buttons: Readonly<Record<Button, string | MessageButton>>;
+  /** What the first button does can't be undone, so Enter presses the last one. */
+  readonly isDestructive?: boolean;
+  /** For the developer of whoever sees it: shown folded, and easy to copy. */
+  readonly details?: string;
+}
+
+export type MessageType = 'info' | 'success' | 'warning' | 'error';
+
+export interface MessageButton {
+  readonly text: string;
+  readonly isDisabled?: boolean;
+  readonly tooltip?: string;
+  /** It helps with the message, and leaves the box open. */
+  readonly run?: Thunk<unknown>;
+}
+
+export const messageBox = defineDialog<MessageBoxRequest, string>('messageBox');
+
+/**
+ * Shows a message and waits for the name of the pressed button; for nothing when the box was closed without one.
+ *
+ *     const choice = await dispatch(showMessageBox({ title, buttons: { save: 'Save', discard: 'Discard changes' } }));
+ */
+export const showMessageBox = <Button extends string>(
+  request: MessageBoxRequest<Button>,
+): Thunk<Promise<Button | undefined>> =>
+  function showMessageBoxAction(dispatch) {
+    return dispatch(openDialog(messageBox, request)) as Promise<Button | undefined>;
+  };
+
+/** For names from a model or a file that go into the markup of a message. */
+export const escapeHtml = (text: string): string =>
+  text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);

@@ -1,0 +1,20 @@
+import type { Thunk } from '../../store/store.ts';
+import { defineDialog, openDialog } from './dialogs.ts';
+
+export interface TextPromptRequest {
+  readonly title: string;
+  readonly label: string;
+  /** On the button: "Create". */
+  readonly action: string;
+  readonly value?: string;
+  /** What is wrong with the text, while it can't be taken. */
+  readonly check?: (text: string) => string | undefined;
+}
+
+export const textPrompt = defineDialog<TextPromptRequest, string>('textPrompt');
+
+/** Asks for one line of text, which is never empty; nothing comes back when the person cancels. */
+export const askForText = (request: TextPromptRequest): Thunk<Promise<string | undefined>> =>
+  function askForTextAction(dispatch) {
+    return dispatch(openDialog(textPrompt, request));
+  };

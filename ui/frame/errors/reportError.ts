@@ -1,0 +1,56 @@
+import { isCancellation } from '../../../common/cancellation.ts';
+import { toPlainError } from '../../../common/messages/plainError.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { messageBox, showMessageBox, type MessageBoxRequest } from '../dialogs/messageBox.ts';
+import type { Thunk } from '../../store/store.ts';
+import { openLogFile } from './logFile.ts';
+import { createEmailErrorReport, toMailAddress, type Failure } from './supportLetter.ts';
+
+/**
+ * Writes a failure into the log and tells the person. What was given up on purpose is no failure. The title says what
+ * didn't work; without one, nobody expected this.
+ */
+export const reportError = (
+  error: unknown,
+  title = getText(undefined, 'MODAL_WINDOW___UNCAUGHT_ERROR_TITLE'),
+): Thunk<Promise<void>> =>
+  async function reportErrorAction(dispatch, getState, { host }) {
+    if (isCancellation(error)) return;
+
+    const { message, stack } = toPlainError(error);
+    const lastSteps = getState()
+      .history.undoable.slice(-10)
+      .map(({ name }) => name);
+    host.main.push('log:write', { kind: 'error', title, data: { error: toPlainError(error), lastSteps } });
+
+    // A fault that comes back with every movement of the pointer would bury the window under boxes.
+    const isShown = getState().dialogs.some(
+      ({ name, request }) => name === messageBox.name && (request as MessageBoxRequest).message === message,
+    );
+    if (isShown) return;
+    const steps = lastSteps.length > 0 ? [getText(undefined, 'MODAL_WINDOW___LAST_STEPS', { steps: lastSteps })] : [];
+    const details = [stack ?? message, ...steps].join('\n\n');
+    await dispatch(
+      showMessageBox({
+        type: 'error',
+        title,
+        message,
+        details,
+        buttons: {
+          close: getText(undefined, 'MODAL_WINDOW___CLOSE'),
+          openLog: { text: getText(undefined, 'MODAL_WINDOW___OPEN_LOG_FILE'), run: openLogFile },
+          report: {
+            text: getText(undefined, 'MODAL_WINDOW___SEND_BUG_REPORT'),
+            run: writeToSupport({ title, message, details }),
+          },
+        },
+      }),
+    );
+  };
+
+const writeToSupport = (failure: Omit<Failure, 'facts'>): Thunk =>
+  function writeToSupportAction(_dispatch, getState, { host }) {
+    const { appTarget } = getState().mainModel;
+    const facts = [new Date().toString(), `Quorvelan Studio ${host.start.version}`, appTarget].filter(Boolean);
+    void host.main.request('links:open', { address: toMailAddress(createEmailErrorReport({ ...failure, facts })) });
+  };

@@ -1,0 +1,172 @@
+import { Fragment, useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
+import type { Rectangle } from '../../../model/layout.ts';
+import { Icon } from '../../look/Icon.tsx';
+import type { ShownItem, ShownMenu } from '../commands/commands.ts';
+import { showShortcut } from '../commands/shortcuts.ts';
+import { isMac } from '../isMac.tsx';
+import { placeMenu } from './placeMenu.ts';
+
+interface MenuProps {
+  readonly label: string;
+  readonly groups: ShownMenu;
+  readonly anchor: Rectangle;
+  readonly side?: 'below' | 'beside';
+  /** Whoever came by the keyboard wants to go on with it; the pointer finds its own way. */
+  readonly isByKeyboard?: boolean;
+  readonly onRun: (item: ShownItem) => void;
+  readonly onClose: () => void;
+}
+
+/** How long the pointer may cross other entries on its way into an open submenu. */
+const patience = 160;
+
+/** A list of commands over everything else. The arrows walk through it, and into its submenus and out again. */
+export const Menu = ({ label, groups, anchor, side = 'below', isByKeyboard = false, onRun, onClose }: MenuProps) => {
+  const element = useRef<HTMLDivElement>(null);
+  const [open, setOpen] = useState<OpenSubmenu>();
+  const waiting = useRef(0);
+
+  useLayoutEffect(() => {
+    const menu = element.current;
+    if (!menu) return;
+    menu.showPopover();
+    const { width, height } = menu.getBoundingClientRect();
+    const place = placeMenu({
+      anchor,
+      side,
+      size: { width, height },
+      window: { width: innerWidth, height: innerHeight },
+    });
+    Object.assign(menu.style, { left: `${place.x}px`, top: `${place.y}px` });
+    if (isByKeyboard) findItems(menu)[0]?.focus();
+    else if (side === 'below') menu.focus();
+  }, [anchor, side, isByKeyboard]);
+  useEffect(() => () => clearTimeout(waiting.current), []);
+
+  const openItem = (button: HTMLElement, { id, groups: inner }: ShownItem, byKeyboard = false) =>
+    setOpen(inner && { id, anchor: toRectangle(button.getBoundingClientRect()), isByKeyboard: byKeyboard });
+
+  const press = (button: HTMLElement, item: ShownItem, byKeyboard: boolean) =>
+    item.groups ? openItem(button, item, byKeyboard) : onRun(item);
+
+  const hover = (button: HTMLElement, item: ShownItem) => {
+    clearTimeout(waiting.current);
+    const enter = () => {
+      if (open?.id === item.id) return;
+      button.focus();
+      openItem(button, item);
+    };
+    if (open) waiting.current = window.setTimeout(enter, patience);
+    else enter();
+  };
+
+  const pressKey = (event: KeyboardEvent) => {
+    const menu = element.current;
+    const focused = document.activeElement;
+    if (!menu || !(focused instanceof HTMLElement) || focused.closest('[role=menu]') !== menu) return;
+    const items = findItems(menu);
+    const next = findNext(items, items.indexOf(focused), event.key);
+    if (next) next.focus();
+    else if (event.key === 'ArrowRight' && focused.ariaHasPopup) focused.click();
+    else if (event.key === 'Escape' || (event.key === 'ArrowLeft' && side === 'beside')) onClose();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+
+  return (
+    <div
+      ref={element}
+      className="menu"
+      role="menu"
+      popover="manual"
+      tabIndex={-1}
+      aria-label={label}
+      onKeyDown={pressKey}
+    >
+      {groups.map((items, index) => (
+        <Fragment key={items[0]?.id}>
+          {index > 0 && <hr />}
+          {items.map((item) => (
+            <Fragment key={item.id}>
+              <MenuItem item={item} isOpen={open?.id === item.id} onPress={press} onHover={hover} />
+              {item.groups && open?.id === item.id && (
+                <Menu
+                  label={item.text}
+                  groups={item.groups}
+                  anchor={open.anchor}
+                  isByKeyboard={open.isByKeyboard}
+                  side="beside"
+                  onRun={onRun}
+                  onClose={() => {
+                    setOpen(undefined);
+                    element.current?.querySelector<HTMLElement>('[aria-expanded=true]')?.focus();
+                  }}
+                />
+              )}
+            </Fragment>
+          ))}
+        </Fragment>
+      ))}
+    </div>
+  );
+};
+
+interface OpenSubmenu {
+  readonly id: string;
+  readonly anchor: Rectangle;
+  readonly isByKeyboard: boolean;
+}
+
+interface MenuItemProps {
+  readonly item: ShownItem;
+  readonly isOpen: boolean;
+  readonly onPress: (button: HTMLElement, item: ShownItem, isByKeyboard: boolean) => void;
+  readonly onHover: (button: HTMLElement, item: ShownItem) => void;
+}
+
+const MenuItem = ({ item, isOpen, onPress, onHover }: MenuItemProps) => (
+  <button
+    type="button"
+    className="menu-item"
+    role={item.isTicked === undefined ? 'menuitem' : 'menuitemcheckbox'}
+    aria-checked={item.isTicked}
+    aria-haspopup={item.groups && 'menu'}
+    aria-expanded={item.groups && isOpen}
+    disabled={!item.isEnabled}
+    tabIndex={-1}
+    onClick={({ currentTarget, detail }) => onPress(currentTarget, item, detail === 0)}
+    onPointerEnter={({ currentTarget }) => onHover(currentTarget, item)}
+  >
+    {item.isTicked ? <Icon name="check" /> : <i className="icon" />}
+    <span className="name">{item.text}</span>
+    {item.shortcut && <kbd>{showShortcut(item.shortcut, isMac)}</kbd>}
+    {item.groups && <Icon name="chevronRight" className="icon push" />}
+  </button>
+);
+
+const findItems = (menu: HTMLElement): readonly HTMLElement[] => [
+  ...menu.querySelectorAll<HTMLElement>(':scope > .menu-item:enabled'),
+];
+
+/** A letter goes to the next entry that begins with it. */
+const findNext = (items: readonly HTMLElement[], index: number, key: string): HTMLElement | undefined => {
+  switch (key) {
+    case 'ArrowDown':
+      return items[(index + 1) % items.length];
+    case 'ArrowUp':
+      return items.at(Math.max(index, 0) - 1);
+    case 'Home':
+      return items[0];
+    case 'End':
+      return items.at(-1);
+    default:
+      return key.length === 1 && key !== ' '
+        ? [...items.slice(index + 1), ...items.slice(0, index + 1)].find(({ textContent }) =>
+            textContent.trim().toLowerCase().startsWith(key.toLowerCase()),
+          )
+        : undefined;
+  }
+};
+
+export const toRectangle = ({ x, y, width, height }: DOMRect): Rectangle => ({ x, y, width, height });

@@ -1,0 +1,21 @@
+import type { ItemCategory } from '../../../model/itemKinds.ts';
+import type { Point } from '../../../model/layout.ts';
+import { createSlice } from '../../store/slice.ts';
+
+/** Where the pointer was, and on what. */
+export interface OpenContextMenu extends Point {
+  readonly category: ItemCategory;
+  /** It was opened on a row of a tree, whose name can be typed there. */
+  readonly editedRow?: string;
+  /** It was opened here on a diagram, in canvas units. */
+  readonly point?: Point;
+}
+
+/** One at a time: the menu of the object under the pointer. */
+export const contextMenu = createSlice(null as OpenContextMenu | null, {
+  /** Whoever opens it has selected the object before: the commands work on the selection. */
+  contextMenuOpened: (_, opened: OpenContextMenu): OpenContextMenu | null => opened,
+  contextMenuClosed: (): OpenContextMenu | null => null,
+});
+
+export const { contextMenuClosed, contextMenuOpened } = contextMenu.actions;

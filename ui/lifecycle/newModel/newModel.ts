@@ -1,0 +1,44 @@
+import { checkFeature } from '../../../config/features/features.ts';
+import { getConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { getEmptyModel } from '../../../modelling/items/newEntities.ts';
+import { showNewModelDialog, type NewModelChoice } from './newModelDialog.ts';
+import { emptyLayout } from '../../../model/layout.ts';
+import { addBucket } from '../../editing/containers/addBucket.ts';
+import { selectionReset } from '../../store/selection.ts';
+import { getDocument } from '../../store/document.ts';
+import { historyDropped } from '../../store/history.ts';
+import type { Thunk } from '../../store/store.ts';
+import { documentSaved } from '../openFile.ts';
+import { showDocument } from '../opening/showDocument.ts';
+import { replaceModel } from '../replaceModel.ts';
+
+/** Asks what the new model is for, and shows it empty. */
+export const createNewProject = (): Thunk<Promise<boolean>> =>
+  function createNewProjectAction(dispatch) {
+    return dispatch(
+      replaceModel({
+        discard: getText(undefined, 'MODAL_WINDOW___CREATE_WITHOUT_SAVING'),
+        prepare: async () => {
+          const choice = await dispatch(showNewModelDialog());
+          return choice && createNewProjectHandle(choice);
+        },
+      }),
+    );
+  };
+
+export const createNewProjectHandle = ({ target: link, targetVersion }: NewModelChoice): Thunk =>
+  function createNewProjectHandleAction(dispatch, getState) {
+    const target = getConfigsByTarget(getState().targets, link);
+    if (!target) throw new Error(`No configuration of the target "${link}"`);
+
+    const model = { ...getEmptyModel(target), ...(targetVersion && { dbVersion: targetVersion }) };
+    dispatch(showDocument({ document: { model, layout: emptyLayout } }));
+    if (!checkFeature(target, 'initNewModelWithDefaultBucket')) return;
+
+    // It belongs to the model as it begins: nothing to undo, and nothing that would have to be saved.
+    dispatch(addBucket());
+    dispatch(selectionReset());
+    dispatch(historyDropped());
+    dispatch(documentSaved({ saved: getDocument(getState()) }));
+  };

@@ -1,0 +1,26 @@
+import { getConfigByKeyword } from '../../../config/descriptors/search.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Thunk } from '../../store/store.ts';
+import { defineDialog, openDialog } from '../../frame/dialogs/dialogs.ts';
+
+export interface NewModelChoice {
+  /** The target's key: "MONGODB". */
+  readonly target: string;
+  readonly targetVersion?: string | undefined;
+}
+
+export const newModelDialog = defineDialog<object, NewModelChoice>('newModel');
+
+/** Asks what the new model is for. */
+export const showNewModelDialog = (): Thunk<Promise<NewModelChoice | undefined>> =>
+  function showNewModelDialogAction(dispatch) {
+    return dispatch(openDialog(newModelDialog, {}));
+  };
+
+/** The versions that models of the target can be for, and the one that a new model begins with. */
+export const getTargetVersions = ({ dbLevelConfigJSON, modelConfigJSON }: TargetConfigs) => {
+  const options = getConfigByKeyword(dbLevelConfigJSON, 'dbVersion')?.options ?? [];
+  const versions = options.flatMap((option) => (typeof option === 'string' ? option : []));
+  const { dbVersion } = modelConfigJSON.model ?? {};
+  return { versions, usual: typeof dbVersion === 'string' ? dbVersion : versions.at(-1) };
+};

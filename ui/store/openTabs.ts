@@ -1,0 +1,83 @@
+import { createSelector } from 'reselect';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import type { WindowState } from './state.ts';
+
+export type TabType = 'collection' | 'view' | 'graphConnection' | 'diagramView';
+
+export interface TopTab {
+  readonly id: Id;
+  readonly type: TabType;
+  readonly name: string;
+  /** "schema", "diagram", … */
+  readonly page: string;
+}
+
+export interface OpenTabs {
+  readonly topTabs: readonly TopTab[];
+  /** The tab in front; none while a page of the model is. */
+  readonly shown?: TopTab;
+  readonly modelPage: string;
+}
+
+type State = Pick<WindowState, 'centralPane' | 'mainModel'>;
+
+/** The tabs of all objects that are there, under their present names. */
+export const getOpenTabs: (state: State) => OpenTabs = createSelector(
+  [
+    ({ centralPane }: State) => centralPane,
+    ({ mainModel }: State) => mainModel.collections,
+    ({ mainModel }: State) => mainModel.views,
+    ({ mainModel }: State) => mainModel.graphConnections,
+    ({ mainModel }: State) => mainModel.diagramViews,
+  ],
+  ({ id: shownId, topTabs: ids, bottomTabs }, collections, views, graphConnections, diagramViews) => {
+    const topTabs = ids.flatMap((id): readonly TopTab[] => {
+      const object = findObject({ collections, views, graphConnections, diagramViews }, id);
+      return object ? [{ id, ...object, page: bottomTabs.objects[id] ?? firstPages[object.type] }] : [];
+    });
+    const shown = topTabs.find(({ id }) => id === shownId);
+
+    return { topTabs, modelPage: bottomTabs.model, ...(shown && { shown }) };
+  },
+);
+
+const firstPages: Readonly<Record<TabType, string>> = {
+  collection: 'schema',
+  view: 'schema',
+  graphConnection: 'schema',
+  diagramView: 'diagram',
+};
+
+type Objects = Pick<Model, 'collections' | 'views' | 'graphConnections' | 'diagramViews'>;
+
+export const findObject = (lists: Objects, id: Id): Pick<TopTab, 'type' | 'name'> | undefined => {
+  const types = [
+    ['collection', indexById(lists.collections)],
+    ['view', indexById(lists.views)],
+    ['graphConnection', indexById(lists.graphConnections)],
+    ['diagramView', indexById(lists.diagramViews)],
+  ] as const;
+  for (const [type, items] of types) {
+    const item = items.get(id);
+    if (item) return { type, name: getName(item) };
+  }
+  return undefined;
+};
+
+export interface ShownDiagram {
+  /** The diagram view, when it is one and not the model's own diagram. */
+  readonly diagramId?: Id;
+  readonly isGraph: boolean;
+}
+
+/** The diagram in front, which commands work on; behind any other page, the model's. */
+export const getShownDiagram = (state: State): ShownDiagram => {
+  const { shown, modelPage } = getOpenTabs(state);
+
+  return shown?.type === 'diagramView'
+    ? { diagramId: shown.id, isGraph: shown.page === 'graphdiagram' }
+    : { isGraph: modelPage === 'graphdiagram' };
+};

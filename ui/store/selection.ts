@@ -1,0 +1,31 @@
+import type { SelectedItem } from '../../model/selectedItem.ts';
+import { omit } from '../../model/objects.ts';
+import { createSlice } from './slice.ts';
+
+export interface SelectionState {
+  /** What the properties pane shows. */
+  readonly selectedObject: SelectedItem & {
+    /** It was picked in the object browser, so the diagram should bring it into sight. */
+    readonly objectBrowser?: boolean;
+  };
+  /** Several things that are selected together, in the order in which they were. Empty while it is only one. */
+  readonly selectedObjects: readonly SelectedItem[];
+  /** From here on the next Shift-click selects. */
+  readonly lastSelectedElement?: SelectedItem;
+  /** The item is new: whoever shows its name lets the person type it at once. */
+  readonly focusNameField?: boolean;
+}
+
+const noSelection: SelectionState = { selectedObject: { category: 'model', path: [] }, selectedObjects: [] };
+
+/**
+ * What the person has selected, in the panes and on the diagrams alike. Each state of the history knows its own, so
+ * undo goes back to what was selected when the edit began.
+ */
+export const selection = createSlice(noSelection, {
+  selectionChanged: (_, changed: SelectionState): SelectionState => changed,
+  selectionReset: (): SelectionState => noSelection,
+  nameFieldFocused: (state): SelectionState => omit(state, ['focusNameField']),
+});
+
+export const { nameFieldFocused, selectionChanged, selectionReset } = selection.actions;

@@ -1,3 +1,0 @@
-import { testGrammar } from '../../../testing/testGrammar.ts';
-
-testGrammar({ typeOfDb: 'oracle', folder: import.meta.dirname });
