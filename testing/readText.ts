@@ -13,6 +13,8 @@ export const readText = (
     readonly options?: ReadOptions;
     readonly others?: Readonly<Record<string, string>>;
     readonly model?: Partial<Model>;
+    /** To every question. */
+    readonly answer?: boolean;
   },
 ): Promise<ReadResult> =>
   reader({
@@ -28,4 +30,5 @@ export const readText = (
     earlier: [],
     options: given.options ?? {},
     report: () => {},
+    ask: async ({ unattendedAnswer }) => given.answer ?? unattendedAnswer,
   });

@@ -27,6 +27,20 @@ export interface ReadRequest {
   readonly options: ReadOptions;
   /** A line for the person who waits: "read 20000 lines". Cheap enough to be called often. */
   readonly report: (progress: string) => void;
+  /** Asks the person, and waits. Where nobody is there to ask, the question's own answer comes back. */
+  readonly ask: (question: Question) => Promise<boolean>;
+  /** With `options.combine`: the other files, which give one entity together with `file`. */
+  readonly combined?: readonly SourceFile[];
+}
+
+export interface Question {
+  readonly title: string;
+  /** Markup: whatever comes from the file must be escaped. */
+  readonly markup: string;
+  /** The words on the two buttons. */
+  readonly yes: string;
+  readonly no: string;
+  readonly unattendedAnswer: boolean;
 }
 
 /** What a person or a command chose. Each reader takes what concerns it. */
@@ -41,6 +55,8 @@ export interface ReadOptions {
   readonly dialect?: string;
   /** JSON: one document a line. */
   readonly ndjson?: boolean;
+  /** JSON and YAML: the documents of all files give one entity. */
+  readonly combine?: boolean;
   /** XSD: the tool that wrote the file. */
   readonly source?: string;
   /** The person's options under `reverseEngineering`: sampling, pattern fields. */
