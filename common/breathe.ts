@@ -1,0 +1,31 @@
+/** Half a frame: the other half is for painting, and for what the person does. */
+const sliceTime = 8;
+
+/** To be awaited often in a long computation. It throws when the computation was cancelled. */
+export type Breathe = () => Promise<void>;
+
+/** Lets a long computation share its thread: now and then it waits until input and pictures have had their turn. */
+export const createBreather = (signal?: AbortSignal): Breathe => {
+  let since = performance.now();
+
+  return async () => {
+    if (performance.now() - since >= sliceTime) {
+      await new Promise<void>(inNextTask);
+      since = performance.now();
+    }
+    signal?.throwIfAborted();
+  };
+};
+
+interface Schedulers {
+  readonly setImmediate?: (task: () => void) => unknown;
+  readonly scheduler?: { readonly postTask: (task: () => void) => unknown };
+}
+
+/** Timers are the last choice: they wait 4 ms, and a whole second in a window that is out of sight. */
+const inNextTask = (task: () => void): void => {
+  const { setImmediate, scheduler } = globalThis as Schedulers;
+  if (setImmediate) setImmediate(task);
+  else if (scheduler) scheduler.postTask(task);
+  else setTimeout(task);
+};
