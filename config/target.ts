@@ -5,6 +5,7 @@ import type { FieldLevelConfig } from './descriptors/fieldLevelConfig.ts';
 import type { LevelConfig } from './descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from './descriptors/propertyDescriptor.ts';
 import type { ModelAdapters } from './plugins/modelAdapters.ts';
+import type { ScriptKind } from './registry/scriptKind.ts';
 import type { TargetTexts } from './texts/getText.ts';
 
 /**
@@ -153,25 +154,4 @@ export interface SnippetField {
 export interface ModalForm {
   readonly modalName: string;
   readonly structure: readonly PropertyDescriptor[];
-}
-
-/** One kind of script or document that models of the target can be written as. */
-export interface ScriptKind {
-  readonly name: string;
-  readonly extension?: string;
-  readonly filterName?: string;
-  readonly ddlType?: string;
-  readonly validation?: boolean;
-  readonly additionalOptions?: readonly {
-    readonly id: string;
-    readonly name: string;
-    readonly value: unknown;
-    readonly isDropInStatements?: boolean;
-  }[];
-  readonly feLevelSelector?: Readonly<Partial<Record<'model' | 'container' | 'entity', boolean>>>;
-  readonly options?: readonly {
-    readonly keyword: string;
-    readonly fileExtensions?: readonly { readonly value: string; readonly label: string }[];
-  }[];
-  readonly resolvedDefinitions?: boolean;
 }

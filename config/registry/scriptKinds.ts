@@ -1,4 +1,5 @@
-import type { ScriptKind, TargetConfigs } from '../target.ts';
+import type { TargetConfigs } from '../target.ts';
+import type { AdditionalOption, ScriptKind } from './scriptKind.ts';
 
 /** Every kind of script and document that models of a target can be written as, by its key. */
 export const getScriptKinds = ({
@@ -8,7 +9,8 @@ export const getScriptKinds = ({
   ...forwardEngineeringJSON,
 });
 
-const minify = [{ id: 'minify', name: 'Minify', value: false }];
+const minify: AdditionalOption = { id: 'minify', name: 'Minify', value: false };
+const includeSamples: AdditionalOption = { id: 'includeSamples', name: 'Include sample data', value: false };
 
 const commonScriptKinds = {
   'JSON Schema': {
@@ -16,12 +18,25 @@ const commonScriptKinds = {
     extension: 'json',
     filterName: 'JSON',
     validation: true,
-    additionalOptions: minify,
+    additionalOptions: [minify],
   },
-  'JSON Document': { name: 'JSON Document', extension: 'json', filterName: 'JSON', additionalOptions: minify },
+  'JSON Document': {
+    name: 'JSON Document',
+    extension: 'json',
+    filterName: 'JSON',
+    additionalOptions: [minify],
+    numberOfDocumentsOptions: { value: 1, minValue: 1, maxValue: 1_000_000 },
+  },
   'YAML Data': { name: 'YAML Data', extension: 'yaml', filterName: 'YAML' },
   'YAML Schema': { name: 'YAML Schema', extension: 'yaml', filterName: 'YAML' },
-  DdlScript: { name: 'SQL', extension: 'sql', filterName: 'SQL', ddlType: 'mssql' },
+  DdlScript: {
+    name: 'SQL',
+    extension: 'sql',
+    filterName: 'SQL',
+    ddlType: 'mssql',
+    feLevelSelector: { model: true, container: true, entity: true },
+    commentsDeactivated: true,
+  },
   dbt: {
     name: 'dbt',
     extension: 'yml',
@@ -35,8 +50,17 @@ const commonScriptKinds = {
 
 /** What the built-in targets add. */
 export const mongoDbScriptKinds: Readonly<Record<string, ScriptKind>> = {
-  'MongoDB Script': { name: 'MongoDB Script', extension: 'js', filterName: 'JavaScript' },
-  'Mongoose Schema': { name: 'Mongoose Schema', extension: 'js', filterName: 'JavaScript' },
+  'MongoDB Script': {
+    name: 'MongoDB Script',
+    extension: 'js',
+    filterName: 'JavaScript',
+    feLevelSelector: { model: true, container: true, entity: true },
+    additionalOptions: [includeSamples],
+    generateSamplesInBulk: true,
+    hasUpdateScript: true,
+    commentsDeactivated: true,
+  },
+  'Mongoose Schema': { name: 'Mongoose Schema', extension: 'js', filterName: 'JavaScript', views: false },
 };
 
 export const dynamoDbScriptKinds: Readonly<Record<string, ScriptKind>> = {
@@ -44,6 +68,14 @@ export const dynamoDbScriptKinds: Readonly<Record<string, ScriptKind>> = {
 };
 
 export const couchbaseScriptKinds: Readonly<Record<string, ScriptKind>> = {
-  'Couchbase Script': { name: 'Couchbase Script', extension: 'n1ql', filterName: 'N1QL' },
+  'Couchbase Script': {
+    name: 'Couchbase Script',
+    extension: 'n1ql',
+    filterName: 'N1QL',
+    feLevelSelector: { model: true, container: true },
+    additionalOptions: [includeSamples],
+    generateSamplesInBulk: true,
+    commentsDeactivated: true,
+  },
   Ottoman: { name: 'Ottoman', extension: 'js', filterName: 'JavaScript' },
 };

@@ -1,0 +1,109 @@
+import type { GenerationChoice, ScriptFormat, ScriptKind } from '../../config/registry/scriptKind.ts';
+import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
+import type { View } from '../../model/view.ts';
+
+/**
+ * What writes one kind of script. It makes texts and knows nothing of panels, files or commands.
+ * A level that it leaves out is put together from the one below: a container of its entities and views, the model of
+ * its containers. Which levels a person is offered stands in the kind's configuration.
+ */
+export interface ScriptWriter {
+  /** An edge of a graph comes as an entity. So does a view, where there is no `view`. */
+  readonly entity?: (job: ScriptJob, entity: Entity) => Written;
+  readonly view?: (job: ScriptJob, view: View) => Written;
+  readonly container?: (job: ScriptJob, chosen: ChosenContainer) => Written;
+  readonly model?: (job: ScriptJob, containers: readonly ChosenContainer[]) => Written;
+  /** A container whose entities and views each get a file beside its own. */
+  readonly separated?: (job: ScriptJob, chosen: ChosenContainer) => SeparatedScripts | Promise<SeparatedScripts>;
+  /** The model's definitions, where they make a document of their own. */
+  readonly definitions?: (job: ScriptJob) => Written;
+  /** In place of `entity` for a file that may be larger than memory: each portion is made when the last is written. */
+  readonly portions?: (job: ScriptJob, entity: Entity) => AsyncIterable<string>;
+  /** What is wrong with a script of this kind. */
+  readonly validate?: (job: ScriptJob, script: string) => readonly ScriptMessage[] | Promise<readonly ScriptMessage[]>;
+}
+
+export interface ScriptJob {
+  readonly target: TargetConfigs;
+  /**
+   * The whole model, to look things up in; it is what `prepareModel` made of it. Writers that comment find
+   * `isActivated: false` on all that is off, also on what lies in a deactivated container. Others find none of that.
+   */
+  readonly model: Model;
+  readonly kind: ScriptKind;
+  /** One of the kind's `options`, where it has any. */
+  readonly format: ScriptFormat | undefined;
+  readonly options: ScriptOptions;
+  /** To be awaited for each entity and view of a container: it lets the window draw, and throws after a cancel. */
+  readonly progress: (name: string) => Promise<void>;
+  /** Runs a method of the target's plugin, in a process of its own. */
+  readonly callPlugin: (method: string, data: unknown) => Promise<unknown>;
+}
+
+/** What a person chose. */
+export interface ScriptOptions {
+  /** "ui": for a panel. */
+  readonly origin?: 'ui' | 'menu' | 'terminal';
+  /** The script that brings existing objects up to date, in place of the one that creates them. */
+  readonly isUpdate?: boolean;
+  /** The kind's switches by id: `minify`, `includeSamples`. A writer gets them all, as chosen or as usual. */
+  readonly additionalOptions?: Readonly<Record<string, unknown>>;
+  /** By keyword. A writer gets all that the kind has; what is ignored is gone from the model by then. */
+  readonly scriptGenerationOptions?: Readonly<Record<string, GenerationChoice>>;
+  readonly dropDescription?: boolean;
+  readonly sortPrimaryKeysToTop?: boolean;
+
+  /** Samples for each entity. One when left out. */
+  readonly numberOfDocuments?: number;
+  readonly fakerLocalization?: string;
+  readonly jsonDataType?: 'json' | 'bson';
+
+  readonly jsonSchemaType?: 'standard' | 'full' | 'extended';
+  readonly definitionsRender?: 'referenced' | 'resolved' | 'internal';
+  readonly schemaDraftVersion?: JsonSchemaDraft;
+  readonly quotingType?: 'unquoted' | 'double' | 'single';
+}
+
+/** A container with what was chosen in it, in the model's order. */
+export interface ChosenContainer {
+  /** Absent for what lies in none; that comes first. */
+  readonly container?: Container;
+  readonly entities: readonly Entity[];
+  readonly views: readonly View[];
+}
+
+export type Written = Script | Promise<Script>;
+
+/** Several parts are tabs in a panel, and follow each other in a file: the statements, then "Sample data". */
+export type Script = string | readonly ScriptPart[];
+
+export interface ScriptPart {
+  readonly title?: string;
+  readonly script: string;
+  /** An entity's file is called so, and stands outside of its container's folder. */
+  readonly fileName?: string;
+}
+
+export interface SeparatedScripts {
+  readonly container: string;
+  readonly entities: readonly NamedScript[];
+  readonly views: readonly NamedScript[];
+}
+
+export interface NamedScript {
+  readonly name: string;
+  readonly script: string;
+}
+
+export interface ScriptMessage {
+  /** "error", "warning", "info" or "success". */
+  readonly type: string;
+  readonly title: string;
+  /** Where in the script. */
+  readonly label?: string;
+  readonly context?: string;
+}
