@@ -4,7 +4,7 @@ import type { DependencyCondition } from './descriptors/dependencyCondition.ts';
 import type { FieldLevelConfig } from './descriptors/fieldLevelConfig.ts';
 import type { LevelConfig } from './descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from './descriptors/propertyDescriptor.ts';
-import type { ModelAdapters } from './plugins/modelAdapters.ts';
+import type { ModelAdapter, ModelAdapters } from './plugins/modelAdapters.ts';
 import type { ScriptKind } from './registry/scriptKind.ts';
 import type { TargetTexts } from './texts/getText.ts';
 
@@ -55,8 +55,8 @@ export interface TargetConfigs {
 
   /** How models of a plugin's older versions become such of the present one. */
   readonly adapterConfigJSON?: ModelAdapters;
-  readonly vodaravoAdapterConfigJSON?: unknown;
-  readonly targetConvertAdapterConfigJSON?: unknown;
+  readonly vodaravoAdapterConfigJSON?: ModelAdapter;
+  readonly targetConvertAdapterConfigJSON?: ModelAdapter;
 }
 
 export interface TargetEntry {

@@ -15,7 +15,6 @@ export interface ConfigTab {
   readonly hintText?: string;
   readonly isUndeclaredCustomPropertiesTab?: boolean;
   readonly customTab?: boolean;
-  readonly lowerTab?: boolean;
 }
 
 /** A key that all entities of a container share, such as a partition key. */
@@ -28,4 +27,6 @@ export interface ContainerLevelKey {
   readonly typeName: string;
   readonly typeOptions: readonly string[];
   readonly disabledFieldOption?: boolean;
+  /** What the key is called in a new container. */
+  readonly defaultName?: string;
 }

@@ -1,13 +1,15 @@
-import type { ConfigTab, ContainerLevelKey, LevelConfig } from '../descriptors/levelConfig.ts';
+import type { ContainerLevelKey, LevelConfig } from '../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 
-/** Adds the inputs of the keys that a container declares, unless its first tab has them already. */
+/** Adds the inputs of the keys that a container declares, but for those that its first tab has already. */
 export const expandContainerLevelKeys = (level: LevelConfig): LevelConfig => {
   const [firstTab, ...otherTabs] = level;
-  if (!firstTab?.containerLevelKeys?.length || hasKeyInputs(firstTab)) return level;
+  const missing = (firstTab?.containerLevelKeys ?? []).filter(
+    (key) => !firstTab?.structure.some(({ fieldKeyword }) => fieldKeyword === nameKeyword(key)),
+  );
+  if (!firstTab || missing.length === 0) return level;
 
-  const structure = [...firstTab.structure, ...getContainerKeysProperties(firstTab.containerLevelKeys)];
-  return [{ ...firstTab, structure }, ...otherTabs];
+  return [{ ...firstTab, structure: [...firstTab.structure, ...getContainerKeysProperties(missing)] }, ...otherTabs];
 };
 
 /** A heading, a name and a type for each key. */
@@ -31,6 +33,3 @@ export const getContainerKeysProperties = (keys: readonly ContainerLevelKey[]): 
   ]);
 
 const nameKeyword = ({ fieldKeyword }: ContainerLevelKey): string => `${fieldKeyword}Name`;
-
-const hasKeyInputs = ({ structure, containerLevelKeys = [] }: ConfigTab): boolean =>
-  structure.some(({ fieldKeyword }) => containerLevelKeys.some((key) => nameKeyword(key) === fieldKeyword));

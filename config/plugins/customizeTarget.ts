@@ -1,49 +1,39 @@
 import { mergeDeep } from '../../model/objects.ts';
-import type { DescriptorsByType, FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
-import type { ConfigTab, LevelConfig } from '../descriptors/levelConfig.ts';
+import type { LevelConfig } from '../descriptors/levelConfig.ts';
+import { detailsTab } from '../levels/shared/detailLists.ts';
 import { deserializeValidation } from '../registry/serializeTarget.ts';
 import type { CentralPaneConfig, FeaturesConfig, TargetConfigs } from '../target.ts';
-import { findText, type TargetTexts } from '../texts/getText.ts';
+import { findText } from '../texts/getText.ts';
 import { getSamplesAndMarks } from './centralPane.ts';
-import { buildFieldTab } from './fieldLevel.ts';
-import {
-  containerActions,
-  entityActions,
-  fieldActions,
-  modelActions,
-  relationshipActions,
-  viewActions,
-} from './levelActions.ts';
+import { customizeFields } from './customizeFields.ts';
+import { containerActions, entityActions, modelActions, viewActions } from './levelActions.ts';
+import { withRelationshipProperties } from './levels.ts';
+import { mergeContainerLevelKeys } from './mergePluginTrees.ts';
 import { getGroupInputData, getOwnDefaults } from './newItems.ts';
-import { adaptDescriptors, type LevelActions, mergeDescriptors } from './pluginDescriptors.ts';
+import { adaptDescriptors, type LevelActions, mergeDescriptors, renameContainerKey } from './pluginDescriptors.ts';
+import { findTabPlace, getPluginTabs } from './pluginTabs.ts';
 import type { PluginConfigTree, PluginTab } from './pluginTree.ts';
-import { extendSchemaKeywords } from './schemaKeywords.ts';
 import { buildTexts } from './texts.ts';
 
 /** Adds to a built-in target what a person's own folder for it says. It is written like a plugin's. */
 export const customizeTarget = (target: TargetConfigs, tree: Partial<PluginConfigTree>): TargetConfigs => {
   if (Object.keys(tree).length === 0) return target;
 
-  const pane = tree.properties_pane;
-  const enDbJson: TargetTexts = { ...target.enDbJson, ...buildTexts(tree) };
-  const merge = (level: LevelConfig, tabs: readonly PluginTab[] | undefined, actions: LevelActions) =>
-    mergeTabs({ target, level, tabs, actions });
+  const tabs = getPluginTabs(tree);
+  const merge = (level: LevelConfig, own: readonly PluginTab[], actions: LevelActions) =>
+    mergeTabs({ target, level, tabs: own, actions });
+  const containerLevel = withKeys(
+    merge(target.bucketLevelConfigJSON, tabs.container, containerActions),
+    tabs.container,
+  );
 
   return {
     ...target,
-    enDbJson,
-    dbLevelConfigJSON: mergeModelLevel(target, pane?.model_level?.modelLevelConfig),
-    bucketLevelConfigJSON: merge(
-      target.bucketLevelConfigJSON,
-      pane?.container_level?.containerLevelConfig,
-      containerActions,
-    ),
-    collectionLevelConfigJSON: merge(
-      target.collectionLevelConfigJSON,
-      pane?.entity_level?.entityLevelConfig,
-      entityActions,
-    ),
-    viewLevelConfigJSON: merge(target.viewLevelConfigJSON, pane?.view_level?.viewLevelConfig, viewActions),
+    enDbJson: buildTexts(tree, target.enDbJson),
+    dbLevelConfigJSON: merge(target.dbLevelConfigJSON, tabs.model, modelActions),
+    bucketLevelConfigJSON: containerLevel,
+    collectionLevelConfigJSON: merge(target.collectionLevelConfigJSON, tabs.collection, entityActions),
+    viewLevelConfigJSON: merge(target.viewLevelConfigJSON, tabs.view, viewActions),
     fieldConfiguration: customizeFields(target, tree),
     modelConfigJSON: mergeDeep(target.modelConfigJSON, getOwnDefaults(tree)),
     groupInputConfigJSON: mergeDeep(target.groupInputConfigJSON, getGroupInputData(tree)),
@@ -67,66 +57,30 @@ export const customizeTarget = (target: TargetConfigs, tree: Partial<PluginConfi
 interface TabsToMerge {
   readonly target: TargetConfigs;
   readonly level: LevelConfig;
-  readonly tabs: readonly PluginTab[] | undefined;
+  readonly tabs: readonly PluginTab[];
   readonly actions: LevelActions;
 }
 
-/** A person names a tab as the pane does. The first one needs no name. */
-const mergeTabs = ({ target, level, tabs = [], actions }: TabsToMerge): LevelConfig => {
+/** A person names a tab as the pane does. */
+const mergeTabs = ({ target, level, tabs, actions }: TabsToMerge): LevelConfig => {
   const merged = [...level];
-  for (const [position, { tabName, structure = [] }] of tabs.entries()) {
-    const own = adaptDescriptors(structure, actions);
-    const index = level.findIndex((tab) => (findText(target, tab.tabName) ?? tab.tabName) === tabName);
-    const place = tabName === undefined ? position : index;
+  const names = level.map(({ tabName }) => findText(target, tabName) ?? tabName);
+  for (const [position, own] of tabs.entries()) {
+    const place = findTabPlace({ names, tab: own, position });
     const tab = merged[place];
-    if (tab) merged[place] = { ...tab, structure: mergeDescriptors(tab.structure, own) };
-    else merged.push({ tabName: tabName ?? 'PROPERTIES_PANE___TAB_DETAILS', structure: own });
+    const added = adaptDescriptors(own.structure ?? [], actions);
+    if (tab && tab === target.dbLevelConfigJSON[1]) merged[place] = withRelationshipProperties(tab, own);
+    else if (tab) merged[place] = { ...tab, structure: mergeDescriptors(tab.structure, added) };
+    else if (added.length > 0) merged.push({ ...detailsTab(added), ...(own.tabName && { tabName: own.tabName }) });
   }
   return merged;
 };
 
-/** The second tab holds the relationships as one list; a person describes the rows of it. */
-const mergeModelLevel = (target: TargetConfigs, tabs: readonly PluginTab[] = []): LevelConfig => {
-  const [details, relationships, ...otherTabs] = tabs;
-  const own = adaptDescriptors(relationships?.structure ?? [], relationshipActions);
-  const withRelationships = (tab: ConfigTab): ConfigTab => ({
-    ...tab,
-    structure: tab.structure.map((group) => ({ ...group, structure: mergeDescriptors(group.structure ?? [], own) })),
-  });
-  return mergeTabs({
-    target,
-    level: target.dbLevelConfigJSON.map((tab, index) => (index === 1 ? withRelationships(tab) : tab)),
-    tabs: details ? [details, ...otherTabs] : [],
-    actions: modelActions,
-  });
-};
+const withKeys = (level: LevelConfig, [own]: readonly PluginTab[]): LevelConfig => {
+  const [details, ...otherTabs] = level;
+  const keys = own?.containerLevelKeys?.map(renameContainerKey);
+  if (!details || !keys) return level;
 
-const customizeFields = (target: TargetConfigs, tree: Partial<PluginConfigTree>): FieldLevelConfig => {
-  const { fieldConfiguration } = target;
-  const structure = mergeFieldTypes(target, tree);
-  const entityTabs = tree.properties_pane?.entity_level?.entityLevelConfig ?? [];
-  const jsonSchemaProps = extendSchemaKeywords(fieldConfiguration.jsonSchemaProps, {
-    entity: adaptDescriptors(
-      entityTabs.flatMap((tab) => tab.structure ?? []),
-      entityActions,
-    ),
-    structure,
-    additions: tree.jsonSchemaProperties,
-  });
-  const [, ...otherTabs] = [tree.properties_pane?.field_level?.fieldLevelConfig ?? []].flat();
-  const types = Object.keys(structure);
-  const tabs = [...otherTabs.map((tab) => buildFieldTab(tab, types)), ...(fieldConfiguration.tabs ?? [])];
-  return { ...fieldConfiguration, structure, tabs, jsonSchemaProps };
-};
-
-const mergeFieldTypes = ({ fieldConfiguration }: TargetConfigs, tree: Partial<PluginConfigTree>): DescriptorsByType => {
-  const [own] = [tree.properties_pane?.field_level?.fieldLevelConfig ?? []].flat();
-  const changes = own?.structure ?? [];
-  return Object.fromEntries(
-    Object.entries(fieldConfiguration.structure).map(([type, properties]) => {
-      const change = Array.isArray(changes) ? changes : (changes as Readonly<Record<string, unknown>>)[type];
-      const own = Array.isArray(change) ? adaptDescriptors(change, fieldActions) : [];
-      return [type, mergeDescriptors(properties, own)];
-    }),
-  );
+  const containerLevelKeys = mergeContainerLevelKeys(details.containerLevelKeys ?? [], keys, 'fieldKeyword');
+  return [{ ...details, containerLevelKeys }, ...otherTabs];
 };

@@ -1,5 +1,5 @@
 import { isList } from '../../model/lists.ts';
-import { ownValue } from '../../model/objects.ts';
+import { omit } from '../../model/objects.ts';
 import type { DescriptorsByType, FieldConfigTab, FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
 import type { LevelConfig } from '../descriptors/levelConfig.ts';
 import { fieldNameKeywords, leadWith } from '../descriptors/order.ts';
@@ -13,29 +13,29 @@ import {
   baseFieldTypesDescriptions,
   baseNewFields,
 } from '../types/baseFieldLevel.ts';
+import { setJsonTypesConfig } from '../types/jsonText/setJsonTypesConfig.ts';
 import { setFakerProps } from '../types/plugins/fakerProperty.ts';
 import { getParentChildMapConfig } from './fieldTypeMap.ts';
 import { fieldActions } from './levelActions.ts';
 import { addCommonPropertiesToMultipleType } from './multipleType.ts';
 import { adaptDescriptors, mergeDescriptors, overlayDescriptor } from './pluginDescriptors.ts';
-import type { PluginConfigTree, PluginDescriptor, PluginFieldLevel, PluginFieldType, Values } from './pluginTree.ts';
+import { getPluginTabs } from './pluginTabs.ts';
+import type { PluginConfigTree, PluginFieldLevel, PluginFieldType, Values } from './pluginTree.ts';
 import { buildSchemaKeywords } from './schemaKeywords.ts';
+import { getTypePropertiesDefaultValues, propertiesOfType, settleTypeDefaults } from './typeDefaults.ts';
 
 /** The fields of a plugin's target: its types, what each of them has, and how they nest. */
 export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig): FieldLevelConfig => {
-  const types = Object.entries(tree.types ?? {}).map(([name, type]): PluginFieldType => ({ ...type, name }));
+  const types = listTypes(tree);
   const parentChildMap = getParentChildMapConfig(types);
-  const [firstTab = {}, ...otherTabs] = [tree.properties_pane?.field_level?.fieldLevelConfig ?? []].flat();
+  const [firstTab = {}, ...otherTabs] = settleTypeDefaults(getPluginTabs(tree).field);
 
-  const describeType = (type: PluginFieldType): readonly PropertyDescriptor[] =>
-    completeProperties({ type, own: propertiesOfType(firstTab, type.name) });
-  const ownTypes = Object.fromEntries(types.map((type) => [type.name, describeType(type)]));
-  const typeNames = types.map(({ name }) => name);
-  const tabs = [...otherTabs.map((tab) => buildFieldTab(tab, typeNames)), ...baseFieldLevel.tabs];
+  const ownTypes = Object.fromEntries(types.map((type) => [type.name, describeType(type, firstTab)]));
+  const tabs = [...otherTabs.map((tab) => buildFieldTab(tab, Object.keys(ownTypes))), ...baseFieldLevel.tabs];
   const multiple = addCommonPropertiesToMultipleType({ multiple: fieldTypes.multiple, ownTypes, tabs });
   const structure = { ...structuralTypes, multiple, ...ownTypes };
 
-  return {
+  const level = {
     ...baseFieldLevel,
     tabName: firstTab.tabName ?? baseFieldLevel.tabName,
     structure,
@@ -43,12 +43,9 @@ export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig
     options: offeredTypes(firstTab, ownTypes),
     defaultsValue: {
       ...baseNewFields,
-      ...Object.fromEntries(types.map((type) => [type.name, newField(type, ownTypes)])),
+      ...Object.fromEntries(types.map((type) => [type.name, newField(type, [firstTab, ...otherTabs])])),
     },
-    abbreviations: {
-      ...baseAbbreviations,
-      ...Object.fromEntries(types.map(({ name }) => [name, { abbr: `<${name}>` }])),
-    },
+    abbreviations: { ...baseAbbreviations, ...abbreviate(types) },
     fieldTypesDescriptions: baseFieldTypesDescriptions,
     parentChildMap,
     typeDescriptors: getTypeDescriptors(types),
@@ -58,7 +55,14 @@ export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig
       additions: tree.jsonSchemaProperties,
     }),
   };
+  return parentChildMap.jsonTypes.jsonRootTypes.length > 0 ? setJsonTypesConfig(level) : level;
 };
+
+export const listTypes = ({ types = {} }: Pick<PluginConfigTree, 'types'>): readonly PluginFieldType[] =>
+  Object.entries(types).map(([name, type]) => ({ ...type, name }));
+
+export const abbreviate = (types: readonly PluginFieldType[]): FieldLevelConfig['abbreviations'] =>
+  Object.fromEntries(types.map(({ name }) => [name, { abbr: `<${name}>` }]));
 
 const { choice, subschema, reference, definitions, conditional, conditionalItem, multipleDocument, multipleArray } =
   fieldTypes;
@@ -75,12 +79,6 @@ const structuralTypes: DescriptorsByType = {
   multipleArray,
 };
 
-const propertiesOfType = ({ structure = [] }: PluginFieldLevel, type: string): readonly PluginDescriptor[] => {
-  if (isList(structure)) return structure;
-  const properties = ownValue(structure, type);
-  return typeof properties === 'object' ? properties : [];
-};
-
 /** What a field has whatever its type is, and whatever the plugin says. */
 const essentials = [
   sharedField.name,
@@ -94,19 +92,13 @@ const essentials = [
   sharedField.assetUrl,
 ];
 
-const completeProperties = ({
-  type,
-  own,
-}: {
-  readonly type: PluginFieldType;
-  readonly own: readonly PluginDescriptor[];
-}): readonly PropertyDescriptor[] => {
+export const describeType = (type: PluginFieldType, firstTab: PluginFieldLevel): readonly PropertyDescriptor[] => {
   const isOwnFamily = Object.hasOwn(fieldTypes, type.name) && !type.parentType;
   const typeSelector = isOwnFamily ? sharedField.type : sharedField.childType;
-  const adapted = adaptDescriptors(own, fieldActions)
+  const adapted = adaptDescriptors(propertiesOfType(firstTab, type.name), fieldActions)
     .filter(({ fieldKeyword }) => fieldKeyword !== 'type' && fieldKeyword !== 'childType')
     .map(overlayShared)
-    .map((descriptor) => (descriptor.fieldKeyword === 'subType' ? withSubtypes(descriptor, type) : descriptor));
+    .map((descriptor) => withSubtypes(descriptor, type));
 
   const [name, code, isActivated, ...others] = essentials;
   const known = [name, code, isActivated, typeSelector, ...others].filter((descriptor) => descriptor !== undefined);
@@ -120,10 +112,14 @@ const overlayShared = (descriptor: PropertyDescriptor): PropertyDescriptor => {
   return shared ? overlayDescriptor(shared, descriptor) : descriptor;
 };
 
-const withSubtypes = (descriptor: PropertyDescriptor, { subTypes = [] }: PluginFieldType): PropertyDescriptor => ({
-  ...descriptor,
-  options: subTypes.map(({ name, snippet }) => ({ name, value: name, snippet })),
-});
+/** A `subType` brings the fields of a snippet; a `subtype` says what the field may hold. */
+const withSubtypes = (descriptor: PropertyDescriptor, { subTypes, subtypes }: PluginFieldType): PropertyDescriptor => {
+  if (descriptor.fieldKeyword === 'subtype' && subtypes) return { ...descriptor, changeAction: 'changeSubtype' };
+  if (descriptor.fieldKeyword !== 'subType' || !subTypes) return descriptor;
+
+  const options = subTypes.map(({ name, snippet }) => ({ name, value: name, snippet }));
+  return { ...descriptor, options, changeAction: 'changeSubtypeWithSnippets' };
+};
 
 /** The order of the file is that of the type selector, with the separators between groups of types. */
 const offeredTypes = (
@@ -136,39 +132,31 @@ const offeredTypes = (
 };
 
 export const buildFieldTab = (
-  { tabName = '', ...tab }: PluginFieldLevel,
+  { tabName = '', lowerTab: _lowerTab, tab: _tab, ...tab }: PluginFieldLevel,
   types: readonly string[],
 ): FieldConfigTab => ({
   ...tab,
   tabName,
   structure: Object.fromEntries(
-    types.map((type) => [type, adaptDescriptors(propertiesOfType({ ...tab, tabName }, type), fieldActions)]),
+    types.map((type) => [type, adaptDescriptors(propertiesOfType(tab, type), fieldActions).map(overlayShared)]),
   ),
 });
 
-const newField = ({ name, parentType, defaultValues }: PluginFieldType, ownTypes: DescriptorsByType): Values => {
+export const newField = (type: PluginFieldType, tabs: readonly PluginFieldLevel[]): Values => {
+  const { name, parentType, defaultValues } = type;
   const family = parentType ?? name;
   const ofFamily = Object.hasOwn(baseNewFields, family) ? baseNewFields[family as keyof typeof baseNewFields] : {};
   return {
     ...ofFamily,
     type: family,
     ...(parentType && { childType: name }),
-    ...defaultValues,
-    ...getDefaultValues(ownTypes[name] ?? []),
+    ...omit(defaultValues, ['childValueType']),
+    ...getTypePropertiesDefaultValues(tabs, name),
   };
 };
 
-/** Lists and blocks get their first rows when a field is made, since those need ids. */
-const getDefaultValues = (descriptors: readonly PropertyDescriptor[]): Values =>
-  Object.fromEntries(
-    descriptors
-      .filter(({ defaultValue }) => defaultValue !== undefined)
-      .filter(({ fieldType }) => fieldType !== 'group' && fieldType !== 'block')
-      .map(({ fieldKeyword = '', defaultValue }) => [fieldKeyword, defaultValue]),
-  );
-
 /** The kinds of value that a type can hold, as schemas know them. */
-const getTypeDescriptors = (types: readonly PluginFieldType[]): readonly TypeDescriptor[] =>
+export const getTypeDescriptors = (types: readonly PluginFieldType[]): readonly TypeDescriptor[] =>
   types.flatMap(({ name, descriptor }) =>
     [descriptor ?? []].flat().map((each: Values) => ({ ...each, schema: { ...toValues(each['schema']), type: name } })),
   );

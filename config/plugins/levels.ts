@@ -14,23 +14,26 @@ import {
 import { relationshipsTab } from '../levels/shared/relationshipProperties.ts';
 import { containerActions, entityActions, modelActions, relationshipActions, viewActions } from './levelActions.ts';
 import { adaptDescriptors, type LevelActions, mergeDescriptors, renameContainerKey } from './pluginDescriptors.ts';
+import { getPluginTabs } from './pluginTabs.ts';
 import type { PluginConfigTree, PluginTab } from './pluginTree.ts';
 
 /** A plugin's second tab of the model has the properties that its relationships have of their own. */
-export const buildModelLevel = ({ properties_pane }: PluginConfigTree, vendor: string): LevelConfig => {
-  const [details, relationships, ...otherTabs] = properties_pane?.model_level?.modelLevelConfig ?? [];
-  const ownRelationshipProperties = adaptDescriptors(unwrapGroup(relationships), relationshipActions);
+export const buildModelLevel = (tree: PluginConfigTree, vendor: string): LevelConfig => {
+  const [details, relationships, ...otherTabs] = getPluginTabs(tree).model;
   return [
     ...buildTabs({ tabs: [details ?? {}], actions: modelActions, known: dbDetails(vendor) }),
-    {
-      ...relationshipsTab,
-      structure: relationshipsTab.structure.map((group) => ({
-        ...group,
-        structure: mergeDescriptors(group.structure ?? [], ownRelationshipProperties),
-      })),
-    },
+    withRelationshipProperties(relationshipsTab, relationships),
     ...otherTabs.map((tab) => buildTab(tab, modelActions)),
   ];
+};
+
+/** The model's tab holds the relationships as one list; a plugin describes the rows of it. */
+export const withRelationshipProperties = (tab: ConfigTab, own: PluginTab | undefined): ConfigTab => {
+  const added = adaptDescriptors(unwrapGroup(own), relationshipActions);
+  return {
+    ...tab,
+    structure: tab.structure.map((group) => ({ ...group, structure: mergeDescriptors(group.structure ?? [], added) })),
+  };
 };
 
 /** The relationships may be written as the group that they are, or as the properties of one. */
@@ -41,32 +44,26 @@ const unwrapGroup = (tab: PluginTab | undefined) => {
   return isGroup ? (group?.structure ?? []) : structure;
 };
 
-export const buildContainerLevel = ({ properties_pane }: PluginConfigTree): LevelConfig => {
-  const tabs = properties_pane?.container_level?.containerLevelConfig ?? [];
-  const level = buildTabs({
-    tabs: tabs.length > 0 ? tabs : [{}],
+export const buildContainerLevel = (tree: PluginConfigTree): LevelConfig => {
+  const [details = {}, ...otherTabs] = getPluginTabs(tree).container;
+  const keys = details.containerLevelKeys?.map(renameContainerKey) ?? [];
+  // Where the file has the keys is where the pane has them: above the plugin's properties, or below.
+  const isFirst = Object.keys(details)[0] === 'containerLevelKeys';
+  const [inputs, own] = [getContainerKeysProperties(keys), details.structure ?? []];
+
+  return buildTabs({
+    tabs: [{ ...details, structure: isFirst ? [...inputs, ...own] : [...own, ...inputs] }, ...otherTabs],
     actions: containerActions,
     known: [...containerDetails, containerProperties.collibraMetadata],
     leading: fieldNameKeywords,
-  });
-
-  const keys = tabs[0]?.containerLevelKeys?.map(renameContainerKey) ?? [];
-  const [firstTab, ...otherTabs] = level;
-  if (!firstTab || keys.length === 0) return level;
-
-  // Where the file has the keys is where the pane has them: above the properties, or below.
-  const isFirst = Object.keys(tabs[0] ?? {})[0] === 'containerLevelKeys';
-  const inputs = getContainerKeysProperties(keys);
-  const structure = isFirst ? [...inputs, ...firstTab.structure] : [...firstTab.structure, ...inputs];
-  return [{ ...firstTab, containerLevelKeys: keys, structure }, ...otherTabs];
+  }).map((tab, index) => (index === 0 && keys.length > 0 ? { ...tab, containerLevelKeys: keys } : tab));
 };
 
-export const buildEntityLevel = ({ properties_pane }: PluginConfigTree, features: FeatureOwner): LevelConfig => {
-  const tabs = properties_pane?.entity_level?.entityLevelConfig ?? [];
+export const buildEntityLevel = (tree: PluginConfigTree, features: FeatureOwner): LevelConfig => {
   const hasNesting = Boolean(checkStrictlyFeatureByPath(features, 'nestedCollections'));
   const hasSeveralParents = checkFeature(features, 'nestedCollections.hasMultipleParents');
   return buildTabs({
-    tabs: tabs.length > 0 ? tabs : [{}],
+    tabs: getPluginTabs(tree).collection,
     actions: entityActions,
     known: collectionDetails({
       hasArrayEntities: checkFeature(features, 'enableArrayCollections'),
@@ -76,15 +73,8 @@ export const buildEntityLevel = ({ properties_pane }: PluginConfigTree, features
   });
 };
 
-export const buildViewLevel = ({ properties_pane }: PluginConfigTree): LevelConfig => {
-  const tabs = properties_pane?.view_level?.viewLevelConfig ?? [];
-  return buildTabs({
-    tabs: tabs.length > 0 ? tabs : [{}],
-    actions: viewActions,
-    known: viewDetails,
-    leading: fieldNameKeywords,
-  });
-};
+export const buildViewLevel = (tree: PluginConfigTree): LevelConfig =>
+  buildTabs({ tabs: getPluginTabs(tree).view, actions: viewActions, known: viewDetails, leading: fieldNameKeywords });
 
 interface TabSources {
   readonly tabs: readonly PluginTab[];
@@ -95,13 +85,13 @@ interface TabSources {
 }
 
 const buildTabs = ({ tabs, actions, known, leading = [] }: TabSources): LevelConfig =>
-  tabs.map((source, index) => {
+  (tabs.length > 0 ? tabs : [{}]).map((source, index) => {
     const tab = buildTab(source, actions);
     return index === 0 ? { ...tab, structure: leadWith(leading, mergeDescriptors(known, tab.structure)) } : tab;
   });
 
 const buildTab = (
-  { tabName, structure = [], containerLevelKeys: _keys, ...tab }: PluginTab,
+  { tabName, structure = [], containerLevelKeys: _keys, lowerTab: _lowerTab, tab: _tab, ...tab }: PluginTab,
   actions: LevelActions,
 ): ConfigTab => ({
   ...tab,

@@ -1,7 +1,8 @@
 import { isList } from '../../model/lists.ts';
 import { isRecord, mergeDeep, pick } from '../../model/objects.ts';
 import { renameKeys } from './pluginDescriptors.ts';
-import type { PluginConfigTree, PluginDescriptor, PluginFieldLevel, PluginTab } from './pluginTree.ts';
+import { findTabPlace, getPluginTabs, type PluginTabs } from './pluginTabs.ts';
+import type { PluginConfigTree, PluginDescriptor, PluginFieldLevel, PluginTab, TabNames } from './pluginTree.ts';
 
 type Customization = Partial<PluginConfigTree>;
 
@@ -14,8 +15,8 @@ export const mergePluginTrees = (customization: Customization, plugin: PluginCon
 
   const { properties_pane: ownPane, package: ownPackage, ...own } = customization;
   const pane = plugin.properties_pane;
-  const mergeLevel = (tabsOf: (files: Pane) => readonly PluginTab[] | undefined) =>
-    mergeTabs(pane && tabsOf(pane), ownPane && tabsOf(ownPane));
+  const [tabs, ownTabs] = [getPluginTabs(plugin), getPluginTabs(customization)];
+  const mergeLevel = (level: Exclude<keyof PluginTabs, 'field'>) => mergeTabs(tabs[level], ownTabs[level], mergeTab);
 
   return {
     ...plugin,
@@ -28,18 +29,11 @@ export const mergePluginTrees = (customization: Customization, plugin: PluginCon
       },
     },
     properties_pane: {
-      model_level: { modelLevelConfig: mergeLevel(({ model_level }) => model_level?.modelLevelConfig) },
-      container_level: {
-        containerLevelConfig: mergeLevel(({ container_level }) => container_level?.containerLevelConfig),
-      },
-      entity_level: { entityLevelConfig: mergeLevel(({ entity_level }) => entity_level?.entityLevelConfig) },
-      view_level: { viewLevelConfig: mergeLevel(({ view_level }) => view_level?.viewLevelConfig) },
-      field_level: {
-        fieldLevelConfig: mergeFieldLevelConfig(
-          ownPane?.field_level?.fieldLevelConfig,
-          pane?.field_level?.fieldLevelConfig,
-        ),
-      },
+      model_level: { modelLevelConfig: mergeLevel('model') },
+      container_level: { containerLevelConfig: mergeLevel('container') },
+      entity_level: { entityLevelConfig: mergeLevel('collection') },
+      view_level: { viewLevelConfig: mergeLevel('view') },
+      field_level: { fieldLevelConfig: mergeTabs(tabs.field, ownTabs.field, mergeFieldTab) },
       defaultData: mergeDeep(pane?.defaultData, ownPane?.defaultData) as Pane['defaultData'],
     },
   };
@@ -52,13 +46,38 @@ type PluginFeatures = NonNullable<PluginConfigTree['package']['contributes']>['f
 const pickParts = (tree: Customization): Customization =>
   pick(tree, ['localization', 'central_pane', 'types', 'snippets', 'validation', 'jsonSchemaProperties']);
 
-const mergeTabs = (tabs: readonly PluginTab[] = [], ownTabs: readonly PluginTab[] = []): readonly PluginTab[] => {
-  const merged = tabs.map((tab) => {
-    const own = ownTabs.find(({ tabName }) => tabName === tab.tabName);
-    return own ? { ...tab, ...own, structure: mergeStructures(tab.structure, own.structure) } : tab;
-  });
-  return [...merged, ...ownTabs.filter((own) => !tabs.some(({ tabName }) => tabName === own.tabName))];
+const mergeTabs = <Tab extends TabNames>(
+  tabs: readonly Tab[],
+  ownTabs: readonly Tab[],
+  merge: (tab: Tab, own: Tab) => Tab,
+): readonly Tab[] => {
+  const merged = [...tabs];
+  const names = tabs.map(({ tabName }) => tabName);
+  for (const [position, own] of ownTabs.entries()) {
+    const place = findTabPlace({ names, tab: own, position });
+    const tab = merged[place];
+    if (tab) merged[place] = merge(tab, own);
+    else if (Object.keys(own).length > 0) merged.push(own);
+  }
+  return merged;
 };
+
+const mergeTab = (tab: PluginTab, own: PluginTab): PluginTab => ({
+  ...tab,
+  ...own,
+  structure: mergeStructures(tab.structure, own.structure),
+  ...(tab.containerLevelKeys && {
+    containerLevelKeys: mergeContainerLevelKeys(tab.containerLevelKeys, own.containerLevelKeys, 'propertyKeyword'),
+  }),
+});
+
+/** A key that both name keeps its place. */
+export const mergeContainerLevelKeys = <Key extends object>(
+  keys: readonly Key[],
+  own: readonly Key[] = [],
+  keyword: keyof Key,
+): readonly Key[] =>
+  [...Map.groupBy([...keys, ...own], (key) => key[keyword]).values()].map((same) => Object.assign({}, ...same));
 
 /** Descriptors of the same property become one, and so do the properties nested in them. New ones follow. */
 const mergeStructures = (
@@ -77,20 +96,11 @@ const mergeStructures = (
 
 const keywordOf = (descriptor: PluginDescriptor): string | undefined => renameKeys(descriptor).fieldKeyword;
 
-type FieldLevelFile = PluginFieldLevel | readonly PluginFieldLevel[];
-
-const mergeFieldLevelConfig = (own: FieldLevelFile = [], plugin: FieldLevelFile = []): FieldLevelFile => {
-  const tabs: readonly PluginFieldLevel[] = [plugin].flat();
-  const ownTabs = [own].flat().filter((tab) => Object.keys(tab).length > 0);
-  const merged = tabs.map((tab): PluginFieldLevel => {
-    const change = ownTabs.find(({ tabName }) => tabName === tab.tabName);
-    if (!change) return tab;
-    const structure = change.customTab ? change.structure : mergeFieldStructures(tab.structure, change.structure);
-    return { ...tab, ...change, structure };
-  });
-  const added = ownTabs.filter((change) => !tabs.some(({ tabName }) => tabName === change.tabName));
-  return [...merged, ...added];
-};
+const mergeFieldTab = (tab: PluginFieldLevel, own: PluginFieldLevel): PluginFieldLevel => ({
+  ...tab,
+  ...own,
+  structure: own.customTab ? own.structure : mergeFieldStructures(tab.structure, own.structure),
+});
 
 type FieldStructure = PluginFieldLevel['structure'];
 

@@ -1,20 +1,19 @@
-import { isRecord } from '../../model/objects.ts';
+import { mergeDeep } from '../../model/objects.ts';
 import type { NewItems } from '../defaults/newItems.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { getText, type TargetTexts } from '../texts/getText.ts';
 import { renameKeys } from './pluginDescriptors.ts';
-import type { DefaultsSection, PluginConfigTree, PluginTab, Values } from './pluginTree.ts';
+import { getPluginTabs } from './pluginTabs.ts';
+import type { DefaultsSection, PluginConfigTree, PluginFieldLevel, PluginTab, Values } from './pluginTree.ts';
 
 /** What new items of a plugin's target start with. What a descriptor presets wins over the file of defaults. */
 export const buildNewItems = (tree: PluginConfigTree, enDbJson: TargetTexts): NewItems => {
   const target = { enDbJson };
-  const { model, bucket, collection, view, field } = getOwnDefaults(tree);
-  return {
-    model: { modelName: getText(target, 'NEW___MODEL_NAME'), ...model },
-    bucket: { name: getText(target, 'NEW___BUCKET_NAME'), ...bucket },
-    collection: { collectionName: getText(target, 'NEW___COLLECTION_NAME'), ...collection },
-    view,
-    field: { name: getText(target, 'NEW___FIELD_NAME'), ...field },
+  const common = {
+    model: { modelName: getText(target, 'NEW___MODEL_NAME') },
+    bucket: { name: getText(target, 'NEW___BUCKET_NAME') },
+    collection: { collectionName: getText(target, 'NEW___COLLECTION_NAME') },
+    field: { name: getText(target, 'NEW___FIELD_NAME') },
     patternField: { name: getText(target, 'NEW___PATTERN_FIELD_NAME') },
     subschema: {},
     arrayItem: {},
@@ -24,24 +23,40 @@ export const buildNewItems = (tree: PluginConfigTree, enDbJson: TargetTexts): Ne
     graphConnection: {},
     multipleField: {},
     conditional: { isActivated: true },
-  };
+  } satisfies NewItems;
+  return mergeDeep(common, getOwnDefaults(tree));
 };
 
 /** Only what the plugin itself says. */
-export const getOwnDefaults = (tree: Tree) => {
-  const valuesOf = (section: DefaultsSection): Values => ({
+export const getOwnDefaults = (tree: Tree): NewItems => {
+  const tabs = getPluginTabs(tree);
+  const { container: _container, ...sections } = tree.properties_pane?.defaultData ?? {};
+  const valuesOf = (section: Exclude<DefaultsSection, 'field'>): Values => ({
     ...splitDefaults(tree, section).plain,
-    ...presetsOf(tabsOf(tree, section)),
+    ...presetsOf(tabs[section]),
   });
   return {
+    ...sections,
     model: valuesOf('model'),
-    bucket: valuesOf('container'),
+    bucket: { ...getKeyDefaults(tabs.container[0]), ...valuesOf('container') },
     collection: valuesOf('collection'),
     view: valuesOf('view'),
     // What the properties of a field preset depends on its type. Its template has it.
     field: splitDefaults(tree, 'field').plain,
-  } satisfies NewItems;
+  };
 };
+
+const getKeyDefaults = (tab: PluginTab | undefined): Values =>
+  Object.fromEntries(
+    (tab?.containerLevelKeys ?? []).flatMap(({ propertyKeyword, defaultName, typeOptions }) =>
+      defaultName
+        ? [
+            [`${propertyKeyword}Name`, defaultName],
+            [`${propertyKeyword}Type`, typeOptions[0]],
+          ]
+        : [],
+    ),
+  );
 
 type Tree = Pick<PluginConfigTree, 'properties_pane'>;
 
@@ -60,8 +75,8 @@ const splitDefaults = (
 ): { readonly plain: Values; readonly structured: Values } => {
   const defaults = Object.entries(tree.properties_pane?.defaultData?.[section] ?? {}).filter(([, value]) => value);
   const structuredKeywords = new Set(
-    tabsOf(tree, section)
-      .flatMap(descriptorsOf)
+    getPluginTabs(tree)
+      [section].flatMap(descriptorsOf)
       .filter(isStructured)
       .map(({ fieldKeyword }) => fieldKeyword),
   );
@@ -81,23 +96,6 @@ const presetsOf = (tabs: readonly PluginTab[]): Values =>
 
 const isStructured = ({ fieldType }: PropertyDescriptor): boolean => fieldType === 'group' || fieldType === 'block';
 
-const descriptorsOf = ({ structure }: PluginTab): readonly PropertyDescriptor[] =>
+/** By type, the structure of fields is no list, and says nothing for all of them. */
+const descriptorsOf = ({ structure }: PluginTab | PluginFieldLevel): readonly PropertyDescriptor[] =>
   Array.isArray(structure) ? structure.map(renameKeys) : [];
-
-const tabsOf = ({ properties_pane: pane }: Tree, section: DefaultsSection): readonly PluginTab[] => {
-  switch (section) {
-    case 'model':
-      return pane?.model_level?.modelLevelConfig ?? [];
-    case 'container':
-      return pane?.container_level?.containerLevelConfig ?? [];
-    case 'collection':
-      return pane?.entity_level?.entityLevelConfig ?? [];
-    case 'view':
-      return pane?.view_level?.viewLevelConfig ?? [];
-    case 'field':
-      // By type, a structure is no list, and gives no rows for all fields.
-      return [pane?.field_level?.fieldLevelConfig ?? []].flat().filter(isRecord).map(toTab);
-  }
-};
-
-const toTab = ({ structure }: Values): PluginTab => (Array.isArray(structure) ? { structure } : {});

@@ -27,6 +27,7 @@ const adaptDescriptor = (
   changeAction: string,
 ): PropertyDescriptor => {
   const { fieldType, fieldKeyword, structure } = descriptor;
+  if (fieldType === 'primaryKeySetter') return { changeAction, ...descriptor, isCompositeKey: true };
   if (!structure) return { changeAction, ...descriptor };
 
   const isGroup = fieldType === 'group';
@@ -101,7 +102,12 @@ export const mergeDescriptors = (
 
 /** What applies a change belongs to the property, so the application's action stays. So does the coupling of names. */
 export const overlayDescriptor = (base: PropertyDescriptor, own: PropertyDescriptor): PropertyDescriptor => {
-  const { changeAction, fieldType } = base;
+  const { changeAction, fieldType, addAction, removeAction, moveAction } = base;
+  if (base.structure && own.structure) {
+    const structure = mergeDescriptors(base.structure, own.structure);
+    return { ...base, ...own, structure, changeAction, fieldType, addAction, removeAction, moveAction };
+  }
+
   const isSameInput = own.fieldType === fieldType || fieldType === 'coupled';
   return isSameInput ? { ...base, ...own, changeAction, fieldType } : { ...own, changeAction };
 };

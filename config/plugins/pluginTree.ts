@@ -1,5 +1,6 @@
 import { type ParseError, parse, printParseErrorCode } from 'jsonc-parser';
 import type { TextFile } from '../../common/channels/plugins.ts';
+import type { NewItemKind } from '../../model/itemKinds.ts';
 import type { ContainerLevelKey } from '../descriptors/levelConfig.ts';
 import type { InputKind, PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import type { FeaturesConfig, Snippet } from '../target.ts';
@@ -10,22 +11,25 @@ import type { ModelAdapter } from './modelAdapters.ts';
 export interface PluginConfigTree {
   readonly package: PackageFile;
   readonly properties_pane?: {
-    readonly model_level?: { readonly modelLevelConfig?: readonly PluginTab[] };
-    readonly container_level?: { readonly containerLevelConfig?: readonly PluginTab[] };
-    readonly entity_level?: { readonly entityLevelConfig?: readonly PluginTab[] };
-    readonly view_level?: { readonly viewLevelConfig?: readonly PluginTab[] };
-    readonly field_level?: { readonly fieldLevelConfig?: PluginFieldLevel | readonly PluginFieldLevel[] };
-    readonly defaultData?: Readonly<Partial<Record<DefaultsSection, Values>>>;
+    readonly model_level?: { readonly modelLevelConfig?: LevelFile<PluginTab> };
+    readonly container_level?: { readonly containerLevelConfig?: LevelFile<PluginTab> };
+    readonly entity_level?: { readonly entityLevelConfig?: LevelFile<PluginTab> };
+    readonly view_level?: { readonly viewLevelConfig?: LevelFile<PluginTab> };
+    readonly field_level?: { readonly fieldLevelConfig?: LevelFile<PluginFieldLevel> };
+    readonly defaultData?: Readonly<Partial<Record<DefaultsSection | NewItemKind, Values>>>;
   };
   readonly types?: Readonly<Record<string, PluginFieldType>>;
   readonly central_pane?: Readonly<Record<string, unknown>>;
   readonly snippets?: Readonly<Record<string, Snippet>>;
   /** Texts by key, in one file or in several. */
-  readonly localization?: Readonly<Record<string, Values>>;
+  readonly localization?: Readonly<Record<string, Values | undefined>>;
   readonly validation?: Readonly<Record<string, unknown>>;
   /** By version of the plugin. */
   readonly adapters?: Readonly<Record<string, ModelAdapter>>;
   readonly jsonSchemaProperties?: Partial<JsonSchemaProps>;
+  /** What becomes of a model that is derived from a polyglot one, and of one that is converted from another target. */
+  readonly vodaravo?: { readonly adapter?: ModelAdapter; readonly convertAdapter?: ModelAdapter };
+  /** `connectionConfig` has the tabs of the form in which a connection is entered. */
   readonly reverse_engineering?: Values;
   readonly forward_engineering?: { readonly config?: Values };
   readonly config?: { readonly object_browser?: { readonly objectBrowserConfig?: Values } };
@@ -43,8 +47,17 @@ export interface PackageFile {
   readonly [key: string]: unknown;
 }
 
-export interface PluginTab {
+/** One tab, or several. */
+type LevelFile<Tab> = Tab | readonly Tab[];
+
+/** Files name a tab by `lowerTab` or by `tab`. `getPluginTabs` puts the name under `tabName`. */
+export interface TabNames {
+  readonly lowerTab?: string;
+  readonly tab?: string;
   readonly tabName?: string;
+}
+
+export interface PluginTab extends TabNames {
   readonly structure?: readonly PluginDescriptor[];
   readonly containerLevelKeys?: readonly PluginContainerKey[];
   readonly [key: string]: unknown;
@@ -65,12 +78,10 @@ export interface PluginContainerKey extends Omit<ContainerLevelKey, 'fieldName' 
   readonly propertyType: InputKind;
 }
 
-export interface PluginFieldLevel {
-  readonly tabName?: string;
+export interface PluginFieldLevel extends TabNames {
   /** By type, or one list for all types. Keys that begin with "___" separate groups of types in the type selector. */
   readonly structure?: readonly PluginDescriptor[] | Readonly<Record<string, readonly PluginDescriptor[] | string>>;
   readonly customTab?: boolean;
-  readonly lowerTab?: boolean;
 }
 
 export interface PluginFieldType {
@@ -130,7 +141,8 @@ export const readPluginTree = (files: readonly TextFile[]): PluginConfigTree => 
   for (const { path, text } of files.filter((file) => isPluginFile(file.path))) {
     const names = path.slice(0, -'.json'.length).split('/');
     const name = names.pop() ?? '';
-    folderAt(root, names).set(name, parseLeniently(text, path));
+    const value = parseLeniently(text.replace(/^\uFEFF/, ''), path);
+    if (value !== undefined) folderAt(root, names).set(name, value);
   }
   // Nothing checks the shape here: the builder fails on what it can't use, and that plugin isn't loaded.
   return toRecord(root) as unknown as PluginConfigTree;
@@ -157,6 +169,9 @@ const parseLeniently = (text: string, path: string): unknown => {
   const errors: ParseError[] = [];
   const value: unknown = parse(text, errors, { allowTrailingComma: true, allowEmptyContent: true });
   const [error] = errors;
-  if (error) throw new Error(`${printParseErrorCode(error.error)} at offset ${error.offset}\nFile: ${path}`);
-  return value;
+  if (!error) return value;
+
+  const lines = text.slice(0, error.offset).split('\n');
+  const place = `line ${lines.length}, column ${(lines.at(-1)?.length ?? 0) + 1}`;
+  throw new Error(`${printParseErrorCode(error.error)} at ${place}\nFile: ${path}`);
 };

@@ -1,21 +1,12 @@
-import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
+import { examplePluginFolder, exampleTarget as target } from '../../testing/examplePlugin.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../levels/itemProperties.ts';
 import { getContainerLevel, getEntityLevel, getFieldLevel, getModelLevel } from '../levels/levelConfigs.ts';
 import { buildTarget } from './buildTarget.ts';
 import { getJsonTypeConfig } from './fieldTypeMap.ts';
 import { mergeDescriptors } from './pluginDescriptors.ts';
-import { isPluginFile, readPluginTree } from './pluginTree.ts';
-
-const folder = join(import.meta.dirname, 'fixture');
-const files = readdirSync(folder, { recursive: true, encoding: 'utf8' })
-  .map((path) => path.replaceAll('\\', '/'))
-  .filter(isPluginFile)
-  .map((path) => ({ path, text: readFileSync(join(folder, path), 'utf8') }));
-
-const target = buildTarget(readPluginTree(files), folder);
+import { readPluginTree } from './pluginTree.ts';
 
 const keywordsOf = (properties: readonly PropertyDescriptor[] = []) => properties.map((each) => each.fieldKeyword);
 const find = (properties: readonly PropertyDescriptor[], keyword: string) =>
@@ -28,12 +19,12 @@ describe('a relational plugin', () => {
       name: 'Plain SQL',
       title: 'Plain SQL',
       applicationTarget: 'PLAINSQL',
-      pluginPath: folder,
+      pluginPath: examplePluginFolder,
     });
     expect(getEntityLevel(target)[0]?.structure[0]).toMatchObject({ fieldName: 'Table name', fieldType: 'coupled' });
     expect(target.validationConfigJSON).toEqual({
-      validationRegularExpressions: { collectionName: /^[a-z_]+$/i },
-      reservedWords: ['SELECT', 'TABLE'],
+      validationRegularExpressions: { code: /^.{0,128}$/u },
+      reservedWords: expect.arrayContaining(['SELECT', 'TABLE']),
     });
     expect(target.forwardEngineeringJSON?.['TargetScript']).toMatchObject({ name: 'Plain SQL', extension: 'sql' });
     expect(target.adapterConfigJSON?.versions).toEqual(['1.2.0']);
@@ -41,36 +32,41 @@ describe('a relational plugin', () => {
 
   test('adds its properties to those of each level, beside the ones that they follow', () => {
     const [details, primaryKey] = getEntityLevel(target);
+    expect(
+      getEntityLevel(target)
+        .map(({ tabName }) => tabName)
+        .slice(0, 4),
+    ).toEqual(['Details', 'Composite keys', 'Indexes', 'Checks']);
     const keywords = keywordsOf(details?.structure);
 
     expect(keywords.slice(0, 2)).toEqual(['collectionName', 'code']);
-    expect(keywords.indexOf('tableSpace')).toBe(keywords.indexOf('bucketId') + 1);
+    expect(keywords.indexOf('ifNotExist')).toBe(keywords.indexOf('bucketId') + 1);
     expect(find(details?.structure ?? [], 'comments')).toMatchObject({
       fieldName: 'Remarks',
       changeAction: 'changeCommentsOfCollection',
     });
     expect(primaryKey?.structure[0]).toMatchObject({
       addAction: 'addCollectionGroupItem',
-      structure: [{ changeAction: 'changeCollectionGroupProperty', parentType: 'primaryKey' }, {}],
+      structure: [{ changeAction: 'changeCollectionGroupProperty', parentType: 'primaryKey' }, {}, {}],
     });
-    expect(keywordsOf(getContainerLevel(target)[0]?.structure)).toContain('owner');
+    expect(keywordsOf(getContainerLevel(target)[0]?.structure)).toContain('databaseName');
   });
 
   test('gives relationships properties of their own', () => {
     const relationship = getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' });
-    expect(keywordsOf(relationship)).toEqual(expect.arrayContaining(['parentField', 'onDelete']));
+    expect(keywordsOf(relationship)).toEqual(expect.arrayContaining(['parentField', 'relationshipOnDelete']));
     expect(getModelLevel(target)[1]?.structure).toHaveLength(1);
   });
 
   test('offers its types in the order of its file, each with what the application knows of its properties', () => {
     const { options, structure, defaultsValue, parentChildMap } = getFieldLevel(target);
-    expect(Object.keys(options)).toEqual(['___0', 'varchar', '___1', 'decimal']);
+    expect(Object.keys(options).slice(0, 7)).toEqual(['___0', 'varchar', 'nvarchar', 'char', 'nchar', '___1', 'int']);
 
     const varchar = structure['varchar'] ?? [];
     expect(keywordsOf(varchar)).toEqual(expect.arrayContaining(['name', 'code', 'childType', 'length', 'comments']));
     expect(find(varchar, 'primaryKey')?.changeAction).toBe('changePrimaryKeyOfField');
     expect(find(varchar, 'childType')?.fieldType).toBe('addableSelect');
-    expect(keywordsOf(structure['multiple'])).toEqual(expect.arrayContaining(['required', 'primaryKey']));
+    expect(keywordsOf(structure['multiple'])).toEqual(expect.arrayContaining(['required', 'default']));
 
     expect(parentChildMap).toMatchObject({ childOf: { varchar: 'string' }, defaults: { numeric: 'decimal' } });
     expect(defaultsValue['varchar']).toEqual({
@@ -78,15 +74,9 @@ describe('a relational plugin', () => {
       childType: 'varchar',
       length: 255,
       compositePrimaryKey: false,
-      compositeKey: ['compositePrimaryKey'],
+      compositeUniqueKey: false,
+      compositeKey: ['compositePrimaryKey', 'compositeUniqueKey'],
     });
-  });
-
-  test('presets new items, and keeps the rows that need ids apart', () => {
-    expect(target.modelConfigJSON.model).toMatchObject({ dbVendor: 'Plain SQL', dbVersion: 'v2' });
-    expect(target.modelConfigJSON.bucket).toMatchObject({ owner: 'public' });
-    expect(target.modelConfigJSON.collection).toEqual({ collectionName: 'New table', tableSpace: 'main' });
-    expect(target.groupInputConfigJSON?.['entityLevel']).toEqual({ primaryKey: [{ constraintName: 'pk' }] });
   });
 });
 
@@ -113,8 +103,10 @@ test('schemas may call the modes of a numeric type as JSON Schema does', () => {
 });
 
 test('a file that is no JSON is named', () => {
-  expect(() => readPluginTree([{ path: 'types/text.json', text: '{ "name": }' }])).toThrow('File: types/text.json');
-  expect(readPluginTree([{ path: 'types/text.json', text: '' }])).toEqual({ types: { text: undefined } });
+  expect(() => readPluginTree([{ path: 'types/text.json', text: '{\n "name": }' }])).toThrow(
+    'line 2, column 10\nFile: types/text.json',
+  );
+  expect(readPluginTree([{ path: 'types/text.json', text: '' }])).toEqual({});
 });
 
 test('several descriptors of one property stand side by side', () => {

@@ -43,9 +43,9 @@ const numberKinds: ReadonlyMap<unknown, string> = new Map(
 /** The same for a target that the application brings, and that a person gave more properties: those of `entity`. */
 export const extendSchemaKeywords = (
   known: JsonSchemaProps | undefined,
-  { entity, structure, additions }: Sources,
+  { entity, structure, additions, newTypes }: Sources & { readonly newTypes: readonly string[] },
 ): JsonSchemaProps => {
-  const fieldsTypes = known?.fieldsTypes ?? Object.keys(structure);
+  const fieldsTypes = known ? [...known.fieldsTypes, ...newTypes] : Object.keys(structure);
   const propertiesByType = Object.fromEntries(
     fieldsTypes.map((type) => {
       const own = [type, ...(namesOfTargets[type] ?? [])].find((name) => Object.hasOwn(structure, name));

@@ -1,10 +1,17 @@
+import { isRecord } from '../../model/objects.ts';
 import type { TargetTexts } from '../texts/getText.ts';
 import type { PluginConfigTree } from './pluginTree.ts';
 
-/** A plugin's wording, whichever files it is spread over. */
-export const buildTexts = ({ localization = {} }: Pick<PluginConfigTree, 'localization'>): TargetTexts => {
-  const entries = Object.values(localization).flatMap((texts) => Object.entries(texts));
-  return Object.fromEntries(entries.filter(isText));
+/** A plugin's wording and the names of its types, whichever files they are spread over, laid over `base`. */
+export const buildTexts = (
+  { localization = {} }: Pick<PluginConfigTree, 'localization'>,
+  base: TargetTexts = {},
+): TargetTexts => {
+  const files = Object.values(localization);
+  return { ...base, ...joinTexts(files), TYPE: joinTexts([base.TYPE, ...files.map((file) => file?.['TYPE'])]) };
 };
+
+const joinTexts = (tables: readonly unknown[]): Readonly<Record<string, string>> =>
+  Object.fromEntries(tables.filter(isRecord).flatMap(Object.entries).filter(isText));
 
 const isText = (entry: readonly [string, unknown]): entry is [string, string] => typeof entry[1] === 'string';

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { PluginRegistrySetting } from '../../common/channels/plugins.ts';
-import { zipFixturePlugin } from '../../testing/fixturePlugin.ts';
+import { zipExamplePlugin } from '../../testing/examplePlugin.ts';
 import { createHttpClient } from '../http/httpClient.ts';
 import { openSettings } from '../settings/settings.ts';
 import { createWindows } from '../window/windows.ts';
@@ -29,14 +29,14 @@ const getVersions = async () =>
 const read = () => readPlugins({ folder, customPropertiesPath: join(root, 'custom') });
 
 test('a plugin is installed, updated, switched off and removed', async () => {
-  await installPlugin({ folder, archive: zipFixturePlugin() });
-  await installPlugin({ folder, archive: zipFixturePlugin({ version: '1.10.0', inFolder: 'plainsql-1.10.0/' }) });
+  await installPlugin({ folder, archive: zipExamplePlugin() });
+  await installPlugin({ folder, archive: zipExamplePlugin({ version: '1.10.0', inFolder: 'plainsql-1.10.0/' }) });
   expect(await getVersions()).toEqual([['plainsql', '1.10.0', false]]);
   expect((await read()).plugins[0]?.files.map(({ path }) => path)).toContain('types/varchar.json');
 
   await switchPlugin({ folder, name: 'plainsql', isDisabled: true });
   expect((await read()).plugins).toEqual([]);
-  await installPlugin({ folder, archive: zipFixturePlugin({ version: '2.0.0' }) });
+  await installPlugin({ folder, archive: zipExamplePlugin({ version: '2.0.0' }) });
   expect(await getVersions()).toEqual([['plainsql', '2.0.0', true]]);
 
   await removePlugin({ folder, name: 'plainsql' });
@@ -44,10 +44,10 @@ test('a plugin is installed, updated, switched off and removed', async () => {
 });
 
 describe('an archive that can’t be used leaves the installed plugin as it was', () => {
-  const whole = zipFixturePlugin({ version: '2.0.0' });
+  const whole = zipExamplePlugin({ version: '2.0.0' });
   const withFile = (name: string, text = 'x') =>
-    zipFixturePlugin({ version: '2.0.0', files: { [name]: strToU8(text) } });
-  const flipped = zipFixturePlugin({ files: { 'notes.txt': [strToU8('kept as it is'), { level: 0 }] } });
+    zipExamplePlugin({ version: '2.0.0', files: { [name]: strToU8(text) } });
+  const flipped = zipExamplePlugin({ files: { 'notes.txt': [strToU8('kept as it is'), { level: 0 }] } });
   flipped[Buffer.from(flipped).indexOf('kept as it is')]! += 1;
 
   test.each([
@@ -57,12 +57,12 @@ describe('an archive that can’t be used leaves the installed plugin as it was'
     ['leading out on Windows', withFile('..\\outside.json'), 'leads out'],
     ['with a path of its own', withFile('/tmp/outside.json'), 'leads out'],
     ['without a package file', zipSync({ 'readme.txt': strToU8('Hello') }), 'package.json is missing'],
-    ['of another plugin', zipFixturePlugin({ name: 'other' }), 'not “plainsql”'],
-    ['named like a path', zipFixturePlugin({ name: '../plainsql' }), 'can’t be the name'],
-    ['for a later application', zipFixturePlugin({ engines: '>=99.0.0' }), 'Update the application first'],
+    ['of another plugin', zipExamplePlugin({ name: 'other' }), 'not “plainsql”'],
+    ['named like a path', zipExamplePlugin({ name: '../plainsql' }), 'can’t be the name'],
+    ['for a later application', zipExamplePlugin({ engines: '>=99.0.0' }), 'Update the application first'],
     ['with a file that is no JSON', withFile('types/broken.json', '{'), 'types/broken.json'],
   ])('%s', async (_, archive, message) => {
-    await installPlugin({ folder, archive: zipFixturePlugin() });
+    await installPlugin({ folder, archive: zipExamplePlugin() });
     await expect(installPlugin({ folder, archive, name: 'plainsql' })).rejects.toThrow(message);
     expect(await getVersions()).toEqual([['plainsql', '1.2.0', false]]);
     expect([readdirSync(folder), readdirSync(root)]).toEqual([['plainsql'], ['plugins']]);
@@ -79,17 +79,17 @@ test('an archive that unpacks without end is refused, also when it lies about it
 });
 
 test('a replacement that was interrupted brings the former version back', async () => {
-  await installPlugin({ folder, archive: zipFixturePlugin() });
+  await installPlugin({ folder, archive: zipExamplePlugin() });
   renameSync(join(folder, 'plainsql'), join(folder, '.old-plainsql'));
   expect(await getVersions()).toEqual([['plainsql', '1.2.0', false]]);
 });
 
 test('nothing is installed where an administrator forbids it, or where nobody may write', async () => {
   const policy = { canInstallPlugin: false, canCheckForPluginUpdates: true, canCheckForApplicationUpdates: true };
-  await expect(installPlugin({ folder, archive: zipFixturePlugin(), policy })).rejects.toThrow('doesn’t allow');
+  await expect(installPlugin({ folder, archive: zipExamplePlugin(), policy })).rejects.toThrow('doesn’t allow');
 
   writeFileSync(folder, 'a file in the place of the folder');
-  await expect(installPlugin({ folder, archive: zipFixturePlugin() })).rejects.toThrow(
+  await expect(installPlugin({ folder, archive: zipExamplePlugin() })).rejects.toThrow(
     `rights to install plugin into ${folder}`,
   );
   expect((await read()).plugins).toEqual([]);

@@ -34,14 +34,12 @@ interface Nesting {
   readonly parentType: string;
   readonly nestedType: string;
   readonly subtype?: string;
-  /** What holds the parent's values when they are JSON text. */
-  readonly targetTypeOnJson?: string;
   readonly isNestedFieldReference?: boolean;
 }
 
 /** Whether a field of one type may stand directly below a field of another. */
 export const canContainType = (target: FieldTypes, nesting: Nesting): boolean => {
-  const { parentType, nestedType, targetTypeOnJson } = nesting;
+  const { parentType, nestedType } = nesting;
   const { fieldTypesDescriptions, parentChildMap } = target.fieldConfiguration;
   if (fieldTypesDescriptions?.[nestedType]?.isNotSelectable) return false;
 
@@ -49,8 +47,7 @@ export const canContainType = (target: FieldTypes, nesting: Nesting): boolean =>
   if (allowed.length > 0) return allowed.includes(nestedType);
 
   const { types, jsonRootTypes } = parentChildMap.jsonTypes;
-  if (!types.includes(nestedType)) return true;
-  return types.includes(parentType) || (targetTypeOnJson !== undefined && jsonRootTypes.includes(nestedType));
+  return !types.includes(nestedType) || jsonRootTypes.includes(nestedType) || types.includes(parentType);
 };
 
 /** The types that a parent allows for its children. Empty when it doesn't restrict them. */
@@ -156,5 +153,4 @@ const itemAt = ({ model, path }: FieldPlace, end: number): TreeItem | undefined 
 const parentOf = (item: TreeItem): Omit<Nesting, 'nestedType'> => ({
   parentType: typeOf(item),
   subtype: textOf(item['subtype']),
-  targetTypeOnJson: textOf(item['physicalType']),
 });

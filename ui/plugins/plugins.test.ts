@@ -9,7 +9,7 @@ import type { PluginRegistrySetting } from '../../common/channels/plugins.ts';
 import { openSettings } from '../../main/settings/settings.ts';
 import type { BrowserPage } from '../../main/window/browser.ts';
 import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
-import { fixtureFolder, zipFixturePlugin } from '../../testing/fixturePlugin.ts';
+import { examplePluginFolder, zipExamplePlugin } from '../../testing/examplePlugin.ts';
 import type {} from '../app/measuring.tsx';
 
 let application: Application;
@@ -84,7 +84,7 @@ test('a plugin is installed, edited with, updated, switched off and removed', { 
   await press('Cancel');
 
   await openPlugins();
-  writeFileSync(join(home, 'plainsql.zip'), zipFixturePlugin());
+  writeFileSync(join(home, 'plainsql.zip'), zipExamplePlugin());
   await press('Install from zip file');
   await page.waitForSelector('.file-list');
   await page.keyboard.type(join(home, 'plainsql.zip'));
@@ -95,13 +95,13 @@ test('a plugin is installed, edited with, updated, switched off and removed', { 
   expect(await openNewModel()).toContain('Plain SQL');
   await page.click('::-p-xpath(//label[normalize-space()="Plain SQL"])');
   await press('Create');
-  await page.waitForSelector('[aria-label="Add entity"]');
-  await page.click('[aria-label="Add entity"]');
-  await expect.poll(getLabels).toEqual(expect.arrayContaining(['Name of the table', 'Table space']));
+  await page.waitForSelector('[aria-label="Add table"]');
+  await page.click('[aria-label="Add table"]');
+  await expect.poll(getLabels).toEqual(expect.arrayContaining(['Name of the table', 'Memory optimized']));
 
   const entityLevel = 'properties_pane/entity_level/entityLevelConfig.json';
-  const changed = readFileSync(join(fixtureFolder, entityLevel), 'utf8').replace('Table space', 'Storage');
-  let archive = zipFixturePlugin().subarray(0, 1000);
+  const changed = readFileSync(join(examplePluginFolder, entityLevel), 'utf8').replace('Memory optimized', 'Storage');
+  let archive = zipExamplePlugin().subarray(0, 1000);
   const server = await startRegistry(() => archive);
   await openPlugins();
   await press('Update to 1.10.0');
@@ -110,7 +110,7 @@ test('a plugin is installed, edited with, updated, switched off and removed', { 
   await press('OK');
   expect(await getInstalled()).toEqual(['Plain SQL1.2.0']);
 
-  archive = zipFixturePlugin({
+  archive = zipExamplePlugin({
     version: '1.10.0',
     inFolder: 'plainsql-1.10.0/',
     files: { [`plainsql-1.10.0/${entityLevel}`]: strToU8(changed) },

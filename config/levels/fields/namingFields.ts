@@ -26,7 +26,7 @@ const technicalName = {
 } satisfies PropertyDescriptor;
 
 /** A part of a primary key can't be left out of scripts while the key is in them. */
-const isInPrimaryKey = anyOf(equals('primaryKey', true), equals('compositeKey.*', 'compositePrimaryKey'));
+const isInPrimaryKey = anyOf(equals('primaryKey', true), equals('compositePrimaryKey', true));
 
 /** Names, ids and what says whether the field counts. */
 export const namingFields = withChangeAction('changeFieldProperty', {

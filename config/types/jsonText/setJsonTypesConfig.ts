@@ -6,13 +6,15 @@ import {
   jsonTextNewFields,
   jsonTextSchemaProps,
   jsonTextStructure,
+  jsonTextTypes,
   jsonTextValueEditors,
 } from './jsonTextTypes.ts';
 
 /** The field level of a target that has a type for JSON text, with the types of the values inside such a text. */
 export const setJsonTypesConfig = <Level extends FieldLevelWithSchema>(fieldLevel: Level): Level => {
   const { structure, options, abbreviations, defaults, defaultsValue, jsonSchemaProps, parentChildMap } = fieldLevel;
-  const [holder] = parentChildMap.jsonTypes.jsonRootTypes;
+  const { jsonTypes } = parentChildMap;
+  const [holder] = jsonTypes.jsonRootTypes;
   if (holder === undefined) throw new Error('The field level names no type that holds JSON text.');
 
   return {
@@ -28,7 +30,11 @@ export const setJsonTypesConfig = <Level extends FieldLevelWithSchema>(fieldLeve
       arrayFieldProps: { ...jsonSchemaProps.arrayFieldProps, ...jsonTextSchemaProps.arrayFieldProps },
       fieldsTypes: [...jsonSchemaProps.fieldsTypes, ...jsonTextSchemaProps.fieldsTypes],
     },
-    parentChildMap: { ...parentChildMap, contain: { ...parentChildMap.contain, ...jsonTextContain } },
+    parentChildMap: {
+      ...parentChildMap,
+      contain: { ...parentChildMap.contain, ...jsonTextContain },
+      jsonTypes: { ...jsonTypes, types: [...new Set([...jsonTextTypes, ...jsonTypes.types])] },
+    },
   };
 };
 

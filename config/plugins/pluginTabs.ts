@@ -1,0 +1,41 @@
+import type { PluginConfigTree, PluginFieldLevel, PluginTab, TabNames } from './pluginTree.ts';
+
+type Tree = Pick<PluginConfigTree, 'properties_pane'>;
+
+/** The tabs of each level of a plugin's folder, however its files write them: always a list, named by `tabName`. */
+export const getPluginTabs = ({ properties_pane: pane }: Tree): PluginTabs => ({
+  model: toTabs(pane?.model_level?.modelLevelConfig),
+  container: toTabs(pane?.container_level?.containerLevelConfig),
+  collection: toTabs(pane?.entity_level?.entityLevelConfig),
+  view: toTabs(pane?.view_level?.viewLevelConfig),
+  field: toTabs(pane?.field_level?.fieldLevelConfig),
+});
+
+export interface PluginTabs {
+  readonly model: readonly PluginTab[];
+  readonly container: readonly PluginTab[];
+  readonly collection: readonly PluginTab[];
+  readonly view: readonly PluginTab[];
+  readonly field: readonly PluginFieldLevel[];
+}
+
+/** An empty tab keeps its place: the second of the model's is that of the relationships. */
+const toTabs = <Tab extends TabNames>(file: Tab | readonly Tab[] | undefined): readonly Tab[] =>
+  ([file ?? []].flat() as readonly Tab[]).map((tab) => {
+    const tabName = tab.lowerTab || tab.tab || tab.tabName;
+    return tabName ? { ...tab, tabName } : tab;
+  });
+
+/** Where a person's tab belongs among those of a level: a name says it, or else its place. -1 for a new tab. */
+export const findTabPlace = ({
+  names,
+  tab: { tabName },
+  position,
+}: {
+  readonly names: readonly (string | undefined)[];
+  readonly tab: TabNames;
+  readonly position: number;
+}): number => {
+  if (tabName === undefined) return position < names.length ? position : -1;
+  return names.findIndex((name, index) => (name ?? (index === 0 ? 'Details' : undefined)) === tabName);
+};
