@@ -17,7 +17,7 @@ export interface ScriptWriter {
   readonly view?: (job: ScriptJob, view: View) => Written;
   readonly container?: (job: ScriptJob, chosen: ChosenContainer) => Written;
   readonly model?: (job: ScriptJob, containers: readonly ChosenContainer[]) => Written;
-  /** A container whose entities and views each get a file beside its own. */
+  /** Where there is this, files by entity are made with it: the container's own, and one for each entity and view. */
   readonly separated?: (job: ScriptJob, chosen: ChosenContainer) => SeparatedScripts | Promise<SeparatedScripts>;
   /** The model's definitions, where they make a document of their own. */
   readonly definitions?: (job: ScriptJob) => Written;

@@ -1,0 +1,97 @@
+import { checkFeature } from '../../config/features/features.ts';
+import type { AdditionalOption, ScriptFormat, ScriptKind, ScriptLevel } from '../../config/registry/scriptKind.ts';
+import { getScriptKinds } from '../../config/registry/scriptKinds.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Model } from '../../model/model.ts';
+import { ownValue } from '../../model/objects.ts';
+import { isFEScriptCommentsSupported } from './deactivated.ts';
+import { writers } from './writers.ts';
+
+/** A kind of script in one of its formats. */
+export interface KindChoice {
+  readonly target: TargetConfigs;
+  /** "JSON Schema", "MongoDB Script", … */
+  readonly kindKey: string;
+  /** A format's keyword or name, or one of its extensions, in any case. Left out: the first. */
+  readonly format?: string | undefined;
+}
+
+/** What models of the target can be written as: the target's own kinds first. */
+export const listKinds = (target: TargetConfigs): readonly string[] => {
+  const keys = new Set([...Object.keys(target.forwardEngineeringJSON ?? {}), ...Object.keys(getScriptKinds(target))]);
+
+  return [...keys].filter((key) => Object.hasOwn(writers, key) && isKindEnabled(target, key));
+};
+
+/** Those that are a database's own: they are shown in panels. */
+export const listTargetKinds = (target: TargetConfigs): readonly string[] =>
+  listKinds(target).filter((key) => key === 'DdlScript' || !Object.hasOwn(featureOfKind, key));
+
+const featureOfKind: Readonly<Record<string, string>> = {
+  'JSON Schema': 'jsonSchema',
+  'YAML Schema': 'jsonSchema',
+  'JSON Document': 'jsonDocument',
+  'YAML Data': 'jsonDocument',
+  DdlScript: 'ddl',
+  dbt: 'dbt',
+  ArchiMate: 'archimate',
+  'Open Exchange': 'archimate',
+};
+
+const isKindEnabled = (target: TargetConfigs, key: string): boolean => {
+  const feature = ownValue(featureOfKind, key);
+  return feature === undefined || checkFeature(target, `enableForwardEngineering.${feature}`);
+};
+
+export const getKind = ({ target, kindKey }: KindChoice): ScriptKind => {
+  const kind = ownValue(getScriptKinds(target), kindKey);
+  if (!kind) throw new Error(`The target "${target.target.link}" has no scripts of the kind "${kindKey}"`);
+
+  // A plugin says once which dialect it is and what may be left out of it, for its own scripts and for the DDL.
+  const { ddlType, scriptGenerationOptions } = (target.forwardEngineeringConfig ?? {}) as Partial<ScriptKind>;
+  if (kindKey !== 'DdlScript') return kind;
+  return { scriptGenerationOptions, ...kind, ...(ddlType && { ddlType }) };
+};
+
+export const findFormat = (choice: KindChoice): ScriptFormat | undefined => {
+  const { options = [] } = getKind(choice);
+  if (!choice.format) return options[0];
+
+  const isAsked = (name: string | undefined): boolean => name?.toLowerCase() === choice.format?.toLowerCase();
+  return (
+    options.find(({ keyword, name }) => isAsked(keyword) || isAsked(name)) ??
+    options.find(({ fileExtensions }) => fileExtensions?.some(({ value }) => isAsked(value)))
+  );
+};
+
+/** The key of its writer. A plugin may leave a format to the application. */
+export const getWriterKey = (choice: KindChoice): string => {
+  const format = findFormat(choice);
+  if (format?.type === 'ddl') return 'DdlScript';
+
+  return format?.isNativeTarget ? format.keyword : choice.kindKey;
+};
+
+export const getFileInfo = (choice: KindChoice): { readonly extension: string; readonly filterName: string } => {
+  const { extension = '', filterName = '' } = getKind(choice);
+  const extensions = findFormat(choice)?.fileExtensions;
+  const own = extensions?.find(({ value }) => value === choice.format?.toLowerCase()) ?? extensions?.[0];
+
+  return own ? { extension: own.value, filterName: own.label } : { extension, filterName };
+};
+
+/** From the widest to the narrowest. */
+export const getLevels = ({ feLevelSelector }: ScriptKind): readonly ScriptLevel[] =>
+  feLevelSelector ? (['model', 'container', 'entity'] as const).filter((level) => feLevelSelector[level]) : ['entity'];
+
+export const getAdditionalOptions = (kind: ScriptKind, level: ScriptLevel): readonly AdditionalOption[] =>
+  (kind.additionalOptions ?? []).filter((option) => option.level?.[level] !== false);
+
+/** Otherwise deactivated items are left out. */
+export const commentsDeactivated = (choice: KindChoice, model: Model): boolean => {
+  const writerKey = getWriterKey(choice);
+  const { commentsDeactivated: isStated } = getKind(choice);
+  if (writerKey !== 'TargetScript') return writerKey === 'DdlScript' || isStated === true;
+
+  return isStated ?? isFEScriptCommentsSupported(choice.target, model.dbVersion, findFormat(choice)?.keyword);
+};

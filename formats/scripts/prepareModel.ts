@@ -1,0 +1,86 @@
+import { memoizeWith } from '../../common/memoize.ts';
+import type { GenerationProperties, ScriptKind } from '../../config/registry/scriptKind.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { mapList } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, withChanges } from '../../model/objects.ts';
+import { hasCompositeKey } from '../../modelling/keys/fieldKeys.ts';
+import { isPrimaryKeySortable } from '../../modelling/keys/keyMarks.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../../modelling/navigation.ts';
+import { resolveVodaravoReferenceByDefinition } from '../../modelling/references/polyglot.ts';
+import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
+import { filterModelDeactivatedItems, inheritDeactivation } from './deactivated.ts';
+import { getIgnoredOptions } from './generationOptions.ts';
+import type { ScriptOptions } from './writer.ts';
+
+export interface Preparation {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly kind: ScriptKind;
+  readonly options: ScriptOptions;
+  readonly keepsDeactivated: boolean;
+}
+
+/**
+ * The model as writers get it: what comes from a polyglot model stands in it whole, and what the options leave out is
+ * gone. Each item is prepared once for as long as it stays as it is, so the script after an edit costs one item.
+ */
+export const prepareModel = ({ target, model, kind, options, keepsDeactivated }: Preparation): Model => {
+  const { buckets, collections, views, graphConnections, relationships, definitions, externalDefinitions } = model;
+  const ignored = getIgnoredOptions(kind, options.scriptGenerationOptions);
+  const listDropped = (level: keyof GenerationProperties): string =>
+    [
+      ...ignored.flatMap(({ properties }) => properties[level] ?? []),
+      ...(options.dropDescription ? ['description', 'refDescription'] : []),
+    ].join();
+  const droppedOfFields = listDropped('field');
+  const prepare = (level: keyof GenerationProperties) => {
+    const dropped = listDropped(level);
+    return <Item extends TreeItem>(item: Item): Item => {
+      const whole = resolvePolyglotItem(item, model);
+      const sorted = options.sortPrimaryKeysToTop && level === 'entity' ? sortKeys(whole, model) : whole;
+      return dropped || droppedOfFields ? (dropProperties(sorted, dropped, droppedOfFields) as Item) : sorted;
+    };
+  };
+
+  const hasRelationships = !ignored.some(({ keyword }) => keyword === 'foreignKeys');
+  const prepared = withChanges(model, {
+    ...(buckets && { buckets: mapList(buckets, prepare('container')) }),
+    ...(collections && { collections: mapList(collections, prepare('entity')) }),
+    ...(views && { views: mapList(views, prepare('view')) }),
+    ...(graphConnections && { graphConnections: mapList(graphConnections, prepare('entity')) }),
+    ...(relationships && {
+      relationships: hasRelationships ? mapList(relationships, (each) => resolvePolyglotItem(each, model)) : [],
+    }),
+    ...(definitions && { definitions: prepare('field')(definitions) }),
+    ...(externalDefinitions && { externalDefinitions: prepare('field')(externalDefinitions) }),
+  });
+
+  return keepsDeactivated ? inheritDeactivation(prepared) : filterModelDeactivatedItems(target, prepared);
+};
+
+const resolvePolyglotItem = <Item extends TreeItem>(item: Item, model: Model): Item => {
+  const definition = isVodaravoReference(item) && getDefinitionByReferenceWithoutReferenceDiffResolving(item, model);
+
+  return definition ? (resolveOnce(item, definition) as Item) : item;
+};
+
+const resolveOnce = memoizeWith(resolveVodaravoReferenceByDefinition);
+
+/** The keywords come as one text each, so that equal lists are the same. */
+const dropProperties = memoizeWith((item: TreeItem, own: string, ofFields: string): TreeItem => {
+  const keywords = ofFields.split(',');
+
+  return mapFieldsBelow(omit(item, own.split(',')), (field) => omit(field, keywords));
+});
+
+const sortKeys = <Item extends TreeItem>(entity: Item, model: Model): Item => {
+  const { properties = [] } = entity;
+  const isKey = (field: Field): boolean => isPrimaryKeySortable(field, model).isPrimary || hasCompositeKey(field);
+  const keys = properties.filter(isKey);
+  if (keys.every((key, index) => key === properties[index])) return entity;
+
+  return { ...entity, properties: [...keys, ...properties.filter((field) => !keys.includes(field))] };
+};

@@ -1,0 +1,170 @@
+import { assertNever } from '../../common/assertNever.ts';
+import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Entity } from '../../model/entity.ts';
+import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { cleanFileName, createNamer } from './fileNames.ts';
+import { findFormat, getFileInfo, getKind } from './kinds.ts';
+import type { ChosenContainer, ScriptWriter } from './writer.ts';
+import {
+  getChosenContainers,
+  getItemName,
+  joinParts,
+  startWriting,
+  toParts,
+  writeContainer,
+  writeItem,
+  writeModel,
+  type ScriptRequest,
+  type Writing,
+} from './writeScript.ts';
+
+export interface ScriptFile {
+  /** Below the folder that a person chose, with "/" between its steps. None of them leads out. */
+  readonly path: string;
+  /** What may be larger than memory comes in portions, which are made as they are read. */
+  readonly text: string | AsyncIterable<string>;
+}
+
+export interface FileLayout {
+  /** What each file is of. */
+  readonly level: ScriptLevel;
+  readonly useStructuredPath?: boolean;
+  /** Entities in no container get no folder for that. */
+  readonly skipUndefinedLevel?: boolean;
+  /** The model's definitions get a file too, where the kind can write them. */
+  readonly generateDefinitions?: boolean;
+}
+
+/** The files of all that was chosen. */
+export const writeScriptFiles = async (request: ScriptRequest, layout: FileLayout): Promise<readonly ScriptFile[]> => {
+  const writing = await startWriting(request);
+  const base = getDefaultName(request, layout);
+  const { extension } = getFileInfo(request);
+  const name = createNamer();
+  const tree: Tree = {
+    writing,
+    layout,
+    base,
+    addFolder: (folder, called) => name(folder, called),
+    createFile: (folder, called, text) => ({ path: name(folder, called, extension), text }),
+  };
+
+  switch (layout.level) {
+    case 'model':
+      return [{ path: addExtension(base, extension), text: joinParts(await writeModel(writing)) }];
+    case 'container':
+      return writeByContainer(tree);
+    case 'entity':
+      return writing.writer.separated ? writeSeparated(tree, writing.writer.separated) : writeByEntity(tree);
+    default:
+      return assertNever(layout.level);
+  }
+};
+
+/** Of the one file, or of the folder that has them all. Structured, versions and kinds don't overwrite each other. */
+export const getDefaultName = (
+  request: ScriptRequest,
+  { useStructuredPath }: Pick<FileLayout, 'useStructuredPath'>,
+): string => {
+  const { code, modelName, version } = request.model;
+  const format = findFormat(request);
+  const structure = [String(version ?? ''), getKind(request).name, format?.name ?? format?.keyword ?? ''];
+
+  return [code || modelName, ...(useStructuredPath ? structure.filter(Boolean) : [])].map(cleanFileName).join('/');
+};
+
+export const addExtension = (name: string, extension: string): string =>
+  extension ? `${name}.${cleanFileName(extension)}` : name;
+
+interface Tree {
+  readonly writing: Writing;
+  readonly layout: FileLayout;
+  readonly base: string;
+  readonly addFolder: (folder: string, name: string) => string;
+  readonly createFile: (folder: string, name: string, text: ScriptFile['text']) => ScriptFile;
+}
+
+const writeByContainer = async ({ writing, base, createFile }: Tree): Promise<readonly ScriptFile[]> => {
+  const files = [];
+  for (const chosen of getChosenContainers(writing)) {
+    files.push(createFile(base, getContainerName(writing, chosen), joinParts(await writeContainer(writing, chosen))));
+  }
+  return files;
+};
+
+const writeByEntity = async (tree: Tree): Promise<readonly ScriptFile[]> => {
+  const { writing, layout, base, addFolder, createFile } = tree;
+  const { writer, job } = writing;
+  const files = [];
+  for (const [bucketId, entities] of groupItems(writing)) {
+    const container = indexById(job.model.buckets).get(bucketId);
+    const isSkipped = !container && layout.skipUndefinedLevel;
+    const folder = isSkipped ? base : addFolder(base, getContainerName(writing, { container }));
+    for (const entity of entities) files.push(await writeEntityFile(tree, folder, entity));
+  }
+  if (layout.generateDefinitions && writer.definitions) {
+    const name = getText(job.target, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS');
+    files.push(createFile(base, name, joinParts(toParts(await writer.definitions(job)))));
+  }
+  return files;
+};
+
+/** The chosen entities, views and edges, all in the form of entities, by their containers. */
+const groupItems = (writing: Writing): ReadonlyMap<Id, readonly Entity[]> => {
+  const { request, job } = writing;
+  const edges = writing.writer.view ? [] : (job.model.graphConnections ?? []);
+  const items = [
+    ...getChosenContainers(writing).flatMap(({ entities, views }) => [...entities, ...views]),
+    ...edges.filter(({ id }) => request.ids?.has(id) ?? true),
+  ].flatMap(({ id }) => getEntityForForwardEngineering({ id, model: job.model }).entity ?? []);
+
+  return Map.groupBy(items, ({ bucketId }) => bucketId ?? '');
+};
+
+const writeEntityFile = async ({ writing, base, createFile }: Tree, folder: string, entity: Entity) => {
+  const { writer, job } = writing;
+  const name = getItemName(entity);
+  if (writer.portions && (job.options.numberOfDocuments ?? 1) > 1) {
+    return createFile(folder, name, writer.portions(job, entity));
+  }
+
+  await job.progress(name);
+  const parts = await writeItem(writing, entity.id);
+  const fileName = parts[0]?.fileName;
+  return createFile(fileName ? base : folder, fileName || name, joinParts(parts));
+};
+
+const writeSeparated = async (
+  { writing, base, addFolder, createFile }: Tree,
+  separate: NonNullable<ScriptWriter['separated']>,
+): Promise<readonly ScriptFile[]> => {
+  const { job } = writing;
+  const files: ScriptFile[] = [];
+  for (const chosen of getChosenContainers(writing)) {
+    const { container, entities, views } = await separate(job, chosen);
+    const name = getContainerName(writing, chosen);
+    const folder = addFolder(base, name);
+    if (container || chosen.container) files.push(createFile(folder, name, container));
+
+    for (const [key, scripts] of [
+      ['DOCUMENTATION___COLLECTIONS', entities],
+      ['DOCUMENTATION___VIEWS', views],
+    ] as const) {
+      const below = addFolder(folder, getText(job.target, key).toLowerCase());
+      for (const each of scripts) files.push(createFile(below, each.name, each.script));
+    }
+  }
+  return files;
+};
+
+const getContainerName = ({ job: { target, model } }: Writing, { container }: Pick<ChosenContainer, 'container'>) => {
+  if (container) return container.code || container.name;
+
+  const bucket = getText(target, 'PROPERTIES_PANE___COLLECTION_BUCKET');
+  return model.compMode
+    ? getText(target, 'FE__BUCKETS_COMP_MODE', { bucket: bucket.charAt(0).toUpperCase() + bucket.slice(1) })
+    : getText(target, 'FE__UNDEFINED_BUCKET', { bucket });
+};

@@ -1,0 +1,159 @@
+import { assertNever } from '../../common/assertNever.ts';
+import type { Entity } from '../../model/entity.ts';
+import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { ownValue } from '../../model/objects.ts';
+import type { View } from '../../model/view.ts';
+import { getIgnoredOptions, getScriptHeader, settleGenerationChoices } from './generationOptions.ts';
+import { commentsDeactivated, findFormat, getKind, getWriterKey, type KindChoice } from './kinds.ts';
+import { prepareModel } from './prepareModel.ts';
+import type { ChosenContainer, Script, ScriptJob, ScriptOptions, ScriptPart, ScriptWriter } from './writer.ts';
+import { writers } from './writers.ts';
+
+export interface ScriptRequest extends KindChoice, Partial<Pick<ScriptJob, 'progress' | 'callPlugin'>> {
+  readonly model: Model;
+  readonly options?: ScriptOptions;
+  /** The entities, views and edges that were chosen. All, when left out. */
+  readonly ids?: ReadonlySet<Id> | undefined;
+  readonly appVersion?: string;
+}
+
+/** What a script is of. An entity may be a view or an edge; a container without id is what lies in none. */
+export type ScriptSubject =
+  | { readonly level: 'entity'; readonly id: Id }
+  | { readonly level: 'container'; readonly id?: Id | undefined }
+  | { readonly level: 'model' };
+
+/** One script. It has no parts when its subject is gone, or left out for being deactivated. */
+export const writeScript = async (request: ScriptRequest, subject: ScriptSubject): Promise<readonly ScriptPart[]> => {
+  const writing = await startWriting(request);
+
+  switch (subject.level) {
+    case 'entity':
+      return writeItem(writing, subject.id);
+    case 'container': {
+      const chosen = getChosenContainers(writing).find(({ container }) => container?.id === subject.id);
+      return chosen ? writeContainer(writing, chosen) : [];
+    }
+    case 'model':
+      return writeModel(writing);
+    default:
+      return assertNever(subject);
+  }
+};
+
+/** A script as it stands in a file. */
+export const joinParts = (parts: readonly ScriptPart[]): string => joinTexts(parts.map(({ script }) => script));
+
+export interface Writing {
+  readonly request: ScriptRequest;
+  readonly writer: ScriptWriter;
+  readonly job: ScriptJob;
+}
+
+export const startWriting = async (request: ScriptRequest): Promise<Writing> => {
+  const { target, model, progress = async () => {}, callPlugin = refusePlugin } = request;
+  const kind = getKind(request);
+  const loadWriter = ownValue(writers, getWriterKey(request));
+  if (!loadWriter) throw new Error(`This version can't write scripts of the kind "${getWriterKey(request)}".`);
+
+  const usual = Object.fromEntries((kind.additionalOptions ?? []).map(({ id, value }) => [id, value]));
+  const options = {
+    ...request.options,
+    additionalOptions: { ...usual, ...request.options?.additionalOptions },
+    scriptGenerationOptions: settleGenerationChoices(kind, request.options?.scriptGenerationOptions),
+  };
+  const prepared = prepareModel({
+    target,
+    model,
+    kind,
+    options,
+    keepsDeactivated: commentsDeactivated(request, model),
+  });
+  const job = { target, model: prepared, kind, format: findFormat(request), options, progress, callPlugin };
+
+  return { request, writer: await loadWriter(kind), job };
+};
+
+const refusePlugin = (): Promise<never> => Promise.reject(new Error("A plugin's code can't run here."));
+
+/** With a choice, only containers that have something of it, or that were chosen themselves. */
+export const getChosenContainers = ({
+  request: { ids },
+  job: { model, kind },
+}: Writing): readonly ChosenContainer[] => {
+  const group = <Item extends Entity | View>(items: readonly Item[] = []) =>
+    Map.groupBy(
+      items.filter(({ id }) => ids?.has(id) ?? true),
+      ({ bucketId }) => bucketId ?? '',
+    );
+  const entities = group(model.collections);
+  const views = group(kind.views === false ? [] : model.views);
+
+  return [undefined, ...(model.buckets ?? [])].flatMap((container) => {
+    const id = container?.id ?? '';
+    const chosen = { ...(container && { container }), entities: entities.get(id) ?? [], views: views.get(id) ?? [] };
+    return entities.has(id) || views.has(id) || (container && (ids?.has(id) ?? true)) ? [chosen] : [];
+  });
+};
+
+export const writeItem = async ({ writer, job }: Writing, id: Id): Promise<readonly ScriptPart[]> => {
+  const view = indexById(job.model.views).get(id);
+  if (view && writer.view) return toParts(await writer.view(job, view));
+
+  const { entity } = getEntityForForwardEngineering({ id, model: job.model });
+  return entity && writer.entity ? toParts(await writer.entity(job, entity)) : [];
+};
+
+export const writeContainer = async (writing: Writing, chosen: ChosenContainer): Promise<readonly ScriptPart[]> => {
+  const { writer, job } = writing;
+  if (writer.container) return toParts(await writer.container(job, chosen));
+
+  const scripts = [];
+  for (const item of [...chosen.entities, ...chosen.views]) {
+    await job.progress(getItemName(item));
+    scripts.push(await writeItem(writing, item.id));
+  }
+  return mergeScripts(scripts);
+};
+
+export const writeModel = async (writing: Writing): Promise<readonly ScriptPart[]> => {
+  const { writer, job } = writing;
+  const containers = getChosenContainers(writing);
+  if (writer.model) return addHeader(writing, toParts(await writer.model(job, containers)));
+
+  const scripts = [];
+  for (const chosen of containers) scripts.push(await writeContainer(writing, chosen));
+  return addHeader(writing, mergeScripts(scripts));
+};
+
+/** Only DDL from which things can be left out has one. */
+const addHeader = ({ request, job }: Writing, parts: readonly ScriptPart[]): readonly ScriptPart[] => {
+  const { target, kind, options } = job;
+  const [first] = parts;
+  if (!first || !kind.scriptGenerationOptions?.length || getWriterKey(request) !== 'DdlScript') return parts;
+
+  const ignored = getIgnoredOptions(kind, options.scriptGenerationOptions);
+  const header = getScriptHeader({ target, ignored, appVersion: request.appVersion ?? '' });
+  return parts.with(0, { ...first, script: `${header}\n\n${first.script}` });
+};
+
+/** The name that the database knows. */
+export const getItemName = ({ code, collectionName, name }: Entity | View): string =>
+  code || (typeof collectionName === 'string' ? collectionName : (name ?? ''));
+
+export const toParts = (script: Script): readonly ScriptPart[] => (typeof script === 'string' ? [{ script }] : script);
+
+/** Parts with the same title become one: all statements, then all samples. */
+const mergeScripts = (scripts: readonly (readonly ScriptPart[])[]): readonly ScriptPart[] =>
+  [...Map.groupBy(scripts.flat(), ({ title }) => title ?? '')].map(([title, parts]) => ({
+    ...(title && { title }),
+    script: joinParts(parts),
+  }));
+
+const joinTexts = (texts: readonly string[]): string => {
+  const written = texts.filter((text) => text !== '');
+  return written.map((text, index) => (index < written.length - 1 ? text.trimEnd() : text)).join('\n\n');
+};
