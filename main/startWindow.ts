@@ -1,3 +1,4 @@
+import { commonOptions } from './cli/defineCommand.ts';
 import { createOutput } from './cli/output.ts';
 import { parseArguments } from './cli/parseArguments.ts';
 import { measureTime } from './log/performanceLog.ts';
@@ -9,9 +10,7 @@ import { openApplication, type OpenOptions } from './window/openApplication.ts';
 /** A run with a window. It goes on until the person closes the window. */
 export const startWindow = async (typed: readonly string[]): Promise<void> => {
   try {
-    const { words } = parseArguments(typed, {
-      performance: { kind: 'flag', description: 'Notes in a log of its own how long things take.' },
-    });
+    const { words } = parseArguments(typed, { performance: commonOptions.performance });
     if (words.length > 0) throw new Error(`There is no command "${words[0]}". "help" shows all that there are.`);
     await openMainWindow();
   } catch (error) {

@@ -1,3 +1,4 @@
+import type {} from '../common/channels/secrets.ts';
 import { serveWorker } from '../workers/serveWorker.ts';
 
 declare module '../common/messages/channels.ts' {
@@ -8,6 +9,7 @@ declare module '../common/messages/channels.ts' {
     'example:computeForEver': () => void;
     'example:failLater': () => void;
     'example:processId': () => number;
+    'example:askFor': (key: string) => unknown;
   }
 }
 
@@ -26,4 +28,8 @@ serveWorker({
       });
     }),
   'example:processId': () => process.pid,
+  'example:askFor': (key, asking) => {
+    process.send?.({ from: 'a library' });
+    return asking.request('secrets:get', { key });
+  },
 });

@@ -1,6 +1,6 @@
 import type { ChannelName, RequestOf } from '../common/messages/channels.ts';
 import type { Handler, Peer } from '../common/messages/peer.ts';
-import { fileHandlers } from '../main/handlers/files.ts';
+import { createHandlers } from '../main/handlers/files.ts';
 import type { Host } from '../ui/host/host.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
 
@@ -11,7 +11,7 @@ export const createWindowWithFiles = (
   const asked: (readonly [string, unknown])[] = [];
   const main = {
     request: async (channel: ChannelName, request: RequestOf<ChannelName>) => {
-      const handler = (fileHandlers as Partial<Record<string, Handler<ChannelName>>>)[channel];
+      const handler = (createHandlers() as Partial<Record<string, Handler<ChannelName>>>)[channel];
       if (handler) return handler(request, main);
       asked.push([channel, request]);
     },

@@ -3,8 +3,8 @@ import { createSocketPort, type Socket } from '../common/messages/socketPort.ts'
 
 /** A worker and the one who started it have this in common: each is a process that the other can write to. */
 interface OtherProcess {
-  send?(text: string, onWritten: () => void): boolean;
-  on(event: 'message', listener: (text: unknown) => void): unknown;
+  send?(message: { readonly portion: string }, onWritten: () => void): boolean;
+  on(event: 'message', listener: (message: unknown) => void): unknown;
   on(event: 'disconnect', listener: () => void): unknown;
   disconnect?(): void;
 }
@@ -16,13 +16,17 @@ export const createProcessPort = (other: OtherProcess, name: string): Port => {
     send: (text: string) => {
       socket.bufferedAmount += text.length;
       // An error means that the other process has just ended: its end tells everyone who waits.
-      other.send?.(text, () => (socket.bufferedAmount -= text.length));
+      other.send?.({ portion: text }, () => (socket.bufferedAmount -= text.length));
     },
     close: () => other.disconnect?.(),
     addEventListener: (type: 'message' | 'close', listener: (event: { readonly data: unknown }) => void) =>
       type === 'message'
-        ? other.on('message', (data) => listener({ data }))
+        ? other.on('message', (message) => isPortion(message) && listener({ data: message.portion }))
         : other.on('disconnect', () => listener({ data: undefined })),
   } satisfies Socket;
   return createSocketPort(socket, name);
 };
+
+/** A plugin's code, or a library that it uses, may write to the same channel. */
+const isPortion = (message: unknown): message is { readonly portion: string } =>
+  typeof message === 'object' && message !== null && 'portion' in message && typeof message.portion === 'string';

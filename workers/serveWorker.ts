@@ -8,7 +8,8 @@ import { createProcessPort } from './processPort.ts';
  *
  *     serveWorker({ 'ddl:parse': ({ script }) => parseDdl(script) });
  *
- * A handler gets the asking process as its second argument, and may push its progress there.
+ * A handler gets the asking process as its second argument, and may push its progress there, or ask for what only
+ * that one has: `startWorker` says what it answers.
  */
 export const serveWorker = (handlers: Partial<Handlers>): Peer => {
   if (!process.send) throw new Error('This file runs as a worker only: startWorker starts it');

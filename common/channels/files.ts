@@ -2,7 +2,18 @@
 export interface FileChannels {
   'files:readText': (request: { readonly path: string }) => string;
   /** Settles when the text is safely on disk; the file holds the old text or the new one, never half. */
-  'files:writeText': (request: { readonly path: string; readonly text: string }) => void;
+  'files:writeText': (request: {
+    readonly path: string;
+    readonly text: string;
+    /** For this user's eyes only. */
+    readonly isPrivate?: boolean;
+  }) => void;
+  /** In base 64: see `common/base64.ts`. A large file is read stretch by stretch; behind its end there is nothing. */
+  'files:readBytes': (request: { readonly path: string; readonly start?: number; readonly length?: number }) => string;
+  'files:writeBytes': (request: { readonly path: string; readonly bytes: string }) => void;
+  /** A new folder that only this user can enter. It goes with the window that asked for it, at the latest. */
+  'files:createTemporaryFolder': () => string;
+  'files:removeTemporaryFolder': (request: { readonly path: string }) => void;
   'files:remove': (request: { readonly path: string }) => void;
   'files:rename': (request: { readonly from: string; readonly to: string }) => void;
   'files:createFolder': (request: { readonly path: string }) => void;

@@ -35,10 +35,13 @@ export type Handler<Name extends ChannelName> = (
 /** What a process answers: one function a channel. */
 export type Handlers<Names extends ChannelName = ChannelName> = { readonly [Name in Names]: Handler<Name> };
 
+/** In place of a record of handlers, where they are loaded when they are first asked for. */
+export type FindHandlers = (channel: string) => Promise<Partial<Handlers>>;
+
 type AnyHandler = (request: unknown, asking: Peer) => unknown;
 type Listener = (payload: unknown) => void;
 
-export const createPeer = (port: Port, handlers: Partial<Handlers> = {}): Peer => {
+export const createPeer = (port: Port, given: Partial<Handlers> | FindHandlers = {}): Peer => {
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   const listeners = new Map<string, Set<Listener>>();
   const closeListeners = new Set<(reason: Error) => void>();
@@ -47,6 +50,7 @@ export const createPeer = (port: Port, handlers: Partial<Handlers> = {}): Peer =
 
   const answer = async (id: number, channel: string, payload: unknown) => {
     try {
+      const handlers = typeof given === 'function' ? await given(channel) : given;
       const handler = Object.hasOwn(handlers, channel) ? (handlers as Record<string, AnyHandler>)[channel] : undefined;
       if (!handler) throw new Error(`Nobody answers "${channel}"`);
       const result = await handler(payload, peer);

@@ -11,16 +11,17 @@ export interface PlainError {
  * what an error drags along (a request, a connection with its password) stays behind.
  */
 export const toPlainError = (thrown: unknown): PlainError => {
-  if (!(thrown instanceof Error)) {
-    return isRecord(thrown) ? { message: '', ...thrown } : { message: String(thrown) };
-  }
-  const own = Object.getOwnPropertyNames(thrown);
+  // Plugins' code hands `true` to a callback to say that something went wrong, and no more.
+  if (!isRecord(thrown)) return { message: typeof thrown === 'string' ? thrown : `Unknown error (${String(thrown)})` };
+
+  const { message, stack, code } = thrown as Partial<PlainError>;
+  const text = typeof message === 'string' ? message : '';
   try {
-    return { message: thrown.message, ...JSON.parse(JSON.stringify(thrown, own)) };
+    return { ...JSON.parse(JSON.stringify(thrown, Object.getOwnPropertyNames(thrown))), message: text };
   } catch {
     // A member that refers to itself: what tells the person and the developer most still gets across.
-    const { message, stack, code } = thrown as Error & { code?: string | number };
-    return { message, ...(stack && { stack }), ...(code !== undefined && { code }) };
+    const isPlainCode = typeof code === 'string' || typeof code === 'number';
+    return { message: text, ...(typeof stack === 'string' && { stack }), ...(isPlainCode && { code }) };
   }
 };
 

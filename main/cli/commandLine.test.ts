@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { commandTable } from './commandTable.ts';
+import { commandWords } from './commandList.ts';
 
 const home = mkdtempSync(join(tmpdir(), 'command-'));
 afterAll(() => rmSync(home, { recursive: true }));
@@ -22,9 +22,12 @@ const { version } = JSON.parse(readFileSync(join(import.meta.dirname, '../../pac
 };
 const answer = { status: 0, stdout: `Version ${version}\n`, stderr: '' };
 
-test.each([['version'], ['VERSION', '--LogLevel', '2'], ['--version']])('%s %s %s answers', (...words) => {
-  expect(run(words)).toEqual(answer);
-});
+test.each([['version'], ['VERSION', '--LogLevel', '2'], ['--version', '--performance']])(
+  '%s %s %s answers',
+  (...words) => {
+    expect(run(words)).toEqual(answer);
+  },
+);
 
 const olderNode = (process.env['PATH'] ?? '')
   .split(delimiter)
@@ -44,7 +47,7 @@ test.runIf(olderNode)('a Node.js that is too old for the application starts it a
 
 test('help shows every command with its options, or one', () => {
   const { stdout } = run(['help']);
-  for (const word of Object.keys(commandTable)) expect(stdout).toMatch(new RegExp(`^${word} `, 'm'));
+  for (const word of commandWords) expect(stdout).toMatch(new RegExp(`^${word} `, 'm'));
   expect(stdout).toMatch(/^ {2}--build /m);
   expect(run(['version', '--help']).stdout).not.toMatch(/^help /m);
 });
@@ -56,12 +59,13 @@ test('a mistake gives a sentence and a failure; a silent run still leaves it in 
     stderr: 'There is no option --verbose. "help" shows those that there are.\n',
   });
   expect(run(['help', 'nothing', '--loglevel=1'])).toEqual({ status: 1, stdout: '', stderr: '' });
+  expect(run(['open', '--loglevel', '1', '--model', 'a', '--model', 'b'])).toEqual({
+    status: 1,
+    stdout: '',
+    stderr: '',
+  });
   const log = readFileSync(join(home, 'Documents/QuorvelanLogs/Quorvelan.log'), 'utf8');
   expect(log).toMatch(/CLI Error:\n\{\n {2}"message": "There is no command \\"nothing\\"/);
-});
-
-test.each(Object.keys(commandTable))('%s has a body', async (word) => {
-  expect(await import(`./commands/${word}.ts`)).toHaveProperty('run');
 });
 
 test.runIf(process.platform === 'linux')(

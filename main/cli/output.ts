@@ -1,4 +1,5 @@
 import { toPlainError } from '../../common/messages/plainError.ts';
+import { generateCommandString, type ParsedCommand } from './notations.ts';
 
 /** What a command says, on the console and in the log. The level of the run decides what the console shows. */
 export interface Output {
@@ -6,9 +7,12 @@ export interface Output {
   answer(text: string): void;
   /** That the work is done, and what it came to. */
   report(text: string): void;
-  /** What is being done now. It gives way to whatever is printed next. */
+  /** What went otherwise than the person may think, though the work goes on. */
+  warn(text: string): void;
+  /** What is being done now, beside a spinner. It gives way to whatever is printed next. */
   showProgress(text: string): void;
-  fail(error: unknown): Promise<void>;
+  /** Whatever the level, the log hears of it, and of the command that failed. */
+  fail(error: unknown, command?: ParsedCommand): Promise<void>;
   /** Settles when everything has left this process; rejects when it couldn't be written. */
   flush(): Promise<void>;
 }
@@ -22,13 +26,9 @@ export const createOutput = (logLevel: number): Output => {
   };
   for (const stream of streams) stream.on('error', noteFailure);
 
-  let isProgressShown = false;
-  const clearProgress = () => {
-    if (isProgressShown) process.stderr.write('\r\u001b[K');
-    isProgressShown = false;
-  };
+  const spinner = createSpinner(process.stderr);
   const print = (stream: NodeJS.WriteStream, text: string) => {
-    clearProgress();
+    spinner.stop();
     stream.write(`${text}\n`);
   };
 
@@ -39,23 +39,49 @@ export const createOutput = (logLevel: number): Output => {
     report: (text) => {
       if (logLevel > 2) print(process.stdout, text);
     },
-    showProgress: (text) => {
-      if (logLevel <= 3 || !process.stderr.isTTY) return;
-      clearProgress();
-      process.stderr.write(text.slice(0, process.stderr.columns - 1));
-      isProgressShown = true;
+    warn: (text) => {
+      if (logLevel > 2) print(process.stderr, `Warning: ${text.replace(/^Warning: /, '')}`);
     },
-    fail: async (error) => {
+    showProgress: (text) => {
+      if (logLevel > 3 && process.stderr.isTTY) spinner.show(text);
+    },
+    fail: async (error, command) => {
       const { title = '', message } = toPlainError(error) as { readonly title?: string; readonly message: string };
       if (logLevel > 1 && message) print(process.stderr, `${title}${message}`);
       // Loaded only here: a command that succeeds starts faster without it.
       const { writeLog } = await import('../log/writeLog.ts');
-      writeLog({ kind: 'error', title: 'CLI Error', data: { message, error } });
+      writeLog({
+        kind: 'error',
+        title: 'CLI Error',
+        data: { message, error, command: command && generateCommandString(command) },
+      });
     },
     flush: async () => {
-      clearProgress();
+      spinner.stop();
       await Promise.all(streams.map((stream) => new Promise((written) => stream.write('', written))));
       if (failure) throw failure;
+    },
+  };
+};
+
+const createSpinner = (terminal: NodeJS.WriteStream) => {
+  const clearLine = '\r\u001b[K';
+  let timer: NodeJS.Timeout | undefined;
+  let title = '';
+  const draw = () => {
+    const line = `${'|/-\\'[Math.floor(performance.now() / 100) % 4]} ${title}`;
+    terminal.write(`${clearLine}${line.slice(0, terminal.columns - 1)}`);
+  };
+  return {
+    show: (text: string) => {
+      title = text.replace(/\s+/g, ' ');
+      timer ??= setInterval(draw, 100).unref();
+      draw();
+    },
+    stop: () => {
+      if (timer) terminal.write(clearLine);
+      clearInterval(timer);
+      timer = undefined;
     },
   };
 };

@@ -6,6 +6,8 @@ const descriptions = {
   files: { kind: 'list', description: '' },
   logLevel: { kind: 'number', description: '' },
   normalize: { kind: 'flag', description: '' },
+  format: { kind: 'text', description: '', choices: ['html', 'PDF'] },
+  fieldOrder: { kind: 'word', description: '' },
 } as const;
 
 const parse = (typed: string) => parseArguments(typed.split(' '), descriptions);
@@ -14,6 +16,7 @@ test.each([
   ['--TARGETMODEL=a=b.json', { targetModel: 'a=b.json' }],
   ['--targetmodel -a.json --loglevel 2', { targetModel: '-a.json', logLevel: 2 }],
   ['--files 1.json --targetModel a --files=2.json', { targetModel: 'a', files: ['1.json', '2.json'] }],
+  ['--targetModel a --format pdf --fieldorder ALPHA', { targetModel: 'a', format: 'PDF', fieldOrder: 'alpha' }],
   ['--normalize --targetModel a', { targetModel: 'a', normalize: true }],
   ['--no-normalize --targetModel a', { targetModel: 'a', normalize: false }],
   ['--normalize false --targetModel a', { targetModel: 'a', normalize: false }],
@@ -28,6 +31,7 @@ test.each([
   ['--targetModel a --logLevel high', '--logLevel is a number, not "high"'],
   ['--targetModel a --normalize=maybe', '--normalize is either true or false, not "maybe"'],
   ['--targetModel a --no-files', 'There is no option --no-files. "help" shows those that there are.'],
+  ['--targetModel a --format doc', '--format is one of html, PDF, not "doc"'],
   ['--model a', 'There is no option --model. "help" shows those that there are.'],
 ])('the mistake in %s is named', (typed, message) => {
   expect(() => parse(typed)).toThrow(message);

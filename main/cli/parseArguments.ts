@@ -1,5 +1,7 @@
 import { assertNever } from '../../common/assertNever.ts';
-import type { OptionDescription, OptionDescriptions, OptionValues } from './commandTypes.ts';
+import type { OptionDescription, OptionDescriptions, OptionValues } from './defineCommand.ts';
+import { errors } from './errors.ts';
+import { resolveCliPath } from './notations.ts';
 
 /**
  * Reads `--name value`, `--name=value`, `--flag` and `--no-flag`; all else is a word. Names count in any letter case,
@@ -23,14 +25,23 @@ export const parseArguments = <const Options extends OptionDescriptions>(
     if (text === undefined) throw new Error(`--${name} needs a value: --${name}=…`);
     const before = values.get(name);
     if (before !== undefined && description.kind !== 'list') {
-      throw new Error(`Only one value is possible for the option ${name}`);
+      throw new Error(`${errors.MULTIPLE_VALUES}${name}`);
     }
     values.set(name, isNegated ? text === 'false' : readValue({ name, description, text, before }));
   }
 
-  const missing = Object.keys(descriptions).find((name) => descriptions[name]?.isRequired && !values.has(name));
-  if (missing) throw new Error(`--${missing} is missing: --${missing}=…`);
+  for (const [name, { isRequired, default: usual }] of Object.entries(descriptions)) {
+    if (values.has(name)) continue;
+    if (isRequired) throw new Error(`--${name} is missing: --${name}=…`);
+    if (usual !== undefined) values.set(name, usual);
+  }
   return { options: Object.fromEntries(values) as OptionValues<Options>, words };
+};
+
+/** Known before all else: it also says whether a mistake among the other arguments is printed. */
+export const findLogLevel = (typed: readonly string[]): number | undefined => {
+  const at = typed.findIndex((word) => /^--loglevel(=|$)/i.test(word));
+  return at < 0 ? undefined : Number(typed[at]?.split('=')[1] ?? typed[at + 1]);
 };
 
 const findOption = (typedName: string, descriptions: OptionDescriptions) => {
@@ -59,9 +70,19 @@ const readValue = (option: {
   readonly before: unknown;
 }): unknown => {
   const { name, description, text, before } = option;
+  if (description.choices) {
+    const choice = description.choices.find((each) => each.toLowerCase() === text.toLowerCase());
+    if (choice === undefined) throw new Error(`--${name} is one of ${description.choices.join(', ')}, not "${text}"`);
+    return choice;
+  }
   switch (description.kind) {
     case 'text':
       return text;
+    case 'word':
+      return text.toLowerCase();
+    case 'path':
+      if (text === '') throw new Error(`--${name} needs a value: --${name}=…`);
+      return resolveCliPath(text);
     case 'list':
       return [...((before as string[] | undefined) ?? []), text];
     case 'flag':

@@ -1,36 +1,61 @@
-import { commandTable, commonOptions } from './commandTable.ts';
-import type { CommandDescription, CommandRun, CommandWord } from './commandTypes.ts';
-import { createOutput } from './output.ts';
-import { parseArguments } from './parseArguments.ts';
+import { commandWords, loadCommand } from './commandList.ts';
+import type { CommandWindow } from './commandWindow.ts';
+import { commonOptions } from './defineCommand.ts';
+import { createOutput, type Output } from './output.ts';
+import { findLogLevel, parseArguments } from './parseArguments.ts';
+
+export interface TypedCommand {
+  readonly word: string;
+  /** All else that was typed. */
+  readonly typed: readonly string[];
+}
 
 /** What was typed as a command with its arguments. Without a command, the window is wanted. */
-export const findCommand = (typed: readonly string[]) => {
-  const at = typed.findIndex((word) => commands.has(word.toLowerCase()));
-  const command = commands.get(typed[at]?.toLowerCase() ?? '');
-  const wantsHelp = typed.some((word) => word === '--help' || word === '-h');
-  if (wantsHelp) return { command: 'help', typed: command ? [command] : [] } as const;
-  if (typed[0] === '--version' || typed[0] === '-v') return { command: 'version', typed: typed.slice(1) } as const;
-  return command && { command, typed: typed.toSpliced(at, 1) };
+export const findCommand = (typed: readonly string[]): TypedCommand | undefined => {
+  const at = typed.findIndex((word) => commandWords.includes(word.toLowerCase()));
+  const word = typed[at]?.toLowerCase();
+  if (typed.includes('--help') || typed.includes('-h')) return { word: 'help', typed: word ? [word] : [] };
+  if (typed[0] === '--version' || typed[0] === '-v') return { word: 'version', typed: typed.slice(1) };
+  return word === undefined ? undefined : { word, typed: typed.toSpliced(at, 1) };
 };
 
-const commands = new Map(Object.keys(commandTable).map((word) => [word.toLowerCase(), word as CommandWord]));
-
 /** Runs one command and answers with the exit status: 0 after success only. */
-export const runCommand = async (command: CommandWord, typed: readonly string[]): Promise<number> => {
-  let output = createOutput(4);
+export const runCommand = async ({ word, typed }: TypedCommand): Promise<number> => {
+  const output = createOutput(findLogLevel(typed) || 4);
+  const windows = createCommandWindows(output);
+  let parsed: ReturnType<typeof parseArguments> | undefined;
   try {
-    const description: CommandDescription = commandTable[command];
-    const { options, words } = parseArguments(typed, { ...commonOptions, ...description.options });
-    output = createOutput(options.logLevel || 4);
-    if (words.length > 0 && !description.words) throw new Error(`"${words[0]}" has no meaning for ${command}`);
+    const command = await loadCommand(word);
+    parsed = parseArguments(typed, { ...commonOptions, ...command.options });
+    const [extra] = parsed.words;
+    if (extra !== undefined && !command.words) throw new Error(`"${extra}" has no meaning for ${word}`);
 
-    const { run } = (await import(`./commands/${command}.ts`)) as { run(given: CommandRun<never>): unknown };
-    await run({ options, words, output } as never);
+    await Promise.race([command.run({ ...parsed, output, openWindow: windows.open }), windows.strayFailure]);
+    await Promise.race([windows.close(), windows.strayFailure]);
     await output.flush();
     return 0;
   } catch (error) {
-    await output.fail(error);
-    await output.flush().catch(() => {});
+    await output.fail(error, parsed && { words: [word, ...parsed.words], options: parsed.options });
+    await Promise.allSettled([windows.close(), output.flush()]);
     return 1;
   }
+};
+
+const createCommandWindows = (output: Output) => {
+  const opened: CommandWindow[] = [];
+  const stray = Promise.withResolvers<never>();
+  return {
+    /** What fails in a window where nobody waits for it: a person would see an error box. */
+    strayFailure: stray.promise,
+    open: async (): Promise<CommandWindow> => {
+      process.on('uncaughtException', stray.reject);
+      output.showProgress('');
+      // Loaded only here: commands that need no window answer at once.
+      const { openCommandWindow } = await import('./commandWindow.ts');
+      const window = await openCommandWindow({ output });
+      opened.push(window);
+      return window;
+    },
+    close: () => Promise.all(opened.splice(0).map((window) => window.close())),
+  };
 };

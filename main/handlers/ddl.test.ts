@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { createLocalPorts } from '../../common/messages/localPorts.ts';
 import { createPeer } from '../../common/messages/peer.ts';
-import { ddlHandlers } from './ddl.ts';
+import { createHandlers } from './ddl.ts';
 
 test('a window has its scripts parsed one by one, or in a run', async () => {
   const [own, other] = createLocalPorts();
-  createPeer(own, ddlHandlers());
+  createPeer(own, createHandlers());
   const window = createPeer(other);
   const parse = async (table: string) => {
     const parsed = await window.request('ddl:parse', { ddl: `CREATE TABLE ${table} (id int);`, typeOfDb: 'postgres' });

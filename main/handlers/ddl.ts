@@ -5,7 +5,7 @@ import { startWorker, withWorker } from '../processes/startWorker.ts';
 const worker = { name: 'ddlRevEngWorker' };
 
 /** Scripts are parsed in a worker: one for each, or one for a whole run of a window. */
-export const ddlHandlers = (): Handlers<keyof DdlChannels> => {
+export const createHandlers = (): Handlers<keyof DdlChannels> => {
   const runs = new Map<Peer, Peer>();
   const endRun = (window: Peer) => {
     runs.get(window)?.close();

@@ -1,13 +1,20 @@
-import { mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
-import { homedir } from 'node:os';
+import { createReadStream, rmSync } from 'node:fs';
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { homedir, tmpdir } from 'node:os';
 import { basename, join, resolve } from 'node:path';
-import writeFileAtomic from 'write-file-atomic';
+import { buffer } from 'node:stream/consumers';
 import type { FileChannels, FileDescription, Place } from '../../common/channels/files.ts';
-import type { Handlers } from '../../common/messages/peer.ts';
+import type { Handlers, Peer } from '../../common/messages/peer.ts';
+import { writeWholeFile } from '../files/writeWholeFile.ts';
 
-export const fileHandlers: Handlers<keyof FileChannels> = {
+export const createHandlers = (): Handlers<keyof FileChannels> => ({
   'files:readText': ({ path }) => readFile(path, 'utf8'),
-  'files:writeText': ({ path, text }) => writeText(resolve(path), text),
+  'files:writeText': ({ path, text, isPrivate }) => write(resolve(path), text, isPrivate),
+  'files:readBytes': async ({ path, start = 0, length = Infinity }) =>
+    length === 0 ? '' : (await buffer(createReadStream(path, { start, end: start + length - 1 }))).toString('base64'),
+  'files:writeBytes': ({ path, bytes }) => write(resolve(path), Buffer.from(bytes, 'base64')),
+  'files:createTemporaryFolder': (_, asking) => createTemporaryFolder(asking),
+  'files:removeTemporaryFolder': ({ path }) => removeTemporaryFolder(path),
   'files:remove': ({ path }) => rm(path, { force: true }),
   'files:rename': ({ from, to }) => rename(from, to),
   'files:createFolder': async ({ path }) => void (await mkdir(path, { recursive: true })),
@@ -27,18 +34,18 @@ export const fileHandlers: Handlers<keyof FileChannels> = {
     const found = await Promise.all(usual.map(async (place) => ((await describeFile(place.path)) ? [place] : [])));
     return found.flat();
   },
-};
+});
 
 const disks = [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter): Place => ({ name: `${letter}:`, path: `${letter}:\\` }));
 
 /** When this process wrote a file last; nothing while it is at it. */
 const ownWrites = new Map<string, number | undefined>();
 
-const writeText = async (path: string, text: string): Promise<void> => {
+const write = async (path: string, content: string | Uint8Array, isPrivate = false): Promise<void> => {
   const before = ownWrites.get(path);
   ownWrites.set(path, undefined);
   try {
-    await writeFileAtomic(path, text, { encoding: 'utf8' });
+    await writeWholeFile(path, content, { isPrivate });
     ownWrites.set(path, (await stat(path)).mtimeMs);
   } catch (error) {
     ownWrites.set(path, before ?? 0);
@@ -63,3 +70,19 @@ const describeFile = async (path: string): Promise<FileDescription | undefined> 
     }
   );
 };
+
+const temporaryFolders = new Set<string>();
+
+const createTemporaryFolder = async (asking: Peer): Promise<string> => {
+  const path = await mkdtemp(join(tmpdir(), 'quorvelan-'));
+  temporaryFolders.add(path);
+  asking.onClose(() => removeTemporaryFolder(path));
+  return path;
+};
+
+/** No other folder is ever removed with all that is in it. */
+const removeTemporaryFolder = (path: string): void => {
+  if (temporaryFolders.delete(path)) rmSync(path, { recursive: true, force: true });
+};
+
+process.once('exit', () => temporaryFolders.forEach(removeTemporaryFolder));

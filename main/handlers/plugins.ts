@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import type { InstalledPlugin, PluginChannels, PluginRegistrySetting } from '../../common/channels/plugins.ts';
 import type { Handlers } from '../../common/messages/peer.ts';
 import { download, type Progress } from '../http/download.ts';
-import type { HttpClient } from '../http/httpClient.ts';
 import { writeLog } from '../log/writeLog.ts';
+import type { HandlerContext } from '../mainProcess.ts';
 import { prepareCustomization } from '../plugins/customization.ts';
 import { checkInstallation, installPlugin, removePlugin, switchPlugin } from '../plugins/installPlugin.ts';
 import { findPlugins, getPluginsFolder, type PluginPlace } from '../plugins/pluginFolders.ts';
@@ -17,18 +17,14 @@ import {
 } from '../plugins/pluginRegistry.ts';
 import { readPlugins } from '../plugins/readPlugins.ts';
 import { getDeploymentPolicy } from '../settings/deploymentPolicy.ts';
-import type { Settings } from '../settings/settings.ts';
 
 type AnsweredHere = Exclude<keyof PluginChannels, 'plugins:downloading'>;
 
-interface PluginSources {
-  readonly http: HttpClient;
-  readonly settings: Settings;
-}
-
-export const pluginHandlers = ({ http, settings }: PluginSources): Handlers<AnsweredHere> => {
+export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers<AnsweredHere> => {
   const getRegistry = () => settings.get('pluginRegistry') as PluginRegistrySetting | undefined;
-  const findListings = keepForAWhile((registry: PluginRegistrySetting) => getRegistryPlugins({ http, registry }));
+  const findListings = keepForAWhile(async (registry: PluginRegistrySetting) =>
+    getRegistryPlugins({ http: await loadHttp(), registry }),
+  );
 
   return {
     'plugins:read': (request) => readPlugins(request),
@@ -51,6 +47,7 @@ export const pluginHandlers = ({ http, settings }: PluginSources): Handlers<Answ
       const registry = getRegistry();
       if (!registry?.listAddress) throw new Error('The address of a plugin registry isn’t set.');
       await checkInstallation();
+      const http = await loadHttp();
       const address = await getPluginDownloadUrl({ http, registry }, plugin);
       writeLog({ kind: 'info', title: 'Installing plugin', data: `Download URL: ${address}` });
 

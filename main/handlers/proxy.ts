@@ -1,16 +1,16 @@
 import type { ProxyChannels } from '../../common/channels/proxy.ts';
 import type { Handlers } from '../../common/messages/peer.ts';
 import { isInTestEnvironment } from '../environment.ts';
-import type { HttpClient } from '../http/httpClient.ts';
+import type { HandlerContext } from '../mainProcess.ts';
 
 type AnsweredHere = Exclude<keyof ProxyChannels, 'proxy:loginWanted'>;
 
-export const proxyHandlers = ({ http }: { readonly http: HttpClient }): Handlers<AnsweredHere> => ({
-  'proxy:find': ({ address }) => http.findProxy(address),
-  'proxy:saveLogin': (login) => http.logins.save(login),
-  'proxy:answerLogin': (answer) => http.logins.answer(answer),
-  'proxy:setHttpRedirects': (routes) => {
+export const createHandlers = ({ loadHttp }: Pick<HandlerContext, 'loadHttp'>): Handlers<AnsweredHere> => ({
+  'proxy:find': async ({ address }) => (await loadHttp()).findProxy(address),
+  'proxy:saveLogin': async (login) => (await loadHttp()).logins.save(login),
+  'proxy:answerLogin': async (answer) => (await loadHttp()).logins.answer(answer),
+  'proxy:setHttpRedirects': async (routes) => {
     if (!isInTestEnvironment()) throw new Error('Requests are redirected in tests only.');
-    http.redirects.set(routes);
+    (await loadHttp()).redirects.set(routes);
   },
 });

@@ -7,7 +7,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { ProxyLoginQuestion, ProxySetting } from '../../common/channels/proxy.ts';
 import { createLocalPorts } from '../../common/messages/localPorts.ts';
 import { createPeer, type Peer } from '../../common/messages/peer.ts';
-import { proxyHandlers } from '../handlers/proxy.ts';
+import { createHandlers } from '../handlers/proxy.ts';
 import { openSettings, type Settings } from '../settings/settings.ts';
 import { createWindows } from '../window/windows.ts';
 import { download } from './download.ts';
@@ -25,7 +25,7 @@ beforeEach(() => {
   const windows = createWindows();
   http = createHttpClient({ settings, windows });
   const [ownPort, portOfWindow] = createLocalPorts();
-  windows.connect({ id: 'main', port: ownPort, handlers: proxyHandlers({ http }) });
+  windows.connect({ id: 'main', port: ownPort, handlers: async () => createHandlers({ loadHttp: async () => http }) });
   mainWindow = createPeer(portOfWindow);
 });
 afterEach(() => {

@@ -1,7 +1,6 @@
 import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import writeFileAtomic from 'write-file-atomic';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import {
   isPluginFile,
@@ -10,6 +9,7 @@ import {
   readPluginTree,
 } from '../../config/plugins/pluginTree.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { writeWholeFile } from '../files/writeWholeFile.ts';
 import { hasWriteAccess } from '../files/hasWriteAccess.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { type DeploymentPolicy, getDeploymentPolicy } from '../settings/deploymentPolicy.ts';
@@ -106,7 +106,7 @@ const findPlugin = (plugins: readonly PluginPlace[], name: string): PluginPlace 
   plugins.find((plugin) => plugin.package.name === name);
 
 const writePackageFile = ({ path, package: packageFile }: PluginPlace): Promise<void> =>
-  writeFileAtomic(join(path, 'package.json'), `${JSON.stringify(packageFile, null, 4)}\n`);
+  writeWholeFile(join(path, 'package.json'), `${JSON.stringify(packageFile, null, 4)}\n`);
 
 /** Throws for what could be installed but never loaded. */
 const checkPlugin = (files: UnpackedFiles, expectedName: string | undefined): PluginConfigTree => {

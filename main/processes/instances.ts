@@ -11,7 +11,7 @@ import { writeLog } from '../log/writeLog.ts';
  * alone could by now belong to any other program.
  */
 export const isAnotherInstanceRunning = async (folder: string): Promise<boolean> => {
-  await mkdir(folder, { recursive: true });
+  await mkdir(folder, { recursive: true, mode: 0o700 });
   await announce(folder);
   const others = (await readdir(folder)).filter((name) => name !== ownName);
   const answers = await Promise.all(others.map((name) => isAnswering(folder, name)));

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { isCancellation } from '../../common/cancellation.ts';
+import type { Peer } from '../../common/messages/peer.ts';
 import type {} from '../../testing/exampleWorker.ts';
 import { startWorker, withWorker } from './startWorker.ts';
 
@@ -43,6 +44,14 @@ test('an error outside of any call fails the calls that wait, and the worker goe
     });
     expect(await worker.request('example:reverse', ['still here'])).toEqual(['still here']);
   });
+});
+
+test('a worker asks back, and is answered only what it was meant to know', async () => {
+  const ask = (worker: Peer) => worker.request('example:askFor', 'door');
+  expect(await withWorker({ ...example, handlers: { 'secrets:get': ({ key }) => `key of the ${key}` } }, ask)).toBe(
+    'key of the door',
+  );
+  await expect(withWorker(example, ask)).rejects.toThrow('Nobody answers "secrets:get"');
 });
 
 test('a worker that has no file says so instead of waiting', async () => {

@@ -2,7 +2,7 @@ import { fork, type ChildProcess } from 'node:child_process';
 import { enableCompileCache } from 'node:module';
 import { join } from 'node:path';
 import { createCancellation } from '../../common/cancellation.ts';
-import { createPeer, type Peer, type Port } from '../../common/messages/peer.ts';
+import { createPeer, type FindHandlers, type Handlers, type Peer, type Port } from '../../common/messages/peer.ts';
 import { createProcessPort } from '../../workers/processPort.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { debuggerArguments } from './debuggerArguments.ts';
@@ -11,6 +11,8 @@ export interface WorkerOptions {
   /** `ddlWorker` is the file `workers/ddlWorker.ts`. */
   readonly name: string;
   readonly folder?: string;
+  /** What the worker may ask of this process. */
+  readonly handlers?: Partial<Handlers> | FindHandlers;
 }
 
 const workersFolder = join(import.meta.dirname, '../../workers');
@@ -19,8 +21,8 @@ const workersFolder = join(import.meta.dirname, '../../workers');
  * Starts a process for work that would hold this one up, or that may fail hard. It runs until `close()`.
  * If it ends by itself, all that wait for it hear why; if it was closed, they get a cancellation.
  */
-export const startWorker = ({ name, folder = workersFolder }: WorkerOptions): Peer => {
-  const worker = createPeer(startProcess(name, join(folder, `${name}.ts`)));
+export const startWorker = ({ name, folder = workersFolder, handlers }: WorkerOptions): Peer => {
+  const worker = createPeer(startProcess(name, join(folder, `${name}.ts`)), handlers);
   worker.listen('log:write', writeLog);
   return worker;
 };
@@ -48,10 +50,17 @@ const memoryArguments = ['--min-semi-space-size=8', '--max-semi-space-size=8'];
 const startProcess = (name: string, file: string): Port => {
   const child = fork(file, [], {
     serialization: 'advanced',
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     execArgv: [...memoryArguments, ...debuggerArguments()],
     // Without the cache, each start would compile the worker's files again.
     env: { ...process.env, NODE_COMPILE_CACHE: enableCompileCache().directory },
   });
+  // What a plugin prints would get between the lines of a command's output.
+  for (const stream of [child.stdout, child.stderr]) {
+    stream
+      ?.setEncoding('utf8')
+      .on('data', (text: string) => writeLog({ kind: 'info', title: name, data: text.trimEnd() }));
+  }
   running.add(child);
   child.once('close', () => running.delete(child));
 

@@ -16,6 +16,8 @@ export interface Settings {
   set(key: string, value: unknown): Promise<void>;
   getSecret(key: string): unknown;
   setSecret(key: string, value: unknown): Promise<void>;
+  /** Settles when no change is on its way: a process that ended during one would leave the file locked. */
+  whenWritten(): Promise<void>;
   /** Hears of every setting that this or another instance changes; returns what ends the listening. */
   onChange(listener: (key: string, value: unknown) => void): () => void;
 }
@@ -52,6 +54,7 @@ export const openSettings = (folder = settingsFolder()): Settings => {
     set: (key, value) => change('settings', key, value),
     getSecret: (key) => ownValue(read().secrets, key),
     setSecret: (key, value) => change('secrets', key, value),
+    whenWritten: () => lastChange,
     onChange: changes.listen,
   };
 };

@@ -2,8 +2,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
 import { copyFile, mkdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
-import { lock } from 'proper-lockfile';
-import writeFileAtomic from 'write-file-atomic';
+import { writeWholeFile } from '../files/writeWholeFile.ts';
 
 export interface SettingsContent {
   readonly settings: Readonly<Record<string, unknown>>;
@@ -26,6 +25,8 @@ export const changeSettingsFile = async (
   change: (content: SettingsContent) => SettingsContent,
 ): Promise<void> => {
   await mkdir(folder, { recursive: true, mode: 0o700 });
+  // Loaded only here: commands read settings, and change none.
+  const { lock } = await import('proper-lockfile');
   const unlock = await lock(folder, {
     lockfilePath: join(folder, 'settings.lock'),
     // An instance that was killed leaves its lock behind: it counts for so long, and the others wait longer.
@@ -37,7 +38,7 @@ export const changeSettingsFile = async (
   try {
     await keepPrevious(folder);
     const key = readKey(folder) ?? (await createKey(folder));
-    await writeFileAtomic(settingsFileIn(folder), encipher(change(readSettingsFile(folder)), key), { mode: 0o600 });
+    await writeWholeFile(settingsFileIn(folder), encipher(change(readSettingsFile(folder)), key), { isPrivate: true });
   } finally {
     await unlock().catch(() => {});
   }
@@ -56,7 +57,7 @@ const readKey = (folder: string): Buffer | undefined =>
 
 const createKey = async (folder: string): Promise<Buffer> => {
   const key = randomBytes(32);
-  await writeFileAtomic(keyFileIn(folder), key, { mode: 0o600 });
+  await writeWholeFile(keyFileIn(folder), key, { isPrivate: true });
   return key;
 };
 

@@ -10,16 +10,16 @@ export interface HiddenWindows {
 }
 
 interface Surroundings {
-  readonly server: PageServer;
+  readonly getServer: () => Promise<PageServer>;
   readonly windows: Windows;
 }
 
 /** All hidden windows share a browser of their own: pages of the visible one would be seen. It starts when needed. */
-export const createHiddenWindows = ({ server, windows }: Surroundings): HiddenWindows => {
+export const createHiddenWindows = ({ getServer, windows }: Surroundings): HiddenWindows => {
   let starting: Promise<BrowserProcess> | undefined;
 
   const start = (): Promise<BrowserProcess> => {
-    const started = startBrowser({ isVisible: false, server, openExternally });
+    const started = getServer().then((server) => startBrowser({ isVisible: false, server, openExternally }));
     const forget = () => {
       if (starting === started) starting = undefined;
     };

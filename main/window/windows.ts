@@ -1,4 +1,4 @@
-import { createPeer, type Handlers, type Peer, type Port } from '../../common/messages/peer.ts';
+import { createPeer, type FindHandlers, type Peer, type Port } from '../../common/messages/peer.ts';
 import type { BrowserPage } from './browser.ts';
 
 /** A window of the application, whoever shows it: our browser, another one, or this process itself. */
@@ -27,7 +27,7 @@ export const createWindows = () => {
 
   const windows = {
     newId: () => String(++lastId),
-    connect: ({ id, port, handlers }: { id: string; port: Port; handlers: Partial<Handlers> }): WindowHandle => {
+    connect: ({ id, port, handlers }: { id: string; port: Port; handlers: FindHandlers }): WindowHandle => {
       const peer = createPeer(port, handlers);
       peers.set(id, peer);
       peer.onClose(() => {

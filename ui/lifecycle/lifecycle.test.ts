@@ -17,10 +17,9 @@ import type {} from '../../common/channels/links.ts';
 import { createLocalPorts } from '../../common/messages/localPorts.ts';
 import { createPeer, type Handlers, type Peer } from '../../common/messages/peer.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
-import { fileHandlers } from '../../main/handlers/files.ts';
-import { createHandlers } from '../../main/handlers/handlers.ts';
+import { createHandlers as createFileHandlers } from '../../main/handlers/files.ts';
+import { createMainProcess } from '../../main/mainProcess.ts';
 import { openSettings, type Settings } from '../../main/settings/settings.ts';
-import { createWindows } from '../../main/window/windows.ts';
 import { viewRested } from '../editing/diagramViews/sight.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { openTab } from '../editing/tabs/tabActions.ts';
@@ -70,13 +69,14 @@ afterEach(async () => {
 /** A window without a page. Another one stands for the next start of the application. */
 const startWindow = async (handlers: Partial<Handlers> = {}): Promise<WindowStore> => {
   const [ownPort, portOfWindow] = createLocalPorts();
-  main = createPeer(ownPort, {
-    ...createHandlers({ windows: createWindows(), settings }),
+  const real = createMainProcess({ settings });
+  main = createPeer(ownPort, async (channel) => ({
+    ...(await real.handlers(channel)),
     'instances:ownFolder': () => pathOf('own'),
     'instances:isAnotherRunning': () => isAnotherRunning,
     'window:close': () => main.close(),
     ...handlers,
-  });
+  }));
   const peer = createPeer(portOfWindow);
   host = {
     main: peer,
@@ -412,7 +412,7 @@ describe('an auto-save that takes long', () => {
             goOn = (error) => (error ? reject(error) : resolve());
           });
         }
-        await fileHandlers['files:writeText'](request, main);
+        await createFileHandlers()['files:writeText'](request, main);
       },
     });
     store.dispatch(showDocument({ document: shop }));

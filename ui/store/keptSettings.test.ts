@@ -2,20 +2,16 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { createHandlers } from '../../main/handlers/handlers.ts';
-import { tellSettingChanges } from '../../main/handlers/settings.ts';
+import { createMainProcess } from '../../main/mainProcess.ts';
 import { openSettings } from '../../main/settings/settings.ts';
 import { openNodeWindow } from '../../main/window/nodeWindow.ts';
-import { createWindows } from '../../main/window/windows.ts';
 import { changeGeneralOptions } from './options.ts';
 
 test('an option that is changed right after another one isn’t taken back, and all windows hear of both', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'settings-'));
   const settings = openSettings(folder);
-  const windows = createWindows();
-  windows.onConnect(({ peer }) => tellSettingChanges({ settings, peer }));
-  const handlers = createHandlers({ windows, settings });
-  const [window, other] = await Promise.all(['one', 'other'].map((id) => openNodeWindow({ id, windows, handlers })));
+  const main = createMainProcess({ settings });
+  const [window, other] = await Promise.all([main, main].map(openNodeWindow));
 
   const seen: boolean[] = [];
   window!.subscribe(() => seen.push(window!.getState().options.general.hideModelViews));

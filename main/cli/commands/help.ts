@@ -1,30 +1,43 @@
-import { commandTable, commonOptions } from '../commandTable.ts';
-import type { CommandDescription, CommandRun, OptionDescription, OptionDescriptions } from '../commandTypes.ts';
+import { commandWords, loadCommand } from '../commandList.ts';
+import { commonOptions, defineCommand, type OptionDescription, type OptionDescriptions } from '../defineCommand.ts';
 
-export const run = ({ words: [wanted], output }: CommandRun<'help'>): void => {
-  const commands: readonly [string, CommandDescription][] = Object.entries(commandTable);
-  const shown = wanted ? commands.filter(([word]) => word === wanted.toLowerCase()) : commands;
-  if (shown.length === 0) throw new Error(`There is no command "${wanted}". "help" shows all that there are.`);
-  output.answer(`Usage: node main/start.js [command] [--option=value …]
+export const command = defineCommand({
+  description: 'Shows all commands and their options, or those of one command.',
+  words: '[command]',
+  options: {},
+  run: async ({ words: [wanted], output }) => {
+    const commands = await Promise.all((wanted ? [wanted] : commandWords).map(describeCommand));
+    output.answer(`Usage: node main/start.js [command] [--option=value …]
 Without a command, the application's window opens.
 
-${shown.map(describeCommand).join('\n')}
+${commands.join('\n\n')}
 
 Every command
 ${describeOptions(commonOptions)}`);
-};
+  },
+});
 
-const describeCommand = ([word, { words, description, options }]: readonly [string, CommandDescription]): string =>
-  [line(words ? `${word} ${words}` : word, description), describeOptions(options)].filter(Boolean).join('\n');
+const describeCommand = async (word: string): Promise<string> => {
+  const { words = '', description, options } = await loadCommand(word);
+  return [line(`${word.toLowerCase()} ${words}`, description), describeOptions(options)].filter(Boolean).join('\n');
+};
 
 const describeOptions = (options: OptionDescriptions): string =>
   Object.entries(options)
-    .map(([name, option]) => line(`  --${name}${valueHint[option.kind]}`, `${option.description}${hintOf(option)}`))
+    .map(([name, option]) => line(`  --${name}${valueHint[option.kind]}`, describeOption(option)))
     .join('\n');
 
-const valueHint = { text: '=text', number: '=number', list: '=text', flag: '' } as const;
+const valueHint = { text: '=text', word: '=text', path: '=path', number: '=number', list: '=text', flag: '' } as const;
 
-const hintOf = ({ kind, isRequired }: OptionDescription): string =>
-  `${kind === 'list' ? ' Several are possible.' : ''}${isRequired ? ' Required.' : ''}`;
+const describeOption = ({ description, kind, choices, default: usual, isRequired }: OptionDescription): string =>
+  [
+    description,
+    choices && `One of: ${choices.join(', ')}.`,
+    kind === 'list' && 'Several are possible.',
+    usual !== undefined && `Default: ${usual}.`,
+    isRequired && 'Required.',
+  ]
+    .filter(Boolean)
+    .join(' ');
 
-const line = (name: string, description: string) => `${name.padEnd(28)} ${description}`;
+const line = (name: string, description: string) => `${name.padEnd(32)} ${description}`;

@@ -1,9 +1,14 @@
-import { resolve } from 'node:path';
 import { openMainWindow } from '../../startWindow.ts';
-import type { CommandRun } from '../commandTypes.ts';
+import { defineCommand } from '../defineCommand.ts';
 
-/** Goes on until the person closes the window, which ends the process. */
-export const run = async ({ options: { model } }: CommandRun<'open'>): Promise<void> => {
-  await openMainWindow({ modelToOpen: resolve(model) });
-  await new Promise(() => {});
-};
+export const command = defineCommand({
+  description: 'Opens the window with a model.',
+  options: {
+    model: { kind: 'path', description: 'The model file.', isRequired: true },
+  },
+  run: async ({ options: { model } }) => {
+    await openMainWindow({ modelToOpen: model });
+    // Closing the window ends the process.
+    await new Promise(() => {});
+  },
+});

@@ -33,7 +33,7 @@ const writeBackup = (): Thunk<Promise<void>> =>
     const folder = await dispatch(getBackupFolder());
     const path = backup?.path ?? joinPath(folder, `${session}.json`, host.start.pathSeparator);
     await host.main.request('files:createFolder', { path: folder });
-    await host.main.request('files:writeText', { path, text });
+    await host.main.request('files:writeText', { path, text, isPrivate: true });
 
     const { openFile } = getState();
     const isStillNeeded = openFile.session === session && openFile.saved === saved && isModelChanged(getState());

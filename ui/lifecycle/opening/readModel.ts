@@ -84,7 +84,7 @@ const describeOpening = (path: string): WaitingRequest => ({
   ].join(' '),
 });
 
-const tryToRead = (path: string): Thunk<Promise<ModelReading>> =>
+export const tryToRead = (path: string): Thunk<Promise<ModelReading>> =>
   async function tryToReadAction(dispatch, getState, { host }) {
     try {
       const text = await host.main.request('files:readText', { path });

@@ -1,4 +1,5 @@
 import type {} from '../../../common/channels/files.ts';
+import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { getFolderTrail } from '../../frame/dialogs/files/paths.ts';
@@ -107,7 +108,7 @@ export const showSavingFailure = (error: unknown, path: string): Thunk<Promise<b
       showMessageBox({
         type: 'error',
         title: getText(undefined, 'MODAL_WINDOW___ERROR_CHANGES_COULD_NOT_BE_SAVED'),
-        message: explain(error as Error & { readonly code?: string }, path),
+        message: explainSavingFailure(error, path),
         buttons: {
           saveAs: getText(undefined, 'MAIN_MENU___SAVE_AS'),
           cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
@@ -117,7 +118,8 @@ export const showSavingFailure = (error: unknown, path: string): Thunk<Promise<b
     return choice === 'saveAs';
   };
 
-const explain = ({ code, message }: Error & { readonly code?: string }, path: string): string => {
+export const explainSavingFailure = (error: unknown, path: string): string => {
+  const { code, message } = toPlainError(error);
   switch (code) {
     case 'EACCES':
     case 'EPERM':
@@ -127,6 +129,7 @@ const explain = ({ code, message }: Error & { readonly code?: string }, path: st
       return getText(undefined, 'FILE_DIALOG___MISSING_FOLDER', { name: getFolderTrail(path).at(-2)?.path ?? path });
     case 'ENOSPC':
     case 'EDQUOT':
+    case 'EFBIG':
       return getText(undefined, 'MODAL_WINDOW___ERROR_DISK_FULL');
     default:
       return message;

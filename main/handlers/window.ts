@@ -3,12 +3,12 @@ import { sep } from 'node:path';
 import type { StartRecord, WindowChannels } from '../../common/channels/windows.ts';
 import type { Handlers } from '../../common/messages/peer.ts';
 import { generalLog, logPath } from '../log/logFile.ts';
+import type { HandlerContext } from '../mainProcess.ts';
 import { readApplicationVersion } from '../version.ts';
-import type { HandlerContext } from './handlers.ts';
 
 type AnsweredHere = Exclude<keyof WindowChannels, 'window:closeAttempted'>;
 
-export const windowHandlers = ({ windows, settings, modelToOpen }: HandlerContext): Handlers<AnsweredHere> => ({
+export const createHandlers = ({ windows, settings, modelToOpen }: HandlerContext): Handlers<AnsweredHere> => ({
   'window:start': (): StartRecord => ({
     version: readApplicationVersion().text,
     homeFolder: homedir(),

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { toPlainError } from './plainError.ts';
+
+const circle: Record<string, unknown> = { message: 'No way', code: 7 };
+circle['self'] = circle;
+
+test.each([
+  [
+    { message: 'Refused', connectionInfo: { password: 'sesame' } },
+    { message: 'Refused', connectionInfo: {} },
+  ],
+  [circle, { message: 'No way', code: 7 }],
+  ['Refused', { message: 'Refused' }],
+  [true, { message: 'Unknown error (true)' }],
+])('what a plugin throws crosses as plain data (%#)', (thrown, plain) => {
+  expect(toPlainError(thrown)).toEqual(plain);
+});

@@ -1,0 +1,74 @@
+import { existsSync } from 'node:fs';
+import { getConfigByKeyword } from '../../config/descriptors/search.ts';
+import type { TargetRegistry } from '../../config/registry/targetRegistry.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { errors } from './errors.ts';
+
+// Each check answers with the value that the command goes on with, or throws the sentence that ends it.
+
+/** A target is typed by its key or by its name, in any letter case. */
+export const validateTarget = (targets: TargetRegistry, typed: string): TargetConfigs => {
+  const isTyped = (name: string) => name.toLowerCase() === typed.trim().toLowerCase();
+  const all = [...targets.values()];
+  const found = all.find(({ target }) => isTyped(target.link)) ?? all.find(({ target }) => isTyped(target.name));
+  if (!found) throw new Error(`${errors.EXIST_TARGET}${typed}`);
+  return found;
+};
+
+export const validateFile = (file: string): string => {
+  if (!existsSync(file)) throw new Error(`File "${file}" doesn't exist`);
+  return file;
+};
+
+interface EntityHandlingChoice<Destination> {
+  readonly target: TargetConfigs;
+  /** The kind of what is read: "ddl", "jsonSchema", "yaml". */
+  readonly reType: string;
+  /** Where this target can put that, the usual place first. */
+  readonly destinations: readonly Destination[];
+  readonly typed: string | undefined;
+}
+
+export const validateEntityHandling = <Destination extends string>({
+  target,
+  reType,
+  destinations,
+  typed,
+}: EntityHandlingChoice<Destination>): Destination => {
+  if (destinations.length === 0)
+    throw new Error(`${target.target.link} does not support ${reType} reverse-engineering`);
+  const wanted = typed?.toUpperCase();
+  const found = destinations.find((destination) => !wanted || destination === wanted);
+  if (!found) throw new Error(`Entity handling ${wanted} is not valid. Possible value(s): ${destinations.join(', ')}`);
+  return found;
+};
+
+interface NormalizationChoice {
+  readonly typed: boolean | undefined;
+  /** What the target does where nobody says. */
+  readonly byDefault: boolean;
+  readonly entityHandling: string;
+}
+
+export const validateNormalization = ({ typed, byDefault, entityHandling }: NormalizationChoice): boolean => {
+  if (entityHandling === 'ERD') return typed ?? byDefault;
+  if (typed) throw new Error('Normalization can be applied only for ERD entity handling.');
+  return false;
+};
+
+export const validateTargetVersion = (target: TargetConfigs, typed: string | undefined): string | undefined => {
+  if (typed === undefined) return undefined;
+  const property = getConfigByKeyword(target.dbLevelConfigJSON, 'dbVersion');
+  // A target without a list takes any text as its version.
+  if (property && !Array.isArray(property.options) && typed !== '') return typed;
+
+  const versions = (property?.options ?? []).map((option) =>
+    String(typeof option === 'object' ? option.value : option),
+  );
+  if (versions.includes(typed)) return typed;
+  throw new Error(
+    versions.length === 0
+      ? 'Version argument is not applicable for this target'
+      : `Please check ${target.target.link} version you specified, available versions: ${versions.join(', ')}`,
+  );
+};

@@ -1,0 +1,84 @@
+import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { addCollection } from '../../ui/editing/entities/addCollection.ts';
+import { saveProjectFromModel } from '../../ui/lifecycle/saving/saveGivenModel.ts';
+import { getDocument } from '../../ui/store/document.ts';
+import { generalLog, logPath } from '../log/logFile.ts';
+import { openSettings, type Settings } from '../settings/settings.ts';
+import { validateTarget } from './checks.ts';
+import { openCommandWindow } from './commandWindow.ts';
+
+let folder: string;
+let settings: Settings;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'command-window-'));
+  vi.stubEnv('HOME', folder);
+  settings = openSettings(join(folder, 'own'));
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true });
+});
+
+const openWindow = () => openCommandWindow({ settings, output: { warn: () => {}, showProgress: () => {} } });
+
+test('a command makes a model as the person’s options say, the next goes on with it, and both leave no trace', async () => {
+  await settings.set('options', { general: { enableQuorvelanExtensionSuffix: true } });
+  await settings.set('recentFiles', [{ filePath: '/crm.json' }]);
+  const before = { settings: settings.getAll(), files: readdirSync(settings.folder) };
+  const wanted = { path: join(folder, 'shop'), target, targetVersion: 'v7.x' };
+
+  const first = await openWindow();
+  expect(await first.openOrCreateModel(wanted)).toBe(true);
+  await first.perform(addCollection());
+  expect(await first.saveModel()).toBe(join(folder, 'shop.qzv.json'));
+  await first.close();
+
+  const second = await openWindow();
+  expect(await second.openOrCreateModel(wanted)).toBe(false);
+  expect(getDocument(second.getState())).toEqual(getDocument(first.getState()));
+  expect(second.getState().mainModel).toMatchObject({ modelName: 'shop', dbVersion: 'v7.x' });
+  expect({ settings: settings.getAll(), files: readdirSync(settings.folder) }).toEqual(before);
+});
+
+test('a copy of the open model is another model', async () => {
+  const window = await openWindow();
+  await window.openOrCreateModel({ path: join(folder, 'shop.json'), target });
+  const document = getDocument(window.getState());
+  await window.openModel(
+    await window.perform(saveProjectFromModel({ document, path: join(folder, 'copy'), name: 'Copy' })),
+  );
+  const { mainModel: copy } = window.getState();
+  expect(copy).toEqual({ ...document.model, id: copy.id, modelName: 'Copy' });
+  expect(copy.id).not.toBe(document.model.id);
+});
+
+test('what can’t be opened or saved is a sentence, and the file stays as it is', async () => {
+  const path = join(folder, 'shop.json');
+  const window = await openWindow();
+  const failure = (words: string) => ({ title: 'An error has occurred: ', message: expect.stringContaining(words) });
+  await expect(window.openModel(path)).rejects.toMatchObject(failure(path));
+
+  await window.openOrCreateModel({ path, target });
+  await window.saveModel();
+  const json = validateTarget(window.getState().targets, 'json');
+  await expect(window.openOrCreateModel({ path, target: json })).rejects.toMatchObject(failure('is for MongoDB'));
+
+  chmodSync(path, 0o444);
+  await expect(window.saveModel()).rejects.toMatchObject(failure(path));
+  chmodSync(path, 0o644);
+  writeFileSync(path, '{');
+  await expect(window.saveModel()).rejects.toMatchObject(failure('changed'));
+  await expect(window.openOrCreateModel({ path, target })).rejects.toMatchObject(failure(path));
+  expect(readFileSync(path, 'utf8')).toBe('{');
+});
+
+test('what the window logs reaches the log', async () => {
+  const window = await openWindow();
+  await window.perform((_dispatch, _getState, { host }) => host.main.push('log:write', { kind: 'warn', data: 'Odd' }));
+  await window.close();
+  expect(readFileSync(logPath(generalLog), 'utf8')).toContain('WARN, Odd');
+});

@@ -1,0 +1,66 @@
+import { toPlainError, errorFromPlain } from '../../common/messages/plainError.ts';
+import type { FindHandlers } from '../../common/messages/peer.ts';
+import {
+  openModelFile,
+  openModelIfExistsElseCreate,
+  saveModelFile,
+  type WantedModel,
+} from '../../ui/lifecycle/withoutQuestions.ts';
+import { loadPackages } from '../../ui/plugins/loadPackages.ts';
+import type { Thunk, WindowStore } from '../../ui/store/store.ts';
+import { createMainProcess, type MainProcessOptions } from '../mainProcess.ts';
+import type { HiddenWindows } from '../window/hiddenWindows.ts';
+import { openNodeWindow } from '../window/nodeWindow.ts';
+import type { Output } from './output.ts';
+
+/** Where a command works on a model. It never waits for a person: what would be an error box is thrown. */
+export interface CommandWindow extends Pick<WindowStore, 'dispatch' | 'getState'> {
+  /** Runs an operation to its end. Its failure is printed as one of the work, not of the arguments. */
+  perform<Result>(operation: Thunk<Result>): Promise<Awaited<Result>>;
+  openModel(path: string): Promise<void>;
+  /** Tells whether the model is new. */
+  openOrCreateModel(wanted: WantedModel): Promise<boolean>;
+  /** Writes the model to where it was opened, or was to be. Tells where that is. */
+  saveModel(): Promise<string>;
+  readonly hiddenWindows: HiddenWindows;
+  close(): Promise<void>;
+}
+
+interface CommandWindowOptions extends Pick<MainProcessOptions, 'settings'> {
+  readonly output: Pick<Output, 'warn' | 'showProgress'>;
+}
+
+/** A window inside this process, with the person's options and plugins. */
+export const openCommandWindow = async ({ output, ...options }: CommandWindowOptions): Promise<CommandWindow> => {
+  const main = createMainProcess(options);
+  const { dispatch, getState } = await openNodeWindow({
+    windows: main.windows,
+    handlers: withoutKeepingSettings(main.handlers),
+    unattended: { warn: output.warn, progress: output.showProgress },
+  });
+  const perform = async <Result>(operation: Thunk<Result>): Promise<Awaited<Result>> => {
+    try {
+      return await dispatch(operation);
+    } catch (error) {
+      throw errorFromPlain({ ...toPlainError(error), title: 'An error has occurred: ' });
+    }
+  };
+  await perform(loadPackages());
+
+  return {
+    dispatch,
+    getState,
+    perform,
+    openModel: (path) => perform(openModelFile(path)),
+    openOrCreateModel: (wanted) => perform(openModelIfExistsElseCreate(wanted)),
+    saveModel: () => perform(saveModelFile),
+    hiddenWindows: main.hiddenWindows,
+    close: main.close,
+  };
+};
+
+/** Recent files, last folders and the choices of dialogs are the person's: a command leaves no trace in them. */
+const withoutKeepingSettings =
+  (handlers: FindHandlers): FindHandlers =>
+  async (channel) =>
+    channel === 'settings:set' ? { [channel]: () => {} } : handlers(channel);

@@ -1,0 +1,67 @@
+import type { CommandWindow } from './commandWindow.ts';
+import type { Output } from './output.ts';
+
+/**
+ * A command is one file in `commands/`, named after its word, that exports this as `command`. It is loaded when it is
+ * typed. Commands and options are recognised in any letter case.
+ */
+export const defineCommand = <const Options extends OptionDescriptions>(command: Command<Options>): Command<Options> =>
+  command;
+
+export interface Command<Options extends OptionDescriptions = OptionDescriptions> {
+  readonly description: string;
+  /** How `help` shows the words that may follow the command. Without it, there are none. */
+  readonly words?: string;
+  readonly options: Options;
+  /** Whatever it throws is printed, and ends the run with a failure. */
+  run(given: CommandRun<Options>): void | Promise<void>;
+}
+
+export interface CommandRun<Options extends OptionDescriptions = OptionDescriptions> {
+  readonly options: OptionValues<Options>;
+  /** The words after the command that belong to no option. */
+  readonly words: readonly string[];
+  readonly output: Output;
+  /** A window that nobody sees, for the work on a model. It is closed when the command ends. */
+  readonly openWindow: () => Promise<CommandWindow>;
+}
+
+export interface OptionDescription {
+  readonly description: string;
+  readonly kind: keyof ValueKinds;
+  readonly isRequired?: true;
+  readonly default?: ValueKinds[keyof ValueKinds];
+  /** All that a text may be. It is typed in any letter case, and arrives as it stands here. */
+  readonly choices?: readonly string[];
+}
+
+export type OptionDescriptions = Readonly<Record<string, OptionDescription>>;
+
+interface ValueKinds {
+  readonly text: string;
+  /** Arrives in lower case. */
+  readonly word: string;
+  /** Arrives as an absolute path. */
+  readonly path: string;
+  readonly flag: boolean;
+  readonly number: number;
+  /** May be given several times. */
+  readonly list: readonly string[];
+}
+
+export type OptionValues<Options extends OptionDescriptions> = {
+  readonly [Name in keyof Options]:
+    | (Options[Name] extends { readonly choices: readonly (infer Choice)[] }
+        ? Choice
+        : ValueKinds[Options[Name]['kind']])
+    | (Options[Name] extends { readonly isRequired: true } | { readonly default: unknown } ? never : undefined);
+};
+
+/** What every command understands. */
+export const commonOptions = {
+  logLevel: {
+    kind: 'number',
+    description: 'What is printed: 1 nothing, 2 errors, 3 also results, 4 also progress, as without this option.',
+  },
+  performance: { kind: 'flag', description: 'Notes in a log of its own how long things take.' },
+} as const satisfies OptionDescriptions;

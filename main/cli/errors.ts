@@ -1,0 +1,7 @@
+/** What commands answer to arguments that they can't work with. A text that ends in a blank is followed by the value. */
+export const errors = {
+  MULTIPLE_VALUES: 'Only one value is possible for the option ',
+  EXIST_TARGET: 'There is no such target. Is its plugin installed? ',
+  NO_FILE_SPECIFIED: 'Name what is to be read, with --file or --files.',
+  COMPARE_MODELS_FILE_NOT_FOUND: 'There is no model at ${path}',
+} as const;

@@ -1,0 +1,53 @@
+import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { expect, test } from 'vitest';
+import {
+  generateCommandString,
+  isModelFromCommit,
+  parseCollections,
+  parseFileList,
+  parseModelFromCliArg,
+  parseSelectedObjects,
+} from './notations.ts';
+
+test.each([
+  ['sales:[orders, items][monthly];crm', { sales: ['orders', 'items', 'monthly (v)'], crm: 'all' }],
+  ['[a, b]', { a: 'all', b: 'all' }],
+  ['db:coll', { db: [''] }],
+  ['[]', { '[]': 'all' }],
+])('on a server, %s is selected', (typed, selected) => {
+  expect(parseCollections(typed, { withViews: true })).toEqual(selected);
+});
+
+test.each([
+  ['sales: [orders, items]; crm', { sales: ['orders', 'items'], crm: [] }],
+  ['"[a, b]"', { a: [], b: [] }],
+  ['sales:orders;sales:[items]', { sales: ['orders', 'items'] }],
+  [' ', undefined],
+])('in a model, %s is selected', (typed, selected) => {
+  expect(parseSelectedObjects(typed)).toEqual(selected);
+});
+
+test('files are listed in several ways', () => {
+  expect(parseFileList(['[a.json, b c.json]', '"~/d.json"'])).toEqual([
+    resolve('a.json'),
+    resolve('b c.json'),
+    join(homedir(), 'd.json'),
+  ]);
+});
+
+test('a model may be taken from a commit, if the working tree has it too', () => {
+  expect(['main:package.json', 'package.json'].map(isModelFromCommit)).toEqual([true, false]);
+  expect(parseModelFromCliArg(`"main:'package.json'"`)).toEqual({
+    commitRef: 'main',
+    modelPath: resolve('package.json'),
+  });
+  expect(() => parseModelFromCliArg('main:gone.json')).toThrow(`There is no model at ${resolve('gone.json')}`);
+});
+
+test('a command is written down without its secrets', () => {
+  const options = { model: 'my model.json', logLevel: 2, secretAccessKey: 'sesame' };
+  expect(generateCommandString({ words: ['reveng'], options })).toBe(
+    'reveng --loglevel 2 --model "my model.json" --secretaccesskey *****',
+  );
+});

@@ -1,0 +1,99 @@
+import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { resolve } from 'node:path';
+import { hidePassword } from '../../common/log/hidePassword.ts';
+import { errors } from './errors.ts';
+
+/** A typed path as an absolute one. No shell expands the "~" in `--model=~/shop.json`, and some leave quotes. */
+export const resolveCliPath = (typed: string): string =>
+  resolve(withoutQuotes(typed).replace(/^~(?=$|[\\/])/, () => homedir()));
+
+const withoutQuotes = (text: string): string => (/^["'].*["']$/s.test(text) ? text.slice(1, -1) : text);
+
+/** "[a, b]" or "a, b". */
+export const parseArray = (typed: string | undefined): readonly string[] | undefined =>
+  typed === undefined ? undefined : splitNames(typed.trim().replace(/^\[(.*)\]$/s, '$1'), ',');
+
+const splitNames = (text: string, separator: string | RegExp): readonly string[] =>
+  text
+    .split(separator)
+    .map((name) => name.trim())
+    .filter(Boolean);
+
+/** "a.json;b.json" or "[a.json, b.json]", once or several times. A file may have such signs in its name, too. */
+export const parseFileList = (typed: string | readonly string[] | undefined): readonly string[] =>
+  [typed ?? []]
+    .flat()
+    .flatMap((text) =>
+      existsSync(resolveCliPath(text)) ? text : splitNames(text.replace(/^\[(.*)\]$/s, '$1'), /[,;]/),
+    )
+    .map(resolveCliPath);
+
+/**
+ * What is selected in a model: "sales:[orders, items];crm", or "[sales, crm]" for whole containers. By the name of a
+ * container the names in it; none for all of it. Nothing where nothing is restricted.
+ */
+export const parseSelectedObjects = (
+  typed: string | undefined,
+): Readonly<Record<string, readonly string[]>> | undefined => {
+  const text = withoutQuotes(typed?.trim() ?? '');
+  if (text === '') return undefined;
+
+  const selected = new Map<string, readonly string[]>();
+  for (const part of splitNames(text, ';')) {
+    const [, container, names] = /^([^:]*):(.*)$/s.exec(part) ?? [];
+    if (container === undefined) for (const name of parseArray(part) ?? []) selected.set(name, []);
+    else selected.set(container.trim(), [...(selected.get(container.trim()) ?? []), ...(parseArray(names) ?? [])]);
+  }
+  return Object.fromEntries(selected);
+};
+
+/** What is selected on a server: "sales:[orders, items][monthly];crm". Views stand in the second list, and are marked. */
+export const parseCollections = (
+  typed: string | undefined,
+  { withViews = false } = {},
+): Readonly<Record<string, 'all' | readonly string[]>> | undefined => {
+  if (typed === undefined) return undefined;
+  if (/^\[.+\]$/s.test(typed)) return Object.fromEntries(namesInBrackets(typed).map((name) => [name, 'all']));
+
+  const readPart = (part: string) => {
+    const [container = '', lists] = part.split(':');
+    if (lists === undefined) return [container.trim(), 'all'] as const;
+    const end = lists.indexOf(']') + 1;
+    const viewsStart = withViews ? lists.indexOf('[', end) : -1;
+    const views = viewsStart < 0 ? [] : namesInBrackets(lists.slice(viewsStart)).map((name) => `${name} (v)`);
+    return [container.trim(), [...namesInBrackets(lists.slice(0, end)), ...views]] as const;
+  };
+  return Object.fromEntries(
+    typed.split(';').filter(Boolean).map<readonly [string, 'all' | readonly string[]]>(readPart),
+  );
+};
+
+const namesInBrackets = (text: string): readonly string[] =>
+  text.split(',').map((name) => name.replace(/[[\]]/g, '').trim());
+
+/** "main:models/shop.json" names the file as that commit has it, unless there is a file of this very name. */
+export const isModelFromCommit = (typed: string): boolean =>
+  /^[^:]+:./s.test(withoutQuotes(typed)) && !existsSync(resolveCliPath(typed));
+
+export const parseModelFromCliArg = (typed: string): { readonly commitRef: string; readonly modelPath: string } => {
+  const [commitRef = '', ...rest] = withoutQuotes(typed).split(':');
+  const modelPath = resolveCliPath(rest.join(':'));
+  if (!existsSync(modelPath)) throw new Error(errors.COMPARE_MODELS_FILE_NOT_FOUND.replace('${path}', () => modelPath));
+  return { commitRef, modelPath };
+};
+
+export interface ParsedCommand {
+  readonly words: readonly string[];
+  readonly options: Readonly<Record<string, unknown>>;
+}
+
+/** A command as it could be typed again, but for its secrets. */
+export const generateCommandString = ({ words, options }: ParsedCommand): string => {
+  const quote = (value: unknown) => (String(value).includes(' ') ? `"${value}"` : String(value));
+  const typed = Object.entries(hidePassword(options) as ParsedCommand['options'])
+    .map(([name, value]) => [name.toLowerCase(), value] as const)
+    .toSorted(([left], [right]) => (left < right ? -1 : 1))
+    .flatMap(([name, value]) => [value].flat().map((each) => `--${name} ${quote(each)}`));
+  return [...words, ...typed].join(' ');
+};

@@ -1,0 +1,58 @@
+import { spawnSync } from 'node:child_process';
+import {
+  chmodSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { writeWholeFile } from './writeWholeFile.ts';
+
+let folder: string;
+let path: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'whole-file-'));
+  path = join(folder, 'shop.json');
+  writeFileSync(path, 'old');
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+const readFolder = () =>
+  Object.fromEntries(readdirSync(folder).map((name) => [name, readFileSync(join(folder, name), 'utf8')]));
+
+test.runIf(process.platform === 'linux')('where there is room for half of it, the old file stays', () => {
+  const program = `import { writeWholeFile } from '${import.meta.dirname}/writeWholeFile.ts';
+    await writeWholeFile('${path}', 'x'.repeat(200_000)).catch(({ code }) => console.log(code));`;
+  const { stdout } = spawnSync('bash', ['-c', 'ulimit -f 100; "$0" -e "$1"', process.execPath, program]);
+  expect([String(stdout), readFolder()]).toEqual(['EFBIG\n', { 'shop.json': 'old' }]);
+});
+
+test('a read-only file is refused', async () => {
+  chmodSync(path, 0o444);
+  await expect(writeWholeFile(path, 'new')).rejects.toMatchObject({ code: 'EACCES' });
+  expect(readFolder()).toEqual({ 'shop.json': 'old' });
+});
+
+test.skipIf(process.platform === 'win32')(
+  'links and permissions stay, and so does the last of several writes',
+  async () => {
+    const link = join(folder, 'link.json');
+    symlinkSync(path, link);
+    chmodSync(path, 0o640);
+    await Promise.all(['x'.repeat(1e7), 'new'].map((text) => writeWholeFile(link, text)));
+    expect([readFolder(), statSync(path).mode & 0o777]).toEqual([{ 'link.json': 'new', 'shop.json': 'new' }, 0o640]);
+  },
+);
+
+test('what a killed run left half written goes; what a running one is writing stays', async () => {
+  const [killed, running] = [spawnSync(process.execPath, ['-v']).pid, process.ppid];
+  for (const writer of [killed, running]) writeFileSync(join(folder, `.quorvelan-${writer}-1.unfinished`), 'ha');
+  await writeWholeFile(path, 'new');
+  expect(readFolder()).toEqual({ 'shop.json': 'new', [`.quorvelan-${running}-1.unfinished`]: 'ha' });
+});

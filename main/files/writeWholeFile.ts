@@ -1,0 +1,100 @@
+import { rmSync, type Stats } from 'node:fs';
+import { access, constants, open, readdir, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname, join, resolve } from 'node:path';
+
+interface Writing {
+  readonly path: string;
+  readonly content: string | Uint8Array;
+  readonly isPrivate: boolean;
+}
+
+/**
+ * Settles when all of the content is safely on disk. Whatever happens, a full disk or a kill, the file holds the old
+ * content or the new one. It keeps its owner and permissions, and a link stays a link.
+ */
+export const writeWholeFile = (
+  path: string,
+  content: string | Uint8Array,
+  { isPrivate = false } = {},
+): Promise<void> => {
+  // Of two writes to one file, the later one has to stay.
+  const key = resolve(path);
+  const write = () => replaceFile({ path, content, isPrivate });
+  const writing = (lastWrites.get(key) ?? Promise.resolve()).then(write, write);
+  lastWrites.set(key, writing);
+  return writing.finally(() => lastWrites.get(key) === writing && lastWrites.delete(key));
+};
+
+const lastWrites = new Map<string, Promise<void>>();
+const unfinished = new Set<string>();
+process.once('exit', () => unfinished.forEach((path) => rmSync(path, { force: true })));
+let draftCount = 0;
+
+const replaceFile = async ({ path: given, content, isPrivate }: Writing): Promise<void> => {
+  const before = await stat(given).catch(() => undefined);
+  // A device or a pipe can't be replaced, only written to.
+  if (before && !before.isFile()) return writeFile(given, content);
+  const path = before ? await realpath(given) : resolve(given);
+  if (before) await checkWritable(path, before);
+  await removeLeftovers(dirname(path));
+
+  const draft = join(dirname(path), `.quorvelan-${process.pid}-${++draftCount}.unfinished`);
+  unfinished.add(draft);
+  try {
+    await writeDraft({ path: draft, content, isPrivate }, before);
+    await rename(draft, path);
+  } catch (error) {
+    await rm(draft, { force: true }).catch(() => {});
+    // The person knows nothing of the draft.
+    if (error instanceof Error) error.message = error.message.replace(draft, () => path);
+    throw error;
+  } finally {
+    unfinished.delete(draft);
+  }
+};
+
+/** Renaming asks only whether the folder may be written to. A file that nobody may write is safe from root, too. */
+const checkWritable = async (path: string, { mode }: Stats): Promise<void> => {
+  await access(path, constants.W_OK);
+  if ((mode & 0o222) === 0) throw Object.assign(new Error(`The file is read-only: ${path}`), { code: 'EACCES' });
+};
+
+const writeDraft = async ({ path, content, isPrivate }: Writing, before: Stats | undefined): Promise<void> => {
+  const file = await open(path, 'wx', isPrivate || before ? 0o600 : 0o666);
+  try {
+    // Unlike a single `write`, this goes on until every byte is taken, or fails.
+    await file.writeFile(content);
+    if (before && !isPrivate) {
+      // Not everybody may give a file away, and not every disk knows owners.
+      await file.chown(before.uid, before.gid).catch(() => file.chown(-1, before.gid).catch(() => {}));
+      await file.chmod(before.mode).catch(() => {});
+    }
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+};
+
+const tidiedFolders = new Map<string, Promise<unknown>>();
+
+/** What runs that were killed had half written, once for each folder. */
+const removeLeftovers = (folder: string): Promise<unknown> => {
+  const tidy = async () => {
+    const leftovers = (await readdir(folder)).filter((name) => {
+      const writer = Number(/^\.quorvelan-(\d+)-\d+\.unfinished$/.exec(name)?.[1]);
+      return writer === process.pid || (writer > 0 && !isRunning(writer));
+    });
+    await Promise.all(leftovers.map((name) => rm(join(folder, name), { force: true })));
+  };
+  const tidied = tidiedFolders.get(folder) ?? tidy().catch(() => {});
+  tidiedFolders.set(folder, tidied);
+  return tidied;
+};
+
+const isRunning = (processId: number): boolean => {
+  try {
+    return process.kill(processId, 0);
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
+};

@@ -1,0 +1,96 @@
+import { join } from 'node:path';
+import type { FindHandlers, Handlers } from '../common/messages/peer.ts';
+import { listModules } from './files/listModules.ts';
+import type { HttpClient } from './http/httpClient.ts';
+import { writeLog } from './log/writeLog.ts';
+import { openSettings, type Settings } from './settings/settings.ts';
+import { createHiddenWindows, type HiddenWindows } from './window/hiddenWindows.ts';
+import type { PageServer } from './window/pageServer.ts';
+import { createWindows, type Windows } from './window/windows.ts';
+
+export interface MainProcessOptions {
+  readonly settings?: Settings;
+  /** The path of the model that the window shows first. */
+  readonly modelToOpen?: string | undefined;
+  /** Serves the build that lets tests and the bench look inside. */
+  readonly isMeasured?: boolean;
+}
+
+/** What the handlers of the main process work with. */
+export interface HandlerContext {
+  readonly windows: Windows;
+  readonly hiddenWindows: HiddenWindows;
+  readonly settings: Settings;
+  readonly modelToOpen: string | undefined;
+  /** All that a window can ask. */
+  readonly handlers: FindHandlers;
+  readonly loadHttp: () => Promise<HttpClient>;
+}
+
+export interface MainProcess extends HandlerContext {
+  readonly getServer: () => Promise<PageServer>;
+  readonly close: () => Promise<void>;
+}
+
+/** All that windows stand on, whether a person works in them or a command. Each part starts when it is first needed. */
+export const createMainProcess = ({
+  settings = openSettings(),
+  modelToOpen,
+  isMeasured = false,
+}: MainProcessOptions = {}): MainProcess => {
+  const windows = createWindows();
+  windows.onConnect(({ peer }) => {
+    peer.onClose(settings.onChange((key, value) => peer.push('settings:changed', { key, value })));
+    peer.listen('log:write', writeLog);
+  });
+
+  let http: Promise<HttpClient> | undefined;
+  let server: Promise<PageServer> | undefined;
+  const startServer = async () =>
+    (await import('./window/pageServer.ts')).startPageServer({
+      folder: join(import.meta.dirname, '../build', isMeasured ? 'page-measuring' : 'page'),
+      onConnect: (id, port) => windows.connect({ id, port, handlers: main.handlers }),
+    });
+  const getServer = () => (server ??= startServer());
+
+  const main: MainProcess = {
+    windows,
+    hiddenWindows: createHiddenWindows({ getServer, windows }),
+    settings,
+    modelToOpen,
+    handlers: createHandlerGroups(() => main),
+    loadHttp: () => (http ??= import('./http/httpClient.ts').then(({ createHttpClient }) => createHttpClient(main))),
+    getServer,
+    close: async () => {
+      await main.hiddenWindows.close();
+      (await server)?.close();
+      await settings.whenWritten();
+    },
+  };
+  return main;
+};
+
+interface HandlerGroup {
+  createHandlers(context: HandlerContext): Partial<Handlers>;
+}
+
+/** The channels `files:…` are answered by `handlers/files.ts`, and by nobody else: no two answer the same. */
+const createHandlerGroups = (getContext: () => HandlerContext): FindHandlers => {
+  const modules = listModules<HandlerGroup>(join(import.meta.dirname, 'handlers'));
+  const groups = new Map<string, Promise<Partial<Handlers>>>();
+
+  const load = async (subject: string) => {
+    const handlers = (await modules.get(subject)?.())?.createHandlers(getContext()) ?? {};
+    const foreign = Object.keys(handlers).find((channel) => subjectOf(channel) !== subject);
+    if (foreign) throw new Error(`"${foreign}" belongs into the handlers of its own subject, not those of ${subject}`);
+    return handlers;
+  };
+  return (channel) => {
+    const subject = subjectOf(channel);
+    const group = groups.get(subject) ?? load(subject);
+    groups.set(subject, group);
+    return group;
+  };
+};
+
+const subjectOf = (channel: string): string => channel.replace(/:.*/s, '').toLowerCase();
