@@ -123,7 +123,9 @@ const sticky = (source: string) => new RegExp(source, 'y');
 const anyCase = (word: string) =>
   word.replace(/[a-z]/gi, (letter) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`);
 
-const stringSource = String.raw`"(?:[^\u0000-\u001F"\\]+|\\(?:["\\/bfnrt]|u[0-9A-Fa-f]{4}))*"`;
+const plainLetters = String.raw`[^\u0000-\u001F"\\]*`;
+/** Each letter can be read in one way only. Otherwise a text that never ends takes twice as long for each of them. */
+const stringSource = String.raw`"${plainLetters}(?:\\(?:["\\/bfnrt]|u[0-9A-Fa-f]{4})${plainLetters})*"`;
 const dateSource = (() => {
   // At least so many digits. Zeros in front don't lengthen a number: 2016, 0016 and 12016 are years, 00001 is none.
   const digits = (count: number) => `(?:(?=[0-9]{${count}})0{0,${count - 1}}[1-9][0-9]*|0{${count}})`;

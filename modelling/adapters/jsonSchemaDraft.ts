@@ -32,7 +32,7 @@ export const migrateJsonSchemaSpec = ({ target, model, draft }: Migration): Mode
     ...(collections && { collections: mapList(collections, (entity) => dropUnknown(entity, 'collection')) }),
   });
 
-  return mapFields(withEntities, (field) => dropUnknown(reword(field, draft), 'field'));
+  return mapFields(withEntities, (field) => dropUnknown(rewordForDraft(field, draft), 'field'));
 };
 
 interface Variant extends PropertyDescriptor {
@@ -58,7 +58,8 @@ const isUnknown = (variants: readonly Variant[] | undefined, value: unknown, dra
 const offers = ({ options = [] }: PropertyDescriptor, value: unknown): boolean =>
   (options as readonly unknown[]).includes(value);
 
-const reword = <Item extends TreeItem>(field: Item, draft: JsonSchemaDraft): Item => {
+/** The limits, constants and examples of a field as the draft says them. */
+export const rewordForDraft = <Item extends object>(field: Item, draft: JsonSchemaDraft): Item => {
   const values = field as Values;
   const isOldest = draft === 'draft-04';
   const changes = {

@@ -21,6 +21,13 @@ export const sortCompositeKeys = <Item extends { readonly id: Id }>({
   /** The entity, or the definition, that has the keys. */
   readonly owner: Row;
 }): readonly Item[] => {
+  const ids = getCompositeKeyIds(target, owner);
+
+  return [...new Set([...ids.flatMap((keyId) => fields.filter(({ id }) => id === keyId)), ...fields])];
+};
+
+/** The ids of the fields of the composite primary key, and then those of the other composite keys. */
+export const getCompositeKeyIds = (target: TargetConfigs, owner: Row): readonly unknown[] => {
   const level = getEntityLevel(target);
   const constraints = listOf(owner['primaryKey']);
   const ofConstraints = (getConfigByKeyword(level, 'primaryKey')?.structure ?? [])
@@ -29,9 +36,8 @@ export const sortCompositeKeys = <Item extends { readonly id: Id }>({
   const ofEntity = (level[0]?.structure ?? [])
     .filter(({ isCompositeKey }) => isCompositeKey)
     .flatMap(({ fieldKeyword = '' }) => listOf(owner[fieldKeyword]));
-  const ids = [...ofConstraints, ...ofEntity].map(({ keyId }) => keyId);
 
-  return [...new Set([...ids.flatMap((keyId) => fields.filter(({ id }) => id === keyId)), ...fields])];
+  return [...ofConstraints, ...ofEntity].map(({ keyId }) => keyId);
 };
 
 /** Takes a field out of one composite key. A constraint that loses its last field goes with it. */

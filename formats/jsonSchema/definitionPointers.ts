@@ -1,0 +1,108 @@
+import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { isRecord, textOf } from '../../model/objects.ts';
+import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getDefinitionPrefixByReferenceType } from '../../modelling/references/definitions.ts';
+import { getDefinitionsBlock } from '../../modelling/structure.ts';
+import { groupChildren, isOneSchemaForAllItems } from './children.ts';
+import { type JsonSchema, mapSubschemas, toPointerStep } from './jsonSchema.ts';
+import { draftWords } from './keywords.ts';
+import { getSchemaName, type Writing } from './writing.ts';
+
+/** The `$ref` of a reference. Nothing when a schema has no way to its definition, which then stands in its place. */
+export const getPointer = (reference: TreeItem, writing: Writing): string | undefined => {
+  const { target, model, root, copiedScopes, schemaDraftVersion: draft } = writing;
+  const { refType, refIdPath = [] } = reference;
+  if (refType !== 'internal' && refType !== 'model' && refType !== 'external') return undefined;
+
+  const block = refType === 'internal' ? root.definitions : getDefinitionsBlock(model, refIdPath);
+  const [, , id = '', ...below] = refIdPath;
+  const definition = indexById(block?.properties).get(id);
+  if (!definition) return undefined;
+
+  const steps = getNameByPath({ target, item: definition, path: below, draft });
+  if (copiedScopes.includes(refType)) return [getOwnPointer(definition, writing), ...steps].join('/');
+
+  const inScope = [getDefinitionPrefixByReferenceType(refType), draftWords[draft].definitions];
+  const start = getExternalLink(definition) ?? [...inScope, toPointerStep(getSchemaName(definition))].join('/');
+  return [start, ...steps].join('/');
+};
+
+/** The way to a definition in the schema's own block, which will have it. Definitions of two scopes may be namesakes. */
+export const getOwnPointer = (definition: TreeItem, writing: Writing): string => {
+  const { root, needed, takenNames, schemaDraftVersion } = writing;
+  let name = needed.get(definition);
+  if (name === undefined) {
+    const wanted = getSchemaName(definition) || 'definition';
+    const isOwn = indexById(root.definitions?.properties).has(definition.id);
+    name = wanted;
+    for (let count = 1; !isOwn && takenNames.has(name); count += 1) name = `${wanted}_${count}`;
+    takenNames.add(name);
+    needed.set(definition, name);
+  }
+
+  return `#/${draftWords[schemaDraftVersion].definitions}/${toPointerStep(name)}`;
+};
+
+/** The address of a definition in another file. */
+export const getExternalLink = ({ link, fileType, fieldRelativePath = '' }: Definition): string | undefined =>
+  link && fileType ? `${link.replaceAll('\\', '/')}${fieldRelativePath}`.replaceAll(/%2F/gi, '~1') : undefined;
+
+interface PathInItem {
+  readonly target: TargetConfigs;
+  readonly item: TreeItem;
+  readonly path: IdPath;
+  readonly draft: JsonSchemaDraft;
+}
+
+/** The steps of a JSON Pointer from the schema of an item down to that of an item inside of it. */
+export const getNameByPath = ({ path: [id = '', ...rest], ...place }: PathInItem): readonly string[] => {
+  const child = indexById(place.item.properties).get(id);
+  if (!child) return [];
+  // The schema has nothing that stands for such a part: its children are those of the field.
+  if (isMultipleStructureField(child)) {
+    return getNameByPath({ ...place, item: { ...place.item, properties: child.properties }, path: rest });
+  }
+
+  return [...getSteps(child, place), ...getNameByPath({ ...place, item: child, path: rest })];
+};
+
+const getSteps = (child: Field, { target, item, draft }: Omit<PathInItem, 'path'>): readonly string[] => {
+  if (item.type === 'choice') return item['choice'] === 'not' ? [] : [String(item.properties?.indexOf(child))];
+  if (child.type === 'conditional') return [];
+  if (child.choice ?? child.conditional) return [String(child.choice ?? child.conditional)];
+
+  const children = groupChildren(target, item);
+  if (!children.items.includes(child)) {
+    return [child.isPatternField ? 'patternProperties' : 'properties', toPointerStep(getSchemaName(child))];
+  }
+  return isOneSchemaForAllItems(item, children, draft)
+    ? ['items']
+    : [draftWords[draft].positions, String(children.positions.indexOf(child))];
+};
+
+/** Below a subschema with an id of its own, "#" means that subschema. References there must name the root. */
+export const handleJsonReferenceInJsonSubSchemas = (schema: JsonSchema, draft: JsonSchemaDraft): JsonSchema => {
+  const words = draftWords[draft];
+  const rootId = textOf(schema[words.id])?.replace(/#$/, '');
+  if (!rootId || !isRecord(schema[words.definitions])) return schema;
+
+  const fix = (node: JsonSchema, rootAddress: string | undefined): JsonSchema => {
+    const id = textOf(node[words.id]);
+    const inside = id && !id.startsWith('#') ? seenFrom(id, rootAddress ?? rootId) : rootAddress;
+    const fixed = mapSubschemas(node, (child) => fix(child, inside));
+    const $ref = textOf(node['$ref']);
+    return inside && $ref?.startsWith('#/') ? { ...fixed, $ref: inside + $ref } : fixed;
+  };
+  return mapSubschemas(schema, (child) => fix(child, undefined));
+};
+
+const seenFrom = (id: string, rootAddress: string): string => {
+  if (URL.canParse(rootAddress) || rootAddress.startsWith('/')) return rootAddress;
+  const fromItsFolder = rootAddress.startsWith('../') ? rootAddress : (rootAddress.split('/').at(-1) ?? '');
+
+  return '../'.repeat(id.split('/').length - 1) + fromItsFolder;
+};

@@ -1,0 +1,95 @@
+import { markers } from '../../common/bson/markers.ts';
+import { getNewGuid } from '../../model/ids.ts';
+import { isRecord, omit, pick, textOf } from '../../model/objects.ts';
+import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
+import { type JsonSchema } from './jsonSchema.ts';
+import {
+  choiceKeywords,
+  isOfLaterDraft,
+  jsonTextKeywords,
+  modelOnlyKeys,
+  renamedKeywords,
+  schemaListKeywords,
+  schemaMapKeywords,
+  valueKeywords,
+} from './keywords.ts';
+import type { Reading } from './reading.ts';
+import { toShellLiteral } from './texts.ts';
+
+export type Values = Readonly<Record<string, unknown>>;
+
+/**
+ * What a schema says about its item itself, as the model holds it: all but its name, its type and its children.
+ * Keywords that nobody here knows are carried along.
+ */
+export const readKeywords = (schema: JsonSchema, reading: Reading & { readonly isComplex: boolean }): Values => {
+  const { draft, modelDraft } = reading;
+  const isReworded = draft !== modelDraft || 'exclusiveMinimum' in schema || 'exclusiveMaximum' in schema;
+  const reworded = isReworded ? rewordForDraft(schema, modelDraft) : schema;
+  const values: Record<string, unknown> = {};
+
+  for (const [keyword, value] of Object.entries(reworded)) {
+    if (readElsewhere.has(keyword)) continue;
+    const key = modelKeys.get(keyword);
+    if (key) values[key] = value;
+    else if (!isOfLaterDraft(keyword, modelDraft)) values[keyword] = readValue(keyword, value, reading.isComplex);
+  }
+
+  const schemaId = textOf(schema['$id']) ?? textOf(schema['id']);
+  return { ...values, ...(schemaId && { schemaId }), ...readDependentSchemas(schema) };
+};
+
+const readElsewhere: ReadonlySet<string> = new Set([
+  ...modelOnlyKeys,
+  ...schemaMapKeywords,
+  ...schemaListKeywords,
+  ...choiceKeywords.flatMap((keyword) => [`${keyword}GUID`, `${keyword}_meta`]),
+  ...['$schema', '$id', 'title', 'GUID', 'conditionalGUID', 'refId', 'dependentRequired', 'dependentSchemas'],
+]);
+
+const modelKeys = new Map(Object.entries(renamedKeywords).map(([key, keyword]) => [keyword, key]));
+
+/** The model has a check box where a schema may have a schema. */
+const switches: ReadonlySet<string> = new Set([
+  'additionalProperties',
+  'additionalItems',
+  'unevaluatedProperties',
+  'unevaluatedItems',
+]);
+
+const readValue = (keyword: string, value: unknown, isComplex: boolean): unknown => {
+  if (switches.has(keyword)) return value !== false;
+  if (keyword === 'propertyNames') return readPropertyNames(value);
+  if (jsonTextKeywords.has(keyword) || (isComplex && keyword === 'examples')) return toText(value);
+  if (!valueKeywords.has(keyword)) return value;
+
+  return isComplex && keyword === 'default' ? toText(value) : withoutMarker(value);
+};
+
+const toText = (value: unknown): unknown => (typeof value === 'string' ? value : JSON.stringify(value, undefined, 4));
+
+/** Fields have the values of a database as a person writes them: ObjectId("…"). */
+const withoutMarker = (value: unknown): unknown =>
+  typeof value === 'string' && Object.values(markers).some((marker) => value.startsWith(marker))
+    ? toShellLiteral(value)
+    : value;
+
+const readPropertyNames = (rules: unknown): Values => {
+  const schema = isRecord(rules) ? rules : {};
+  const names = schema['enum'];
+
+  return {
+    id: getNewGuid(),
+    ...pick(schema, ['minLength', 'maxLength', 'pattern', 'format', 'const']),
+    ...(Array.isArray(names) && { enum: names.map((enumItem) => ({ id: getNewGuid(), enumItem })) }),
+  };
+};
+
+/** Older drafts have them among the dependent names. */
+const readDependentSchemas = ({ dependencies, dependentSchemas }: JsonSchema): Values => {
+  const older = isRecord(dependencies) ? dependencies : {};
+  const names = Object.keys(older).filter((name) => Array.isArray(older[name]));
+  const schemas = { ...omit(older, names), ...(isRecord(dependentSchemas) && dependentSchemas) };
+
+  return Object.keys(schemas).length > 0 ? { dependentSchemas: toText(schemas) } : {};
+};

@@ -1,0 +1,258 @@
+import { checkFeature } from '../../config/features/features.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { ChoiceKind, Field } from '../../model/field.ts';
+import { getNewGuid, type IdPath } from '../../model/ids.ts';
+import { isBlank, isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
+import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
+import { isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isStructuralJson } from '../../modelling/fieldTypes/jsonTypes.ts';
+import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipleTypes.ts';
+import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
+import { getChoice, getConditionalItem, getFieldByType } from '../../modelling/items/newFields.ts';
+import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { type JsonSchema, listNamedSchemas, listSchemas } from './jsonSchema.ts';
+import { choiceKeywords, conditionalKeywords, schemaListKeywords } from './keywords.ts';
+import { type Reading, takeId } from './reading.ts';
+import { readKeywords, type Values } from './readKeywords.ts';
+import { findTargetType, getKindOfValue, getTypeNames } from './readType.ts';
+import { getStandardType } from './standardTypes.ts';
+import { getSchemaName } from './writing.ts';
+
+/** Where a subschema stands. */
+export interface Place {
+  readonly reading: Reading;
+  /** The ids down to the parent. */
+  readonly path: IdPath;
+  readonly isInJsonText?: boolean;
+  /** The types of the parent. */
+  readonly types?: readonly string[];
+}
+
+/** The children that a schema describes, in the roles that their keywords give them. */
+export const readChildren = (schema: JsonSchema, place: Place): readonly Field[] => {
+  const children = [...readProperties(schema, place), ...readItems(schema, place)];
+  const choices = choiceKeywords.flatMap((keyword) => (keyword in schema ? readChoice(schema, keyword, place) : []));
+  for (const { choice, index } of choices.toSorted((one, other) => one.index - other.index)) {
+    children.splice(index, 0, choice);
+  }
+
+  return [...children, ...readConditional(schema, place)];
+};
+
+/** Fields by their names. A title is the business name, unless a sibling has that name already. */
+export const readNamed = (
+  entries: readonly (readonly [string, JsonSchema])[],
+  place: Place,
+  getRole: (name: string) => Values = () => ({}),
+): readonly Field[] => {
+  const names = new Set(entries.map(([name]) => name));
+
+  return entries.map(([key, schema]) => {
+    const title = textOf(schema['title']) || undefined;
+    const code = textOf(schema['code']);
+    const isName = title !== undefined && (title === key || !names.has(title));
+    if (isName) names.add(title);
+    const naming = isName ? { name: title, code: key } : { name: key, ...(code && { code }), ...(title && { title }) };
+    return readNode(schema, place, { ...naming, ...getRole(key) });
+  });
+};
+
+const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
+  const { reading } = place;
+  const id = takeId(schema['GUID'], reading);
+  const path = [...place.path, id];
+  if (!reading.paths.has(schema)) reading.paths.set(schema, path);
+  if (typeof schema['$ref'] === 'string' && !hasChildren(schema))
+    return { id, ...readReference(schema, reading), ...role };
+
+  const content = withReferenceAsChoice(schema);
+  const types = getTypeNames(reading.target, content, role['subschema'] ? place.types : undefined);
+  const own = readOwn(content, types, place);
+  const isInJsonText = isStructuralJson(reading.target, getHeldType(reading.target, own));
+  const children = readChildren(content, { reading, path, types, isInJsonText });
+
+  return { ...own, id, ...role, ...holdChildren(own, children, reading) };
+};
+
+const hasChildren = (schema: JsonSchema): boolean =>
+  [...schemaListKeywords, 'properties', 'patternProperties'].some((keyword) => !isBlank(schema[keyword]));
+
+/** A reference of the model has no children of its own. One of several schemas that must all hold says the same. */
+export const withReferenceAsChoice = (schema: JsonSchema): JsonSchema => {
+  const { $ref, ...rest } = schema;
+
+  return typeof $ref === 'string' ? { ...rest, allOf: [{ $ref }, ...listSchemas(rest['allOf'])] } : schema;
+};
+
+/** Still without its definition, which may not have been read yet. */
+const readReference = (schema: JsonSchema, reading: Reading) => {
+  const { description, ...values } = readKeywords(schema, { ...reading, isComplex: false });
+
+  return { type: 'reference', isActivated: true, ...values, ...(description ? { refDescription: description } : {}) };
+};
+
+const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Field => {
+  const { reading } = place;
+  const { target } = reading;
+  const format = textOf(schema['format']);
+  const found = types.map((name) =>
+    findTargetType({ target, name, format, isInJsonText: place.isInJsonText ?? false }),
+  );
+  const distinct = [...new Map(found.toReversed().map((each) => [each.type, each])).values()].toReversed();
+  const isOneOnly = distinct.length > 1 && checkFeature(target, 'disableMultipleTypes');
+  const chosen = isOneOnly ? distinct.filter(({ type }) => type !== 'null').slice(0, 1) : distinct;
+
+  const kinds = chosen.map(({ type }) => getStandardType(target, { id: '', type, subtype: schema['subtype'] }).type);
+  const isComplex = kinds.every((kind) => kind === 'object' || kind === 'array');
+  const isOpen = kinds.some((kind) => kind === 'object' || kind === undefined);
+  const values = {
+    ...(isOpen && { additionalProperties: true }),
+    ...readKeywords(schema, { ...reading, isComplex }),
+    ...readMoreItems(schema),
+  };
+  const create = ({ type, mode, values: ofType }: (typeof found)[number], given: Values): Field => {
+    const created = getFieldByType({ target, type, data: { ...ofType, ...(mode && { mode }), ...given } });
+    return { id: '', ...omit(created, ['name', 'code']), ...given };
+  };
+
+  const [first] = chosen;
+  if (first && chosen.length === 1) return create(first, values);
+  return spreadOverTypes(
+    values,
+    chosen.map((each) => create(each, {})),
+    reading,
+  );
+};
+
+/** With a list of first items, the newest draft says by `items` whether others may follow. */
+export const readMoreItems = ({ prefixItems, items }: JsonSchema): Values =>
+  Array.isArray(prefixItems) ? { additionalItems: Boolean(items) } : {};
+
+/** A field of several types. Each keyword goes to the types that have it, and each value to the type that it is of. */
+const spreadOverTypes = (values: Values, blanks: readonly Field[], { target }: Reading): Field => {
+  const field = { id: '', type: 'multiple', isActivated: true, ...getEntityModelConfig(target, 'multipleField') };
+  const shared = [...getMultipleShredProperties(target, field), 'isActivated'];
+  const spread = new Set<string>();
+
+  const multipleTypes = blanks.map((blank): Field => {
+    const descriptors = getConfigStructureByItemAndCategory({ target, item: blank, category: 'field' });
+    const own = omit(
+      pick(
+        values,
+        descriptors.flatMap(({ fieldKeyword }) => fieldKeyword ?? []),
+      ),
+      shared,
+    );
+    for (const keyword of Object.keys(own)) spread.add(keyword);
+    const kind = getStandardType(target, blank).type?.replace('integer', 'number');
+    const entries = Array.isArray(own['enum']) && { enum: own['enum'].filter((each) => getKindOfValue(each) === kind) };
+    return { ...omit(blank, shared), ...own, ...entries, id: getNewGuid() };
+  });
+  return { ...field, ...omit(values, [...spread]), multipleTypes };
+};
+
+const holdChildren = (own: Field, children: readonly Field[], { target }: Reading): Partial<Field> => {
+  const { multipleTypes } = own;
+  if (!multipleTypes) return children.length > 0 ? { properties: children } : {};
+
+  const isOfAllTypes = ({ type }: Field): boolean => type === 'choice' || type === 'conditional';
+  const properties = children.filter((child) => !isOfAllTypes(child));
+  const parts = getPropertiesOfMultipleTypes({ target, multipleTypes, properties }) ?? properties;
+  const all = [...parts, ...children.filter(isOfAllTypes)];
+  return all.length > 0 ? { properties: all } : {};
+};
+
+const readProperties = (schema: JsonSchema, place: Place): readonly Field[] => {
+  const required = new Set(
+    Array.isArray(schema['required']) ? schema['required'].flatMap((name) => textOf(name) ?? []) : [],
+  );
+  const declared = listNamedSchemas(schema['properties']);
+  const undeclared = isExistingType(place.reading.target, 'any') ? findUndeclared(schema, required) : [];
+  const isRequired = new Set(declared.flatMap(([name, child]) => (child['required'] === true ? name : [])));
+  const fields = readNamed([...declared, ...undeclared.map((name) => [name, {}] as const)], place, (name) =>
+    required.has(name) || isRequired.has(name) ? { required: true } : {},
+  );
+  const patterns = readNamed(listNamedSchemas(schema['patternProperties']), place, () => ({ isPatternField: true }));
+
+  return [...withDependencies(fields, schema), ...patterns];
+};
+
+const findUndeclared = (schema: JsonSchema, names: ReadonlySet<string>): readonly string[] => {
+  const branches = [...choiceKeywords, ...conditionalKeywords].flatMap((keyword) => listSchemas(schema[keyword]));
+  const declares = (name: string) => (each: JsonSchema) =>
+    isRecord(each['properties']) && Object.hasOwn(each['properties'], name);
+
+  return [...names].filter((name) => ![schema, ...branches].some(declares(name)));
+};
+
+const withDependencies = (fields: readonly Field[], schema: JsonSchema): readonly Field[] => {
+  const lists = [schema['dependentRequired'], schema['dependencies']].find(isRecord);
+  if (!lists) return fields;
+
+  const ids = new Map(fields.map((field) => [getSchemaName(field), field.id]));
+  return fields.map((field) => {
+    const names = ownValue(lists, getSchemaName(field));
+    return Array.isArray(names) ? { ...field, dependencies: names.flatMap((name) => ids.get(name) ?? []) } : field;
+  });
+};
+
+const readItems = (schema: JsonSchema, place: Place): readonly Field[] => {
+  const { prefixItems, items } = schema;
+  const listed = Array.isArray(prefixItems) ? prefixItems : typeof items === 'boolean' ? [] : items;
+  // Empty schemas only keep the places of a choice's alternatives, and of what stands before the choice.
+  const hasPlaceholders = Array.isArray(listed) && choiceKeywords.some((keyword) => keyword in schema);
+
+  return listSchemas(listed)
+    .filter((item) => !hasPlaceholders || !isBlank(item))
+    .map((item) => readNode(item, place, { arrayItem: true, ...readCaption(item) }));
+};
+
+const readCaption = ({ title, displayName, required }: JsonSchema): Values => ({
+  ...(textOf(title ?? displayName) && { displayName: title ?? displayName }),
+  ...(required === true && { required }),
+});
+
+const readChoice = (schema: JsonSchema, keyword: ChoiceKind, place: Place) => {
+  const { reading } = place;
+  const id = takeId(schema[`${keyword}GUID`], reading);
+  const inside = { ...place, path: [...place.path, id] };
+  const hasPlaceholders = listSchemas(schema['prefixItems'] ?? schema['items']).some(isBlank);
+  const properties = listSchemas(schema[keyword]).map((alternative) =>
+    readNode(hasPlaceholders ? withoutPlaceholders(alternative) : alternative, inside, {
+      subschema: true,
+      ...readCaption(alternative),
+    }),
+  );
+
+  const meta = [schema[`${keyword}_meta`]].find(isRecord) ?? {};
+  const values = { ...readKeywords(omit(meta, ['index']), { ...reading, isComplex: false }), ...pick(meta, ['name']) };
+  return {
+    choice: { ...getChoice(reading.target, keyword, id), ...values, properties },
+    index: typeof meta['index'] === 'number' ? meta['index'] : Number.MAX_SAFE_INTEGER,
+  };
+};
+
+const withoutPlaceholders = (alternative: JsonSchema): JsonSchema => {
+  const keyword = 'prefixItems' in alternative ? 'prefixItems' : 'items';
+  const items = alternative[keyword];
+
+  return Array.isArray(items) ? { ...alternative, [keyword]: items.filter((item) => !isBlank(item)) } : alternative;
+};
+
+const readConditional = (schema: JsonSchema, place: Place): readonly Field[] => {
+  const { reading } = place;
+  if (!conditionalKeywords.some((keyword) => keyword in schema)) return [];
+  if (!isExistingType(reading.target, 'conditional')) {
+    reading.warn('A condition ("if", "then", "else") was left out: models of this target have none.');
+    return [];
+  }
+
+  const conditional = getConditionalItem(reading.target, takeId(schema['conditionalGUID'], reading));
+  const properties = conditional.properties?.map((branch): Field => {
+    const content = withReferenceAsChoice(listSchemas(schema[branch.conditional ?? ''])[0] ?? {});
+    const id = takeId(content['GUID'], reading);
+    const children = readChildren(content, { ...place, path: [...place.path, conditional.id, id] });
+    return { ...readKeywords(content, { ...reading, isComplex: false }), ...branch, id, properties: children };
+  });
+  return [{ ...conditional, properties }];
+};

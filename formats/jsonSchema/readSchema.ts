@@ -1,0 +1,152 @@
+import { generateIdForStructureInputs } from '../../config/descriptors/childDefaults.ts';
+import { getJsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Definition } from '../../model/field.ts';
+import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, textOf } from '../../model/objects.ts';
+import { mapProperties } from '../../model/treeWalks.ts';
+import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
+import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
+import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
+import {
+  bindReferences,
+  findAmongModelDefinitions,
+  findInModel,
+  findSubschema,
+  readDefinitions,
+  withUsers,
+} from './bindReferences.ts';
+import { getDraftOfSchema, type JsonSchema } from './jsonSchema.ts';
+import { type Reading, takeId } from './reading.ts';
+import { readKeywords } from './readKeywords.ts';
+import { readChildren, readMoreItems, withReferenceAsChoice } from './readNode.ts';
+import { getSchemaName } from './writing.ts';
+
+export interface SchemaSource {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  /** Of any draft. What it says comes into the model in the words of the model's own. */
+  readonly schema: JsonSchema;
+  /** Hears of what the model can't hold, once for each text. */
+  readonly warn?: (text: string) => void;
+}
+
+export interface EntitySource extends SchemaSource {
+  /** The schema's own `GUID`, or a new id, when left out. */
+  readonly collectionId?: Id;
+  /** "model" when `convertJsonSchemaToDefinitions` has put the schema's definitions there. */
+  readonly definitionsIn?: 'entity' | 'model';
+}
+
+/**
+ * The entity that a schema describes. Its own definitions know who refers to them; those of the model learn it from
+ * whoever puts the entity there.
+ */
+export const convertJsonSchemaToCollection = (source: EntitySource): Entity => {
+  const { target, model, schema, collectionId, definitionsIn } = source;
+  const reading = startReading(source);
+  const id = takeId(collectionId ?? schema['GUID'], reading);
+  const block = getEmptyDefinitions(indexById(model.collections).get(id)?.definitions?.id);
+  const blockPath = [id, block.id];
+
+  const root = withReferenceAsChoice(resolveRoot(schema));
+  const isList = root['type'] === 'array' || (!root['type'] && ('items' in root || 'prefixItems' in root));
+  const fields = readChildren(root, { reading, path: [id], types: [isList ? 'array' : 'object'] });
+  const own =
+    definitionsIn === 'model'
+      ? { definitions: [], find: ($ref: string) => findAmongModelDefinitions(schema, model, $ref) }
+      : readDefinitions({ document: schema, reading, path: blockPath, refType: 'internal' });
+
+  const users = new Map<Id, IdPath[]>();
+  const binding = { reading, users, find: ($ref: string) => own.find($ref) ?? findInModel(model, $ref) };
+  const properties = bindReferences(fields, [id], binding);
+  const definitions = withUsers(bindReferences(own.definitions, blockPath, binding), users);
+
+  const defaults = getEntityModelConfig(target, 'collection');
+  const name = [root['collectionName'], root['title'], defaults?.['collectionName']].map(textOf).find(Boolean);
+  const code = textOf(root['code']);
+  const entity: Entity = {
+    isActivated: true,
+    ...omit(defaults ?? {}, ['snippet']),
+    ...(!isList && { additionalProperties: true }),
+    ...readKeywords(root, { ...reading, isComplex: true }),
+    ...readMoreItems(root),
+    id,
+    type: isList ? 'array' : 'object',
+    collectionName: name ?? '',
+    ...(code && { code }),
+    properties,
+    definitions: { ...block, properties: definitions },
+  };
+  const structure = getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' });
+  return setKeysToIds(target, generateIdForStructureInputs({ item: entity, structure }));
+};
+
+/** The definitions of a schema as definitions of the model, ready to be added to its own. */
+export const convertJsonSchemaToDefinitions = (source: SchemaSource): readonly Definition[] => {
+  const { model, schema } = source;
+  const reading = startReading(source);
+  const path = [model.id, model.definitions?.id ?? getNewGuid()];
+  const own = readDefinitions({ document: schema, reading, path, refType: 'model' });
+  const users = new Map<Id, IdPath[]>();
+  const find = ($ref: string) => own.find($ref) ?? findInModel(model, $ref);
+
+  return withUsers(bindReferences(own.definitions, path, { reading, find, users }), users);
+};
+
+const startReading = ({ target, model, schema, warn }: SchemaSource): Reading => {
+  const modelDraft = getJsonSchemaDraft({ target, model });
+  const said = new Set<string>();
+
+  return {
+    target,
+    modelDraft,
+    draft: getDraftOfSchema(schema) ?? 'draft-04',
+    takenIds: new Set(),
+    paths: new Map(),
+    warn: (text) => {
+      if (!said.has(text)) warn?.(text);
+      said.add(text);
+    },
+  };
+};
+
+/** Many generators write a root that only points to one of its definitions. */
+const resolveRoot = (schema: JsonSchema): JsonSchema => {
+  const { $ref, ...own } = schema;
+  const found = typeof $ref === 'string' && !own['properties'] ? findSubschema(schema, $ref) : undefined;
+  if (!found || found === schema) return schema;
+
+  return { title: String($ref).split('/').at(-1), ...omit(found, ['id', '$id', '$anchor']), ...own };
+};
+
+/** A schema names the fields of keys and indexes; a model knows them by their ids. */
+export const setKeysToIds = (target: TargetConfigs, entity: Entity): Entity => {
+  let ids: Map<string, Id> | undefined;
+  const change = (row: KeyRow | string): KeyRow | undefined => {
+    const { name, ...rest }: KeyRow = typeof row === 'string' ? { name: row } : row;
+    if (rest.keyId !== undefined || typeof name !== 'string') return rest;
+    const keyId = (ids ??= indexNames(entity)).get(name);
+    return keyId === undefined ? undefined : { ...rest, keyId };
+  };
+
+  return mapKeyRows({ target, item: entity, category: 'collection', change });
+};
+
+/** Fields by "address.city", and by "city" where no field above has that name. */
+const indexNames = (entity: Entity): Map<string, Id> => {
+  const paths = new Map<Id, readonly string[]>();
+  mapProperties(entity.properties, (field, { parent }) => {
+    paths.set(field.id, [...(paths.get(parent?.id ?? '') ?? []), getSchemaName(field)].filter(Boolean));
+    return field;
+  });
+  const deepestFirst = [...paths].toSorted(([, one], [, other]) => one.length - other.length).toReversed();
+
+  return new Map(
+    deepestFirst.flatMap(([id, names]) => [names.join('.'), names.at(-1) ?? ''].map((name) => [name, id])),
+  );
+};

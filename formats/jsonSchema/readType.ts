@@ -1,0 +1,91 @@
+import { memoize } from '../../common/memoize.ts';
+import { jsonTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { isRecord, textOf } from '../../model/objects.ts';
+import { getChildType, isExistingType, isTechnicalType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { findJsonType, isJsonType } from '../../modelling/fieldTypes/jsonTypes.ts';
+import { findType, type FoundType, getModes } from '../../modelling/typeMapping/findType.ts';
+import { type JsonSchema, listSchemas } from './jsonSchema.ts';
+import { getStandardTypeByName } from './standardTypes.ts';
+
+/**
+ * The names of a schema's types. Where it names none, they follow from what else it says.
+ * @param inherited those of the schema that it is an alternative of
+ */
+export const getTypeNames = (
+  target: TargetConfigs,
+  schema: JsonSchema,
+  inherited?: readonly string[],
+): readonly string[] => {
+  const named = getNamedTypes(schema);
+  if (named.length > 0) return named;
+  if ('items' in schema || 'prefixItems' in schema) return ['array'];
+  if ('properties' in schema || 'patternProperties' in schema) return ['object'];
+  if (isExistingType(target, 'any')) return ['any'];
+  if (inherited) return inherited;
+
+  const alternatives = ['oneOf', 'anyOf', 'allOf'].flatMap((keyword) => listSchemas(schema[keyword]));
+  const values = 'const' in schema ? [schema['const']] : Array.isArray(schema['enum']) ? schema['enum'] : [];
+  const found = [...new Set([...alternatives.flatMap(getNamedTypes), ...values.map(getKindOfValue)])];
+  if (found.length > 0) return found;
+
+  return alternatives.length > 0 || ['not', 'if', 'then'].some((keyword) => keyword in schema)
+    ? ['object']
+    : ['string'];
+};
+
+const getNamedTypes = ({ type, childType }: JsonSchema): readonly string[] =>
+  [...new Set([childType || type].flat())].flatMap((name) => (name === null ? 'null' : (textOf(name) ?? [])));
+
+/** What JSON Schema calls the type of a value. */
+export const getKindOfValue = (value: unknown): string => {
+  if (value === null) return 'null';
+
+  return Array.isArray(value) ? 'array' : isRecord(value) ? 'object' : typeof value;
+};
+
+interface TypeQuestion {
+  readonly target: TargetConfigs;
+  /** One of JSON, of this target or of another. */
+  readonly name: string;
+  readonly format: string | undefined;
+  /** Whether the field stands inside of a JSON text. */
+  readonly isInJsonText: boolean;
+}
+
+/** The target's type for one that a schema names. */
+export const findTargetType = (question: TypeQuestion): FoundType => {
+  const known = knownTypes(question.target);
+  const key = `${question.name} ${question.format} ${question.isInJsonText}`;
+  const found = known.get(key) ?? searchType(question);
+  known.set(key, found);
+
+  return found;
+};
+
+const knownTypes = memoize((_target: TargetConfigs) => new Map<string, FoundType>());
+
+const searchType = ({ target, name, format, isInJsonText }: TypeQuestion): FoundType => {
+  const { type: kind = 'string', ...narrowing } = getStandardTypeByName(name) ?? {};
+  const inText =
+    isInJsonText && !isJsonType(target, name) && findJsonType(target, kind === 'integer' ? 'number' : kind);
+  if (inText) return { type: inText };
+  if (isExistingType(target, name) && !isTechnicalType(name)) return { type: name };
+  if (kind === 'object' || kind === 'array') {
+    const family = kind === 'object' ? 'document' : kind;
+    return { type: getChildType(target, family) ?? family };
+  }
+
+  // Where all numbers have one type, its mode tells which kind they are.
+  if ((kind === 'number' || kind === 'integer') && isExistingType(target, 'numeric')) {
+    const wanted = kind === 'number' ? [name] : [name, name === 'long' ? 'integer64' : 'integer32', 'integer', 'int'];
+    const mode = wanted.find((each) => getModes(target, 'numeric').includes(each));
+    return { type: 'numeric', ...(mode && { mode }) };
+  }
+
+  const isNumber = kind === 'number' || kind === 'integer';
+  const field = { id: '', type: isNumber ? 'numeric' : kind, childType: kind, format: format ?? narrowing.format };
+  const named = kind === name ? field : { ...field, mode: name };
+  const found = findType({ from: jsonTarget, to: target, field: named, isUsable: () => true });
+  return found.type === 'string' ? { ...found, values: { ...narrowing, ...found.values } } : found;
+};

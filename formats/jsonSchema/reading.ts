@@ -1,0 +1,24 @@
+import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import type { JsonSchema } from './jsonSchema.ts';
+
+/** One schema while it is read. */
+export interface Reading {
+  readonly target: TargetConfigs;
+  readonly draft: JsonSchemaDraft;
+  readonly modelDraft: JsonSchemaDraft;
+  /** Hears of what the model can't hold. */
+  readonly warn: (text: string) => void;
+  readonly takenIds: Set<Id>;
+  /** Where the items stand that subschemas became: references lead to subschemas, and must lead to those items. */
+  readonly paths: Map<JsonSchema, IdPath>;
+}
+
+/** The id that a schema asks for, unless an item has it already: a copied subschema brings the id of its original. */
+export const takeId = (wanted: unknown, { takenIds }: Reading): Id => {
+  const id = typeof wanted === 'string' && wanted && !takenIds.has(wanted) ? wanted : getNewGuid();
+  takenIds.add(id);
+
+  return id;
+};

@@ -1,0 +1,69 @@
+import { decodeBsonValuesByDecorators, type MarkerSerializers } from '../../common/bson/serializeMarkers.ts';
+
+/** How YAML writes texts that need quotes. */
+export type QuotingType = 'single' | 'double';
+
+/** A schema or a document as JSON text. Values that only a database knows are written as its shell writes them. */
+export const toJsonText = (value: unknown): string => decodeBsonValuesByDecorators(value, shellLiterals);
+
+/** One marked value as a person enters it: ObjectId("…"). */
+export const toShellLiteral = (marked: string): string => toJsonText(marked);
+
+/** A schema or a document as YAML text. YAML has no values of a database, so those are plain ones. */
+export const toYaml = async (value: unknown, quotingType: QuotingType = 'double'): Promise<string> => {
+  const { stringify } = await import('yaml');
+
+  return stringify(toPlainJson(value), {
+    singleQuote: quotingType === 'single',
+    aliasDuplicateObjects: false,
+    lineWidth: 0,
+  });
+};
+
+/** With the values of JSON in place of those that only a database knows: what a standard schema expects. */
+export const toPlainJson = (value: unknown): unknown =>
+  value === undefined ? value : JSON.parse(decodeBsonValuesByDecorators(value, plainValues));
+
+const quoted = (_match: string, content = ''): string => JSON.stringify(content);
+const call =
+  (name: string) =>
+  (match: string, content = '') =>
+    `${name}(${quoted(match, content)})`;
+const key =
+  (name: string) =>
+  (_match: string, value = '') =>
+    `{ "${name}": ${Number(value) || 1} }`;
+const code =
+  (rest: string) =>
+  (match: string, content = '') =>
+    `{ "_bsontype": "Code", "code": ${quoted(match, content)}${rest} }`;
+
+const shellLiterals: MarkerSerializers = {
+  objectId: call('ObjectId'),
+  date: call('ISODate'),
+  timestamp: 'Timestamp($1$2)',
+  regexp: '/$1/$2',
+  binary: (match, data = '') => `BinData(${/_(\d+)_/.exec(match)?.[1] ?? 0},${quoted(match, data)})`,
+  js: code(''),
+  jsScope: code(', "scope": []'),
+  minKey: key('$minKey'),
+  maxKey: key('$maxKey'),
+  integer32: 'Int32($1)',
+  integer64: 'Long($1)',
+  double: 'Double($1)',
+  decimal128: call('Decimal128'),
+};
+
+const number = (_match: string, digits = ''): string => String(Number(digits) || 0);
+
+const plainValues: MarkerSerializers = {
+  default: quoted,
+  timestamp: (match, seconds = '', count = '') => quoted(match, seconds + count),
+  regexp: (match, source = '', flags = '') => quoted(match, `/${source}/${flags}`),
+  minKey: number,
+  maxKey: number,
+  integer32: number,
+  integer64: number,
+  double: number,
+  decimal128: number,
+};

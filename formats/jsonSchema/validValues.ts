@@ -1,0 +1,18 @@
+import type { TreeItem } from '../../model/field.ts';
+import { isRecord, omit } from '../../model/objects.ts';
+
+/** The item without the values that are marked as invalid. A wrong name stays: nothing could be said without it. */
+export const deleteWrongValues = <Item extends TreeItem>(item: Item): Item => {
+  const { error } = item;
+  if (!isRecord(error)) return item;
+
+  const { enums, enum: isEnumWrong, ...marks } = error;
+  const wrong = Object.keys(marks).filter((keyword) => marks[keyword] && !lasting.has(keyword));
+  const valid = omit(item, ['error', ...wrong, ...(item.type === 'boolean' && 'enum' in error ? ['enum'] : [])]);
+  const entries = valid['enum'];
+  if (!isEnumWrong || !Array.isArray(entries)) return valid;
+
+  return { ...valid, enum: entries.filter((_entry, place) => !(Array.isArray(enums) && enums[place])) };
+};
+
+const lasting: ReadonlySet<string> = new Set(['name', 'code', 'sampleName', 'id', 'type', 'childType', 'properties']);

@@ -1,0 +1,141 @@
+import { encode } from '../../common/bson/encode.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { deepPickBy, isBlank, isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
+import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
+import { parseJsonText } from './jsonSchema.ts';
+import {
+  countKeywords,
+  getProperKeysBySpec,
+  isOfLaterDraft,
+  modelOnlyKeys,
+  numberKeywords,
+  renamedKeywords,
+  valueKeywords,
+} from './keywords.ts';
+import { getStandardType } from './standardTypes.ts';
+import { getSchemaName, type Writing } from './writing.ts';
+
+type Keywords = Record<string, unknown>;
+
+/** Adds what an item says about itself to its schema: all but its name, its type and its children. */
+export const addKeywords = (node: Keywords, item: TreeItem, writing: Writing): void => {
+  const { schemaDraftVersion: draft, schemaType, unneededProps, allowedCustomProperties } = writing;
+  const known = getProperKeysBySpec(draft);
+  const values = prepare(item, writing);
+
+  for (const key in values) {
+    if (modelOnlyKeys.has(key) || unneededProps.includes(key)) continue;
+    const renamed = ownValue(renamedKeywords, key);
+    const keyword = renamed && known.has(renamed) ? renamed : key;
+    if (isOfLaterDraft(keyword, draft)) continue;
+    if (schemaType === 'standard' && !known.has(keyword) && !allowedCustomProperties.includes(keyword)) continue;
+
+    const value = isBlank(values[key]) ? undefined : writeValue(key, values, writing);
+    if (!isBlank(value)) node[keyword] ??= value;
+  }
+};
+
+const prepare = (item: TreeItem, writing: Writing): TreeItem => {
+  const { target, modelDraft, schemaDraftVersion: draft, schemaType } = writing;
+  const isReworded = modelDraft !== draft || 'exclusiveMinimum' in item || 'exclusiveMaximum' in item;
+  const reworded = isReworded && rewordedKeys.some((key) => key in item) ? rewordForDraft(item, draft) : item;
+  const named = schemaType === 'standard' ? reworded : nameKeyFields(reworded, writing);
+  const { customProperties } = named;
+
+  return isRecord(customProperties) && target.featuresConfigJSON['hasCustomProperties'] === true
+    ? { ...customProperties, ...omit(named, ['customProperties']) }
+    : named;
+};
+
+const rewordedKeys = ['exclusiveMinimum', 'exclusiveMaximum', 'const', 'examples', 'sample'];
+
+/** Keys and indexes know their fields by ids, which say nothing to whoever reads the schema. */
+const nameKeyFields = (item: TreeItem, { target, model, root, schemaType }: Writing): TreeItem => {
+  const change = (row: KeyRow): KeyRow => {
+    if (row.keyId === undefined) return row;
+    const field = indexFields(root).get(row.keyId)?.field;
+    const name = field ? getSchemaName(field) : model.idToNameHashTable?.[row.keyId];
+    return name === undefined ? row : { name, ...omit(row, schemaType === 'extended' ? ['name'] : ['name', 'keyId']) };
+  };
+
+  return mapKeyRows({ target, item, category: item.id === root.id ? 'collection' : 'field', change });
+};
+
+/** Nothing for a value that the keyword can't have: one wrong value makes validators refuse a whole schema. */
+const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
+  const value = item[key];
+  if (countKeywords.has(key)) return toCount(value);
+  if (numberKeywords.has(key)) return key === 'multipleOf' && !(Number(value) > 0) ? undefined : toNumber(value);
+  if (valueKeywords.has(key)) return toValueOfType(value, item, writing);
+
+  switch (key) {
+    case 'exclusiveMinimum':
+    case 'exclusiveMaximum':
+      if (writing.schemaDraftVersion !== 'draft-04') return toNumber(value);
+      return isBlank(item[key === 'exclusiveMinimum' ? 'minimum' : 'maximum']) ? undefined : Boolean(value);
+    case 'enum':
+      return Array.isArray(value) ? [...new Set(toValuesOfType(value, item, writing))] : undefined;
+    case 'examples':
+      return Array.isArray(value) ? toValuesOfType(value, item, writing) : [parseJsonText(value)].flat();
+    case 'contains':
+    case 'dependentSchemas':
+      return [parseJsonText(value)].find(isRecord);
+    case 'propertyNames':
+      return isRecord(value) ? writePropertyNames(value) : undefined;
+    case 'additionalItems':
+      // The newest draft says it with `items`.
+      return writing.schemaDraftVersion === '2020-12' ? undefined : value;
+    case 'mode':
+      return writing.schemaType === 'full' && value === 'int' ? undefined : value;
+    default:
+      return writing.removeIds && typeof value === 'object' ? deepPickBy(value, (_, name) => name !== 'id') : value;
+  }
+};
+
+const toNumber = (value: unknown): number | undefined =>
+  value !== null && String(value).trim() !== '' && Number.isFinite(Number(value)) && typeof value !== 'boolean'
+    ? Number(value)
+    : undefined;
+
+const toCount = (value: unknown): number | undefined => {
+  const count = toNumber(value);
+
+  return count !== undefined && Number.isInteger(count) && count >= 0 ? count : undefined;
+};
+
+const toValuesOfType = (values: readonly unknown[], item: TreeItem, writing: Writing): readonly unknown[] =>
+  values.map((value) => toValueOfType(value, item, writing));
+
+/** The pane keeps as text what a person types. */
+const toValueOfType = (value: unknown, item: TreeItem, { target, schemaType }: Writing): unknown => {
+  if (typeof value !== 'string' || item.type === 'multiple') return value;
+
+  switch (getStandardType(target, item).type) {
+    case 'number':
+    case 'integer':
+      // A number of JavaScript would lose digits that these types are there to keep.
+      return schemaType === 'extended' && item['mode'] === 'decimal128' ? value : (toNumber(value) ?? value);
+    case 'boolean':
+      return parseJsonText(value.toLowerCase()) === true;
+    case 'object':
+    case 'array':
+    case 'null':
+      return parseJsonText(value);
+    default:
+      return schemaType === 'extended' ? encode({ type: item.type, data: value }) || value : value;
+  }
+};
+
+const writePropertyNames = (rules: Readonly<Keywords>): Keywords => {
+  const rows = Array.isArray(rules['enum']) ? rules['enum'] : [];
+  const written = {
+    minLength: toCount(rules['minLength']),
+    maxLength: toCount(rules['maxLength']),
+    ...pick(rules, ['format', 'pattern', 'const']),
+    enum: rows.flatMap((row: unknown) => (isRecord(row) && textOf(row['enumItem'])) || []),
+  };
+
+  return Object.fromEntries(Object.entries(written).filter(([, value]) => !isBlank(value)));
+};

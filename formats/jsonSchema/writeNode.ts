@@ -1,0 +1,298 @@
+import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import { isBlank, isRecord, omit, textOf } from '../../model/objects.ts';
+import { isChoice, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { definitionOnlyKeys } from '../../modelling/references/referenceKeys.ts';
+import {
+  allowsMoreItems,
+  type Children,
+  countAlternatives,
+  groupChildren,
+  isOneSchemaForAllItems,
+} from './children.ts';
+import { getOwnPointer, getPointer } from './definitionPointers.ts';
+import { findDefinition } from './findDefinition.ts';
+import { type JsonSchema, listSchemas, parseJsonText } from './jsonSchema.ts';
+import { draftWords, isOfLaterDraft } from './keywords.ts';
+import { getStandardType } from './standardTypes.ts';
+import { deleteWrongValues } from './validValues.ts';
+import { addKeywords } from './writeKeywords.ts';
+import { getSchemaName, type Writing } from './writing.ts';
+
+/** A schema that is still being put together. */
+type Node = Record<string, unknown>;
+
+/** The schema of one item, with those of all items in it. */
+export const writeNode = (marked: TreeItem, writing: Writing): JsonSchema => {
+  const item = deleteWrongValues(marked);
+  if (isReference(item)) return writeReference(item, writing);
+
+  const node: Node = {};
+  const alternatives = (item as Field).multipleTypes?.map(deleteWrongValues);
+  addType(node, item.type === 'multiple' ? (alternatives ?? []) : [item], writing);
+  addOwnValues(node, item, writing);
+  if (item.type === 'multiple') addAlternatives(node, alternatives ?? [], writing);
+  else if (writing.schemaType !== 'extended') addNarrowing(node, item, writing);
+  if (item.properties?.length) addChildren(node, item, writing);
+  else if (node['type'] === 'object' && !item['subschema']) node['properties'] = {};
+  addDependentSchemas(node, item, writing);
+  // Whoever reads a schema with children and no type takes it for an object or an array.
+  if (item.type === 'any' && item.properties?.length && writing.schemaType === 'extended') node['childType'] = 'any';
+
+  return node;
+};
+
+const addType = (node: Node, alternatives: readonly TreeItem[], writing: Writing): void => {
+  const types = [...new Set(alternatives.map((item) => getTypeName(item, writing)))];
+  if (types.length === 0 || types.includes(undefined)) return;
+  node['type'] = types.length === 1 ? types[0] : types;
+
+  const [item] = alternatives;
+  const keepsFamily =
+    item?.['childType'] && checkFeature(writing.target, 'forwardEngineering.jsonSchema.keepParentType');
+  if (keepsFamily && writing.schemaType === 'extended' && types.length === 1) {
+    Object.assign(node, { type: item.type === 'document' ? 'object' : item.type, childType: item['childType'] });
+  }
+};
+
+const getTypeName = (item: TreeItem, { target, schemaType }: Writing): string | undefined => {
+  const own = typeOf(item);
+  if (typeless.has(own)) return undefined;
+  if (schemaType === 'extended' && own === 'numeric' && item['mode'] === 'integer64') return 'long';
+
+  return schemaType === 'extended' && !families.has(own) ? own : getStandardType(target, item).type;
+};
+
+const typeless: ReadonlySet<string> = new Set(['any', 'conditionalItem', 'choice', '']);
+const families: ReadonlySet<string> = new Set(['numeric', 'document', 'subschema']);
+
+const addOwnValues = (node: Node, item: TreeItem, writing: Writing): void => {
+  const isNameless = item['arrayItem'] || item['subschema'];
+  const title = isNameless ? item['displayName'] : item.code && item.name;
+  if (title) node['title'] = title;
+  if (item.schemaId) node[draftWords[writing.schemaDraftVersion].id] = item.schemaId;
+  addKeywords(node, item, writing);
+  if (!writing.removeIds) node['GUID'] = item.id;
+  if (writing.forScripts && item['arrayItem']) addForScripts(node, item, writing);
+};
+
+const addForScripts = (node: Node, { required, name, code }: TreeItem, { target }: Writing): void => {
+  if (required === true) node['required'] = true;
+  if (checkFeature(target, 'enableArrayItemName')) Object.assign(node, name && { name }, code && { code });
+};
+
+/** What the target's type says beyond the type of JSON, unless the field says it itself. */
+const addNarrowing = (node: Node, item: TreeItem, { target, schemaDraftVersion }: Writing): void => {
+  const standard = getStandardType(target, item);
+  for (const keyword of ['format', 'pattern', 'contentEncoding'] as const) {
+    if (standard[keyword] && !isOfLaterDraft(keyword, schemaDraftVersion)) node[keyword] ??= standard[keyword];
+  }
+};
+
+/** An enumeration holds for all types of a schema, so it is one of the values of them all. */
+const addAlternatives = (node: Node, alternatives: readonly TreeItem[], writing: Writing): void => {
+  const values = alternatives.flatMap((alternative): readonly unknown[] => {
+    const own: Node = {};
+    addKeywords(own, omit(alternative, ['sample']), writing);
+    for (const [keyword, value] of Object.entries(own)) node[keyword] ??= value;
+    return Array.isArray(own['enum']) ? own['enum'] : alternative.type === 'null' ? [null] : [];
+  });
+  if (values.some((value) => value !== null)) node['enum'] = [...new Set(values)];
+};
+
+const addChildren = (node: Node, item: TreeItem, writing: Writing): void => {
+  const children = groupChildren(writing.target, item);
+  addProperties(node, children.named, writing);
+  addItems(node, { item, children }, writing);
+  addChoices(node, { item, children }, writing);
+  if (isOfLaterDraft('if', writing.schemaDraftVersion)) return;
+
+  for (const conditional of children.conditionals) {
+    const branches = writeConditional(conditional, writing);
+    if (!('if' in node)) Object.assign(node, branches);
+    else if (!isBlank(branches)) node['allOf'] = [...listSchemas(node['allOf']), branches];
+  }
+};
+
+const addProperties = (node: Node, fields: readonly Field[], writing: Writing): void => {
+  const [properties, patterns]: [[string, JsonSchema][], [string, JsonSchema][]] = [[], []];
+  const required = new Set<string>();
+  for (const field of fields) {
+    const name = getSchemaName(field);
+    const schema = writeNode(field, writing);
+    const definition = isReference(field) ? findDefinition(field, writing) : undefined;
+    const isPattern = field.isPatternField ?? definition?.['isPatternField'];
+    const isRequired = !isPattern && (field.required ?? definition?.['required']) === true;
+    if (isRequired) required.add(name);
+    // The list of required names says all that there is to say, unless undeclared names are forbidden.
+    if (isRequired && field.type === 'any' && saysNothing(schema) && node['additionalProperties'] !== false) continue;
+    (isPattern ? patterns : properties).push([name, schema]);
+  }
+
+  if (properties.length > 0) node['properties'] = Object.fromEntries(properties);
+  if (patterns.length > 0) node['patternProperties'] = Object.fromEntries(patterns);
+  if (required.size > 0) node['required'] = [...required];
+  addDependencies(node, fields, writing);
+};
+
+const saysNothing = (schema: JsonSchema): boolean =>
+  Object.entries(schema).every(
+    ([key, value]) => value === true && ['isActivated', 'additionalProperties'].includes(key),
+  );
+
+/** A field lists the siblings that must be there with it, by their ids. Older files list them by name. */
+const addDependencies = (node: Node, fields: readonly Field[], { schemaDraftVersion }: Writing): void => {
+  const entries = fields.flatMap((field) => {
+    const { dependencies } = field;
+    if (!Array.isArray(dependencies)) return [];
+    const siblings = fields.filter(({ id, name }) => dependencies.includes(id) || dependencies.includes(name));
+    return siblings.length > 0 ? [[getSchemaName(field), [...new Set(siblings.map(getSchemaName))]] as const] : [];
+  });
+  if (entries.length > 0) node[draftWords[schemaDraftVersion].dependencies] = Object.fromEntries(entries);
+};
+
+/** Older drafts have one keyword for dependent names and dependent schemas. */
+const addDependentSchemas = (node: Node, item: TreeItem, { schemaDraftVersion }: Writing): void => {
+  const schemas = parseJsonText(item['dependentSchemas']);
+  if (!isRecord(schemas) || !isOfLaterDraft('dependentSchemas', schemaDraftVersion)) return;
+
+  node['dependencies'] = { ...schemas, ...(isRecord(node['dependencies']) && node['dependencies']) };
+};
+
+interface Parent {
+  readonly item: TreeItem;
+  readonly children: Children;
+}
+
+const addItems = (node: Node, { item, children }: Parent, writing: Writing): void => {
+  const draft = writing.schemaDraftVersion;
+  const schemas = children.positions.map((field) => (field ? writeNode(field, writing) : {}));
+  if (schemas.length === 0) return;
+  if (isOneSchemaForAllItems(item, children, draft)) {
+    node['items'] = schemas[0];
+    return;
+  }
+
+  node[draftWords[draft].positions] = schemas;
+  if (draft === '2020-12' && allowsMoreItems(item) !== undefined) node['items'] = Boolean(allowsMoreItems(item));
+};
+
+const addChoices = (node: Node, { item, children }: Parent, writing: Writing): void => {
+  const repeated: JsonSchema[] = [];
+  for (const choice of children.choices) {
+    const keyword = choice.choice ?? 'oneOf';
+    const index = item.properties?.indexOf(choice) ?? -1;
+    const before = children.positions.length > 0 ? countPositions(item.properties?.slice(0, index) ?? []) : 0;
+    const alternatives = (choice.properties ?? []).map((field) =>
+      shiftItems(writeNode(field, writing), before, writing),
+    );
+    // "Not anything" would forbid every value.
+    if (keyword === 'not' && alternatives.length === 0) continue;
+
+    const written = {
+      [keyword]: keyword === 'not' ? alternatives[0] : alternatives.length > 0 ? alternatives : [{}],
+      ...describeChoice({ choice, keyword, index, isLast: index === (item.properties?.length ?? 0) - 1 }, writing),
+    };
+    if (keyword in node) repeated.push(written);
+    else Object.assign(node, written);
+  }
+  // A schema has each keyword once.
+  if (repeated.length > 0) node['allOf'] = [...listSchemas(node['allOf']), ...repeated];
+};
+
+const countPositions = (fields: readonly Field[]): number =>
+  fields.reduce((count, field) => count + (isChoice(field) ? countAlternatives(field) : 1), 0);
+
+/** The items of an array's alternative come behind those that stand before the choice. */
+const shiftItems = (alternative: JsonSchema, count: number, { schemaDraftVersion }: Writing): JsonSchema => {
+  const { positions } = draftWords[schemaDraftVersion];
+  const keyword = positions in alternative ? positions : 'items';
+  const items = count > 0 ? listSchemas(alternative[keyword]) : [];
+  if (items.length === 0) return alternative;
+
+  return { ...omit(alternative, [keyword]), [positions]: [...Array.from({ length: count }, () => ({})), ...items] };
+};
+
+interface PlacedChoice {
+  readonly choice: Field;
+  readonly keyword: string;
+  readonly index: number;
+  readonly isLast: boolean;
+}
+
+/** A choice is no schema, so what it says about itself stands beside its keyword. */
+const describeChoice = ({ choice, keyword, index, isLast }: PlacedChoice, writing: Writing): JsonSchema => {
+  const { schemaType, removeIds, forScripts } = writing;
+  const meta: Node = {};
+  if (schemaType !== 'standard') addKeywords(meta, choice, writing);
+  const isWorthIt = schemaType !== 'standard' && (forScripts || !isLast || !saysNothing(meta));
+
+  return {
+    ...(!removeIds && { [`${keyword}GUID`]: choice.id }),
+    ...(isWorthIt && { [`${keyword}_meta`]: { ...meta, ...(choice.name && { name: choice.name }), index } }),
+  };
+};
+
+const writeConditional = (conditional: Field, writing: Writing): JsonSchema => {
+  const branches = (conditional.properties ?? [])
+    .map((branch) => [branch.conditional ?? 'if', writeNode(branch, writing)] as const)
+    .filter(([keyword, schema]) => keyword === 'if' || !isBlank(schema));
+
+  return { ...Object.fromEntries(branches), ...(!writing.removeIds && { conditionalGUID: conditional.id }) };
+};
+
+const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
+  const { definitionsRender, schemaDraftVersion } = writing;
+  const definition = findDefinition(reference, writing);
+  const pointer = definition && definitionsRender !== 'resolved' ? getPointer(reference, writing) : undefined;
+  const content = definition && pointer === undefined ? writeDefinition(definition, writing) : undefined;
+
+  const own: Node = {};
+  const description = textOf(reference['refDescription']);
+  // Before 2019, whatever stands beside `$ref` counts for nothing.
+  const isDescribed = description && (content || !isOfLaterDraft('$defs', schemaDraftVersion));
+  addOwnValues(own, omit(reference, ['$ref', ...(isDescribed ? ['refDescription'] : [])]), writing);
+  if (isDescribed) own['description'] = description;
+
+  if (content && definition) {
+    return {
+      ...omit(content, ['title', ...definitionOnlyKeys]),
+      ...own,
+      ...tellOrigin(reference, definition, writing),
+    };
+  }
+  // A definition inside of itself can't be written out.
+  const $ref = pointer ?? (definition ? getOwnPointer(definition, writing) : reference.$ref);
+  return $ref === undefined ? own : { $ref, ...own };
+};
+
+/** The schema of a definition. Nothing while it is being written. */
+export const writeDefinition = (definition: TreeItem, writing: Writing): JsonSchema | undefined => {
+  const { written } = writing;
+  if (!written.has(definition)) {
+    written.set(definition, undefined);
+    written.set(definition, writeNode(definition, writing));
+  }
+
+  return written.get(definition);
+};
+
+/** Writers of views must know which field of which entity a column shows. */
+const tellOrigin = (reference: TreeItem, shown: TreeItem, writing: Writing): JsonSchema => {
+  const { target, model, schemaType, removeIds } = writing;
+  if (reference.refType !== 'collectionReference' || schemaType === 'standard' || removeIds) return {};
+
+  const ids = { GUID: shown.id, refId: reference.id, ref: reference.ref };
+  const entity = indexById(model.collections).get(reference.refIdPath?.[0] ?? '');
+  if (!entity || checkStrictlyFeatureByPath(target, 'enableEntitiesForModelDefinitions') !== true) return ids;
+
+  const container = indexById(model.buckets).get(entity.bucketId ?? '');
+  return {
+    ...ids,
+    parentCollectionName: getSchemaName(entity),
+    parentCollection: omit<TreeItem>(entity, ['properties', 'definitions']),
+    ...(container && { parentBucketName: getSchemaName(container) }),
+  };
+};

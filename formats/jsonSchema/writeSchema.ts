@@ -1,0 +1,113 @@
+import { getJsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Definitions, ReferenceType, TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { getOwnPointer, handleJsonReferenceInJsonSubSchemas } from './definitionPointers.ts';
+import { resolveEntity } from './findDefinition.ts';
+import { type JsonSchema, listNamedSchemas } from './jsonSchema.ts';
+import { draftWords } from './keywords.ts';
+import { writeDefinition, writeNode } from './writeNode.ts';
+import { getSchemaName, type SchemaOptions, type Writing } from './writing.ts';
+
+export type { DefinitionsRender, SchemaOptions, SchemaType } from './writing.ts';
+
+export interface SchemaRequest extends SchemaOptions {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+}
+
+/** The schema of an entity, a view or an edge. It costs what the item costs, however large the model is. */
+export const convertCollectionToJsonSchema = (
+  request: SchemaRequest & { readonly collection: TreeItem },
+): JsonSchema => {
+  const root = resolveEntity(request.collection, request.model);
+  const writing = startWriting(request, root, ['internal']);
+  if (writing.definitionsRender === 'referenced') {
+    for (const definition of root.definitions?.properties ?? []) getOwnPointer(definition, writing);
+  }
+
+  return finish(writeRoot(writing), writing);
+};
+
+/** The model's definitions as the properties of one schema. Those that others refer to stand in its block. */
+export const getJsonSchemaOfDefinitions = (request: SchemaRequest): JsonSchema => {
+  const { id, modelName, definitions } = request.model;
+  const properties = (definitions?.properties ?? []).map((definition) => omit(definition, ['required']));
+  const root = { id: definitions?.id ?? id, type: 'object', name: modelName, properties };
+  const writing = startWriting(request, root, ['model']);
+  const content = writeRoot(writing);
+
+  const inBlock = new Map([...writing.needed.keys()].map((definition) => [getSchemaName(definition), definition]));
+  const own = new Set(properties.map((definition) => definition.id));
+  const entries = listNamedSchemas(content['properties']).map(([name, schema]) => {
+    const definition = inBlock.get(name);
+    const isPointer = definition && own.has(definition.id) && writing.definitionsRender !== 'resolved';
+    return [name, isPointer ? { $ref: getOwnPointer(definition, writing) } : schema];
+  });
+  const listed = entries.length > 0 && { properties: Object.fromEntries(entries) };
+  return finish({ ...omit(content, ['properties']), ...listed }, writing);
+};
+
+/** Any block of definitions as a schema that has them as its properties. So targets' own writers get them. */
+export const convertDefinitionsToJsonSchema = ({
+  definitions,
+  ...request
+}: SchemaRequest & { readonly definitions: Definitions | undefined }): JsonSchema => {
+  const { id = request.model.id, properties = [] } = definitions ?? {};
+  const writing = startWriting(request, { id, type: 'object', properties, definitions }, ['internal']);
+
+  return finish(writeRoot(writing), writing);
+};
+
+const startWriting = (request: SchemaRequest, root: TreeItem, ownScopes: readonly ReferenceType[]): Writing => {
+  const { target, model, definitionsRender = 'referenced' } = request;
+  const modelDraft = getJsonSchemaDraft({ target, model });
+
+  return {
+    target,
+    model,
+    root,
+    modelDraft,
+    definitionsRender,
+    schemaType: request.schemaType ?? 'extended',
+    schemaDraftVersion: request.schemaDraftVersion ?? modelDraft,
+    removeIds: request.removeIds ?? false,
+    unneededProps: request.unneededProps ?? [],
+    allowedCustomProperties: request.allowedCustomProperties ?? [],
+    forScripts: request.forScripts ?? false,
+    copiedScopes: definitionsRender === 'referenced' ? ownScopes : ['internal', 'model', 'external'],
+    needed: new Map(),
+    takenNames: new Set(root.definitions?.properties?.map(getSchemaName)),
+    written: new Map(),
+  };
+};
+
+const writeRoot = (writing: Writing): JsonSchema => {
+  const { root, schemaType, schemaDraftVersion } = writing;
+  const { type, ...content } = writeNode(omit(root, ['name', 'childType']), writing);
+  const title = getName(root);
+
+  return {
+    $schema: draftWords[schemaDraftVersion].uri,
+    type,
+    ...(title && { title }),
+    ...(root.code && schemaType !== 'standard' && { code: root.code }),
+    ...content,
+  };
+};
+
+const finish = (content: JsonSchema, writing: Writing): JsonSchema => {
+  const { target, needed, schemaType, schemaDraftVersion: draft, forScripts } = writing;
+  const entries: (readonly [string, JsonSchema | undefined])[] = [];
+  // The loop also comes to the definitions that these add.
+  for (const [definition, name] of needed) entries.push([name, writeDefinition(definition, writing)]);
+
+  const schema = {
+    ...content,
+    ...(entries.length > 0 && { [draftWords[draft].definitions]: Object.fromEntries(entries) }),
+    ...(schemaType === 'extended' && !forScripts && { quorvelanMeta: { schemaType, target: target.target.link } }),
+  };
+  return handleJsonReferenceInJsonSubSchemas(schema, draft);
+};

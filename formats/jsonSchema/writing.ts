@@ -1,0 +1,53 @@
+import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { ReferenceType, TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import type { JsonSchema } from './jsonSchema.ts';
+
+/**
+ * "standard" has the types and keywords of JSON Schema alone. "full" has those types, and every property of the
+ * target. "extended" has the target's own types too.
+ */
+export type SchemaType = 'standard' | 'full' | 'extended';
+
+/**
+ * "referenced" points to definitions wherever they are kept. "resolved" has their content in place of the references.
+ * "internal" has copies of those that it needs in its own block.
+ */
+export type DefinitionsRender = 'referenced' | 'resolved' | 'internal';
+
+export interface SchemaOptions {
+  /** "extended" when left out. */
+  readonly schemaType?: SchemaType;
+  /** "referenced" when left out. */
+  readonly definitionsRender?: DefinitionsRender;
+  /** The model's own when left out. */
+  readonly schemaDraftVersion?: JsonSchemaDraft;
+  /** Without the `GUID` that tells which item a subschema stands for. */
+  readonly removeIds?: boolean;
+  /** Properties of items that the schema must not have. */
+  readonly unneededProps?: readonly string[];
+  /** Properties that a standard schema has, although they are no keywords. */
+  readonly allowedCustomProperties?: readonly string[];
+  /** For a target's own writer, which also wants to know about choices, and whether items of arrays are required. */
+  readonly forScripts?: boolean;
+}
+
+/** One schema while it is written. */
+export interface Writing extends Required<SchemaOptions> {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly modelDraft: JsonSchemaDraft;
+  /** What the schema is of. */
+  readonly root: TreeItem;
+  /** The scopes whose definitions come into the schema's own block. */
+  readonly copiedScopes: readonly ReferenceType[];
+  /** The definitions that the schema's own block must have, with their names there. Grows as references are met. */
+  readonly needed: Map<TreeItem, string>;
+  readonly takenNames: Set<string>;
+  /** Each definition is written once, and shared by all that use it. One without a schema is still being written. */
+  readonly written: Map<TreeItem, JsonSchema | undefined>;
+}
+
+/** The name under which an item stands in a schema, and in a document. */
+export const getSchemaName = (item: TreeItem): string => item.code || item.name || String(item['collectionName'] ?? '');
