@@ -80,3 +80,12 @@ test('long texts are no burden', () => {
   expect(bsonParse(`[BinData(0,"${data}"), "${data}",]`)).toEqual([`$__bindata_0_${data}`, data]);
   expect(bsonParse(`[${'/**/ // a\n'.repeat(200_000)}`)).toBe('');
 });
+
+test.each([`{"a": "${'x'.repeat(80)}`, String.raw`{"path": "The folder of all reports of all the years is C:\data"}`])(
+  'a broken text is refused at once: %s',
+  (text) => {
+    const errors: unknown[] = [];
+    expect(bsonParse(text, [], { log: (error) => errors.push(error) })).toBe('');
+    expect(errors).toHaveLength(1);
+  },
+);

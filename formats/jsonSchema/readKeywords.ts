@@ -44,7 +44,14 @@ const readElsewhere: ReadonlySet<string> = new Set([
   ...schemaMapKeywords,
   ...schemaListKeywords,
   ...choiceKeywords.flatMap((keyword) => [`${keyword}GUID`, `${keyword}_meta`]),
-  ...['$schema', '$id', 'title', 'GUID', 'conditionalGUID', 'refId', 'dependentRequired', 'dependentSchemas'],
+  '$schema',
+  '$id',
+  'title',
+  'GUID',
+  'conditionalGUID',
+  'refId',
+  'dependentRequired',
+  'dependentSchemas',
 ]);
 
 const modelKeys = new Map(Object.entries(renamedKeywords).map(([key, keyword]) => [keyword, key]));
