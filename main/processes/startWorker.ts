@@ -13,6 +13,8 @@ export interface WorkerOptions {
   readonly folder?: string;
   /** What the worker may ask of this process. */
   readonly handlers?: Partial<Handlers> | FindHandlers;
+  /** A plugin may start processes of its own: they end with the worker. */
+  readonly runsForeignCode?: boolean;
 }
 
 const workersFolder = join(import.meta.dirname, '../../workers');
@@ -21,8 +23,8 @@ const workersFolder = join(import.meta.dirname, '../../workers');
  * Starts a process for work that would hold this one up, or that may fail hard. It runs until `close()`.
  * If it ends by itself, all that wait for it hear why; if it was closed, they get a cancellation.
  */
-export const startWorker = ({ name, folder = workersFolder, handlers }: WorkerOptions): Peer => {
-  const worker = createPeer(startProcess(name, join(folder, `${name}.ts`)), handlers);
+export const startWorker = ({ handlers, ...options }: WorkerOptions): Peer => {
+  const worker = createPeer(startProcess(options), handlers);
   worker.listen('log:write', writeLog);
   return worker;
 };
@@ -47,8 +49,10 @@ export const withWorker = async <Result>(
  */
 const memoryArguments = ['--min-semi-space-size=8', '--max-semi-space-size=8'];
 
-const startProcess = (name: string, file: string): Port => {
-  const child = fork(file, [], {
+const startProcess = ({ name, folder = workersFolder, runsForeignCode = false }: WorkerOptions): Port => {
+  const leadsGroup = runsForeignCode && process.platform !== 'win32';
+  const child = fork(join(folder, `${name}.ts`), [], {
+    detached: leadsGroup,
     serialization: 'advanced',
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     execArgv: [...memoryArguments, ...debuggerArguments()],
@@ -61,8 +65,9 @@ const startProcess = (name: string, file: string): Port => {
       ?.setEncoding('utf8')
       .on('data', (text: string) => writeLog({ kind: 'info', title: name, data: text.trimEnd() }));
   }
-  running.add(child);
-  child.once('close', () => running.delete(child));
+  const kill = () => (leadsGroup ? killGroup(child) : void child.kill('SIGKILL'));
+  running.add(kill);
+  child.once('exit', () => running.delete(kill) && leadsGroup && kill());
 
   const end = Promise.withResolvers<Error>();
   child.once('error', end.resolve);
@@ -78,10 +83,18 @@ const startProcess = (name: string, file: string): Port => {
       end.resolve(createCancellation(`Worker '${name}' was stopped`));
       if (child.connected) child.disconnect();
       // A worker that waits ends by itself now, and keeps its compiled code. One that computes doesn't hear it.
-      setTimeout(() => child.kill('SIGKILL'), 500).unref();
+      setTimeout(() => running.has(kill) && kill(), 500).unref();
     },
   };
 };
 
-const running = new Set<ChildProcess>();
-process.once('exit', () => running.forEach((child) => child.kill('SIGKILL')));
+const killGroup = ({ pid }: ChildProcess): void => {
+  try {
+    if (pid) process.kill(-pid, 'SIGKILL');
+  } catch {
+    // Nobody is left in it.
+  }
+};
+
+const running = new Set<() => void>();
+process.once('exit', () => running.forEach((kill) => kill()));

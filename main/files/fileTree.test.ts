@@ -1,0 +1,68 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { startFileTree } from './fileTree.ts';
+
+const createFolder = (): string => {
+  const folder = mkdtempSync(join(tmpdir(), 'file-tree-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  mkdirSync(join(folder, 'shop'));
+  writeFileSync(join(folder, 'shop/a.sql'), 'old');
+  writeFileSync(join(folder, 'shop/notes'), 'mine');
+  return folder;
+};
+const asItWas = { shop: 'folder', 'shop/a.sql': 'old', 'shop/notes': 'mine' };
+
+const read = (folder: string) =>
+  Object.fromEntries(
+    readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((path) => [
+      path.replaceAll('\\', '/'),
+      statSync(join(folder, path)).isFile() ? readFileSync(join(folder, path), 'utf8') : 'folder',
+    ]),
+  );
+
+test('files replace their namesakes and leave all others; portions follow each other; lines end as the system has it', async () => {
+  const folder = createFolder();
+  const tree = startFileTree(folder, '\r\n');
+  await tree.add([
+    { path: 'shop/a.sql', text: 'one\n' },
+    { path: 'shop/views/b.sql', text: 'b\r\n' },
+  ]);
+  await tree.add([{ path: 'shop/a.sql', text: 'two' }]);
+  await tree.finish();
+
+  expect(read(folder)).toEqual({
+    ...asItWas,
+    'shop/a.sql': 'one\r\ntwo',
+    'shop/views': 'folder',
+    'shop/views/b.sql': 'b\r\n',
+  });
+});
+
+test('a tree that is given up leaves nothing, not even the folders that were made for it', async () => {
+  const folder = createFolder();
+  const tree = startFileTree(join(folder, 'new/deeper'));
+  void tree.add([{ path: 'a.sql', text: 'new' }]);
+  await tree.discard();
+
+  expect(read(folder)).toEqual(asItWas);
+});
+
+test('when one file finds no place, those before it are taken back', async () => {
+  const folder = createFolder();
+  const tree = startFileTree(folder);
+  await tree.add(['shop/a.sql', 'shop/b.sql', 'shop/notes/c.sql'].map((path) => ({ path, text: 'new' })));
+
+  await expect(tree.finish()).rejects.toThrow('is in the way');
+  expect(read(folder)).toEqual(asItWas);
+});
+
+test('no path leads out', async () => {
+  const folder = createFolder();
+  const tree = startFileTree(join(folder, 'shop'));
+
+  await expect(tree.add([{ path: '../../../x', text: '' }])).rejects.toThrow('leads out');
+  await tree.discard();
+  expect(read(folder)).toEqual(asItWas);
+});

@@ -1,0 +1,102 @@
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmdirSync, rmSync, statSync } from 'node:fs';
+import { appendFile, mkdir } from 'node:fs/promises';
+import { EOL } from 'node:os';
+import { dirname, join, resolve, sep } from 'node:path';
+import type { FilePortion } from '../../common/channels/fileTrees.ts';
+
+export interface FileTree {
+  add(portions: readonly FilePortion[]): Promise<void>;
+  finish(): Promise<void>;
+  discard(): Promise<void>;
+}
+
+/**
+ * The files grow in a hidden folder inside of the one that they are meant for, so on the same disk, and are moved into
+ * their places at the end. Until then, and after a failure, all is as it was.
+ */
+export const startFileTree = (given: string, lineEnd: string = EOL): FileTree => {
+  const folder = resolve(given);
+  const firstMade = mkdirSync(folder, { recursive: true });
+  const drafts = mkdtempSync(join(folder, '.quorvelan-unfinished-'));
+  const written = join(drafts, 'new');
+  const folders = new Set<string>();
+
+  const remove = (): void => {
+    unfinished.delete(remove);
+    rmSync(drafts, { recursive: true, force: true });
+    if (firstMade) removeEmptyFolders(folder, firstMade);
+  };
+  unfinished.add(remove);
+
+  const write = async (portions: readonly FilePortion[]): Promise<void> => {
+    const files = [...Map.groupBy(portions, ({ path }) => resolveInside(written, path))];
+    for (const [path] of files) {
+      if (!folders.has(dirname(path))) await mkdir(dirname(path), { recursive: true });
+      folders.add(dirname(path));
+    }
+    const append = ([path, own]: (typeof files)[number]) => {
+      const text = own.map((portion) => portion.text).join('');
+      return appendFile(path, lineEnd === '\n' ? text : text.replace(/\r?\n/g, lineEnd));
+    };
+    // Every write has ended before anything is removed.
+    const failed = (await Promise.allSettled(files.map(append))).find((result) => result.status === 'rejected');
+    if (failed) throw failed.reason;
+  };
+
+  let last = Promise.resolve();
+  return {
+    add: (portions) => (last = last.then(() => write(portions))),
+    finish: () => last.then(() => void (folders.size > 0 && moveIntoPlace(written, folder, drafts))).finally(remove),
+    discard: () => last.then(remove, remove),
+  };
+};
+
+const unfinished = new Set<() => void>();
+process.once('exit', () => unfinished.forEach((remove) => remove()));
+
+const resolveInside = (folder: string, path: string): string => {
+  const whole = resolve(folder, path);
+  if (!whole.startsWith(folder + sep)) throw new Error(`The path "${path}" leads out of its folder.`);
+
+  return whole;
+};
+
+/** Without a pause, so that neither a cancel nor the end of this process comes between two files. */
+const moveIntoPlace = (written: string, folder: string, keptIn: string): void => {
+  const moves: { readonly from: string; readonly to: string }[] = [];
+  const move = (from: string, to: string): void => {
+    renameSync(from, to);
+    moves.push({ from, to });
+  };
+  const merge = (source: string, destination: string): void => {
+    for (const entry of readdirSync(source, { withFileTypes: true })) {
+      const [from, to] = [join(source, entry.name), join(destination, entry.name)];
+      const present = statSync(to, { throwIfNoEntry: false });
+      if (present && (entry.isDirectory() ? !present.isDirectory() : !present.isFile())) {
+        throw new Error(`"${to}" is in the way. Move it, or choose another folder.`);
+      }
+      if (present?.isDirectory()) {
+        merge(from, to);
+        continue;
+      }
+      if (present) {
+        chmodSync(from, present.mode);
+        move(to, join(keptIn, String(moves.length)));
+      }
+      move(from, to);
+    }
+  };
+
+  try {
+    merge(written, folder);
+  } catch (error) {
+    for (const { from, to } of moves.toReversed()) renameSync(to, from);
+    throw error;
+  }
+};
+
+const removeEmptyFolders = (deepest: string, highest: string): void => {
+  for (let folder = deepest; folder.startsWith(highest) && readdirSync(folder).length === 0; folder = dirname(folder)) {
+    rmdirSync(folder);
+  }
+};

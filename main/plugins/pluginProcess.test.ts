@@ -1,0 +1,79 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { isCancellation } from '../../common/cancellation.ts';
+import { startPluginProcess } from './pluginProcess.ts';
+
+/** Runs `code` as a plugin's method. Before that, the plugin tells its process. */
+const run = (code: string, { method = 'generateScript', patience = 20_000 } = {}) => {
+  const pluginPath = mkdtempSync(join(tmpdir(), 'plugin-'));
+  mkdirSync(join(pluginPath, 'forward_engineering'));
+  writeFileSync(
+    join(pluginPath, 'forward_engineering/api.js'),
+    `exports.generateScript = async (data, logger, callback, app) => { logger.progress({ message: process.pid }); ${code} };`,
+  );
+  const reports: string[] = [];
+  const plugin = startPluginProcess({ patience, onProgress: ({ message }) => reports.push(message) });
+  onTestFinished(() => {
+    plugin.end();
+    rmSync(pluginPath, { recursive: true });
+  });
+  return { plugin, reports, answer: plugin.call({ runId: 'run', pluginPath, method, data: { name: 'orders' } }) };
+};
+
+const expectGone = (processId: unknown) =>
+  vi.waitFor(() => expect(() => process.kill(Number(processId), 0)).toThrow('ESRCH'), { timeout: 5000 });
+
+test('a plugin answers with what it was handed and lent, whatever it prints', async () => {
+  const { answer } = run(`
+    console.log('noise');
+    const { assignTemplates } = app.require('@quorvelan/ddl-fe-utils');
+    const text = app.require('lodash').upperCase(assignTemplates('drop \${name}', data));
+    app.require('async').series([(done) => done(null, text)], callback);`);
+
+  expect(await answer).toEqual(['DROP ORDERS']);
+});
+
+test.each([
+  ['throws', `throw new Error('No such type')`, { message: 'No such type', code: 'ERROR' }],
+  ['answers with a text as its error', `callback('Too long')`, { message: 'Too long' }],
+  ['throws in a timer', `setTimeout(() => { throw new Error('Late') })`, { message: 'Late' }],
+  ['exits', `process.exit(3)`, { message: expect.stringContaining('The plugin ended before it had answered.') }],
+  [
+    'loses its connection',
+    `callback({ message: 'reset', code: 'ECONNRESET' })`,
+    { message: expect.stringContaining('Something went wrong'), code: 'ECONNRESET', originalMessage: 'reset' },
+  ],
+  ['asks for what is not lent', `app.require('fs')`, { message: expect.stringContaining('fs is not exposed') }],
+  [
+    'opens a keystore without a password',
+    `app.require('java-ssl', (error, open) => open('keys.jks', ''))`,
+    { message: 'Keystore: keystore password - must not be empty.' },
+  ],
+])('a plugin that %s gives a sentence', async (_, code, error) => {
+  await expect(run(code).answer).rejects.toMatchObject(error);
+});
+
+test('a method that the plugin lacks, and one that no plugin has', async () => {
+  await expect(run('', { method: 'validate' }).answer).rejects.toMatchObject({ code: 'HANDLER_IS_NOT_DEFINED' });
+  await expect(run('', { method: 'constructor' }).answer).rejects.toThrow('API method does not exist!');
+});
+
+test('a plugin that hangs is stopped', async () => {
+  const { answer, reports } = run('setTimeout(() => { for (;;); }, 50)', { patience: 3000 });
+
+  await expect(answer).rejects.toThrow('The plugin gave no answer for 3 seconds');
+  await expectGone(reports[0]);
+});
+
+test.skipIf(process.platform === 'win32')('a cancel is silent, and ends what the plugin started too', async () => {
+  const { plugin, answer, reports } = run(`
+    const child = require('node:child_process').spawn(process.execPath, ['-e', 'setTimeout(() => {}, 30000)']);
+    logger.progress({ message: child.pid });`);
+  await vi.waitFor(() => expect(reports).toHaveLength(2), { timeout: 10_000 });
+  plugin.end();
+
+  await expect(answer).rejects.toSatisfy(isCancellation);
+  await Promise.all(reports.map(expectGone));
+});

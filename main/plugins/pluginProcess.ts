@@ -1,0 +1,48 @@
+import { isCancellation } from '../../common/cancellation.ts';
+import type { PluginCall, PluginProgress } from '../../common/channels/scripts.ts';
+import { startWorker } from '../processes/startWorker.ts';
+
+export interface PluginProcess {
+  /** One call at a time. */
+  call(request: PluginCall): Promise<unknown>;
+  end(): void;
+}
+
+interface PluginProcessOptions {
+  readonly onProgress: (report: PluginProgress) => void;
+  /** In milliseconds: how long a plugin may work without a word of progress. */
+  readonly patience?: number;
+}
+
+/** A process for a plugin's code. Whatever that does, each call ends: with its result, or with a sentence. */
+export const startPluginProcess = ({ onProgress, patience = 120_000 }: PluginProcessOptions): PluginProcess => {
+  const worker = startWorker({ name: 'feWorker', runsForeignCode: true });
+  let timer: NodeJS.Timeout | undefined;
+  let whyEnded: Error | undefined;
+  worker.onClose((reason) => (whyEnded = reason));
+  worker.listen('scripts:progress', (report) => {
+    timer?.refresh();
+    onProgress(report);
+  });
+
+  const call = async (request: PluginCall): Promise<unknown> => {
+    const silence = Promise.withResolvers<never>();
+    timer = setTimeout(() => {
+      silence.reject(new Error(`The plugin gave no answer for ${patience / 1000} seconds, and was stopped. ${advice}`));
+      worker.close();
+    }, patience);
+    try {
+      return await Promise.race([silence.promise, worker.request('scripts:callPlugin', request)]);
+    } catch (error) {
+      if (error !== whyEnded || isCancellation(error)) throw error;
+      throw new Error(`The plugin ended before it had answered. ${advice}`, { cause: error });
+    } finally {
+      clearTimeout(timer);
+      timer = undefined;
+    }
+  };
+
+  return { call, end: () => worker.close() };
+};
+
+const advice = 'Look for a newer version of it, or tell its maker.';

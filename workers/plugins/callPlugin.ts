@@ -1,0 +1,99 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { LogKind } from '../../common/channels/log.ts';
+import type { PluginCall } from '../../common/channels/scripts.ts';
+import type { Peer } from '../../common/messages/peer.ts';
+import { errorFromPlain, toPlainError } from '../../common/messages/plainError.ts';
+import { isRecord } from '../../model/objects.ts';
+import { lendModule } from './lentModules.ts';
+
+/** What `forward_engineering/api.js` of a plugin may export. */
+const methods = new Set([
+  'generateScript',
+  'generateContainerScript',
+  'generateViewScript',
+  'generateModelScript',
+  'validate',
+  'isDropInStatements',
+  'getDatabases',
+  'testConnection',
+  'applyToInstance',
+  'disconnect',
+  'getExternalBrowserUrl',
+]);
+
+type Callback = (error?: unknown, result?: unknown) => void;
+type PluginMethod = (data: unknown, logger: PluginLogger, callback: Callback, app: object) => unknown;
+
+/** Runs one method of a plugin. It answers through its callback; what it throws or rejects with is its failure too. */
+export const callPlugin = async ({ runId, pluginPath, method, data }: PluginCall, application: Peer) => {
+  if (!methods.has(method)) throw new Error('API method does not exist!');
+
+  const logger = createLogger(runId, application);
+  const note = (message: string) => logger.log('info', { message, eventType: method }, '[FE WORKER]');
+  try {
+    const run = await loadMethod(pluginPath, method);
+    note('Call FE API method');
+    const result = await new Promise((resolve, reject) => {
+      const callback: Callback = (error = null, value = null) => (error ? reject(error) : resolve(value));
+      Promise.resolve(run(data, logger, callback, { require: lendModule })).catch(reject);
+    });
+    note('FE API method execution finished');
+    return result;
+  } catch (thrown) {
+    throw getError(thrown);
+  }
+};
+
+const loadMethod = async (pluginPath: string, method: string): Promise<PluginMethod> => {
+  const file = join(pluginPath, 'forward_engineering', 'api.js');
+  const loaded: Record<string, unknown> = existsSync(file) ? await import(pathToFileURL(file).href) : {};
+  const api = isRecord(loaded['default']) ? loaded['default'] : loaded;
+  const found = api[method];
+  if (typeof found === 'function') return found.bind(api);
+
+  throw Object.assign(new Error(`The plugin has no method "${method}".`), { code: 'HANDLER_IS_NOT_DEFINED' });
+};
+
+interface PluginLogger {
+  log(level: LogKind, data: unknown, title?: string, hiddenKeys?: readonly string[]): void;
+  clear(): void;
+  progress(report?: { readonly message?: unknown; readonly progress?: unknown }): void;
+}
+
+const createLogger = (runId: string, application: Peer): PluginLogger => ({
+  log: (kind, data, title, hiddenKeys) => {
+    if (kind === 'info' && hasConnectionInfo(data, title)) return;
+    const plain = data instanceof Error ? toPlainError(data) : data;
+    application.push('log:write', { log: 'forwardEngineering', kind, title, data: plain, hiddenKeys });
+  },
+  clear: () => {},
+  progress: ({ message = '', progress } = {}) =>
+    application.push('scripts:progress', {
+      runId,
+      message: String(message),
+      ...(typeof progress === 'number' && { progress }),
+    }),
+});
+
+const hasConnectionInfo = (data: unknown, title = ''): boolean =>
+  isRecord(data) &&
+  (String(title).includes('connectionInfo') ||
+    ['host', 'ssh_host', 'port', 'connectionType', 'connectionSourceType'].some((key) => key in data));
+
+const getError = (thrown: unknown): Error => {
+  const { message, stack = new Error().stack, code = 'ERROR' } = toPlainError(thrown);
+
+  return errorFromPlain({ message: explain(String(message), code), stack, code, originalMessage: message });
+};
+
+const explain = (message: string, code: unknown): string => {
+  if (code === 'ECONNRESET') {
+    return 'Something went wrong during getting data from plugin. Please, try reverse-engineering again.';
+  }
+  if (message.includes('Illegal capacity: 0 <= -')) {
+    return 'It seems the retrieved data from database takes more then 2Gb. Please, try to decrease sampling records.';
+  }
+  return message || 'The plugin failed without saying why.';
+};

@@ -1,0 +1,60 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { ownValue } from '../../model/objects.ts';
+
+const load = createRequire(import.meta.url);
+
+/** What plugins need not bring along. Each is loaded when it is asked for; the native ones may not be installed. */
+const modules: Readonly<Record<string, () => unknown>> = {
+  '@quorvelan/ddl-fe-utils': () => load('../../formats/scripts/plugins/ddlFeUtils.ts').DdlFeUtils,
+  async: () => load('async'),
+  lodash: () => load('lodash'),
+  couchbase: () => importCouchbase(),
+  kerberos: async () => load('kerberos'),
+  krb5: async () => load('krb5'),
+};
+
+/** The `require` of the application that a plugin is handed. */
+export const lendModule = (name: string, callback?: (error: null, module: unknown) => void): unknown => {
+  const find = name === 'java-ssl' ? () => jksFallback : ownValue(modules, name);
+  if (!find) throw new Error(`The module ${name} is not exposed by the application to the plugins!`);
+
+  const module = find();
+  if (typeof callback === 'function') callback(null, module);
+  return name === 'java-ssl' ? undefined : module;
+};
+
+export const importCouchbase = async ({
+  loadLibrary = (): unknown => load('couchbase'),
+  platform = process.platform,
+} = {}): Promise<unknown> => {
+  try {
+    return loadLibrary();
+  } catch (error) {
+    console.error(error);
+    if (!/openssl/i.test(String(error))) throw error;
+
+    const command = ownValue({ win32: 'choco install openssl', darwin: 'brew install openssl' }, platform);
+    const hint = command ? `\n\nYou can install OpenSSL using the "${command}" command.` : '';
+    throw new Error(`Failed to load couchbase module. Please ensure OpenSSL3 is installed on your system.${hint}`);
+  }
+};
+
+/** Reads a Java keystore without Java. */
+const jksFallback = (keystorePath?: string, password?: string) => {
+  if (!keystorePath) throw new Error('Keystore: keystore - must not be empty.');
+  if (!password) throw new Error('Keystore: keystore password - must not be empty.');
+
+  const { toPem } = load('jks-js') as typeof import('jks-js');
+  const entries = toPem(readFileSync(keystorePath), password);
+  const find = (alias: string) => {
+    const entry = ownValue(entries, alias);
+    if (!entry) throw new Error(`alias ${alias} not found in keystore`);
+    return entry;
+  };
+
+  return {
+    getCert: (alias: string) => find(alias).ca ?? find(alias).cert,
+    getPrivateKey: (alias: string) => find(alias).key,
+  };
+};
