@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { parseArgs } from 'node:util';
-import { loadGrammar } from '../formats/sql/grammar/loadGrammar.ts';
-import { foldCommands } from '../formats/sql/grammar/foldCommands.ts';
+import { loadParser } from '../formats/sql/loadParser.ts';
+import { foldCommands } from '../formats/sql/commands/foldCommands.ts';
 
 // Prints what a script of SQL definitions does to a model:
 // node scripts/printDdlCommands.ts dump.sql [--type postgres] [--schema public] [--target CockroachDB] [--folded]
@@ -20,5 +20,5 @@ const request = {
   defaultSchemaName: values.schema,
   appTarget: values.target,
 };
-const commands = (await loadGrammar(request.typeOfDb))(request);
+const commands = (await loadParser(request.typeOfDb))(request);
 console.log(JSON.stringify(values.folded ? foldCommands(commands, request) : commands, null, 2));

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { parseDb2Ddl } from '../formats/sql/grammar/db2/parseDb2Ddl.ts';
-import type { GetCommands } from '../formats/sql/grammar/loadGrammar.ts';
+import type { GetCommands } from '../formats/sql/loadParser.ts';
 import { parseOracleDdl } from '../formats/sql/grammar/oracle/parseOracleDdl.ts';
 import { parsePostgresDdl } from '../formats/sql/grammar/postgres/parsePostgresDdl.ts';
 

@@ -1,4 +1,4 @@
-/** Scripts of SQL definitions, read by grammar. */
+/** Scripts of SQL definitions. */
 export interface DdlChannels {
   /** Fails with the line, the column and an excerpt of the first statement that can't be read. */
   'ddl:parse': (request: DdlRequest) => ParsedDdl;
@@ -13,7 +13,7 @@ declare module '../messages/channels.ts' {
 
 export interface DdlRequest {
   readonly ddl: string;
-  /** The dialect: "postgres", "yugabytedb-ysql", "oracle" or "db2". */
+  /** The key of the dialect: "postgres", "mysql", … */
   readonly typeOfDb: string;
   /** The schema of objects that are named without one. */
   readonly defaultSchemaName?: string | undefined;
@@ -43,6 +43,18 @@ export interface ParsedDdl {
   readonly procedures: readonly ParsedSchemaObject[];
   readonly sequences: readonly ParsedSchemaObject[];
   readonly userDefinedTypes: readonly DdlProperties[];
+  readonly tablespaces: readonly DdlProperties[];
+  readonly users: readonly DdlProperties[];
+  readonly warnings: readonly DdlWarning[];
+}
+
+/** Something in a script that has no effect on what is made of it. */
+export interface DdlWarning {
+  readonly message: string;
+  readonly place?: { readonly line?: number };
+  /** What was left out, in the singular, and how many of it. */
+  readonly skipped?: string;
+  readonly count?: number;
 }
 
 export interface ParsedTable {
@@ -74,11 +86,16 @@ export interface Partitioning extends DdlProperties {
   readonly partitionKey?: readonly string[] | undefined;
 }
 
-export interface PrimaryKey extends DdlProperties {
+export interface KeyOptions extends DdlProperties {
+  /** Those of its columns that are sorted downwards. */
+  readonly descending?: readonly string[] | undefined;
+}
+
+export interface PrimaryKey extends KeyOptions {
   readonly compositePrimaryKey: readonly string[];
 }
 
-export interface UniqueKey extends DdlProperties {
+export interface UniqueKey extends KeyOptions {
   readonly compositeUniqueKey: readonly string[];
 }
 
@@ -86,6 +103,8 @@ export interface UniqueKey extends DdlProperties {
 export interface ParsedRow extends DdlProperties {
   readonly name: string;
   readonly type: string;
+  /** Keys and indexes that are older than a renaming still call it so. */
+  readonly formerNames?: readonly string[] | undefined;
   /** What the type is in general, for targets that don't know its name. */
   readonly quorvelanTypeData?: TypeData | undefined;
 }
@@ -100,6 +119,8 @@ export interface ParsedView {
   readonly name: string;
   readonly asSelect: string;
   readonly aliases: readonly string[];
+  /** By the names of its columns, in lower case. */
+  readonly columnDescriptions?: Readonly<Record<string, unknown>> | undefined;
   readonly viewContent?: { readonly rows: readonly ParsedRow[] } | undefined;
   readonly data: DdlProperties;
 }

@@ -102,4 +102,6 @@ export interface ReadWarning {
   readonly place?: Place;
   /** What was left out for it, in the singular: "statement", "line", "foreign key". The result counts by it. */
   readonly skipped?: string;
+  /** How many of them, where one warning stands for many. */
+  readonly count?: number;
 }

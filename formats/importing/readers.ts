@@ -6,6 +6,7 @@ export type ImportFormat = 'ddl' | 'json' | 'yaml' | 'xsd' | 'mongoose' | 'relmi
 /** The reader of each format, loaded when a file of it is read. Only the worker imports this table. */
 export const readers: Partial<Record<ImportFormat, () => Promise<Reader>>> = {
   // SQL scripts
+  ddl: async () => (await import('../sql/readDdl.ts')).readDdl,
 
   // Documents and schemas
 };

@@ -61,7 +61,7 @@ export const generateTypeToModeHashMap = memoize(
 );
 
 /** A type of this name, or one that has it as a mode. */
-const findTypeByName = (
+export const findTypeByName = (
   to: TargetConfigs,
   name: string,
   isAllowed: (type: string) => boolean,

@@ -36,8 +36,3 @@ test('a word that begins no statement is an error as well, not the end of the sc
 test('the last statement needs its semicolon', () => {
   expect(fail('SELECT 1')).toMatchObject({ line: 1, column: 8, notParsedText: 'SELECT 1' });
 });
-
-test('dialects are told apart exactly', () => {
-  expect(fail('SELECT 1;', 'Postgres')).toMatchObject({ message: 'DDL type "Postgres" is not supported' });
-  expect(fail('SELECT 1;', 'yugabytedb-ysql')).toEqual([]);
-});

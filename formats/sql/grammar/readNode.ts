@@ -1,4 +1,4 @@
-import type { DdlCommand } from './commands.ts';
+import type { DdlCommand } from '../commands/commands.ts';
 
 /** What the readers of all statements need to know of the script around them. */
 export interface ScriptSettings {

@@ -1,7 +1,8 @@
 import type { Alter_tableContext } from '../../../../build/parsers/db2/Db2Parser.js';
-import { type DdlCommand, relate } from '../commands.ts';
+import { type DdlCommand, relate } from '../../commands/commands.ts';
 import { readForeignKey, readTableConstraint } from '../oracleAndDb2/constraints.ts';
 import { readObjectName } from '../oracleAndDb2/names.ts';
+import { readDroppedConstraint } from '../plainStatements.ts';
 import type { ScriptSettings } from '../readNode.ts';
 
 /** Dumps add all keys in this way. Other changes are not carried out. */
@@ -13,10 +14,12 @@ export const readAlterTable = (node: Alter_tableContext, settings: ScriptSetting
     ...addition.relational_property().flatMap((property) => property.out_of_line_constraint() ?? []),
     ...addition.out_of_line_constraint(),
   ]);
-  return constraints.flatMap((constraint): readonly DdlCommand[] => {
+  const dropped = node.table_clause().flatMap((clause) => readDroppedConstraint(clause, table) ?? []);
+  const added = constraints.flatMap((constraint): readonly DdlCommand[] => {
     const foreignKey = readForeignKey(constraint, { currentSchema: schemaName });
     if (foreignKey) return [relate(table, foreignKey)];
     const data = readTableConstraint(constraint);
     return data ? [{ type: 'addTableConstraint', ...table, data }] : [];
   });
+  return [...dropped, ...added];
 };

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { foldCommands } from '../foldCommands.ts';
+import { foldCommands } from '../../commands/foldCommands.ts';
 import { parseDb2Ddl } from './parseDb2Ddl.ts';
 
 const read = (ddl: string) => {

@@ -1,5 +1,5 @@
 import type { Comment_on_columnsContext } from '../../../../build/parsers/db2/Db2Parser.js';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import { readColumnName, readName, readObjectName } from '../oracleAndDb2/names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 

@@ -1,23 +1,23 @@
-import type { DdlCommand } from '../commands.ts';
-import type { GetCommands } from '../loadGrammar.ts';
+import type { GetCommands } from '../../loadParser.ts';
+import { collectCommands } from '../collectCommands.ts';
+import { withOneSpellingOfSchemas } from './schemas.ts';
 import { getCommandsOfStatement } from './statementCommands.ts';
 import { Db2StatementParser } from './statements.ts';
 import { readDb2Tokens } from './tokens.ts';
 
-export const parseDb2Ddl: GetCommands = ({ ddl, defaultSchemaName }) => {
-  const commands: DdlCommand[] = [];
-  let currentSchema = defaultSchemaName;
-  const parser = new Db2StatementParser(readDb2Tokens(ddl), {
+export const parseDb2Ddl: GetCommands = (request, skip) => {
+  const { commands, settings, onStatement } = collectCommands({ request, read: getCommandsOfStatement, skip });
+  const onCurrentSchema = (name: string) => {
+    settings.currentSchema = name;
+  };
+  const parser = new Db2StatementParser(readDb2Tokens(request.ddl), {
     onStatement: (statement) => {
-      const read = getCommandsOfStatement(statement, { currentSchema });
-      commands.push(...read);
       // What follows belongs to the new schema.
-      for (const command of read) if (command.type === 'addSchema') currentSchema = command.data.name;
+      for (const command of onStatement(statement))
+        if (command.type === 'addSchema') onCurrentSchema(command.data.name);
     },
-    onCurrentSchema: (name) => {
-      currentSchema = name;
-    },
+    onCurrentSchema,
   });
   parser.sql_script();
-  return commands;
+  return withOneSpellingOfSchemas(commands);
 };

@@ -1,5 +1,5 @@
 import type { Create_function_bodyContext } from '../../../../build/parsers/db2/Db2Parser.js';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import { readKeyword, readObjectName } from '../oracleAndDb2/names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';

@@ -1,5 +1,5 @@
 import type { Create_schemaContext } from '../../../../build/parsers/db2/Db2Parser.js';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import { readKeyword, readName } from '../oracleAndDb2/names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 
@@ -18,3 +18,28 @@ export const readSchema = (
   const name = readName(node.schema_name()) || authorizationName || currentSchema;
   return [{ type: 'addSchema', data: { name, data } }];
 };
+
+/** Dumps fill the name of a schema up to eight characters, `"SALES   "`, and write `sales` elsewhere. Db2 sees one. */
+export const withOneSpellingOfSchemas = (commands: readonly DdlCommand[]): readonly DdlCommand[] => {
+  const spellings = new Map<string, string>();
+  const spell = (written: string): string => {
+    const name = spellings.get(written.trimEnd().toUpperCase()) ?? written.trimEnd();
+    spellings.set(name.toUpperCase(), name);
+    return name;
+  };
+  const respell = <Holder extends object>(holder: Holder, keywords: readonly string[]): Holder =>
+    keywords.reduce((changed, keyword) => {
+      const name: unknown = Reflect.get(changed, keyword);
+      return typeof name === 'string' && spell(name) !== name ? { ...changed, [keyword]: spell(name) } : changed;
+    }, holder);
+
+  return commands.map((command) => {
+    const own = respell(command, ['schemaName']);
+    if (!('data' in own)) return own;
+    const data = respell(own.data, own.type === 'addSchema' ? ['name'] : schemaKeywords);
+    const like = own.type === 'addTable' && own.data.like && { like: respell(own.data.like, ['schemaName']) };
+    return { ...own, data: { ...data, ...like } } as DdlCommand;
+  });
+};
+
+const schemaKeywords = ['schemaName', 'schema', 'childDbName', 'parentDbName'];

@@ -1,5 +1,5 @@
 import type { Unit_statementContext } from '../../../../build/parsers/db2/Db2Parser.js';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import { readColumnComment, readTableComment } from '../oracleAndDb2/comments.ts';
 import { readSynonym } from '../oracleAndDb2/synonyms.ts';
 import { readMaterializedView, readView } from '../oracleAndDb2/views.ts';

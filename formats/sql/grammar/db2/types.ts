@@ -1,6 +1,6 @@
 import type { Byte_partContext, DatatypeContext, Type_nameContext } from '../../../../build/parsers/db2/Db2Parser.js';
 import type { ParsedRow } from '../../../../common/channels/ddl.ts';
-import type { ColumnType } from '../commands.ts';
+import type { ColumnType } from '../../commands/commands.ts';
 import { readInterval, readPrecision, readTypeName } from '../oracleAndDb2/types.ts';
 import { getNodeText } from '../tokens.ts';
 import { aliases, getQuorvelanTypeData } from './typeTables.ts';

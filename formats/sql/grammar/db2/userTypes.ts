@@ -4,7 +4,7 @@ import type {
   Source_typeContext,
   Type_specContext,
 } from '../../../../build/parsers/db2/Db2Parser.js';
-import type { ColumnType, DdlCommand } from '../commands.ts';
+import type { ColumnType, DdlCommand } from '../../commands/commands.ts';
 import { readUserType } from '../oracleAndDb2/userTypes.ts';
 import { readColumnName, readName, readPathName } from '../oracleAndDb2/names.ts';
 import { readPrecision } from '../oracleAndDb2/types.ts';

@@ -4,10 +4,11 @@ import type {
   Modify_col_propertiesContext,
   Table_clauseContext,
 } from '../../../../build/parsers/oracle/OracleParser.js';
-import { type DdlCommand, type InTable, relate } from '../commands.ts';
+import { type DdlCommand, type InTable, relate } from '../../commands/commands.ts';
 import { readColumnConstraints } from '../oracleAndDb2/constraints.ts';
 import { readColumnName, readColumnNames, readObjectName } from '../oracleAndDb2/names.ts';
 import { readTableElements } from '../oracleAndDb2/tables.ts';
+import { readDroppedConstraint } from '../plainStatements.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { readColumn, readDefault } from './columns.ts';
 import { convertRowTypesToQuorvelanSupported, readDatatype } from './types.ts';
@@ -17,7 +18,9 @@ export const readAlterTable = (node: Alter_tableContext, settings: ScriptSetting
   const table = { schemaName, tableName };
   const newName = node.alter_table_properties()?.tableview_name();
   if (newName) return [{ type: 'renameTable', ...table, newName: readObjectName(newName, settings).name }];
-  return node.table_clause().flatMap((clause) => readTableClause(clause, table));
+  return node
+    .table_clause()
+    .flatMap((clause) => readDroppedConstraint(clause, table) ?? readTableClause(clause, table));
 };
 
 const readTableClause = (node: Table_clauseContext, table: InTable): readonly DdlCommand[] => {

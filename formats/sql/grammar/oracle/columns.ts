@@ -6,7 +6,7 @@ import type {
 } from '../../../../build/parsers/oracle/OracleParser.js';
 import type { DdlProperties } from '../../../../common/channels/ddl.ts';
 import { getNewGuid } from '../../../../model/ids.ts';
-import type { ParsedColumn } from '../commands.ts';
+import type { ParsedColumn } from '../../commands/commands.ts';
 import { createIdentity, readEncryption } from '../oracleAndDb2/columns.ts';
 import { readColumnConstraints } from '../oracleAndDb2/constraints.ts';
 import { readColumnName } from '../oracleAndDb2/names.ts';

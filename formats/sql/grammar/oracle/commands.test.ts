@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseDdl } from '../parseDdl.ts';
+import { parseDdl } from '../../parseDdl.ts';
 import { parseOracleDdl } from './parseOracleDdl.ts';
 
 const read = (ddl: string) => {

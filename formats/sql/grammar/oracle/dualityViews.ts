@@ -12,7 +12,7 @@ import type {
   Where_clauseContext,
 } from '../../../../build/parsers/oracle/OracleParser.js';
 import type { DdlProperties } from '../../../../common/channels/ddl.ts';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import { readColumnName, readKeyword, readName, readObjectName } from '../oracleAndDb2/names.ts';
 import { readForce } from '../oracleAndDb2/views.ts';
 import type { ScriptSettings } from '../readNode.ts';

@@ -4,11 +4,11 @@ import type {
   Sequence_start_clauseContext,
 } from '../../../../build/parsers/oracle/OracleParser.js';
 import type { DdlProperties } from '../../../../common/channels/ddl.ts';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import { readWords } from '../oracleAndDb2/names.ts';
 import { createSequence, readSequenceWords } from '../oracleAndDb2/sequences.ts';
 import type { ScriptSettings } from '../readNode.ts';
-import { readNumber } from '../readNumber.ts';
+import { readNumber } from '../../commands/readNumber.ts';
 
 export const readSequence = (node: Create_sequenceContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const start = readSequenceStart(node.sequence_start_clause());

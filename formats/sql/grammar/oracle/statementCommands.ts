@@ -1,5 +1,5 @@
 import type { Unit_statementContext } from '../../../../build/parsers/oracle/OracleParser.js';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import { readColumnComment, readTableComment } from '../oracleAndDb2/comments.ts';
 import { readIndex } from '../oracleAndDb2/indexes.ts';
 import { readSynonym } from '../oracleAndDb2/synonyms.ts';

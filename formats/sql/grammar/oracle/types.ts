@@ -1,6 +1,6 @@
 import type { DatatypeContext, Type_nameContext } from '../../../../build/parsers/oracle/OracleParser.js';
 import type { ParsedRow } from '../../../../common/channels/ddl.ts';
-import type { ColumnType } from '../commands.ts';
+import type { ColumnType } from '../../commands/commands.ts';
 import { readInterval, readPrecision, readTypeName, type Modifiers } from '../oracleAndDb2/types.ts';
 import { getNodeText, getTokenTexts } from '../tokens.ts';
 import { aliases, getQuorvelanTypeData } from './typeTables.ts';

@@ -1,5 +1,5 @@
 import type { Plsql_type_sourceContext, Type_specContext } from '../../../../build/parsers/oracle/OracleParser.js';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import { readUserType as readSharedUserType } from '../oracleAndDb2/userTypes.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getQuorvelanTypeData } from './typeTables.ts';

@@ -1,4 +1,4 @@
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import { getNameByNamePath } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { readColumnPath, readName, readObjectName } from './names.ts';

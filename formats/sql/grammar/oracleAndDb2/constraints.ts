@@ -1,7 +1,7 @@
 import type { ParserRuleContext } from 'antlr4ng';
 import type { DdlProperties } from '../../../../common/channels/ddl.ts';
 import { getNewGuid } from '../../../../model/ids.ts';
-import type { DdlReference, ForeignKey, TableConstraint } from '../commands.ts';
+import type { DdlReference, ForeignKey, TableConstraint } from '../../commands/commands.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';
 import { readColumnNames, readName, readObjectName, readWords } from './names.ts';

@@ -1,5 +1,5 @@
 import type { DdlProperties } from '../../../../common/channels/ddl.ts';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';
 import { readColumnName, readKeyword, readObjectName } from './names.ts';

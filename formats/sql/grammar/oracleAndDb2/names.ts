@@ -1,6 +1,6 @@
 import type { ParserRuleContext, TerminalNode } from 'antlr4ng';
 import { getNameByNamePath, removeQuotes } from '../names.ts';
-import type { ObjectName } from '../namedObjects.ts';
+import type { ObjectName } from '../../commands/namedObjects.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getTokenTexts } from '../tokens.ts';
 

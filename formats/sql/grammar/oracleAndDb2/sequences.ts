@@ -1,5 +1,5 @@
 import type { DdlProperties } from '../../../../common/channels/ddl.ts';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { readPathName } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';

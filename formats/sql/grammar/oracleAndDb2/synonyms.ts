@@ -1,4 +1,4 @@
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { readKeyword, readName } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';

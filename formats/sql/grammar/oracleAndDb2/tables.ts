@@ -7,7 +7,7 @@ import {
   type ForeignKey,
   type ParsedColumn,
   type TableConstraint,
-} from '../commands.ts';
+} from '../../commands/commands.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';
 import { readForeignKey, readTableConstraint } from './constraints.ts';

@@ -1,6 +1,6 @@
 import type { ParserRuleContext, TerminalNode } from 'antlr4ng';
 import type { DdlProperties } from '../../../../common/channels/ddl.ts';
-import type { ColumnType } from '../commands.ts';
+import type { ColumnType } from '../../commands/commands.ts';
 import { getNodeText, getTokenTexts } from '../tokens.ts';
 import { readPathName } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';

@@ -1,5 +1,5 @@
 import type { DdlProperties, ParsedRow, TypeData } from '../../../../common/channels/ddl.ts';
-import type { ColumnType, DdlCommand } from '../commands.ts';
+import type { ColumnType, DdlCommand } from '../../commands/commands.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText } from '../tokens.ts';
 import { readName, readPathName, readWords } from './names.ts';

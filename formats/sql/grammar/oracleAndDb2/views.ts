@@ -1,4 +1,4 @@
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';
 import { readKeyword, readName, readObjectName, readWords } from './names.ts';

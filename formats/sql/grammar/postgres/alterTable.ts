@@ -4,8 +4,9 @@ import type {
   Alter_table_stmtContext,
   Rename_stmtContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import { relate, type DdlCommand, type InTable, type TableConstraint } from '../commands.ts';
+import { relate, type DdlCommand, type InTable, type TableConstraint } from '../../commands/commands.ts';
 import { removeQuotes } from '../names.ts';
+import { readDroppedConstraint } from '../plainStatements.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText, getValueText } from '../tokens.ts';
 import { readColumn } from './columns.ts';
@@ -36,6 +37,8 @@ interface Altered {
 /** Dumps add all keys in this way, and the defaults that come from sequences. */
 const readTableCommand = (node: Alter_table_commandContext, altered: Altered): readonly DdlCommand[] => {
   const { table, settings } = altered;
+  const dropped = readDroppedConstraint(node, table);
+  if (dropped) return dropped;
   const constraint = node.table_constraint();
   if (constraint) {
     const foreignKey = readForeignKey(constraint, settings);

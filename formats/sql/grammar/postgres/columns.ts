@@ -4,7 +4,7 @@ import type {
   Table_func_elementContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties, ParsedRow } from '../../../../common/channels/ddl.ts';
-import type { ColumnType, ParsedColumn } from '../commands.ts';
+import type { ColumnType, ParsedColumn } from '../../commands/commands.ts';
 import { removeQuotes } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText } from '../tokens.ts';

@@ -1,5 +1,5 @@
 import type { CommentstmtContext, String_constContext } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import { getNameByNamePath, splitNamePath } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText } from '../tokens.ts';

@@ -10,7 +10,7 @@ import type {
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties } from '../../../../common/channels/ddl.ts';
 import { getNewGuid } from '../../../../model/ids.ts';
-import type { DdlReference, ForeignKey, TableConstraint } from '../commands.ts';
+import type { DdlReference, ForeignKey, TableConstraint } from '../../commands/commands.ts';
 import { removeQuotes } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText, getValueText } from '../tokens.ts';
@@ -95,7 +95,13 @@ export const readTableConstraint = (node: Table_constraintContext): TableConstra
     return { kind: 'chkConstr', data: createCheck({ name, expression, noInherit }) };
   }
   const columns = readKeyColumns(element.key_column_list());
-  const options = { id: getNewGuid(), constraintName: name, ...readKeyOptions(element) };
+  const existingIndex = readName(element.existingindex()?.name());
+  const options = {
+    id: getNewGuid(),
+    constraintName: name,
+    ...readKeyOptions(element),
+    ...(existingIndex && { existingIndex }),
+  };
   if (element.PRIMARY()) return { kind: 'primaryKey', data: { ...options, compositePrimaryKey: columns } };
   if (element.UNIQUE()) return { kind: 'uniqueKey', data: { ...options, compositeUniqueKey: columns } };
   return undefined;

@@ -5,9 +5,9 @@ import type {
   Table_indexContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties } from '../../../../common/channels/ddl.ts';
-import type { DdlCommand, InTable } from '../commands.ts';
+import type { DdlCommand, InTable } from '../../commands/commands.ts';
 import type { ScriptSettings } from '../readNode.ts';
-import { readNumber } from '../readNumber.ts';
+import { readNumber } from '../../commands/readNumber.ts';
 import { getNodeText, getOriginalText } from '../tokens.ts';
 import { readNullsDistinct, readParameters, readWords } from './clauses.ts';
 import { readColumnNames, readName, readTableName } from './names.ts';

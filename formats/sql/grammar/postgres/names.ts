@@ -4,7 +4,7 @@ import type {
   Opt_column_listContext,
   Relation_exprContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import type { ObjectName } from '../namedObjects.ts';
+import type { ObjectName } from '../../commands/namedObjects.ts';
 import { getNameByNamePath, removeQuotes, splitNamePath } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText } from '../tokens.ts';

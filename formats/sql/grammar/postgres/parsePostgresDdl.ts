@@ -1,17 +1,13 @@
 import { Token } from 'antlr4ng';
-import type { DdlCommand } from '../commands.ts';
-import type { GetCommands } from '../loadGrammar.ts';
+import type { GetCommands } from '../../loadParser.ts';
+import { collectCommands } from '../collectCommands.ts';
 import { getCommandsOfStatement } from './statementCommands.ts';
 import { PostgresStatementParser } from './statements.ts';
 import { readPostgresTokens } from './tokens.ts';
 
-export const parsePostgresDdl: GetCommands = ({ ddl, defaultSchemaName, appTarget }) => {
-  const commands: DdlCommand[] = [];
-  const settings = { currentSchema: defaultSchemaName, appTarget };
-  const tokens = readPostgresTokens(ddl);
-  const parser = new PostgresStatementParser(tokens, (statement) => {
-    commands.push(...getCommandsOfStatement(statement, settings));
-  });
+export const parsePostgresDdl: GetCommands = (request, skip) => {
+  const { commands, onStatement } = collectCommands({ request, read: getCommandsOfStatement, skip });
+  const parser = new PostgresStatementParser(readPostgresTokens(request.ddl), onStatement);
 
   parser.stmtmulti();
   // The parser stops without a word before what can begin no statement: a misspelt CREATE, for example.

@@ -7,10 +7,10 @@ import type {
   Func_opt_listContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties } from '../../../../common/channels/ddl.ts';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import { removeQuotes } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
-import { readNumber } from '../readNumber.ts';
+import { readNumber } from '../../commands/readNumber.ts';
 import { getNodeText, getOriginalText, getValueText } from '../tokens.ts';
 import { readWords } from './clauses.ts';
 import { readName, readObjectName } from './names.ts';

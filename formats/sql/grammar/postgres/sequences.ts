@@ -5,10 +5,10 @@ import type {
   SeqoptlistContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties } from '../../../../common/channels/ddl.ts';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import { splitNamePath } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
-import { readNumber } from '../readNumber.ts';
+import { readNumber } from '../../commands/readNumber.ts';
 import { getNodeText } from '../tokens.ts';
 import { readPersistence } from './clauses.ts';
 import { readObjectName } from './names.ts';

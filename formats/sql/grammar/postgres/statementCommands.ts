@@ -4,7 +4,7 @@ import type {
   Schema_stmtContext,
   StmtContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import { readNode, type ScriptSettings } from '../readNode.ts';
 import { readAlterTable, readRename } from './alterTable.ts';
 import { readComment } from './comments.ts';

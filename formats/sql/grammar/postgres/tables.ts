@@ -11,8 +11,8 @@ import type {
   Table_like_clauseContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties, LikeClause, TableProperties } from '../../../../common/channels/ddl.ts';
-import { groupByKind, relate, type DdlCommand, type TableConstraint } from '../commands.ts';
-import type { ObjectName } from '../namedObjects.ts';
+import { groupByKind, relate, type DdlCommand, type TableConstraint } from '../../commands/commands.ts';
+import type { ObjectName } from '../../commands/namedObjects.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText } from '../tokens.ts';
 import { readParameters, readPersistence, readWords } from './clauses.ts';

@@ -6,7 +6,7 @@ import type {
   TriggerreferencingContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties } from '../../../../common/channels/ddl.ts';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import { splitNamePath } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText } from '../tokens.ts';

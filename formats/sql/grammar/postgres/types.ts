@@ -8,7 +8,7 @@ import type {
   TypenameContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { ParsedRow } from '../../../../common/channels/ddl.ts';
-import type { ColumnType } from '../commands.ts';
+import type { ColumnType } from '../../commands/commands.ts';
 import { removeQuotes, splitNamePath } from '../names.ts';
 import { getNodeText, getTokenTexts } from '../tokens.ts';
 import { readWords } from './clauses.ts';

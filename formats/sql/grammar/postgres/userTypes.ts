@@ -3,7 +3,7 @@ import type {
   Create_type_stmtContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties } from '../../../../common/channels/ddl.ts';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import { removeQuotes } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getValueText } from '../tokens.ts';

@@ -2,7 +2,7 @@ import type {
   Create_view_stmtContext,
   CreatematviewstmtContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import type { DdlCommand } from '../commands.ts';
+import type { DdlCommand } from '../../commands/commands.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';
 import { readParameters, readWords } from './clauses.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { foldCommands } from './foldCommands.ts';
-import { parsePostgresDdl } from './postgres/parsePostgresDdl.ts';
+import { parsePostgresDdl } from '../grammar/postgres/parsePostgresDdl.ts';
 
 const parse = (ddl: string) => {
   const request = { ddl, typeOfDb: 'postgres', defaultSchemaName: 'public' };

@@ -1,6 +1,7 @@
 import type { DdlRelationshipData, ParsedRow, ParsedTable } from '../../../common/channels/ddl.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import type { DdlRelationship } from './commands.ts';
+import { isSameName } from './namedObjects.ts';
 
 /**
  * A foreign key in the form in which the model takes it. The tables are those that it joins, as the script left them:
@@ -24,7 +25,7 @@ export const createRelationship = (
     id: getNewGuid(),
     relationshipType: 'Foreign Key',
     name: { constraintName: relationship.name },
-    description: '',
+    description: relationship.description ?? '',
     comments: '',
     dbName: parent?.schemaName ?? relationship.parentDbName,
     parentCollectionName: parent?.tableName ?? relationship.parentTableName,
@@ -47,9 +48,15 @@ const getPrimaryKey = (table: ParsedTable | undefined): readonly string[] =>
   table?.tableContent.rows.filter((row) => row['primaryKey']).map(({ name }) => name) ??
   [];
 
-/** The names as the rows have them. Letter case decides only between rows that differ in nothing else. */
+/** The names as the rows have them. */
 export const matchColumns = (names: readonly string[], rows: readonly ParsedRow[]): readonly string[] =>
-  names.map((name) => {
-    if (rows.some((row) => row.name === name)) return name;
-    return rows.find((row) => row.name.toLowerCase() === name.toLowerCase())?.name ?? name;
-  });
+  names.map((name) => findColumn(rows, name)?.name ?? name);
+
+/** Letter case decides only between columns that differ in nothing else. */
+export const findColumn = <Column extends Pick<ParsedRow, 'formerNames'> & { readonly name?: string }>(
+  columns: readonly Column[],
+  name: string,
+): Column | undefined =>
+  columns.find((column) => column.name === name) ??
+  columns.find((column) => isSameName(column.name, name)) ??
+  columns.find(({ formerNames }) => formerNames?.some((former) => isSameName(former, name)));

@@ -15,9 +15,15 @@ import type {
 export type DdlCommand =
   | { readonly type: 'addSchema'; readonly data: ParsedSchema }
   | { readonly type: 'addTable'; readonly data: ParsedTable }
+  | ({ readonly type: 'removeTableOrView' } & InTable)
   | ({ readonly type: 'renameTable'; readonly newName: string } & InTable)
   | ({ readonly type: 'updateTable'; readonly data: DdlProperties } & InTable)
   | ({ readonly type: 'addTableConstraint'; readonly data: TableConstraint } & InTable)
+  | ({ readonly type: 'removeConstraint'; readonly name: string } & InTable)
+  | ({ readonly type: 'describeConstraint'; readonly name: string; readonly description: string } & InTable)
+  | ({ readonly type: 'removePrimaryKey' } & InTable)
+  | ({ readonly type: 'replaceColumn'; readonly columnName: string; readonly data: ParsedRow } & InTable)
+  | ({ readonly type: 'renameColumn'; readonly columnName: string; readonly newName: string } & InTable)
   | ({ readonly type: 'addColumn'; readonly data: ParsedRow } & InTable)
   | ({ readonly type: 'modifyColumn'; readonly columnName: string; readonly data: DdlProperties } & InTable)
   | ({ readonly type: 'removeColumn'; readonly columnName: string } & InTable)
@@ -34,7 +40,9 @@ export type DdlCommand =
     >)
   | { readonly type: 'addFunction'; readonly data: ParsedSchemaObject }
   | { readonly type: 'addProcedure'; readonly data: ParsedSchemaObject }
-  | { readonly type: 'addUserDefinedType'; readonly data: DdlProperties };
+  | { readonly type: 'addUserDefinedType'; readonly data: DdlProperties }
+  | { readonly type: 'addTablespace'; readonly data: DdlProperties }
+  | { readonly type: 'addUser'; readonly data: DdlProperties };
 
 export interface InTable {
   readonly schemaName?: string | undefined;
@@ -42,7 +50,7 @@ export interface InTable {
 }
 
 /** One more item for a list among the properties of a table, a view or a schema. */
-interface GroupItem {
+export interface GroupItem {
   readonly groupKeyword: string;
   readonly schemaName?: string | undefined;
   readonly data: DdlProperties;
@@ -62,6 +70,7 @@ export interface DdlReference {
   /** Nothing, when the clause leaves it to the parent's primary key. */
   readonly parentFields: readonly string[] | null;
   readonly relationshipInfo?: DdlProperties | undefined;
+  readonly description?: string | undefined;
 }
 
 export interface ForeignKey extends DdlReference {

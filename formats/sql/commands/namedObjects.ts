@@ -30,4 +30,17 @@ export class NamedObjects<Item extends object> {
     const exact = namesakes.find((entry) => entry.schemaName === schemaName && entry.name === name);
     return (exact ?? namesakes.find((entry) => entry.name === name) ?? namesakes[0])?.item;
   }
+
+  /** For what removes or replaces an object: a guess would cost one that the script keeps. */
+  findInSchema({ schemaName, name }: ObjectName, { matchCase = false } = {}): Item | undefined {
+    const namesakes = this.#namesakes
+      .get(name.toLowerCase())
+      ?.filter((entry) => isSameName(entry.schemaName, schemaName));
+    return (namesakes?.find((entry) => entry.name === name) ?? (matchCase ? undefined : namesakes?.[0]))?.item;
+  }
 }
+
+export const isSameName = (one: unknown, other: unknown): boolean =>
+  one === other || (typeof one === 'string' && typeof other === 'string' && one.toLowerCase() === other.toLowerCase());
+
+export const getFullName = ({ schemaName, name }: ObjectName): string => (schemaName ? `${schemaName}.${name}` : name);

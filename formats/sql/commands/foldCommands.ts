@@ -1,0 +1,70 @@
+import type { ParsedDdl, ParsedTable, TableProperties } from '../../../common/channels/ddl.ts';
+import { columnHandlers } from './columnHandlers.ts';
+import type { DdlCommand } from './commands.ts';
+import { constraintHandlers } from './constraintHandlers.ts';
+import { objectHandlers } from './objectHandlers.ts';
+import { createRelationship, matchColumns } from './relationships.ts';
+import { type CommandOf, createScript, type Handlers, type Script } from './script.ts';
+
+/**
+ * Carries out the commands of a script, one after the other. What tables say of each other is settled when all are
+ * known: a dump adds the keys after the tables, and names may change on the way.
+ */
+export const foldCommands = (
+  commands: readonly DdlCommand[],
+  { defaultSchemaName }: { readonly defaultSchemaName?: string | undefined } = {},
+): ParsedDdl => {
+  const script = createScript();
+  for (const command of commands) carryOut(script, command);
+
+  const { tablespaces, users, warnings } = script;
+  return {
+    tableList: [...script.tables].map(({ current }) => withMatchedKeys(current)),
+    views: [...script.views].map(({ current }) => current),
+    relationships: [...script.relationships].map(({ relationship, child, parent: known }) => {
+      const { parentDbName: schemaName, parentTableName: name } = relationship;
+      const parent = known && script.tables.has(known) ? known : script.tablesByName.find({ schemaName, name });
+      return createRelationship(
+        { relationship, child: child?.current, parent: parent?.current },
+        { defaultSchemaName },
+      );
+    }),
+    schemas: [...script.schemas.values()],
+    indexes: [...script.indexes].map(({ index, table }) =>
+      table ? { ...index, schemaName: table.current.schemaName, tableName: table.current.tableName } : index,
+    ),
+    functions: [...script.functions.values()],
+    procedures: [...script.procedures.values()],
+    sequences: script.sequences.map(({ current }) => current),
+    userDefinedTypes: [...script.userDefinedTypes.values()],
+    tablespaces,
+    users,
+    warnings,
+  };
+};
+
+const handlers: Handlers = { ...objectHandlers, ...columnHandlers, ...constraintHandlers };
+
+const carryOut = <Type extends DdlCommand['type']>(script: Script, command: CommandOf<Type>): void => {
+  const handler = handlers[command.type] as (script: Script, command: CommandOf<Type>) => void;
+  handler(script, command);
+};
+
+/** Keys and partitions may write a column otherwise than its definition does: `ID` for `id`. */
+const withMatchedKeys = (table: ParsedTable): ParsedTable => {
+  const match = (names: readonly string[] = []) => matchColumns(names, table.tableContent.rows);
+  const { partitioning, primaryKey, uniqueKey } = table.data;
+  const data: TableProperties = {
+    ...table.data,
+    ...(partitioning && {
+      partitioning: partitioning.map((each) => ({ ...each, partitionKey: match(each.partitionKey) })),
+    }),
+    ...(primaryKey && {
+      primaryKey: primaryKey.map((key) => ({ ...key, compositePrimaryKey: match(key.compositePrimaryKey) })),
+    }),
+    ...(uniqueKey && {
+      uniqueKey: uniqueKey.map((key) => ({ ...key, compositeUniqueKey: match(key.compositeUniqueKey) })),
+    }),
+  };
+  return { ...table, data };
+};

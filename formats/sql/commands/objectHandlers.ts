@@ -1,0 +1,129 @@
+import type { DdlProperties, ParsedSchemaObject, ParsedTable, ParsedView } from '../../../common/channels/ddl.ts';
+import { withColumnsOf } from './likeTables.ts';
+import { getFullName, isSameName } from './namedObjects.ts';
+import { findTableToChange, type Handlers, nameOf, type Script, type Table } from './script.ts';
+
+/** Tables, views and the other objects as a whole. One that is created again takes the place of the earlier one. */
+export const objectHandlers = {
+  addSchema: ({ schemas }, { data: { name, data } }) => {
+    const known = schemas.get(name.toLowerCase());
+    schemas.set(name.toLowerCase(), { name: known?.name ?? name, data: { ...known?.data, ...data } });
+  },
+  addTable: (script, { data }) => {
+    const earlier = script.tablesByName.findInSchema(nameOf(data), { matchCase: true });
+    if (earlier && keepsEarlier(data.data)) return;
+    const original = data.like && script.tablesByName.find(nameOf(data.like));
+    if (earlier) removeTable(script, earlier);
+    if (earlier && !data.data['orReplace']) {
+      script.warnings.push({ message: `Table "${getFullName(nameOf(data))}" is created twice: the later one holds.` });
+    }
+    const table = { current: original ? withColumnsOf(original.current, data) : data, relationships: [], indexes: [] };
+    script.tables.add(table);
+    script.tablesByName.add(nameOf(data), table);
+  },
+  removeTableOrView: (script, place) => {
+    const table = script.tablesByName.findInSchema(nameOf(place));
+    if (table) return removeTable(script, table);
+    const view = script.viewsByName.findInSchema(nameOf(place));
+    if (!view) return;
+    script.views.delete(view);
+    script.viewsByName.remove(view.current, view);
+  },
+  renameTable: (script, { newName, ...place }) => {
+    const table = findTableToChange(script, place);
+    if (!table) return;
+    script.tablesByName.remove(nameOf(table.current), table);
+    table.current = { ...table.current, tableName: newName };
+    script.tablesByName.add(nameOf(table.current), table);
+  },
+  // COMMENT ON TABLE means views as well.
+  updateTable: (script, command) => changeTableOrView(script, command, (data) => ({ ...data, ...command.data })),
+  updateEntityGroupItem: (script, { schemaName, entityName: tableName, groupKeyword, data: item }) =>
+    changeTableOrView(script, { schemaName, tableName }, (data) => withItem(data, groupKeyword, item)),
+  addView: ({ views, viewsByName }, { data }) => {
+    const earlier = viewsByName.findInSchema(data, { matchCase: true });
+    if (earlier) {
+      if (!keepsEarlier(data.data)) earlier.current = replaceView(earlier.current, data);
+      return;
+    }
+    const view = { current: data };
+    views.add(view);
+    viewsByName.add(data, view);
+  },
+  renameView: ({ viewsByName }, { schemaName, viewName, newName }) => {
+    const view = viewsByName.find({ schemaName, name: viewName });
+    if (!view) return;
+    viewsByName.remove(view.current, view);
+    view.current = { ...view.current, name: newName };
+    viewsByName.add(view.current, view);
+  },
+  updateBucketGroupItem: ({ schemas }, { schemaName: name = '', groupKeyword, data }) => {
+    const known = schemas.get(name.toLowerCase());
+    schemas.set(name.toLowerCase(), {
+      name: known?.name ?? name,
+      data: withItem(known?.data ?? {}, groupKeyword, data),
+    });
+  },
+  addSequence: ({ sequences, sequencesByName }, { data }) => {
+    const name = { schemaName: data.schemaName, name: String(data['sequenceName']) };
+    const earlier = sequencesByName.findInSchema(name, { matchCase: true });
+    if (earlier) {
+      if (!keepsEarlier(data)) earlier.current = data;
+      return;
+    }
+    const sequence = { current: data };
+    sequences.push(sequence);
+    sequencesByName.add(name, sequence);
+  },
+  updateSequence: (script, { schemaName, sequenceName: name, data }) => {
+    const sequence = script.sequencesByName.find({ schemaName, name });
+    if (sequence) sequence.current = { ...sequence.current, ...data };
+  },
+  addFunction: ({ functions }, { data }) => void functions.set(getSignature(data), data),
+  addProcedure: ({ procedures }, { data }) => void procedures.set(getSignature(data), data),
+  addUserDefinedType: ({ userDefinedTypes }, { data }) => void userDefinedTypes.set(getSignature(data), data),
+  addTablespace: ({ tablespaces }, { data }) => void tablespaces.push(data),
+  addUser: ({ users }, { data }) => void users.push(data),
+} satisfies Partial<Handlers>;
+
+const keepsEarlier = ({ ifNotExist, ifNotExists, orReplace }: DdlProperties): boolean =>
+  Boolean(ifNotExist || ifNotExists) && !orReplace;
+
+const removeTable = (script: Script, table: Table): void => {
+  script.tables.delete(table);
+  script.tablesByName.remove(nameOf(table.current), table);
+  for (const related of table.relationships) script.relationships.delete(related);
+  for (const indexed of table.indexes) script.indexes.delete(indexed);
+};
+
+/** A dump describes a view behind its placeholder, long before the real query comes. */
+const replaceView = ({ columnDescriptions, data: { description } }: ParsedView, later: ParsedView): ParsedView => ({
+  ...(columnDescriptions && { columnDescriptions }),
+  ...later,
+  data: { ...(description !== undefined && { description }), ...later.data },
+});
+
+const changeTableOrView = (
+  script: Script,
+  place: Pick<ParsedTable, 'schemaName' | 'tableName'>,
+  change: (data: DdlProperties) => DdlProperties,
+): void => {
+  const table = findTableToChange(script, place);
+  const view = table ? undefined : script.viewsByName.find(nameOf(place));
+  if (table) table.current = { ...table.current, data: change(table.current.data) };
+  if (view) view.current = { ...view.current, data: change(view.current.data) };
+};
+
+/** Routines of one name may differ in their arguments. */
+const getSignature = ({ schemaName, name, functionArguments, inputArgs, args }: ParsedSchemaObject): string =>
+  JSON.stringify([schemaName, name, functionArguments ?? inputArgs ?? args]);
+
+const withItem = (data: DdlProperties, groupKeyword: string, item: DdlProperties): DdlProperties => {
+  const listed = data[groupKeyword];
+  const items: readonly DdlProperties[] = Array.isArray(listed) ? listed : [];
+  const keyword = namingKeywords.find((each) => item[each]);
+  const others = keyword ? items.filter((other) => !isSameName(other[keyword], item[keyword])) : items;
+  return { ...data, [groupKeyword]: [...others, item] };
+};
+
+const namingKeywords = ['name', 'indxName', 'sequenceName', 'tagName'];

@@ -1,0 +1,81 @@
+import type {
+  DdlProperties,
+  DdlWarning,
+  ParsedIndex,
+  ParsedSchema,
+  ParsedSchemaObject,
+  ParsedTable,
+  ParsedView,
+} from '../../../common/channels/ddl.ts';
+import type { DdlCommand, DdlRelationship, InTable } from './commands.ts';
+import { getFullName, NamedObjects, type ObjectName } from './namedObjects.ts';
+
+/** All that the commands so far have made. */
+export const createScript = () => ({
+  tables: new Set<Table>(),
+  tablesByName: new NamedObjects<Table>(),
+  views: new Set<Changing<ParsedView>>(),
+  viewsByName: new NamedObjects<Changing<ParsedView>>(),
+  relationships: new Set<Related>(),
+  indexes: new Set<Indexed>(),
+  schemas: new Map<string, ParsedSchema>(),
+  functions: new Map<string, ParsedSchemaObject>(),
+  procedures: new Map<string, ParsedSchemaObject>(),
+  sequences: [] as Changing<ParsedSchemaObject>[],
+  sequencesByName: new NamedObjects<Changing<ParsedSchemaObject>>(),
+  userDefinedTypes: new Map<string, DdlProperties>(),
+  tablespaces: [] as DdlProperties[],
+  users: [] as DdlProperties[],
+  warnings: [] as DdlWarning[],
+});
+
+export type Script = ReturnType<typeof createScript>;
+
+/** An object that later commands change. Its record is replaced, never changed in place. */
+export interface Changing<Item> {
+  current: Item;
+}
+
+export interface Table extends Changing<ParsedTable> {
+  /** These go when the table goes. */
+  readonly relationships: Related[];
+  readonly indexes: Indexed[];
+}
+
+export interface Related {
+  relationship: DdlRelationship;
+  readonly child: Table | undefined;
+  readonly parent: Table | undefined;
+}
+
+export interface Indexed {
+  readonly index: ParsedIndex;
+  readonly table: Table | undefined;
+}
+
+export type CommandOf<Type extends DdlCommand['type']> = Extract<DdlCommand, { readonly type: Type }>;
+
+export type Handlers = { readonly [Type in DdlCommand['type']]: (script: Script, command: CommandOf<Type>) => void };
+
+export const nameOf = ({ schemaName, tableName }: InTable): ObjectName => ({ schemaName, name: tableName });
+
+/** A table that the script doesn't create can't be changed by it either. */
+export const findTableToChange = (script: Script, place: InTable): Table | undefined => {
+  const table = script.tablesByName.find(nameOf(place));
+  if (!table && !script.viewsByName.find(nameOf(place))) {
+    const message = `A change of "${getFullName(nameOf(place))}" is left out: the script doesn't create that table.`;
+    script.warnings.push({ message, skipped: 'change' });
+  }
+  return table;
+};
+
+/** Takes members out of a table's list, and out of the script's. */
+export const removeMembers = <Member>(
+  { own, all }: { readonly own: Member[]; readonly all: Set<Member> },
+  isGone: (member: Member) => boolean,
+): void => {
+  for (const member of own.filter(isGone)) {
+    own.splice(own.indexOf(member), 1);
+    all.delete(member);
+  }
+};

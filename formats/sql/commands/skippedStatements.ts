@@ -1,0 +1,35 @@
+import type { DdlWarning } from '../../../common/channels/ddl.ts';
+
+/** Is told where a statement begins that means nothing for the model. */
+export type Skip = (offset: number) => void;
+
+/** One warning for each kind of statement, at the first of them: a dump has INSERTs by the thousand. */
+export const describeSkipped = (script: string, offsets: readonly number[]): readonly DdlWarning[] => {
+  let line = 1;
+  let lineEnd = script.indexOf('\n');
+  const kinds = Map.groupBy(offsets, (offset) => nameStatement(script.slice(offset, offset + headLength)));
+
+  return [...kinds].map(([kind, { 0: first = 0, length: count }]) => {
+    for (; lineEnd >= 0 && lineEnd < first; lineEnd = script.indexOf('\n', lineEnd + 1)) line += 1;
+    const message = count === 1 ? `${kind} is left out.` : `${kind} is left out, here and ${count - 1} more times.`;
+    return { message, place: { line }, skipped: 'statement', count };
+  });
+};
+
+const headLength = 160;
+
+/** "INSERT", "CREATE TRIGGER". Never more of the text: it may hold a password. */
+const nameStatement = (head: string): string => {
+  const [verb = ''] = /^\W?\w{0,30}/.exec(head) ?? [];
+  const [kind] = (/^(?:create|alter|drop|comment)$/i.test(verb) && objectKind.exec(head)) || [];
+  return (kind ? `${verb} ${kind}` : verb).toUpperCase();
+};
+
+const objectKind = new RegExp(
+  `\\b(?:${[
+    'aggregate|column|constraint|database|domain|event|extension|function|index|macro|package|policy|procedure|role',
+    'rule|schema|sequence|session|statistics|stream|synonym|table|tablespace|task|trigger|type|user|view|warehouse',
+    'catalog|xml schema',
+  ].join('|')})\\b`,
+  'i',
+);

@@ -1,0 +1,36 @@
+import type { ParserRuleContext } from 'antlr4ng';
+import type { DdlRequest } from '../../../common/channels/ddl.ts';
+import type { DdlCommand } from '../commands/commands.ts';
+import type { Skip } from '../commands/skippedStatements.ts';
+import { readCurrentSchema, readDrop } from './plainStatements.ts';
+import type { ScriptSettings } from './readNode.ts';
+
+interface Collecting<Statement> {
+  readonly request: DdlRequest;
+  readonly read: (statement: Statement, settings: ScriptSettings) => readonly DdlCommand[];
+  readonly skip: Skip | undefined;
+}
+
+/** Takes the statements of a script as its parser finds them, and keeps track of the current schema. */
+export const collectCommands = <Statement extends ParserRuleContext>({
+  request,
+  read,
+  skip,
+}: Collecting<Statement>) => {
+  const commands: DdlCommand[] = [];
+  const settings = { currentSchema: request.defaultSchemaName, appTarget: request.appTarget };
+
+  const onStatement = (statement: Statement): readonly DdlCommand[] => {
+    const found = readDrop(statement, settings) ?? read(statement, settings);
+    for (const command of found) commands.push(command);
+    if (found.length > 0) return found;
+
+    const schema = readCurrentSchema(statement);
+    const { start, stop } = statement;
+    if (schema) settings.currentSchema = schema;
+    // Between two semicolons stands a statement without a token.
+    else if (start && stop && start.tokenIndex <= stop.tokenIndex) skip?.(start.start);
+    return found;
+  };
+  return { commands, settings, onStatement };
+};

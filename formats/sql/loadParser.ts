@@ -1,0 +1,21 @@
+import type { DdlRequest } from '../../common/channels/ddl.ts';
+import type { DdlCommand } from './commands/commands.ts';
+import type { Skip } from './commands/skippedStatements.ts';
+
+/** Reads a script of one dialect. Fails with a `DdlParsingError` at the first statement that is wrong. */
+export type GetCommands = (request: DdlRequest, skip?: Skip) => readonly DdlCommand[];
+
+/** Each parser takes a third of a second to load: only the one that is asked for is. */
+export const loadParser = async (typeOfDb: string): Promise<GetCommands> => {
+  switch (typeOfDb) {
+    case 'postgres':
+    case 'yugabytedb-ysql':
+      return (await import('./grammar/postgres/parsePostgresDdl.ts')).parsePostgresDdl;
+    case 'oracle':
+      return (await import('./grammar/oracle/parseOracleDdl.ts')).parseOracleDdl;
+    case 'db2':
+      return (await import('./grammar/db2/parseDb2Ddl.ts')).parseDb2Ddl;
+    default:
+      throw new Error(`DDL type "${typeOfDb}" is not supported`);
+  }
+};

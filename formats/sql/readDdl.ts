@@ -1,0 +1,40 @@
+import type { DdlParsingErrorDetails, DdlRequest, ParsedDdl } from '../../common/channels/ddl.ts';
+import { createReadFailure } from '../importing/readFailure.ts';
+import type { Reader } from '../importing/reader.ts';
+import { findDialect, getDefaultDialect, sqlDialects } from './dialectNames.ts';
+import { parseDdl } from './parseDdl.ts';
+import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
+
+/** A script of any dialect as parts of a model of any target. */
+export const readDdl: Reader = async ({ file, target, model, earlier, options, report }) => {
+  const name = options.dialect ?? getDefaultDialect(target);
+  const dialect = findDialect(name);
+  if (!dialect) {
+    throw createReadFailure(
+      `There is no dialect "${name}". Choose one of ${sqlDialects.map(({ key }) => key).join(', ')}.`,
+    );
+  }
+
+  const ddl = await file.readText();
+  const parsed = await parse({ ddl, typeOfDb: dialect.key, appTarget: target.target.link }, dialect.title);
+  report(`found ${parsed.tableList.length} tables and ${parsed.views.length} views`);
+
+  return convertTableDataToModel({ parsed, dialect, target, model, earlier });
+};
+
+const parse = async (request: DdlRequest, dialectTitle: string): Promise<ParsedDdl> => {
+  try {
+    return await parseDdl(request);
+  } catch (error) {
+    if (!isParsingError(error)) throw error;
+    const { line, column, notParsedText, antlrMessage } = error;
+    const excerpt = notParsedText && `\n${notParsedText.replaceAll(/\s+/g, ' ')}`;
+    throw createReadFailure(
+      `The script can't be read as ${dialectTitle}: ${antlrMessage}. Check the dialect, and the script at this place.${excerpt}`,
+      { title: 'Error reading DDL file', place: { line, column: column + 1 } },
+    );
+  }
+};
+
+const isParsingError = (error: unknown): error is DdlParsingErrorDetails =>
+  error instanceof Error && error.name === 'DdlParsingError';

@@ -1,0 +1,117 @@
+import type { DdlProperties, ParsedRow, TypeData } from '../../../common/channels/ddl.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import { omit, ownValue, textOf } from '../../../model/objects.ts';
+import { getChildType, getDefaultType, getParentType } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { findTypeByName, getModes } from '../../../modelling/typeMapping/findType.ts';
+import { findTypeByDescriptor } from '../../../modelling/typeMapping/typeDescriptors.ts';
+import { describeSqlType } from '../sqlTypes.ts';
+
+export interface TargetType {
+  readonly type: string;
+  /** What says more than the type's name: a mode, a format. */
+  readonly values: DdlProperties;
+}
+
+/** The target's type for a column: the one of the same name, one that holds the same, or one of the same family. */
+export const findColumnType = (target: TargetConfigs, row: ParsedRow): TargetType => {
+  const general = describeType(row);
+  const byName = (name: unknown) => findNamedType({ target, name: textOf(name) ?? '', general });
+  const named = byName(row.type) ?? byName(row['synonym']);
+  if (named && (named.values['mode'] || getModes(target, named.type).length === 0)) return named;
+
+  const alike = [findDescribedType(target, general), ...getLikeNames(row.type, general).map(byName)];
+  // A type with modes that is called like the column's still needs one of them.
+  const found = alike.find((candidate) => candidate && (!named || candidate.type === named.type));
+  return found ?? named ?? findTypeOfFamily(target, general) ?? { type: getDefaultType(target), values: {} };
+};
+
+/** The size of a whole number in bytes, where Oracle counts its digits. */
+const describeType = (row: ParsedRow): TypeData => {
+  const { type, descriptor } = row.quorvelanTypeData ?? describeSqlType(row.type) ?? { type: 'string' };
+  if (largeTexts.has(row.type)) return { type: 'string' };
+  if (type !== 'numeric' || descriptor?.['mode'] === undefined || isFraction(descriptor)) return { type, descriptor };
+  const digits = Number(descriptor['capacity'] ?? (descriptor['mode'] === 'smallint' ? 4 : 9));
+  return { type, descriptor: { capacity: digits <= 4 ? 2 : digits <= 9 ? 4 : 8 } };
+};
+
+const isFraction = ({ mode }: DdlProperties): boolean => mode === 'floating' || mode === 'decimal';
+
+export const largeTexts: ReadonlySet<string> = new Set([
+  'text',
+  'ntext',
+  'mediumtext',
+  'longtext',
+  'clob',
+  'nclob',
+  'dbclob',
+  'long',
+  'xml',
+]);
+
+const findNamedType = ({
+  target,
+  name,
+  general,
+}: {
+  readonly target: TargetConfigs;
+  readonly name: string;
+  readonly general: TypeData;
+}): TargetType | undefined => {
+  // Names can deceive: Oracle's LONG is a text.
+  const isOfFamily = (type: string): boolean =>
+    getParentType(target, type) !== 'numeric' || general.type === 'numeric' || general.type === 'boolean';
+  const found = findTypeByName(target, name, (type) => isOffered(target, type) && isOfFamily(type));
+  if (!found) return undefined;
+  const mode = found.mode ?? getModes(target, found.type).find((each) => each === name);
+  return { type: found.type, values: mode ? { mode } : {} };
+};
+
+const findDescribedType = (target: TargetConfigs, { type, descriptor }: TypeData): TargetType | undefined => {
+  if (!descriptor) return undefined;
+  // By its size alone, a whole number could become a floating one.
+  const candidates = (target.fieldConfiguration.typeDescriptors ?? []).filter(
+    ({ mode, capacity }) => type !== 'numeric' || (mode === descriptor['mode'] && (mode || capacity)),
+  );
+  const found = findTypeByDescriptor(descriptor, candidates);
+  const name = textOf(found?.schema['childType'] ?? found?.schema['type']);
+  if (!found || !name || !isOffered(target, name)) return undefined;
+  return { type: name, values: omit({ ...found.defaultValues, ...found.schema }, ['type', 'childType']) };
+};
+
+const getLikeNames = (name: string, { type, descriptor = {} }: TypeData): readonly string[] => {
+  const { mode, capacity, format, size } = descriptor;
+  if (/uuid|uniqueidentifier/.test(name)) return ['uuid', 'uniqueidentifier'];
+  if (type === 'numeric' && mode) return ownValue(likeNames, String(mode)) ?? [];
+  if (type === 'numeric') return wholeNumbers.flatMap(([bytes, names]) => (bytes >= Number(capacity) ? names : []));
+  if (typeof format === 'string' && /^(?:YYYY|hh)/.test(format)) {
+    return format.startsWith('hh') ? ['time'] : [...(format.includes('hh') ? [] : ['date']), ...moments];
+  }
+  return size ? ['char', 'varchar'] : (ownValue(likeNames, type) ?? []);
+};
+
+const wholeNumbers = [
+  [1, ['tinyint']],
+  [2, ['smallint']],
+  [4, ['int', 'integer']],
+  [8, ['bigint', 'long', 'integer', 'int']],
+] as const;
+
+const moments = ['datetime2', 'datetime', 'timestamp', 'date'];
+
+const likeNames: Readonly<Record<string, readonly string[]>> = {
+  string: ['string', 'varchar'],
+  decimal: ['decimal', 'numeric', 'number'],
+  floating: ['double', 'double precision', 'float'],
+  boolean: ['boolean', 'bool', 'bit'],
+  binary: ['varbinary', 'binary', 'blob', 'bytes'],
+  jsonObject: ['json', 'variant'],
+};
+
+const findTypeOfFamily = (target: TargetConfigs, { type }: TypeData): TargetType | undefined => {
+  const family = type === 'object' || type === 'jsonObject' ? 'document' : type;
+  const found = [getChildType(target, family), family].find((name) => name && isOffered(target, name));
+  return found ? { type: found, values: {} } : undefined;
+};
+
+export const isOffered = ({ fieldConfiguration }: TargetConfigs, type: string): boolean =>
+  Object.hasOwn(fieldConfiguration.options, type);

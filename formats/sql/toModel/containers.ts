@@ -1,0 +1,82 @@
+import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { Container } from '../../../model/container.ts';
+import { getNewGuid, type Id } from '../../../model/ids.ts';
+import { isRecord, omit } from '../../../model/objects.ts';
+import { getBucket } from '../../../modelling/items/newEntities.ts';
+import { type Conversion, leaveOut } from './conversion.ts';
+import { type Descriptors, findGroup, fitValues, getDescriptors } from './fitValues.ts';
+
+export interface Containers {
+  readonly buckets: readonly Container[];
+  readonly findId: (schemaName: string | undefined) => Id | undefined;
+}
+
+/** A container for each schema that holds something of the model, with the routines and sequences that it has. */
+export const convertSchemas = (
+  conversion: Conversion,
+  members: readonly { readonly schemaName?: string | undefined }[],
+): Containers => {
+  const { target, parsed, dialect } = conversion;
+  const descriptors = getDescriptors(target, 'bucket');
+  const nameOf = (schemaName: string | undefined): string => schemaName || (dialect.defaultSchemaName ?? '');
+  const { functions, procedures, sequences } = parsed;
+
+  const schemas = new Map<string, { readonly id: Id; readonly name: string; readonly data: Record<string, unknown> }>();
+  const enter = (schemaName: string | undefined) => {
+    const name = nameOf(schemaName);
+    const schema = schemas.get(name.toLowerCase()) ?? { id: getNewGuid(), name, data: {} };
+    schemas.set(name.toLowerCase(), schema);
+    return schema;
+  };
+  const used = new Set(members.map(({ schemaName }) => enter(schemaName)));
+  for (const { name, data } of parsed.schemas) Object.assign(enter(name).data, data);
+  for (const [keyword, objects] of Object.entries({ functions, procedures, sequences })) {
+    for (const object of objects) ((enter(object.schemaName).data[keyword] ??= []) as DdlProperties[]).push(object);
+  }
+
+  const buckets = [...schemas.values()].flatMap((schema) => {
+    const { id, name, data } = schema;
+    const lists = placeLists(conversion, data, descriptors);
+    const hasObjects = Object.keys(lists).length > 0;
+    if (name ? !hasObjects && !used.has(schema) : !hasObjects) {
+      schemas.delete(name.toLowerCase());
+      return [];
+    }
+    const values = fitValues({ ...omit(data, Object.keys(objectLists)), ...lists }, descriptors);
+    return [getBucket({ target, id, data: { ...values, ...(name && { name, code: name }) } })];
+  });
+  return { buckets, findId: (schemaName) => schemas.get(nameOf(schemaName).toLowerCase())?.id };
+};
+
+/** Tablespaces and users belong to no schema. */
+export const getModelProperties = (conversion: Conversion): DdlProperties => {
+  const { tablespaces, users } = conversion.parsed;
+  const descriptors = getDescriptors(conversion.target, 'model');
+  return fitValues(placeLists(conversion, { tablespaces, users }, descriptors), descriptors);
+};
+
+const placeLists = (conversion: Conversion, data: DdlProperties, descriptors: Descriptors): DdlProperties => {
+  const lists: Record<string, unknown> = {};
+  for (const [keyword, [what, ...otherKeywords]] of Object.entries(objectLists)) {
+    const objects = [data[keyword]].flat().filter(isRecord);
+    const group = findGroup(descriptors, [keyword, ...otherKeywords]);
+    if (group && objects.length > 0) lists[group] = objects;
+    else
+      for (const { name, sequenceName, synonymName } of objects)
+        leaveOut(conversion, what, name ?? sequenceName ?? synonymName);
+  }
+  return lists;
+};
+
+/** By the keyword of a list: what is in it, and other keywords under which targets keep the same. */
+const objectLists: Readonly<Record<string, readonly [string, ...string[]]>> = {
+  functions: ['function', 'UDFs', 'Functions'],
+  procedures: ['procedure', 'Procedures'],
+  sequences: ['sequence'],
+  synonyms: ['synonym'],
+  stages: ['stage'],
+  tags: ['tag'],
+  fileFormats: ['file format'],
+  tablespaces: ['tablespace'],
+  users: ['user'],
+};

@@ -1,0 +1,74 @@
+import type { ParsedDdl } from '../../../common/channels/ddl.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Definition } from '../../../model/field.ts';
+import type { Model } from '../../../model/model.ts';
+import type { View } from '../../../model/view.ts';
+import type { ModelParts, ReadWarning } from '../../importing/reader.ts';
+import { NamedObjects } from '../commands/namedObjects.ts';
+import type { SqlDialect } from '../dialectNames.ts';
+
+export interface ConversionRequest {
+  readonly parsed: ParsedDdl;
+  readonly dialect: SqlDialect;
+  readonly target: TargetConfigs;
+  /** Foreign keys, views and types may lead into these two. */
+  readonly model: Model;
+  readonly earlier: readonly ModelParts[];
+}
+
+/** One script on its way into a model: what its names stand for so far, and what didn't arrive. */
+export interface Conversion extends ConversionRequest {
+  /** The script's own. They hide those of the same name that were there before. */
+  readonly entities: NamedObjects<Entity>;
+  readonly knownEntities: NamedObjects<Entity>;
+  readonly views: NamedObjects<View>;
+  /** By their names in lower case. */
+  readonly types: Map<string, Definition>;
+  readonly warnings: ReadWarning[];
+  /** The names of things for which the target has no place, by what they are. */
+  readonly homeless: Map<string, string[]>;
+}
+
+export const beginConversion = (request: ConversionRequest): Conversion => {
+  const knownEntities = new NamedObjects<Entity>();
+  for (const { buckets = [], collections = [] } of [...request.earlier.toReversed(), request.model]) {
+    const names = new Map(buckets.map(({ id, name, code }) => [id, code || name]));
+    for (const entity of collections) {
+      const schemaName = names.get(entity.bucketId ?? '');
+      knownEntities.add({ schemaName, name: entity.code || entity.collectionName }, entity);
+    }
+  }
+  const types = request.earlier.flatMap(({ definitions = [] }) => definitions);
+
+  return {
+    ...request,
+    entities: new NamedObjects(),
+    knownEntities,
+    views: new NamedObjects(),
+    types: new Map(types.map((type) => [type.name?.toLowerCase() ?? '', type])),
+    warnings: [],
+    homeless: new Map(),
+  };
+};
+
+export const findEntity = (
+  { entities, knownEntities }: Conversion,
+  name: Parameters<NamedObjects<Entity>['find']>[0],
+): Entity | undefined => entities.find(name) ?? knownEntities.find(name);
+
+export const leaveOut = ({ homeless }: Conversion, what: string, name: unknown): void => {
+  const names = homeless.get(what) ?? [];
+  homeless.set(what, names);
+  names.push(String(name));
+};
+
+export const getWarnings = ({ parsed, warnings, homeless, target }: Conversion): readonly ReadWarning[] => [
+  ...parsed.warnings,
+  ...warnings,
+  ...[...homeless].map(([what, names]) => ({
+    message: `${target.target.title ?? target.target.name} models have no place for this kind of object (${what}): ${names.join(', ')}.`,
+    skipped: what,
+    count: names.length,
+  })),
+];

@@ -1,0 +1,52 @@
+import type { ParsedView } from '../../../common/channels/ddl.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import type { ReadResult } from '../../importing/reader.ts';
+import { getFullName } from '../commands/namedObjects.ts';
+import { convertSchemas, getModelProperties } from './containers.ts';
+import { beginConversion, type Conversion, type ConversionRequest, getWarnings, leaveOut } from './conversion.ts';
+import { convertTable } from './entities.ts';
+import { convertUserType } from './fields.ts';
+import { convertForeignKeys } from './relationships.ts';
+import { loadSelectColumns } from './selectColumns.ts';
+import { generateView } from './views.ts';
+
+/** What a script defines as items of a target. Each kind comes after those that it can refer to. */
+export const convertTableDataToModel = async (request: ConversionRequest): Promise<ReadResult> => {
+  const { parsed } = request;
+  const conversion = beginConversion(request);
+  const selectColumns = await loadSelectColumns(conversion);
+  const wantedViews = getViews(conversion);
+  const { buckets, findId } = convertSchemas(conversion, [...parsed.tableList, ...wantedViews]);
+
+  const definitions = parsed.userDefinedTypes.map((type) => convertUserType(conversion, type));
+  const indexesByTable = Map.groupBy(parsed.indexes, ({ schemaName, tableName: name }) =>
+    getFullName({ schemaName, name }),
+  );
+  const collections = parsed.tableList.map((table) => {
+    const fullName = getFullName({ schemaName: table.schemaName, name: table.tableName });
+    const indexes = indexesByTable.get(fullName)?.map(({ data }) => data) ?? [];
+    indexesByTable.delete(fullName);
+    return convertTable(conversion, { table, indexes, bucketId: findId(table.schemaName), selectColumns });
+  });
+  for (const [name, { length: count }] of indexesByTable) {
+    const message = `The indexes of "${name}" are left out: it is no table that the script creates.`;
+    conversion.warnings.push({ message, skipped: 'index', count });
+  }
+  const views = wantedViews.map((view) =>
+    generateView(conversion, { view, bucketId: findId(view.schemaName), selectColumns }),
+  );
+  const relationships = convertForeignKeys(conversion);
+  const modelProperties = getModelProperties(conversion);
+
+  return {
+    parts: { buckets, collections, views, relationships, definitions, modelProperties },
+    warnings: getWarnings(conversion),
+  };
+};
+
+const getViews = (conversion: Conversion): readonly ParsedView[] => {
+  const { views } = conversion.parsed;
+  if (checkFeature(conversion.target, 'views.enabled')) return views;
+  for (const { name } of views) leaveOut(conversion, 'view', name);
+  return [];
+};

@@ -1,0 +1,105 @@
+import type { DdlProperties, ParsedTable } from '../../../common/channels/ddl.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Field } from '../../../model/field.ts';
+import { getNewGuid, type Id } from '../../../model/ids.ts';
+import { isRecord, omit, textOf } from '../../../model/objects.ts';
+import { mapProperties } from '../../../model/treeWalks.ts';
+import { getCollection } from '../../../modelling/items/newEntities.ts';
+import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
+import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
+import type { ObjectName } from '../commands/namedObjects.ts';
+import { findColumn } from '../commands/relationships.ts';
+import { type Conversion, findEntity, leaveOut } from './conversion.ts';
+import { convertRowDataToField } from './fields.ts';
+import { declares, findGroup, fitValues, getDescriptors } from './fitValues.ts';
+import { convertIndexes } from './indexes.ts';
+import { placeKeys } from './keys.ts';
+import type { SelectColumns } from './selectColumns.ts';
+
+interface TableInScript {
+  readonly table: ParsedTable;
+  readonly indexes: readonly DdlProperties[];
+  readonly bucketId: Id | undefined;
+  readonly selectColumns: SelectColumns;
+}
+
+export const convertTable = (conversion: Conversion, given: TableInScript): Entity => {
+  const { target } = conversion;
+  const { table, bucketId } = given;
+  const { schemaName, tableName: name, data, tableContent } = table;
+  const descriptors = getDescriptors(target, 'collection');
+  const { fields, primaryKey, uniqueKey } = placeKeys(conversion, table, getFields(conversion, given));
+  const findFieldId = (column: string) => findColumn(fields, findColumn(tableContent.rows, column)?.name ?? column)?.id;
+
+  const { Indxs: listed = [], chkConstr: checks = [], inherits: _parents, ...said } = data;
+  const checkList = findGroup(descriptors, ['chkConstr', 'checkConstraints']);
+  if (!checkList) for (const check of checks) leaveOut(conversion, 'check', check['chkConstrName'] || name);
+  const values = {
+    ...said,
+    ...getParents(conversion, table),
+    primaryKey,
+    uniqueKey,
+    ...(checkList && { [checkList]: checks }),
+  };
+  const entity: Entity = {
+    ...getCollection({ target, data: { collectionName: name } }),
+    // What a new entity is offered as its key is not this table's.
+    ...(findGroup(descriptors, ['primaryKey']) && { primaryKey: [] }),
+    ...fitValues(values, descriptors, findFieldId),
+    code: name,
+    ...(bucketId && { bucketId }),
+    properties: fields,
+  };
+  const indexes = [...[listed].flat().filter(isRecord), ...given.indexes];
+  const whole = { ...entity, ...convertIndexes(conversion, { entity, indexes, findFieldId }) };
+
+  conversion.entities.add({ schemaName, name }, whole);
+  return whole;
+};
+
+/** Columns that a table takes from others are its own too, unless the target can say where they come from. */
+const getFields = (conversion: Conversion, { table, selectColumns }: TableInScript): readonly Field[] => {
+  const { rows } = table.tableContent;
+  const selected = table.asSelect ? selectColumns(table.asSelect, table.schemaName).columns : [];
+  const own = rows.map((row, place) => {
+    const source = row.type ? undefined : selected[place]?.source;
+    return source ? copyField(source.field, row.name) : convertRowDataToField(conversion, row);
+  });
+  const fromQuery = (rows.length > 0 ? [] : selected).map(({ name, source }) =>
+    source ? copyField(source.field, name) : convertRowDataToField(conversion, { name, type: '' }),
+  );
+  const descriptors = getDescriptors(conversion.target, 'collection');
+  const parents = [
+    ...(declares(descriptors, 'partitionOf') ? [] : getPartitionedTable(table)),
+    ...(declares(descriptors, 'inherits') ? [] : getInheritedTables(table)),
+  ];
+  const fields: Field[] = [];
+  for (const field of parents.flatMap((parent) => findEntity(conversion, parent)?.properties ?? [])) {
+    const name = field.name ?? '';
+    if (!findColumn(fields, name) && !findColumn(own, name)) fields.push(copyField(field, name));
+  }
+  return [...fields, ...own, ...fromQuery];
+};
+
+const copyField = (field: Field, name: string): Field => {
+  const plain = resetPrimaryKey(resetCompositeKey(omit(field, keyMarks)));
+  const [copy = plain] = mapProperties([plain], (each) => ({ ...deleteRelationshipLinks(each), id: getNewGuid() }));
+  return { ...copy, name, code: name };
+};
+
+const keyMarks = ['unique', 'primaryKeyOptions', 'uniqueKeyOptions', 'partitionKey', 'sortKey', 'identity', 'sources'];
+
+const getParents = (conversion: Conversion, table: ParsedTable): DdlProperties => {
+  const findIds = (names: readonly ObjectName[]) => names.flatMap((name) => findEntity(conversion, name)?.id ?? []);
+  return {
+    partitionOf: findIds(getPartitionedTable(table))[0],
+    inherits: findIds(getInheritedTables(table)).map((parentTable) => ({ parentTable })),
+  };
+};
+
+const getPartitionedTable = ({ data: { partitionOfParentTableData: parent } }: ParsedTable): readonly ObjectName[] =>
+  isRecord(parent)
+    ? [{ schemaName: textOf(parent['parentTableSchemaName']), name: String(parent['parentTableName']) }]
+    : [];
+
+const getInheritedTables = ({ data }: ParsedTable) => (data['inherits'] ?? []) as readonly ObjectName[];

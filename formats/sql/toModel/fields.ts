@@ -1,0 +1,129 @@
+import type { DdlProperties, ParsedRow } from '../../../common/channels/ddl.ts';
+import { memoize } from '../../../common/memoize.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Definition, Field } from '../../../model/field.ts';
+import { getNewGuid } from '../../../model/ids.ts';
+import { isBlank, isRecord, omit, pick, textOf } from '../../../model/objects.ts';
+import { getParentType, isArray, isDocument, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { type FieldValues, getFieldByType, getReference } from '../../../modelling/items/newFields.ts';
+import { createRefText } from '../../../modelling/references/definitions.ts';
+import { readNumber } from '../commands/readNumber.ts';
+import { describeSqlType } from '../sqlTypes.ts';
+import { findColumnType, largeTexts } from './columnTypes.ts';
+import type { Conversion } from './conversion.ts';
+import { declares, type Descriptors, fitValues, getFieldDescriptors } from './fitValues.ts';
+
+/** A column as a field of the target. Its keys are the table's business. */
+export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): Field => {
+  const { target, types } = conversion;
+  const list = asList(target, row);
+  if (list) return convertRowDataToField(conversion, list);
+  const definition = types.get(row.type.toLowerCase());
+  if (definition) return referTo(conversion, definition, row);
+
+  const blank = getBlankField(target, row);
+  const descriptors = getFieldDescriptors(target, blank);
+  const { name, type: _type, mode: _mode, primaryKey: _key, unique: _unique, ...said } = row;
+  const values = fitValues(
+    { ...said, ...getSizes(row, descriptors), default: getDefault(target, row, blank) },
+    descriptors,
+  );
+  const children = getChildren(conversion, row, typeOf({ id: '', ...blank }));
+
+  return { id: getNewGuid(), ...blank, ...values, name, code: name, ...(children && { properties: children }) };
+};
+
+/** An enumeration, a domain or a composite type of the script, which columns refer to from now on. */
+export const convertUserType = (conversion: Conversion, type: DdlProperties): Definition => {
+  const name = String(type['name']);
+  const definition = convertRowDataToField(conversion, { type: '', ...type, ...readUnderlyingType(type), name });
+  conversion.types.set(name.toLowerCase(), definition);
+  return definition;
+};
+
+/** A domain keeps its type as it was written: `numeric(5,2)`. */
+const readUnderlyingType = ({ underlyingType }: DdlProperties): DdlProperties => {
+  const [, written, size, scale] = /^([^(]+)(?:\((\d+)(?:,(\d+))?)?/.exec(textOf(underlyingType) ?? '') ?? [];
+  if (!written) return {};
+  const type = written.trim().toLowerCase();
+  const quorvelanTypeData = describeSqlType(type);
+  const sizeKeyword = quorvelanTypeData?.type === 'numeric' ? 'precision' : 'length';
+  return { type, quorvelanTypeData, [sizeKeyword]: size && Number(size), scale: scale && Number(scale) };
+};
+
+const referTo = ({ model }: Conversion, definition: Definition, row: ParsedRow): Field =>
+  getReference({
+    $ref: createRefText('model', [definition.name ?? '']),
+    refType: 'model',
+    refIdPath: [model.id, model.definitions?.id ?? '', definition.id],
+    name: row.name,
+    required: Boolean(row['required']),
+    data: { code: row.name, ...(textOf(row['description']) && { refDescription: row['description'] }) },
+  });
+
+/** PostgreSQL's `text[]`, where the target has arrays and no other way to say it. */
+const asList = (target: TargetConfigs, row: ParsedRow): ParsedRow | undefined => {
+  if (isBlank(row['array_type'])) return undefined;
+  const list = { ...pick(row, ['required', 'description']), name: row.name, type: 'array' };
+  const isTold = declares(getFieldDescriptors(target, getBlankField(target, row)), 'array_type');
+  if (isTold || !isArray(target, findColumnType(target, list).type)) return undefined;
+  return { ...list, itemType: omit(row, ['array_type', 'required', 'description', 'default']) };
+};
+
+const getChildren = (conversion: Conversion, row: ParsedRow, type: string): readonly Field[] | undefined => {
+  const { itemType, properties } = row;
+  if (isArray(conversion.target, type) && isRecord(itemType)) {
+    const item = convertRowDataToField(conversion, { type: '', ...itemType, name: '' });
+    return [{ ...omit(item, ['name', 'code']), arrayItem: true }];
+  }
+  if (!isDocument(conversion.target, type) || !isRecord(properties)) return undefined;
+  return (properties['rows'] as readonly ParsedRow[]).map((member) => convertRowDataToField(conversion, member));
+};
+
+/** A script has columns by the hundred thousand, and a dozen types. */
+const getBlankField = (target: TargetConfigs, row: ParsedRow): FieldValues => {
+  const { type, descriptor } = row.quorvelanTypeData ?? {};
+  const key = `${row.type} ${row['synonym']} ${row['mode']} ${type} ${descriptor?.['capacity']} ${descriptor?.['mode']}`;
+  const known = blankFields(target).get(key);
+  if (known) return known;
+
+  const found = findColumnType(target, row);
+  const preset = getFieldByType({ target, type: found.type, data: found.values });
+  const hasRequired = declares(getFieldDescriptors(target, preset), 'required');
+  // A size that the script doesn't give is not the one that a new field is offered.
+  const blank = { ...omit(preset, ['length', 'precision', 'scale']), ...(hasRequired && { required: false }) };
+  // Rows of groups have ids, which no two fields may share.
+  if (!JSON.stringify(blank).includes('"id":')) blankFields(target).set(key, blank);
+  return blank;
+};
+
+const blankFields = memoize((_target: TargetConfigs) => new Map<string, FieldValues>());
+
+const getSizes = (row: ParsedRow, descriptors: Descriptors): DdlProperties => {
+  const family = row.quorvelanTypeData?.type ?? 'string';
+  const length = family === 'string' || family === 'binary' ? (row['length'] ?? row['maxLength']) : undefined;
+  const isUnlimited =
+    row['hasMaxLength'] ?? (length === undefined && (largeTexts.has(row.type) || family === 'jsonObject'));
+  const hasLength = declares(descriptors, 'length');
+  return {
+    length: hasLength ? length : undefined,
+    maxLength: hasLength ? undefined : length,
+    hasMaxLength: isUnlimited || undefined,
+  };
+};
+
+const getDefault = (target: TargetConfigs, row: ParsedRow, { type, childType = type }: FieldValues): unknown => {
+  const text = row['default'];
+  if (typeof text !== 'string') return text;
+  if (/^null(?:::.*)?$/i.test(text)) return undefined;
+  // `'G'::rating` is the text G.
+  const [, quoted] = /^'([^']*(?:''[^']*)*)'(?:::[\w ."]+)?$/.exec(text.length < 4000 ? text : '') ?? [];
+  const value = quoted?.replaceAll("''", "'") ?? text;
+  const family = getParentType(target, childType);
+  if (family === 'numeric') return readNumber(value) ?? value;
+  return family === 'boolean' ? (truthValues.get(value.toLowerCase()) ?? value) : value;
+};
+
+const truthValues: ReadonlyMap<string, boolean> = new Map(
+  Object.entries({ true: true, 1: true, false: false, 0: false }),
+);

@@ -1,0 +1,104 @@
+import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import { memoize } from '../../../common/memoize.ts';
+import { getChildPropertiesDefaultValues } from '../../../config/descriptors/childDefaults.ts';
+import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import { getNewGuid, type Id } from '../../../model/ids.ts';
+import { isList } from '../../../model/lists.ts';
+import { isBlank, isRecord } from '../../../model/objects.ts';
+import { getPropertyKeyDefaultData } from '../../../modelling/entities/indexes.ts';
+import { isSameName } from '../commands/namedObjects.ts';
+
+export type Descriptors = readonly PropertyDescriptor[];
+export type FindFieldId = (name: string) => Id | undefined;
+
+/**
+ * Of all that a script says about a thing, what the target has properties for, in the form that these ask for: rows
+ * with ids, keys that lead to fields, options spelt as the target spells them.
+ */
+export const fitValues = (
+  values: DdlProperties,
+  descriptors: Descriptors,
+  findFieldId?: FindFieldId,
+): DdlProperties => {
+  const declared = byKeyword(descriptors);
+  const fitted: Record<string, unknown> = {};
+  for (const keyword of Object.keys(values)) {
+    const value = values[keyword];
+    const own = declared.get(keyword) ?? (keyword === 'description' ? declared.get('comments') : undefined);
+    const [descriptor] = own ?? [];
+    if (!own || !descriptor?.fieldKeyword || value === null || isBlank(value)) continue;
+    const result = fitValue(value, { ...descriptor, options: own.flatMap(({ options = [] }) => options) }, findFieldId);
+    if (result !== undefined) fitted[descriptor.fieldKeyword] = result;
+  }
+  return fitted;
+};
+
+export const getDescriptors = (
+  target: TargetConfigs,
+  category: 'model' | 'bucket' | 'collection' | 'view',
+): Descriptors => getConfigStructureByItemAndCategory({ target, item: {}, category });
+
+export const getFieldDescriptors = (target: TargetConfigs, item: { readonly type: string }): Descriptors =>
+  getConfigStructureByItemAndCategory({ target, item, category: 'field' });
+
+export const declares = (descriptors: Descriptors, keyword: string): boolean => byKeyword(descriptors).has(keyword);
+
+/** Targets call the same list by different names: the first of these that this one has. */
+export const findGroup = (descriptors: Descriptors, keywords: readonly string[]): string | undefined =>
+  keywords.find((keyword) => byKeyword(descriptors).get(keyword)?.[0]?.structure);
+
+/** Several descriptors may share a keyword, each for items of another kind. */
+const byKeyword = memoize((descriptors: Descriptors) => Map.groupBy(descriptors, ({ fieldKeyword }) => fieldKeyword));
+
+const fitValue = (value: unknown, descriptor: PropertyDescriptor, findFieldId?: FindFieldId): unknown => {
+  const { fieldType, structure, isCompositeKey } = descriptor;
+  if (structure) {
+    const rows = [value].flat().map((row) => fitRow(row, structure, findFieldId));
+    return fieldType === 'group' ? rows : rows[0];
+  }
+  if (isCompositeKey || keyLists.has(fieldType)) {
+    return [value].flat().flatMap((part) => fitKeyPart(part, descriptor, findFieldId) ?? []);
+  }
+  if (fieldType === 'checkbox') return Boolean(value);
+  if (fieldType === 'select') return findOption(value, descriptor);
+  if (fieldType !== 'text' && fieldType !== 'details' && fieldType !== 'numeric') return value;
+  if (typeof value !== 'object') return value;
+  return Array.isArray(value) && !value.some(isRecord) ? value.join(', ') : undefined;
+};
+
+const keyLists: ReadonlySet<string> = new Set(['tagInput', 'fieldList', 'primaryKeySetter']);
+
+/** A plain value stands for a row that has nothing but it. */
+const fitRow = (row: unknown, structure: Descriptors, findFieldId?: FindFieldId): DdlProperties => ({
+  ...getChildPropertiesDefaultValues({ propertyConfig: { structure } }),
+  ...fitValues(isRecord(row) ? row : { [structure[0]?.fieldKeyword ?? '']: row }, structure, findFieldId),
+  id: getNewGuid(),
+});
+
+const fitKeyPart = (
+  part: unknown,
+  { types }: PropertyDescriptor,
+  findFieldId?: FindFieldId,
+): DdlProperties | undefined => {
+  const { name, ...details }: DdlProperties = isRecord(part) ? part : { name: part };
+  const keyId = findFieldId?.(String(name));
+  if (!keyId) return undefined;
+
+  const preset = getPropertyKeyDefaultData(keyId, types);
+  if (!isList(types)) {
+    return {
+      ...preset,
+      ...Object.fromEntries(Object.entries(details).filter(([key, value]) => value && types?.[key])),
+    };
+  }
+  const isOffered = types.some((type: unknown) => (isRecord(type) ? type['name'] : type) === details['type']);
+  return isOffered ? { ...preset, type: details['type'] } : preset;
+};
+
+const findOption = (value: unknown, { options = [], typeable }: PropertyDescriptor): unknown => {
+  const offered = options.map((option) => (typeof option === 'object' ? option.value : option));
+  const found = offered.find((option) => isSameName(String(option), String(value)));
+  return found ?? (offered.length === 0 || typeable ? value : undefined);
+};

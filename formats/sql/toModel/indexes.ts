@@ -1,0 +1,67 @@
+import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { Entity } from '../../../model/entity.ts';
+import { isRecord } from '../../../model/objects.ts';
+import { getIndex } from '../../../modelling/entities/indexes.ts';
+import { type Conversion, leaveOut } from './conversion.ts';
+import { declares, findGroup, type FindFieldId, fitValues, getDescriptors } from './fitValues.ts';
+
+interface IndexesOfTable {
+  readonly entity: Entity;
+  readonly indexes: readonly DdlProperties[];
+  readonly findFieldId: FindFieldId;
+}
+
+/** The indexes of any dialect in the list that the target has for them. */
+export const convertIndexes = (
+  conversion: Conversion,
+  { entity, indexes, findFieldId }: IndexesOfTable,
+): DdlProperties => {
+  if (indexes.length === 0) return {};
+  const { target } = conversion;
+  const descriptors = getDescriptors(target, 'collection');
+  const fieldKeyword = findGroup(descriptors, ['Indxs', 'indexes', 'indxs', 'SecIndxs']);
+  const structure = descriptors.find((descriptor) => descriptor.fieldKeyword === fieldKeyword)?.structure ?? [];
+
+  const rows = indexes.flatMap((index, place) => {
+    const name = String(index['indxName'] || `${entity.collectionName}_index_${place + 1}`);
+    const values = inAllWords(name, index);
+    // Without its expressions it would be another index, and a unique one would forbid more.
+    const isWhole = values.indxExpression.length === 0 || declares(structure, 'indxExpression');
+    if (!fieldKeyword || !isWhole) {
+      leaveOut(conversion, fieldKeyword ? 'index on an expression' : 'index', name);
+      return [];
+    }
+    return [{ ...getIndex({ target, entity, fieldKeyword }), ...fitValues(values, structure, findFieldId) }];
+  });
+  return fieldKeyword ? { [fieldKeyword]: rows } : {};
+};
+
+/** Every dialect and every target has its own words for the parts of an index. */
+const inAllWords = (name: string, index: DdlProperties) => {
+  const parts = [index['indxKey'] ?? index['columns'] ?? []].flat().filter(isRecord);
+  const keys = parts
+    .filter(({ isExpression }) => !isExpression)
+    .map((part) => ({ type: part['sortOrder'] === 'DESC' ? 'descending' : 'ascending', ...part }));
+  const unique = Boolean(index['unique']) || index['indxType'] === 'unique';
+  const include = index['include'] ?? index['indxInclude'];
+  const where = index['where'] ?? index['indxFilterExpression'];
+
+  return {
+    ...index,
+    name,
+    indxName: name,
+    unique,
+    uniqueIndx: unique,
+    key: keys,
+    indxKey: keys,
+    columns: keys,
+    partitionKey: keys.slice(0, 1),
+    sortKey: keys.slice(1, 2),
+    includeSortKey: keys.length > 1,
+    include,
+    indxInclude: include,
+    where,
+    indxFilterExpression: where,
+    indxExpression: parts.filter(({ isExpression }) => isExpression).map(({ name: value }) => ({ value })),
+  };
+};

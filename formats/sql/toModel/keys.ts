@@ -1,0 +1,95 @@
+import type { DdlProperties, KeyOptions, ParsedRow, ParsedTable } from '../../../common/channels/ddl.ts';
+import type { Field } from '../../../model/field.ts';
+import { isRecord } from '../../../model/objects.ts';
+import { setCompositeField } from '../../../modelling/keys/fieldKeys.ts';
+import { isSameName } from '../commands/namedObjects.ts';
+import { findColumn } from '../commands/relationships.ts';
+import { type Conversion, leaveOut } from './conversion.ts';
+import { declares, findGroup, fitValues, getDescriptors, getFieldDescriptors } from './fitValues.ts';
+
+interface Key {
+  readonly columns: readonly string[];
+  readonly options: KeyOptions;
+}
+
+/** The fields of a table while its keys are being placed. */
+interface Placing {
+  readonly conversion: Conversion;
+  readonly table: ParsedTable;
+  readonly fields: Field[];
+}
+
+const primary = { group: 'primaryKey', list: 'compositePrimaryKey', flag: 'primaryKey', options: 'primaryKeyOptions' };
+const unique = { group: 'uniqueKey', list: 'compositeUniqueKey', flag: 'unique', options: 'uniqueKeyOptions' };
+type Kind = typeof primary;
+
+/**
+ * A key of one column goes to its field, if nothing is lost by that. The others go to the entity's lists of keys, where
+ * it has such. The lists that come back still name their columns.
+ */
+export const placeKeys = (conversion: Conversion, table: ParsedTable, given: readonly Field[]) => {
+  const placing = { conversion, table, fields: [...given] };
+  const primaryKey = getKeys(table, primary).flatMap((key) => placeKey(placing, primary, key));
+  const uniqueKey = getKeys(table, unique).flatMap((key) => placeKey(placing, unique, key));
+
+  return { fields: placing.fields, primaryKey, uniqueKey };
+};
+
+const getKeys = ({ data, tableContent: { rows } }: ParsedTable, kind: Kind): readonly Key[] => {
+  const listed = (data[kind.group] ?? []) as readonly KeyOptions[];
+  const getOptions = (row: ParsedRow): KeyOptions => [row[kind.options]].flat().find(isRecord) ?? {};
+  const keys = [
+    ...listed.map((options) => ({ columns: options[kind.list] as readonly string[], options })),
+    ...rows.filter((row) => row[kind.flag]).map((row) => ({ columns: [row.name], options: getOptions(row) })),
+  ];
+  return kind === primary ? keys.slice(0, 1) : keys;
+};
+
+const placeKey = (placing: Placing, kind: Kind, { columns, options }: Key): readonly DdlProperties[] => {
+  const { conversion, table, fields } = placing;
+  const { target } = conversion;
+  const members = columns.flatMap((name) => findColumn(fields, name) ?? []);
+  const [first] = members;
+  if (!first) return [];
+  const replace = (field: Field, changed: Field) => fields.splice(fields.indexOf(field), 1, changed);
+
+  const descriptors = getFieldDescriptors(target, first);
+  const hasList = findGroup(getDescriptors(target, 'collection'), [kind.group]) !== undefined;
+  const isKeptByField =
+    declares(descriptors, kind.options) || (declares(descriptors, kind.flag) && !options['constraintName']);
+  if (members.length === 1 && (isKeptByField || !hasList)) {
+    const marked = kind === primary ? markPrimary(conversion, first, 0) : markUnique(placing, first);
+    const said = Object.keys(options).some((keyword) => keyword !== 'id' && keyword !== kind.list && options[keyword]);
+    replace(first, { ...marked, ...(said && fitValues({ [kind.options]: options }, descriptors)) });
+    return [];
+  }
+
+  for (const [place, member] of members.entries()) {
+    const field = kind === primary ? markPrimary(conversion, member, place) : member;
+    replace(member, hasList ? setCompositeField({ target, field, fieldKeyword: kind.list, value: true }) : field);
+  }
+  if (!hasList && kind === unique) leaveOut(conversion, 'unique key', options['constraintName'] || table.tableName);
+  const parts = columns.map((name) => ({
+    name,
+    type: options.descending?.some((each) => isSameName(each, name)) ? 'descending' : 'ascending',
+  }));
+  return [{ ...options, [kind.list]: parts }];
+};
+
+/** Where rows are found by a partition key and a sort key, these are the primary key's first two columns. */
+const markPrimary = ({ target }: Conversion, field: Field, place: number): Field => {
+  const descriptors = getFieldDescriptors(target, field);
+  const keyword = ['partitionKey', 'sortKey'][place] ?? '';
+  const isPartitioned = !declares(descriptors, 'primaryKey') && declares(descriptors, 'partitionKey');
+  if (!isPartitioned) return { ...field, primaryKey: true, required: true };
+  return { ...field, required: true, ...(declares(descriptors, keyword) && { [keyword]: true }) };
+};
+
+/** In the dialects of the table, a type that can't be unique says so by being a primary key. */
+const markUnique = ({ conversion, table }: Placing, field: Field): Field => {
+  const descriptors = getFieldDescriptors(conversion.target, field);
+  if (declares(descriptors, 'unique')) return { ...field, unique: true };
+  if (!conversion.dialect.antlr && declares(descriptors, 'primaryKey')) return { ...field, primaryKey: true };
+  leaveOut(conversion, 'unique key', `${table.tableName}.${field.name}`);
+  return field;
+};

@@ -1,0 +1,60 @@
+import type { DdlRelationshipData } from '../../../common/channels/ddl.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import { pick } from '../../../model/objects.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
+import { type FoundRelationship, getRelationshipsFromDB } from '../../../modelling/relationships/reverseEngineered.ts';
+import { type Conversion, findEntity, leaveOut } from './conversion.ts';
+import { findField } from './selectColumns.ts';
+
+/** Foreign keys with ids in place of names. One whose end nobody knows is named in a warning. */
+export const convertForeignKeys = (conversion: Conversion): readonly RelationshipRecord[] => {
+  const { target, parsed } = conversion;
+  if (checkFeature(target, 'disableRelationships')) {
+    for (const key of parsed.relationships) leaveOut(conversion, 'foreign key', describe(key));
+    return [];
+  }
+  const found = parsed.relationships.map((key) => resolve(conversion, key)).filter((each) => each !== undefined);
+  return getRelationshipsFromDB({ target, found, bucketsByName: new Map() }).relationships;
+};
+
+const resolve = (conversion: Conversion, key: DdlRelationshipData): FoundRelationship | undefined => {
+  const { target, model, warnings } = conversion;
+  const skip = (reason: string): undefined => {
+    warnings.push({ message: `The foreign key ${describe(key)} is left out: ${reason}.`, skipped: 'foreign key' });
+  };
+
+  const parent = findEntity(conversion, { schemaName: key.dbName, name: key.parentCollectionName });
+  const child = findEntity(conversion, { schemaName: key.childDbName, name: key.childCollectionName });
+  if (!parent) return skip(`there is no table "${key.parentCollectionName}"`);
+  if (!child) return skip(`there is no table "${key.childCollectionName}"`);
+  const parentField = key.parentFieldNames.length > 0 ? findPaths(parent, key.parentFieldNames) : getKeyPaths(parent);
+  const childField = findPaths(child, key.childFieldNames);
+  if (childField.length !== key.childFieldNames.length || parentField.length !== childField.length) {
+    return skip(`its columns don't match those of "${key.parentCollectionName}"`);
+  }
+
+  const relationship = {
+    ...pick(key, ['relationshipType', 'parentCardinality', 'childCardinality', 'description', 'relationshipInfo']),
+    parentCollection: parent.id,
+    parentField,
+    childCollection: child.id,
+    childField,
+  };
+  const ends = { ...model, collections: [parent, child] };
+  return {
+    ...relationship,
+    name: key.name.constraintName || getForeignKeyRelationshipName({ target, model: ends, relationship }),
+  };
+};
+
+const describe = ({ name, childCollectionName, childFieldNames }: DdlRelationshipData): string =>
+  name.constraintName || `${childCollectionName} (${childFieldNames.join(', ')})`;
+
+const findPaths = (entity: Entity, names: readonly string[]): readonly IdPath[] =>
+  names.flatMap((name) => findField(entity, name) ?? []).map(({ id }) => [entity.id, id]);
+
+const getKeyPaths = ({ id, properties = [] }: Entity): readonly IdPath[] =>
+  properties.filter(({ primaryKey }) => primaryKey).map((field) => [id, field.id]);

@@ -1,0 +1,116 @@
+import type { DdlProperties, ParsedView } from '../../../common/channels/ddl.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Field } from '../../../model/field.ts';
+import { getNewGuid, type Id } from '../../../model/ids.ts';
+import { isRecord, omit, ownValue, pick, textOf } from '../../../model/objects.ts';
+import type { View } from '../../../model/view.ts';
+import { getView } from '../../../modelling/items/newEntities.ts';
+import { getReference } from '../../../modelling/items/newFields.ts';
+import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
+import { createRefText } from '../../../modelling/references/definitions.ts';
+import { isOffered } from './columnTypes.ts';
+import { type Conversion, findEntity } from './conversion.ts';
+import { convertRowDataToField } from './fields.ts';
+import { fitValues, getDescriptors } from './fitValues.ts';
+import { findField, isEntity, type SelectColumns, type SelectedColumn } from './selectColumns.ts';
+
+interface ViewInScript {
+  readonly view: ParsedView;
+  readonly bucketId: Id | undefined;
+  readonly selectColumns: SelectColumns;
+}
+
+/** A view whose columns refer to those of the tables that its query reads. What it computes are fields of its own. */
+export const generateView = (conversion: Conversion, given: ViewInScript): View => {
+  const { target } = conversion;
+  const { view, bucketId } = given;
+  const { name, data } = view;
+  const { mainTable, properties } = data['duality'] ? getDocument(conversion, view) : getColumns(conversion, given);
+  const generated = {
+    ...getView({ target, data: { name } }),
+    ...fitValues(omit(data, ['properties']), getDescriptors(target, 'view')),
+    ...(data['duality'] === true && { duality: true }),
+    code: name,
+    ...(bucketId && { bucketId }),
+    viewOn: mainTable?.id ?? '',
+    properties,
+  };
+
+  conversion.views.add(view, generated);
+  return generated;
+};
+
+const getColumns = (conversion: Conversion, { view, selectColumns }: ViewInScript) => {
+  const { aliases, columnDescriptions = {} } = view;
+  const { columns, mainTable } = selectColumns(view.asSelect, view.schemaName);
+  // Behind a star of an unknown table, the list of names is all that is known.
+  const named =
+    aliases.length > 0
+      ? aliases.map((name, place) => ({ ...(aliases.length === columns.length && columns[place]), name }))
+      : columns;
+  const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: [] });
+
+  const properties = named.map((column) => {
+    const field = showColumn(conversion, { ...column, name: makeUnique(column.name) });
+    const description = textOf(ownValue(columnDescriptions, column.name.toLowerCase()));
+    return description ? { ...field, [field.ref ? 'refDescription' : 'description']: description } : field;
+  });
+  return { mainTable, properties };
+};
+
+const showColumn = (conversion: Conversion, { name, source }: SelectedColumn): Field => {
+  if (!source) return convertRowDataToField(conversion, { name, type: '' });
+  const { owner, field } = source;
+  const isShown = field.refType === 'collectionReference';
+  // Where views can't stand on views, this one shows what the other shows.
+  if (!isEntity(owner) && !(isShown && checkFeature(conversion.target, 'views.includeViews'))) {
+    return { ...omit(field, ['description', 'refDescription']), id: getNewGuid(), name, code: name };
+  }
+
+  const ownerName = owner.code || textOf(owner['collectionName']) || (owner.name ?? '');
+  return getReference({
+    $ref: createRefText('collectionReference', [ownerName, field.code || (field.name ?? '')]),
+    refType: 'collectionReference',
+    refIdPath: [owner.id, field.id, ...(isShown && field.ref ? [field.ref] : [])],
+    name,
+    data: { code: name },
+  });
+};
+
+/** A duality view shows a table as documents, with the rows of joined tables inside. */
+const getDocument = (conversion: Conversion, { data }: ParsedView) => {
+  const schemaName = textOf(data['rootTableSchema']);
+  const mainTable = findEntity(conversion, { schemaName, name: String(data['rootTableName']) });
+
+  const convertMembers = ({ properties }: DdlProperties, owner: Entity | undefined): readonly Field[] =>
+    [properties]
+      .flat()
+      .filter(isRecord)
+      .flatMap((member) => {
+        if (member['type'] === 'joinSubquery') return [convertSubquery(member)];
+        const field = owner && findField(owner, String(member['referencedColumnName']));
+        if (member['type'] !== 'reference' || !field) return [];
+        const shown = showColumn(conversion, { name: String(member['name']), source: { owner, field } });
+        return [{ ...shown, ...pick(member, ['columnTagsClause']) }];
+      });
+
+  const convertSubquery = (subquery: DdlProperties): Field => {
+    const joined = findEntity(conversion, { schemaName, name: String(subquery['childTableName']) });
+    const subtype = String(subquery['subtype']);
+    const type = isOffered(conversion.target, 'joinSubquery') ? 'joinSubquery' : subtype;
+    const field = convertRowDataToField(conversion, {
+      ...omit(subquery, ['properties']),
+      name: String(subquery['name']),
+      type,
+    });
+    const own = type === subtype ? field : { ...field, subtype, joinedCollectionRefIdPath: joined ? [joined.id] : [] };
+    if (subtype === 'object') return { ...own, properties: convertMembers(subquery, joined) };
+
+    const item = omit(convertRowDataToField(conversion, { name: '', type: 'object' }), ['name', 'code']);
+    const members = convertMembers([subquery['properties']].flat().find(isRecord) ?? {}, joined);
+    return { ...own, properties: [{ ...item, arrayItem: true, properties: members }] };
+  };
+
+  return { mainTable, properties: convertMembers(data, mainTable) };
+};
