@@ -2,6 +2,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { lock } from 'proper-lockfile';
+import { buildLetterWidths } from './buildLetterWidths.ts';
 import { buildPage } from './buildPage.ts';
 import { buildParsers } from './buildParsers.ts';
 import { projectRoot } from './freshness.ts';
@@ -14,6 +15,7 @@ const release = await lock(buildFolder, { retries: { retries: 600, minTimeout: 2
 
 try {
   installBrowser();
+  await buildLetterWidths();
   const isMeasuring = process.argv.includes('--measuring');
   await Promise.all([buildParsers(), buildPage(), ...(isMeasuring ? [buildPage('measuring')] : [])]);
 } catch (error) {

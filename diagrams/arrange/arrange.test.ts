@@ -1,78 +1,95 @@
-import Elk from 'elkjs/lib/elk.bundled.js';
 import { expect, test } from 'vitest';
-import type { RelationshipRecord } from '../../model/relationship.ts';
-import { intersects } from '../geometry/rectangles.ts';
-import { getContainerRectangle } from '../layout/containers.ts';
-import type { ErdBox } from '../../model/layout.ts';
-import { arrangeBoxes, needsGrid, type ArrangeRequest } from './arrange.ts';
-import { createArrangeInLayers } from './layers.ts';
+import { jsonTarget } from '../../config/builtInTargets.ts';
+import { emptyLayout, type ErdBox } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { createSchemaLikeRealOnes, judgePicture } from '../../testing/arrangements.ts';
+import { countOverlaps } from '../geometry/rectangles.ts';
+import { arrangeBoxes, needsGrid } from './arrange.ts';
+import { arrangeInLayers } from './layers.ts';
 
-const measures = { padding: 80 };
-const createRequest = (count: number, containers: number): ArrangeRequest => {
-  const boxes = Array.from({ length: count }, (_, index): ErdBox => ({
-    id: `e${index}`,
-    x: 0,
-    y: 0,
-    width: 240,
-    height: 100 + (index % 7) * 40,
-  }));
-  const relationships = boxes.slice(containers).map((box, index): RelationshipRecord => ({
-    id: `r${index}`,
-    name: '',
-    parentCollection: `e${index}`,
-    childCollection: box.id,
-  }));
-  const buckets = Array.from({ length: containers }, (_, index) => ({
-    id: `c${index}`,
-    name: '',
-    collectionIds: boxes.filter((_box, place) => place % containers === index).map(({ id }) => id),
-  }));
-
-  return {
+const arrange = ({ model, boxes }: { readonly model: Partial<Model>; readonly boxes: readonly ErdBox[] }) =>
+  arrangeBoxes({
+    target: jsonTarget,
+    model: { id: 'model', appTarget: 'JSON', modelName: '', ...model },
+    layout: emptyLayout,
     boxes,
-    model: { buckets, relationships },
-    features: { graphDB: false, nestedCollections: false },
-    measures,
-    arrangeInLayers: createArrangeInLayers(new Elk.default()),
-  };
-};
+    containerIds: model.buckets?.map(({ id }) => id) ?? [],
+  });
+
+const box = (id: string, width = 240, height = 100): ErdBox => ({ id, x: 0, y: 0, width, height });
+
+test('a large schema is compact, the same each time, and its lines cross far less than in layers', async () => {
+  const schema = createSchemaLikeRealOnes({ tables: 120 });
+  const { boxes } = await arrange(schema);
+  const picture = judgePicture(boxes, schema.links);
+  const inLayers = judgePicture(await arrangeInLayers(schema.boxes, schema.links), schema.links);
+
+  expect(picture.overlaps).toBe(0);
+  expect(picture.shape).toBeCloseTo(1.5, 0);
+  expect(picture.filled).toBeGreaterThan(0.25);
+  expect(picture.crossings).toBeLessThan(inLayers.crossings / 2);
+  expect((await arrange(schema)).boxes).toEqual(boxes);
+}, 30_000);
 
 test.each([
-  ['in layers', 30, 3],
-  ['in a grid', 400, 3],
-])('no boxes and no containers overlap, %s', async (_, count, containers) => {
-  const request = createRequest(count, containers);
-  const places = new Map((await arrangeBoxes(request)).map((place) => [place.id, place]));
-  const boxes = request.boxes.map((box) => ({ ...box, ...places.get(box.id) }));
-  const areas = (request.model.buckets ?? []).map(({ collectionIds = [] }) =>
-    getContainerRectangle(
-      boxes.filter(({ id }) => collectionIds.includes(id)),
-      measures,
-    )!,
-  );
-  const countOverlaps = (rectangles: readonly (typeof areas)[number][]): number =>
-    rectangles.flatMap((one, index) => rectangles.slice(index + 1).filter((other) => intersects(one, other))).length;
+  ['in layers', 30],
+  ['in a grid', 400],
+])(
+  'no boxes and no containers overlap, %s; a note stays in its container, an empty one gets a place',
+  async (_, tables) => {
+    const { model, boxes } = createSchemaLikeRealOnes({ tables, containers: 3 });
+    const arranged = await arrange({
+      model: {
+        ...model,
+        buckets: [...(model.buckets ?? []), { id: 'empty', name: '' }],
+        decorativeSymbols: [{ id: 'note', type: 'annotation', name: '', bucketId: 'schema 0' }],
+      },
+      boxes: [...boxes, box('note')],
+    });
+    const overlapsOf = (...ids: readonly string[]) =>
+      countOverlaps([...arranged.boxes, ...arranged.containers].filter(({ id }) => ids.includes(id)));
 
-  expect(places.size).toBe(count);
-  expect([countOverlaps(boxes), countOverlaps(areas)]).toEqual([0, 0]);
-  expect(Math.min(...areas.map(({ x }) => x))).toBeGreaterThanOrEqual(measures.padding);
+    expect([arranged.boxes.length, arranged.containers.length]).toEqual([tables + 1, 4]);
+    expect([countOverlaps(arranged.boxes), countOverlaps(arranged.containers)]).toEqual([0, 0]);
+    expect(overlapsOf('note', 'schema 0')).toBe(1);
+  },
+);
+
+const getOffsets = (boxes: readonly ErdBox[], fromId: string) => {
+  const from = boxes.find(({ id }) => id === fromId)!;
+  return Object.fromEntries(boxes.map(({ id, x, y }) => [id, [x - from.x, y - from.y]]));
+};
+
+test('on a graph, an edge stands beside the first of its entities', async () => {
+  const relationships = [{ id: 'knows', name: '', parentCollection: 'a', childCollection: 'b' }];
+  const others = ['c', 'd', 'e', 'f'].map((id) => box(id));
+  const { boxes } = await arrange({
+    model: { relationships, graphConnections: [{ id: 'knows' }] },
+    boxes: [box('a'), box('b'), box('knows', 120, 40), ...others],
+  });
+
+  expect(getOffsets(boxes, 'a')).toMatchObject({ knows: [325, 30] });
+  expect(countOverlaps(boxes)).toBe(0);
 });
 
-test('on a graph, edges stand between the first of their entities and the next column', async () => {
-  const request = createRequest(3, 1);
-  const { relationships = [], buckets } = request.model;
-  const edges = relationships.map(({ id }): ErdBox => ({ id, x: 0, y: 0, width: 120, height: 40 }));
-  const places = await arrangeBoxes({
-    ...request,
-    boxes: [...request.boxes, ...edges],
-    model: { buckets, relationships, graphConnections: edges.map(({ id }) => ({ id })) },
-    features: { graphDB: true, nestedCollections: false },
+test('nested entities stand in a tree below their parent, also where a file nests them in a circle', async () => {
+  const nest = (id: string, ...childCollection: string[]) => ({
+    id,
+    collectionName: id,
+    type: 'object',
+    childCollection,
   });
-  const place = (wanted: string) => places.find(({ id }) => id === wanted)!;
+  const collections = [
+    nest('left'),
+    nest('root', 'left', 'right'),
+    nest('right'),
+    nest('hen', 'egg'),
+    nest('egg', 'hen'),
+  ];
+  const { boxes } = await arrange({ model: { collections }, boxes: collections.map(({ id }) => box(id)) });
 
-  expect(relationships.map(({ id, parentCollection = '' }) => place(id).x - place(parentCollection).x)).toEqual([
-    325, 325,
-  ]);
+  expect(getOffsets(boxes, 'root')).toMatchObject({ left: [-135, 130], right: [135, 130] });
+  expect([boxes.length, countOverlaps(boxes)]).toEqual([5, 0]);
 });
 
 const engines: readonly [number, number, boolean][] = [

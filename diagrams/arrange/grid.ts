@@ -1,78 +1,133 @@
+import type { Breathe } from '../../common/breathe.ts';
 import type { Id } from '../../model/ids.ts';
-import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { ErdBox } from '../../model/layout.ts';
-import type { PlacedBox } from './arrange.ts';
+import { shortenLines } from './shortenLines.ts';
+import { widthToHeight } from '../geometry/pack.ts';
 
-/** Room for lines and their marks between columns, and between the boxes of one column. */
+/** Room for lines and their marks between columns, and at most between the boxes of one column. */
 export const columnGap = 85;
 export const rowGap = 70;
-/** About the shape of a screen. */
-const widthToHeight = 1.6;
 
-/**
- * Arranges boxes in columns of even height. Boxes that are connected come after each other, so that they stand near.
- */
-export const arrangeInGrid = (
-  boxes: readonly ErdBox[],
-  relationships: readonly RelationshipRecord[],
-): readonly PlacedBox[] => {
-  const sorted = sortByConnections(boxes, relationships);
-  const area = boxes.reduce((sum, { width, height }) => sum + (width + columnGap) * (height + rowGap), 0);
-  const columnHeight = Math.sqrt(area / widthToHeight);
-  const placed: PlacedBox[] = [];
-  let x = 0;
-  let y = 0;
-  let columnWidth = 0;
-  for (const { id, width, height } of sorted) {
-    const isFull = y > 0 && y + height / 2 > columnHeight;
-    if (isFull) {
-      x += columnWidth + columnGap;
-      y = 0;
-      columnWidth = 0;
-    }
-    placed.push({ id, x, y });
-    y += height + rowGap;
-    columnWidth = Math.max(columnWidth, width);
+/** The boxes at the two ends of a line. */
+export type Link = readonly [Id, Id];
+
+interface GridRequest<Box> {
+  readonly boxes: readonly Box[];
+  readonly links: readonly Link[];
+  readonly breathe: Breathe;
+}
+
+/** Arranges boxes in columns: connected ones near each other, and behind them the others in their order. */
+export const arrangeInGrid = async <Box extends ErdBox>({
+  boxes,
+  links,
+  breathe,
+}: GridRequest<Box>): Promise<readonly Box[]> => {
+  const neighbours = findNeighbours(links);
+  const connected = boxes.filter(({ id }) => neighbours.has(id));
+  const spacing = getSpacing(boxes);
+  const areaOf = (some: readonly ErdBox[]): number => spacing.columnWidth * getStackHeight(some, spacing);
+  const height = Math.sqrt(areaOf(boxes) / widthToHeight);
+
+  const places = new Map(connected.map(({ id }, place) => [id, place]));
+  // A few connected boxes among many others keep together, instead of standing in one long column.
+  const connectedHeight = Math.min(height, 1.2 * Math.sqrt(areaOf(connected)));
+  const dealt =
+    connected.length === 0
+      ? []
+      : await shortenLines({
+          heights: connected.map((box) => box.height + spacing.gap),
+          neighbours: connected.map(({ id }) => [...(neighbours.get(id) ?? [])].map((end) => places.get(end) ?? 0)),
+          columnCount: Math.min(
+            connected.length,
+            Math.ceil(getStackHeight(connected, spacing) / connectedHeight - 0.3),
+          ),
+          columnWidth: spacing.columnWidth,
+          breathe,
+        });
+  const columns = dealt.map((column) => column.flatMap((place) => connected[place] ?? []));
+  const loose = boxes.filter(({ id }) => !neighbours.has(id));
+
+  return closeUp(fillColumns({ columns, loose, height, spacing }), spacing);
+};
+
+const findNeighbours = (links: readonly Link[]): ReadonlyMap<Id, ReadonlySet<Id>> => {
+  const neighbours = new Map<Id, Set<Id>>();
+  for (const [one, other] of links) {
+    if (one === other) continue;
+    neighbours.set(one, (neighbours.get(one) ?? new Set<Id>()).add(other));
+    neighbours.set(other, (neighbours.get(other) ?? new Set<Id>()).add(one));
   }
+  return neighbours;
+};
 
+interface Spacing {
+  readonly columnWidth: number;
+  /** Between the boxes of a column. Low boxes would be lost between wide gaps. */
+  readonly gap: number;
+}
+
+const getSpacing = (boxes: readonly ErdBox[]): Spacing => {
+  const meanHeight = boxes.reduce((sum, { height }) => sum + height, 0) / boxes.length;
+  return {
+    columnWidth: getUsualWidth(boxes) + columnGap,
+    gap: Math.round(Math.max(28, Math.min(rowGap, meanHeight / 5))),
+  };
+};
+
+/** One box with a very long name doesn't make its whole column wide. */
+const getUsualWidth = (boxes: readonly ErdBox[]): number =>
+  boxes.map(({ width }) => width).toSorted((one, other) => one - other)[Math.floor(0.85 * boxes.length)] ?? 0;
+
+const getStackHeight = (boxes: readonly ErdBox[], { gap }: Spacing): number =>
+  boxes.reduce((sum, { height }) => sum + height + gap, 0);
+
+type Columns<Box> = readonly (readonly Box[])[];
+
+interface Filling<Box> {
+  readonly columns: Columns<Box>;
+  readonly loose: readonly Box[];
+  readonly height: number;
+  readonly spacing: Spacing;
+}
+
+/** Boxes without lines go below the others while there is room, and then into columns of their own. */
+const fillColumns = <Box extends ErdBox>({ columns, loose, height, spacing }: Filling<Box>): Columns<Box> => {
+  const filled = columns.map((column) => [...column]);
+  let index = 0;
+  let used = getStackHeight(filled[0] ?? [], spacing);
+  for (const box of loose) {
+    while (used > 0 && used + (index < columns.length ? box.height : box.height / 2) > height) {
+      index += 1;
+      used = getStackHeight(filled[index] ?? [], spacing);
+    }
+    (filled[index] ??= []).push(box);
+    used += box.height + spacing.gap;
+  }
+  return filled.filter((column) => column.length > 0);
+};
+
+/** Sets the columns side by side. A box that is wider than its column pushes aside only those that it would meet. */
+const closeUp = <Box extends ErdBox>(columns: Columns<Box>, { gap }: Spacing): readonly Box[] => {
+  const placed: Box[] = [];
+  let reaching: readonly ErdBox[] = [];
+  let left = 0;
+  for (const column of columns) {
+    let y = 0;
+    const before = reaching;
+    const boxes = column.map((box) => {
+      const top = y;
+      y += box.height + gap;
+      const beside = before.filter((other) => other.y < y && other.y + other.height + gap > top);
+      return { ...box, x: Math.max(left, ...beside.map(getClearEdge)), y: top };
+    });
+    placed.push(...boxes);
+    const next = left + getUsualWidth(column) + columnGap;
+    reaching = [...reaching, ...boxes].filter((box) => getClearEdge(box) > next);
+    left = next;
+  }
   return placed;
 };
 
-/** Group by group of connected boxes, the largest first; in each from the box with most relationships outwards. */
-const sortByConnections = (
-  boxes: readonly ErdBox[],
-  relationships: readonly RelationshipRecord[],
-): readonly ErdBox[] => {
-  const neighbours = new Map<Id, Set<Id>>(boxes.map(({ id }) => [id, new Set()]));
-  for (const { parentCollection = '', childCollection = '' } of relationships) {
-    if (parentCollection === childCollection) continue;
-    neighbours.get(parentCollection)?.add(childCollection);
-    neighbours.get(childCollection)?.add(parentCollection);
-  }
-  const byId = new Map(boxes.map((box) => [box.id, box]));
-  const countOf = (id: Id): number => neighbours.get(id)?.size ?? 0;
-  const mostFirst = (ids: Iterable<Id>): readonly Id[] =>
-    [...ids].toSorted((one, other) => countOf(other) - countOf(one));
-  const seen = new Set<Id>();
-
-  const groups = mostFirst(byId.keys()).flatMap((start) => {
-    if (seen.has(start)) return [];
-    seen.add(start);
-    const group = [start];
-    // The list grows while it is walked.
-    for (const id of group) {
-      for (const neighbour of mostFirst(neighbours.get(id) ?? [])) {
-        if (seen.has(neighbour)) continue;
-        seen.add(neighbour);
-        group.push(neighbour);
-      }
-    }
-
-    return [group];
-  });
-
-  return groups
-    .toSorted((one, other) => other.length - one.length)
-    .flat()
-    .flatMap((id) => byId.get(id) ?? []);
-};
+/** Beside a box that juts out, the gap may be a little narrower. */
+const getClearEdge = ({ x, width }: ErdBox): number => x + width + 60;

@@ -1,10 +1,5 @@
-import type { ElkNode } from 'elkjs/lib/elk-api.js';
-import type { ArrangeInLayers } from './arrange.ts';
-
-/** The layout engine, wherever it runs. */
-export interface LayeredEngine {
-  readonly layout: (graph: ElkNode) => Promise<ElkNode>;
-}
+import type { ErdBox } from '../../model/layout.ts';
+import type { Link } from './grid.ts';
 
 const options = {
   'elk.algorithm': 'layered',
@@ -18,21 +13,16 @@ const options = {
 };
 
 /** Parents stand to the left of their children, with as few crossing lines as can be found. */
-export const createArrangeInLayers =
-  (engine: LayeredEngine): ArrangeInLayers =>
-  async (boxes, relationships) => {
-    const { children = [] } = await engine.layout({
-      id: 'diagram',
-      layoutOptions: options,
-      children: boxes.map(({ id, width, height }) => ({ id, width, height })),
-      edges: relationships
-        .filter(({ parentCollection, childCollection }) => parentCollection !== childCollection)
-        .map(({ id, parentCollection = '', childCollection = '' }) => ({
-          id,
-          sources: [parentCollection],
-          targets: [childCollection],
-        })),
-    });
+export const arrangeInLayers = async (boxes: readonly ErdBox[], links: readonly Link[]): Promise<readonly ErdBox[]> => {
+  const { layOut } = await import('./layeredEngine.ts');
+  const { children = [] } = await layOut({
+    id: 'diagram',
+    layoutOptions: options,
+    children: boxes.map(({ id, width, height }) => ({ id, width, height })),
+    edges: links
+      .filter(([parent, child]) => parent !== child)
+      .map(([parent, child], index) => ({ id: `line ${index}`, sources: [parent], targets: [child] })),
+  });
 
-    return children.map(({ id, x = 0, y = 0 }) => ({ id, x: Math.round(x), y: Math.round(y) }));
-  };
+  return children.map(({ id, x = 0, y = 0, width = 0, height = 0 }) => ({ id, x, y, width, height }));
+};

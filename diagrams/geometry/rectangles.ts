@@ -37,6 +37,12 @@ export const enlarge = ({ x, y, width, height }: Rectangle, by: number): Rectang
   height: height + 2 * by,
 });
 
+export const moveBy = <Item extends Point>(item: Item, { x, y }: Point): Item => ({
+  ...item,
+  x: item.x + x,
+  y: item.y + y,
+});
+
 export const getCentre = ({ x, y, width, height }: Rectangle): Point => ({ x: x + width / 2, y: y + height / 2 });
 
 /** How many pairs of them cover each other. */

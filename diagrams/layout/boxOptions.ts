@@ -1,6 +1,6 @@
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import type { ErdLayout } from '../../model/layout.ts';
+import type { ErdLayout, Size } from '../../model/layout.ts';
 
 interface BoxOptions {
   readonly autoWidth: boolean;
@@ -27,3 +27,9 @@ export const setBoxOptions = (layout: ErdLayout, ids: readonly Id[], change: Par
 
   return { ...layout, options: [...others, ...[...changed].map((id) => ({ ...known.get(id), id, ...change }))] };
 };
+
+/** What a box takes over of the size of its content. */
+export const getFreeSides = ({ width, height }: Size, { autoWidth, autoHeight }: UsualBoxOptions): Partial<Size> => ({
+  ...(autoWidth && { width }),
+  ...(autoHeight && { height }),
+});

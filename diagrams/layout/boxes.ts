@@ -66,6 +66,17 @@ export const moveDiagramViewCollections = (layout: ErdLayout, boxes: readonly Mo
 export const moveBoxesOn = (layout: ErdLayout, boxes: readonly MovedBox[], diagramId: Id | undefined): ErdLayout =>
   diagramId ? moveDiagramViewCollections(layout, boxes, diagramId) : moveCollections(layout, boxes);
 
+export const moveContainersOn = (
+  layout: ErdLayout,
+  boxes: readonly MovedBox[],
+  diagramId: Id | undefined,
+): ErdLayout => {
+  const changes = new Map(boxes.map(({ id, x, y }) => [id, { x, y }]));
+  return diagramId
+    ? changeViewBoxes({ layout, diagramId, list: 'buckets', changes })
+    : withChanges(layout, { buckets: mergeById<ContainerBox>(layout.buckets, changes) });
+};
+
 export const changeCollectionColor = (
   layout: ErdLayout,
   { id, color, diagramId }: { readonly id: Id; readonly color: ColorValue; readonly diagramId?: Id },

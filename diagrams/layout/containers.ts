@@ -1,11 +1,13 @@
 import { memoize } from '../../common/memoize.ts';
+import { erdConfig } from '../../config/defaults/diagramConstants.ts';
+import type { Document } from '../../model/document.ts';
 import type { Container } from '../../model/container.ts';
 import type { Id } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { enlarge, getBoundaries } from '../geometry/rectangles.ts';
 import { getHiddenSymbols } from './displayOptions.ts';
-import { findDiagramView } from '../../model/layoutLists.ts';
+import { changeDiagramView, findDiagramView, mergeById } from '../../model/layoutLists.ts';
 import { getContainerInset } from './putPosition.ts';
 import type { ContainerBox, ErdBox, ErdLayout, ErdMeasures, Rectangle } from '../../model/layout.ts';
 
@@ -13,6 +15,9 @@ import type { ContainerBox, ErdBox, ErdLayout, ErdMeasures, Rectangle } from '..
 
 /** Stands for the container of objects that have none. */
 export const noContainer = 'no-bucket';
+
+/** Between the frames of two containers, beside the room that each keeps around its members. */
+export const frameGap = 32;
 
 type ModelLists = Pick<
   Model,
@@ -81,13 +86,43 @@ interface ContainerQuestion {
 export const getCalculatedUiData = (question: ContainerQuestion): readonly ContainerBox[] => {
   const { mainModel, dbLevel, diagramId, measures } = question;
   const members = groupByContainer(getMemberBoxes(question), mainModel);
-  const stored = indexById(diagramId ? findDiagramView(dbLevel, diagramId)?.buckets : dbLevel.buckets);
+  const stored = indexById(getContainerBoxes(dbLevel, diagramId));
 
   return (mainModel.buckets ?? []).flatMap(({ id }) => {
     const rectangle = getContainerRectangle(members.get(id) ?? [], measures);
     return rectangle && !isSameBox(rectangle, stored.get(id)) ? [{ id, ...rectangle }] : [];
   });
 };
+
+interface ShownDocument extends Document {
+  readonly diagramId?: Id | undefined;
+  readonly hideModelViews?: boolean;
+}
+
+/**
+ * Notes where the containers of a diagram are now. Diagrams draw them around their members in any case; the note keeps
+ * the place of one that loses its last member, and goes into the file.
+ */
+export const fitContainerBoxes = ({ model, layout, diagramId, hideModelViews }: ShownDocument): ErdLayout => {
+  const fitted = getCalculatedUiData({
+    mainModel: model,
+    dbLevel: layout,
+    diagramId,
+    hideModelViews,
+    measures: erdConfig,
+  });
+  if (fitted.length === 0) return layout;
+
+  const known = getContainerBoxes(layout, diagramId);
+  const buckets = [
+    ...mergeById(known, new Map(fitted.map((box) => [box.id, box]))),
+    ...fitted.filter(({ id }) => !indexById(known).has(id)),
+  ];
+  return diagramId ? changeDiagramView(layout, diagramId, (view) => ({ ...view, buckets })) : { ...layout, buckets };
+};
+
+export const getContainerBoxes = (layout: ErdLayout, diagramId?: Id): readonly ContainerBox[] =>
+  (diagramId ? findDiagramView(layout, diagramId)?.buckets : layout.buckets) ?? [];
 
 /** The new box of one container, if it has to change. */
 export const getBucketPositionById = (

@@ -1,4 +1,5 @@
 import { memoizeWith } from '../../common/memoize.ts';
+import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { Rectangle, Size } from '../../model/layout.ts';
 import { hasError, isDimmed, type FieldRows } from './fieldRows.ts';
 import type { TextRuler } from './textRuler.ts';
@@ -85,7 +86,7 @@ export const calculateSize = ({ list, title, description }: BoxContent, ruler: T
   const titleWidth = ruler.measure(title, 'title') + titleRoom;
 
   return {
-    width: Math.ceil(Math.max(rowWidth, titleWidth)),
+    width: Math.ceil(Math.max(erdConfig.collMinWidth + 1, rowWidth, titleWidth)),
     height: getRowsHeight(list) + headerHeight + 2 * boxBorder,
   };
 };

@@ -1,10 +1,12 @@
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import type { Size } from '../../model/layout.ts';
-import { calculateAnnotationSize, calculateSize } from './boxGeometry.ts';
-import type { Scene } from './scene.ts';
+import { findInLists, indexById } from '../../model/indexById.ts';
+import type { ErdBox, Size } from '../../model/layout.ts';
+import { calculateAnnotationSize, calculateSize, getKeyColumn, getMarkColumn } from './boxGeometry.ts';
+import { createBoxFiller, getAnnotationText, type DiagramContent, type Scene } from './scene.ts';
 import type { SceneAnnotation, SceneBox } from './sceneItems.ts';
 import type { TextRuler } from './textRuler.ts';
+import { fontRuler } from './fonts.ts';
+import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 
 interface SizesRequest {
   readonly scene: Scene;
@@ -32,11 +34,11 @@ export const findSizes = ({
     items.filter((item, place) => {
       // Most items are the same, at the same place: only for the others it pays to look.
       if (wanted.has(item.id)) return true;
-      return item !== itemsBefore[place] && isRewritten(indexById(itemsBefore).get(item.id), item);
+      return item !== itemsBefore[place] && isRewritten(indexById(itemsBefore).get(item.id), item, ruler);
     });
 
   return [
-    ...pickWanted(scene.boxes, before.boxes).map((box) => ({ id: box.id, ...calculateSize(box, ruler) })),
+    ...pickWanted(scene.boxes, before.boxes).map((box) => ({ id: box.id, ...calculateLimitedSize(box, ruler) })),
     ...pickWanted(scene.annotations, before.annotations)
       .filter(({ symbol }) => symbol.type !== 'rectangle')
       .map(({ id, text, width }) => ({
@@ -46,13 +48,58 @@ export const findSizes = ({
   ];
 };
 
+/**
+ * Measures objects without a picture, whether they have boxes or not. Nothing for what the diagram doesn't show, and
+ * for rectangles, which have no content.
+ * @param limit with 'none', boxes are as high as all their rows, however many there are
+ */
+export const createMeasure = (content: DiagramContent, limit?: 'none'): ((id: Id) => Size | undefined) => {
+  const fillBox = createBoxFiller(content);
+  return (id) => {
+    const stored = findInLists<ErdBox>([content.boxes, content.annotations], id);
+    const box = fillBox(stored ?? { id, x: 0, y: 0, width: 0, height: 0 });
+    if (box) return limit === 'none' ? calculateSize(box, fontRuler) : calculateLimitedSize(box, fontRuler);
+
+    const symbol = indexById(content.model.decorativeSymbols).get(id);
+    const isNote = symbol && symbol.type !== 'rectangle';
+    const fixedWidth = hasFixedWidth(content, id) ? stored?.width : undefined;
+    return isNote ? calculateAnnotationSize(getAnnotationText(symbol), fontRuler, fixedWidth) : undefined;
+  };
+};
+
+export const hasFixedWidth = ({ options, autoWidth = true }: DiagramContent, id: Id): boolean =>
+  !(indexById(options).get(id)?.autoWidth ?? autoWidth);
+
+/** A box of very many rows scrolls them, unless a person has made it higher. */
+const calculateLimitedSize = (box: SceneBox, ruler: TextRuler): Size => {
+  const { width, height } = calculateSize(box, ruler);
+  return {
+    width,
+    height: box.height > erdConfig.colMaxAutoHeight ? height : Math.min(height, erdConfig.colMaxAutoHeight),
+  };
+};
+
 /** The text is another one, in the same box. When such an edit is undone, the box is another one, too. */
-const isRewritten = (before: SceneBox | SceneAnnotation | undefined, now: SceneBox | SceneAnnotation): boolean =>
+const isRewritten = (
+  before: SceneBox | SceneAnnotation | undefined,
+  now: SceneBox | SceneAnnotation,
+  ruler: TextRuler,
+): boolean =>
   before !== undefined &&
   before !== now &&
-  getText(before) !== getText(now) &&
   before.width === now.width &&
-  before.height === now.height;
+  before.height === now.height &&
+  (getText(before) !== getText(now) || hasOtherMarks(before, now, ruler));
+
+/** Keys and indexes are no edits of the fields that they mark. */
+const hasOtherMarks = (
+  before: SceneBox | SceneAnnotation,
+  now: SceneBox | SceneAnnotation,
+  ruler: TextRuler,
+): boolean => {
+  if (before.kind !== 'box' || now.kind !== 'box' || before.item === now.item) return false;
+  return [getKeyColumn, getMarkColumn].some((getWidth) => getWidth(before.list, ruler) !== getWidth(now.list, ruler));
+};
 
 /** Rows say themselves when they need another size. */
 const getText = (item: SceneBox | SceneAnnotation): string =>

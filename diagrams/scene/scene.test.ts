@@ -174,7 +174,7 @@ test('a box is as high as its rows and as wide as its longest one', () => {
 
   expect(calculateSize({ list, title: 'orders' }, ruler)).toEqual({ width: 202, height: 123 });
   expect(calculateSize({ list: { ...list, rows: [], lastKeyRow: -1 }, title: '' }, ruler)).toEqual({
-    width: 121,
+    width: 151,
     height: 32,
   });
   expect(ruler.cut('customers', 'name', 60)).toBe('custo…');

@@ -1,5 +1,6 @@
 import { rememberLast } from '../../common/memoize.ts';
 import type { Container } from '../../model/container.ts';
+import type { DecorativeSymbolRecord } from '../../model/decorativeSymbol.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById, inheritIndex } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -124,6 +125,15 @@ const findChangedIds = (before: readonly SceneBox[], now: readonly SceneBox[]): 
 };
 
 const createBoxes = (content: DiagramContent, scrolls: RowScrolls): readonly SceneBox[] => {
+  const fillBox = createBoxFiller(content, scrolls);
+  return content.boxes.map(fillBox).filter((box) => box !== undefined);
+};
+
+/** Fills a box with what its object shows on this diagram. Nothing for a box whose object it doesn't show. */
+export const createBoxFiller = (
+  content: DiagramContent,
+  scrolls = noScrolls,
+): ((box: ErdBox) => SceneBox | undefined) => {
   const { model, reader, displayOptions } = content;
   const setting = getBoxSetting(
     groupByEntity(model.relationships),
@@ -136,17 +146,15 @@ const createBoxes = (content: DiagramContent, scrolls: RowScrolls): readonly Sce
   const views = indexById(isSwitchedOn(displayOptions, 'hideModelViews') ? undefined : model.views);
   const connections = indexById(model.graphConnections);
 
-  const boxes: SceneBox[] = [];
-  for (const box of content.boxes) {
+  return (box) => {
     const { id } = box;
     const entity = entities.get(id);
     const item = entity ?? views.get(id) ?? connections.get(id);
-    if (!item) continue;
+    if (!item) return undefined;
 
     const category = entity ? 'collection' : views.has(id) ? 'view' : 'graphConnection';
-    boxes.push(getSceneBox({ item, category, box, reader, setting }));
-  }
-  return boxes;
+    return getSceneBox({ item, category, box, reader, setting });
+  };
 };
 
 const getBoxSetting = rememberLast(
@@ -238,12 +246,17 @@ const createAnnotations = ({
     if (known?.symbol === symbol) return known;
 
     const { id, x, y, width, height } = look;
-    const value = symbol['value'];
-    const text = typeof value === 'string' && value ? value : symbol.name;
+    const text = getAnnotationText(symbol);
     const annotation: SceneAnnotation = { kind: 'annotation', id, symbol, look, text, x, y, width, height };
     annotations.set(look, annotation);
     return annotation;
   });
+};
+
+/** A note's name is the heading of its text. */
+export const getAnnotationText = ({ name, value }: DecorativeSymbolRecord): string => {
+  if (typeof value !== 'string' || !value) return name;
+  return name ? `# ${name}\n${value}` : value;
 };
 
 /** The area that an item covers. */

@@ -16,9 +16,6 @@ import { createDiagramTexts } from '../../ui/diagram/page/diagramTexts.ts';
 import { getRowOffset, headerHeight, rowHeight } from '../../diagrams/scene/boxGeometry.ts';
 import { noSelection, type DiagramSelection } from '../../diagrams/scene/highlights.ts';
 import { createModelReader } from '../../diagrams/scene/modelReader.ts';
-import { arrangeBoxes } from '../../diagrams/arrange/arrange.ts';
-import { createArrangeInLayers } from '../../diagrams/arrange/layers.ts';
-import { layeredEngine } from '../../ui/diagram/page/layeredEngine.tsx';
 import { createLargeModel } from '../largeModel.ts';
 import { shopLayout, shopModel } from './shopModel.ts';
 
@@ -139,25 +136,14 @@ const Trial = () => {
     }),
     [model, layout],
   );
-  const arrange = useCallback(async (): Promise<void> => {
-    const places = await arrangeBoxes({
-      boxes: sample.layout.erd,
-      model: sample.model,
-      features: { graphDB: false, nestedCollections: false },
-      measures: erdConfig,
-      arrangeInLayers: createArrangeInLayers(layeredEngine),
-    });
-    setLayout((before) => moveCollections(before, places));
-  }, []);
   const getReady = useCallback(
     (stage: DiagramHandle) => {
       installDiagramBench(stage);
       const rename = (id: string, name: string): void => actions.onRename({ category: 'collection', path: [id] }, name);
       globalThis.diagramTrial = { told, find: findIn(stage), rename, close: () => page?.unmount() };
       requestAnimationFrame(stage.fit);
-      if (settings.has('arrange')) void arrange().then(() => requestAnimationFrame(stage.fit));
     },
-    [arrange, actions],
+    [actions],
   );
 
   return (

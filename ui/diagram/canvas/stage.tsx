@@ -7,7 +7,7 @@ import { isSwitchedOn } from '../../../diagrams/layout/displayOptions.ts';
 import type { Point, Rectangle, Size } from '../../../model/layout.ts';
 import { getRowArea, getRowTop, getScrollRange, rowHeight, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
 import { findRow } from '../../../diagrams/scene/fieldRows.ts';
-import { findSizes } from '../../../diagrams/scene/findSizes.ts';
+import { findSizes, hasFixedWidth } from '../../../diagrams/scene/findSizes.ts';
 import { createGrid, type Change } from '../../../diagrams/scene/grid.ts';
 import { getHighlights, noSelection, type DiagramSelection } from '../../../diagrams/scene/highlights.ts';
 import { hitTest, readableZoom, type Hit } from '../../../diagrams/scene/hitTest.ts';
@@ -19,7 +19,7 @@ import {
   type Scene,
 } from '../../../diagrams/scene/scene.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer } from '../../../diagrams/scene/sceneItems.ts';
-import { createTextRuler, type TextRuler } from '../../../diagrams/scene/textRuler.ts';
+import { fontRuler as ruler } from '../../../diagrams/scene/fonts.ts';
 import type { DiagramActions } from '../../../diagrams/actions.ts';
 import { loadEntityImages } from './entityImages.tsx';
 import type { OverlayContent } from './gesture.ts';
@@ -31,7 +31,7 @@ import { isEmptyOverlay, paintOverlay } from './paintOverlay.tsx';
 import type { PaintSettings } from './paintScene.tsx';
 import { listenToPointer, type PointerStage } from './pointer.tsx';
 import type { DiagramTexts } from './texts.ts';
-import { createLetterMeasure, readTheme, type Theme } from './theme.tsx';
+import { readTheme, type Theme } from './theme.tsx';
 import { fitView, reveal, toCanvas, toScreen, zoomAt, type View } from '../../../diagrams/view.ts';
 
 /** Everything that a diagram shows. */
@@ -96,7 +96,6 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
   let props: StageProps | undefined;
   let scene: Scene = emptyScene;
   let theme: Theme = readTheme(host);
-  let ruler: TextRuler = createTextRuler(createLetterMeasure(theme));
   let scrolls: ReadonlyMap<Id, number> = new Map();
   let viewTimer = 0;
   let failureCheck = 0;
@@ -186,8 +185,7 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
   };
 
   const fitBoxes = (before: Scene): void => {
-    const { options, autoWidth = true } = props?.content ?? {};
-    const keepsWidth = (id: Id): boolean => !(indexById(options).get(id)?.autoWidth ?? autoWidth);
+    const keepsWidth = (id: Id): boolean => hasFixedWidth(getShown().content, id);
     const sizes = findSizes({ scene, before, boxesToFit: props?.boxesToFit, keepsWidth, ruler });
     // Not before whoever shows the diagram is done with that.
     if (sizes.length > 0) queueMicrotask(() => props?.actions.onFitBoxes(sizes));
@@ -293,7 +291,6 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
 
   const refreshTheme = (): void => {
     theme = readTheme(host);
-    ruler = createTextRuler(createLetterMeasure(theme));
     updateStock('everything');
   };
 
@@ -365,7 +362,7 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
   };
 };
 
-/** @returns whether some font had to be loaded first, so that texts measured before are wrong */
+/** @returns whether some font had to be loaded first, so that texts painted before are in another */
 const loadFonts = async ({ fonts }: Theme): Promise<boolean> => {
   const missing = Object.values(fonts).filter((font) => !document.fonts.check(font));
   await Promise.all(missing.map((font) => document.fonts.load(font)));

@@ -1,4 +1,5 @@
 import type { TextStyle } from '../../../diagrams/scene/textRuler.ts';
+import { fonts } from '../../../diagrams/scene/fonts.ts';
 
 /** The colours and fonts of a diagram, read once from the tokens of the look that is on. */
 export interface Theme {
@@ -40,7 +41,6 @@ export const readTheme = (host: HTMLElement): Theme => {
   probe.hidden = true;
   host.append(probe);
   const resolve = createColorReader(probe);
-  const family = getComputedStyle(host).getPropertyValue('--font-family') || 'sans-serif';
   const shades = new Map<string, Shades>();
   const mix = (color: string, share: number, other: string): string =>
     resolve(`color-mix(in oklab, ${color} ${share}%, ${other})`);
@@ -63,16 +63,7 @@ export const readTheme = (host: HTMLElement): Theme => {
     scrollThumb: resolve('var(--line-strong-color)'),
     note: resolve('var(--pane-background-color)'),
     error: resolve('var(--error-color)'),
-    fonts: {
-      title: `600 13px ${family}`,
-      name: `12px ${family}`,
-      type: `11px ${family}`,
-      key: `600 10px ${family}`,
-      note: `12px ${family}`,
-      bold: `600 12px ${family}`,
-      italic: `italic 12px ${family}`,
-      label: `11px ${family}`,
-    },
+    fonts,
     getGround: (color) =>
       resolve(`light-dark(${color}, color-mix(in oklab, ${color} 15%, var(--canvas-background-color)))`),
     getShades: (color) => {
@@ -114,15 +105,3 @@ const createColorReader = (probe: HTMLElement): ((color: string) => string) => {
 /** A pen on a canvas that nobody sees, in the fonts of the page. */
 const createPen = (settings?: CanvasRenderingContext2DSettings): CanvasRenderingContext2D | null =>
   document.createElement('canvas').getContext('2d', settings);
-
-/** Measures single letters in the fonts of a theme. */
-export const createLetterMeasure = ({ fonts }: Theme): ((letter: string, style: TextStyle) => number) => {
-  const pen = createPen();
-
-  return (letter, style) => {
-    if (!pen) return 7;
-    pen.font = fonts[style];
-    pen.fontKerning = 'none';
-    return pen.measureText(letter).width;
-  };
-};

@@ -5,8 +5,6 @@ import { getShownDiagram } from '../../store/openTabs.ts';
 import { getView, isGrabbed } from '../../editing/diagramViews/sight.ts';
 import { useWindowState, useWindowStore } from '../../frame/hooks.tsx';
 import { getTarget } from '../../store/targets.ts';
-import { createArrangeInLayers } from '../../../diagrams/arrange/layers.ts';
-import { layeredEngine } from './layeredEngine.tsx';
 import { Diagram, type DiagramHandle } from '../canvas/Diagram.tsx';
 import { isSwitchedOn } from '../../../diagrams/layout/displayOptions.ts';
 import type { Point } from '../../../model/layout.ts';
@@ -15,7 +13,8 @@ import { getColorText } from '../../../diagrams/scene/sceneBoxes.ts';
 import { BoxColorPicker } from './BoxColorPicker.tsx';
 import { bringToFront } from './canvasInFront.ts';
 import { createDiagramActions } from './diagramActions.ts';
-import { createContentSelector, getOptionsOfDiagram } from './diagramContent.ts';
+import { getOptionsOfDiagram } from '../../../diagrams/scene/diagramContent.ts';
+import { createContentSelector } from './diagramContent.ts';
 import './diagramPage.css';
 import { createDiagramTexts } from './diagramTexts.ts';
 import { EmptyDiagram } from './EmptyDiagram.tsx';
@@ -29,14 +28,6 @@ export const DiagramPage = () => {
   return <DiagramOf key={`${modelId} ${diagramId}`} diagramId={diagramId} />;
 };
 
-const whenShown = async (): Promise<void> =>
-  new Promise((resolve) => {
-    // The first picture measures the texts, the second has the sizes that follow from it.
-    requestAnimationFrame(() => requestAnimationFrame(() => resolve()));
-  });
-
-const arrangeInLayers = createArrangeInLayers(layeredEngine);
-
 const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
   const { dispatch, getState } = useWindowStore();
   const content = useWindowState(useMemo(() => createContentSelector(diagramId), [diagramId]));
@@ -48,7 +39,7 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
   const groundColor = useWindowState(({ layout }) => getColorText(layout.erdBackgroundColor));
   const sketchyZoom = useWindowState(({ options }) => options.general.sketchyErdZoomLevel);
   const isHeld = useWindowState((state) => isGrabbed(state, diagramId));
-  const view = useWindowState(({ sight }) => getView(sight, diagramId));
+  const sight = useWindowState((state) => state.sight);
   const target = useWindowState(getTarget);
   const texts = useMemo(() => createDiagramTexts(target), [target]);
   const [handle, setHandle] = useState<DiagramHandle>();
@@ -76,12 +67,10 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
     [getState, diagramId],
   );
   useRevealSelected(handle);
+  useEffect(() => handle && bringToFront(handle), [handle]);
   useEffect(() => {
-    // What was changed is on the diagram only when the next picture is due.
-    return (
-      handle && bringToFront({ ...handle, fit: () => requestAnimationFrame(handle.fit), whenShown, arrangeInLayers })
-    );
-  }, [handle]);
+    if (!sight[diagramId ?? '']) handle?.fit();
+  }, [handle, sight, diagramId]);
   useEffect(() => {
     if (import.meta.env.MODE === 'measuring' && handle) {
       void import('../canvas/bench.tsx').then(({ installDiagramBench }) => installDiagramBench(handle));
@@ -103,7 +92,7 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
         onReady={getReady}
       />
       {isEmpty(content) && <EmptyDiagram diagramId={diagramId} />}
-      <ZoomBar zoom={view.zoom} />
+      <ZoomBar zoom={getView(sight, diagramId).zoom} />
       {pickedBox && <BoxColorPicker {...pickedBox} diagramId={diagramId} onClose={closePicker} />}
     </div>
   );

@@ -1,5 +1,4 @@
 import type { IdPath } from '../../../model/ids.ts';
-import type { ArrangeInLayers } from '../../../diagrams/arrange/arrange.ts';
 import type { View } from '../../../diagrams/view.ts';
 
 /** What commands need of the diagram that is painted now. */
@@ -9,9 +8,6 @@ export interface Canvas {
   readonly fit: () => void;
   /** Whoever renames something on the diagram types its name there. Answers whether the diagram shows it. */
   readonly editNameAt: (path: IdPath) => boolean;
-  /** What has changed is painted, and boxes have the size of their content. */
-  readonly whenShown: () => Promise<void>;
-  readonly arrangeInLayers: ArrangeInLayers;
 }
 
 let inFront: Canvas | undefined;

@@ -1,32 +1,23 @@
 import { expect, test } from 'vitest';
-import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
 import { openTab } from '../../editing/tabs/tabActions.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
-import { bringToFront } from './canvasInFront.ts';
 import { diagramCommands } from './diagramCommands.ts';
+import { viewRested } from '../../editing/diagramViews/sight.ts';
 
 test('an arrangement that is ready too late leaves the next model alone', async () => {
   const { dispatch, getState } = createShopStore();
-  let isFitted = false;
-  const putAway = bringToFront({
-    getView: () => ({ x: 0, y: 0, zoom: 1 }),
-    zoomTo: () => {},
-    fit: () => (isFitted = true),
-    editNameAt: () => false,
-    whenShown: async () => {},
-    arrangeInLayers: async (boxes) => boxes,
-  });
+  dispatch(viewRested({ view: { x: 0, y: 0, zoom: 1 } }));
+  const isFitted = () => !getState().sight[''];
   const { layout } = getState();
   const arranging = dispatch(diagramCommands.arrange!.run);
   dispatch(modelReplaced({ model: { ...getState().mainModel, id: 'next' } }));
   await arranging;
-  expect([getState().layout === layout, isFitted]).toEqual([true, false]);
+  expect([getState().layout === layout, isFitted()]).toEqual([true, false]);
 
   await dispatch(diagramCommands.arrange!.run);
-  expect([getState().layout === layout, isFitted]).toEqual([false, true]);
-  putAway();
+  expect([getState().layout === layout, isFitted()]).toEqual([false, true]);
 });
 
 test('zooming and arranging need a diagram in front', () => {
@@ -41,22 +32,16 @@ test('zooming and arranging need a diagram in front', () => {
 
 test('boxes are arranged anew when their details make them cover others', async () => {
   const { dispatch, getState } = createShopStore();
-  let height = 50;
-  const putAway = bringToFront({
-    getView: () => ({ x: 0, y: 0, zoom: 1 }),
-    zoomTo: () => {},
-    fit: () => {},
-    editNameAt: () => false,
-    whenShown: async () => dispatch(resizeToContent([{ id: 'orders', width: 240, height }])),
-    arrangeInLayers: async (boxes) => boxes.map(({ id }, place) => ({ id, x: place * 300, y: 0 })),
-  });
   const places = () => getState().layout.erd.map(({ x, y }) => ({ x, y }));
   const before = places();
   await dispatch(diagramCommands.toggleDetails!.run);
   expect(places()).toEqual(before);
 
-  height = 400;
+  const { mainModel } = getState();
+  const properties = Array.from({ length: 20 }, (_, index) => ({ id: `${index}`, name: `${index}`, type: 'string' }));
+  const collections = mainModel.collections?.map((each) => (each.id === 'orders' ? { ...each, properties } : each));
+  dispatch(modelReplaced({ model: { ...mainModel, collections } }));
   await dispatch(diagramCommands.toggleDetails!.run);
+  expect(places()).not.toEqual(before);
   expect(countOverlaps(getState().layout.erd)).toBe(0);
-  putAway();
 });

@@ -1,7 +1,6 @@
-import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../../config/features/features.ts';
-import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
-import { moveArranged } from '../../editing/diagramViews/arrangeBoxes.ts';
+import { arrangeDiagram } from '../../editing/diagramViews/arrangeBoxes.ts';
+import { fitWaitingBoxes } from '../../editing/diagramViews/fitBoxes.ts';
 import { grabberToggled, isGrabbed } from '../../editing/diagramViews/sight.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import type { CommandId } from '../../frame/commands/commandId.ts';
@@ -11,8 +10,6 @@ import { isOnDiagram } from '../../frame/commands/selectedContext.ts';
 import { toCommands, type EditingCommand } from '../../frame/commands/toCommands.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getTarget } from '../../store/targets.ts';
-import { arrangeBoxes } from '../../../diagrams/arrange/arrange.ts';
 import { getNextZoom } from '../../../diagrams/view.ts';
 import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
 import { findDiagramView } from '../../../model/layoutLists.ts';
@@ -40,38 +37,12 @@ const getBoxes = (state: WindowState) => {
   return (diagramId ? findDiagramView(state.layout, diagramId)?.entities : state.layout.erd) ?? [];
 };
 
-/** Places all boxes of the diagram anew, so that related ones stand together, and shows the result whole. */
-const arrange: Thunk<Promise<void>> = async function arrangeAction(dispatch, getState) {
-  const canvas = getCanvasInFront();
-  if (!canvas) return;
-
-  const { mainModel: model } = getState();
-  const { diagramId } = getShownDiagram(getState());
-  const target = getTarget(getState());
-  const features = {
-    graphDB: checkFeature(target, 'graphDB'),
-    nestedCollections: checkIfOneOfFeaturesEnabled(target, 'nestedCollections'),
-  };
-  const { arrangeInLayers } = canvas;
-  const boxes = await arrangeBoxes({
-    boxes: getBoxes(getState()),
-    model,
-    features,
-    measures: erdConfig,
-    arrangeInLayers,
-  });
-  // By now the person may have opened another model, or look at another diagram.
-  if (getState().mainModel.id !== model.id) return;
-  dispatch(moveArranged(boxes, diagramId));
-  if (getCanvasInFront() === canvas) canvas.fit();
-};
-
 /** Boxes with more in them may come to lie on others that a person put beside them. Only then all are arranged anew. */
 const toggleDetails: Thunk<Promise<void>> = async function toggleDetailsAction(dispatch, getState) {
   const overlaps = countOverlaps(getBoxes(getState()));
   dispatch(displayCommands.toggleDetails.run);
-  await getCanvasInFront()?.whenShown();
-  if (countOverlaps(getBoxes(getState())) > overlaps) await dispatch(arrange);
+  dispatch(fitWaitingBoxes);
+  if (countOverlaps(getBoxes(getState())) > overlaps) await dispatch(arrangeDiagram);
 };
 
 const ownCommands = {
@@ -105,7 +76,7 @@ const ownCommands = {
   arrange: {
     text: 'TOOLBAR___ARRANGE',
     when: (context, state) => isOnDiagram(context) && getBoxes(state).length > 1,
-    run: arrange,
+    run: arrangeDiagram,
   },
 } satisfies Partial<Record<CommandId, EditingCommand>>;
 

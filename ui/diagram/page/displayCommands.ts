@@ -13,7 +13,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { isSwitchedOn, setDiagramDisplayOptions, type DisplaySwitch } from '../../../diagrams/layout/displayOptions.ts';
-import { getOptionsOfDiagram } from './diagramContent.ts';
+import { getOptionsOfDiagram } from '../../../diagrams/scene/diagramContent.ts';
 
 /** A switch of what the diagram in front shows. It is saved with the model. */
 const displaySwitch = (option: DisplaySwitch, text: TextKey, feature?: FeaturePath): Command => ({

@@ -10,12 +10,12 @@ import { changeLayout } from '../../store/layout.ts';
 import { containersAdded, diagramViewReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { findFreePlace } from '../diagramViews/findFreePlace.ts';
 import { addCollection } from '../entities/addCollection.ts';
 import { applyNamingOptions } from '../../../modelling/names/coupledNames.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
+import { settleBoxes } from '../diagramViews/settleBoxes.ts';
 
 export interface NewContainer {
   readonly id?: Id;
@@ -59,7 +59,7 @@ export const addBucketFromUi = (container: Pick<NewContainer, 'data' | 'position
   };
 
 /** An empty container needs a place of its own. Once it has members, it stands around them. */
-const addContainerBox = ({
+export const addContainerBox = ({
   id,
   position,
   diagramId,
@@ -67,12 +67,13 @@ const addContainerBox = ({
   function addContainerBoxAction(dispatch, getState) {
     const { mainModel } = getState();
     const { width, height } = erdConfig.container;
-    const place = position && !diagramId ? position : findFreePlace(getState(), 'bucket');
-    dispatch(changeLayout((now) => ({ ...now, buckets: [...now.buckets, { id, ...place, width, height }] })));
+    const box = { id, x: 0, y: 0, ...position };
+    dispatch(changeLayout((now) => ({ ...now, buckets: [...now.buckets, { ...box, width, height }] })));
+    if (!position || diagramId) dispatch(settleBoxes({ ids: [id] }));
 
     const view = indexById(mainModel.diagramViews).get(diagramId ?? '');
     if (!view) return;
-    const box = { id, ...(position ?? findFreePlace(getState(), 'bucket', view.id)) };
     dispatch(diagramViewReplaced({ ...view, buckets: [...(view.buckets ?? []), id] }));
     dispatch(changeLayout((now) => createNewBucketsDiagramSettings(now, [box], view.id)));
+    if (!position) dispatch(settleBoxes({ ids: [id], diagramId }));
   };

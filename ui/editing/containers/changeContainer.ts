@@ -4,7 +4,6 @@ import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView } from '../diagramViews/members.ts';
-import { moveInside } from '../diagramViews/moveInside.ts';
 import { removeObjects } from '../items/removeObjects.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { unsetCollectionFromRelationships } from '../relationships/removeRelationship.ts';
@@ -12,18 +11,21 @@ import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { placeInContainer, withContainer, withNested } from '../../../modelling/entities/membership.ts';
+import { settleBoxes } from '../diagramViews/settleBoxes.ts';
+import { getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
+import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 
 interface ContainerMove {
   /** Entities, views and annotations. */
   readonly ids: readonly Id[];
   /** Out of any container when left out. */
   readonly bucketId: Id | undefined;
-  /** Their boxes were put where they are now. */
-  readonly isPlaced?: boolean;
+  /** The diagram on which a person has put their boxes where they are now. */
+  readonly placedOn?: { readonly diagramId: Id | undefined };
 }
 
 /** Moves objects into another container, with their boxes. */
-export const changeContainer = ({ ids, bucketId, isPlaced = false }: ContainerMove): Thunk =>
+export const changeContainer = ({ ids, bucketId, placedOn }: ContainerMove): Thunk =>
   function changeContainerAction(dispatch, getState) {
     const moved = withNested(getState().mainModel, ids);
     dispatch(fitContainers());
@@ -46,11 +48,21 @@ export const changeContainer = ({ ids, bucketId, isPlaced = false }: ContainerMo
       }),
     );
     dispatch(checkNamesOf('collection'));
-    if (bucketId && !isPlaced) dispatch(moveInside(moved, bucketId));
-    dispatch(fitContainers());
-    // Where a diagram view shows what has moved, it shows the new container, too.
-    for (const { id, entities = [] } of getState().mainModel.diagramViews ?? []) {
-      if (entities.some((member) => moved.has(member))) dispatch(addToDiagramView(id, { entities: [], buckets: [] }));
+    dispatch(bringBoxes([...moved], placedOn));
+  };
+
+/** On every diagram that shows what has moved, it stands in its new container. */
+const bringBoxes = (ids: readonly Id[], placedOn: ContainerMove['placedOn']): Thunk =>
+  function bringBoxesAction(dispatch, getState) {
+    const moved = new Set(ids);
+    const views = getState().mainModel.diagramViews?.filter(({ entities }) => entities?.some((id) => moved.has(id)));
+    for (const diagramId of [undefined, ...(views ?? []).map(({ id }) => id)]) {
+      const near = getBoundaries(
+        getAllBoxesFromDbLevel(getState().layout, diagramId).filter(({ id }) => moved.has(id)),
+      );
+      const isPlaced = placedOn !== undefined && placedOn.diagramId === diagramId;
+      dispatch(isPlaced ? fitContainers(diagramId) : settleBoxes({ ids, diagramId, near }));
+      if (diagramId) dispatch(addToDiagramView(diagramId, { entities: [], buckets: [] }));
     }
   };
 

@@ -2,38 +2,35 @@ import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import type { ItemCategory } from '../../../model/itemKinds.ts';
 import { createNewCollectionERDSettings, type NewBox } from '../../../diagrams/layout/boxes.ts';
 import { changeDiagramView } from '../../../model/layoutLists.ts';
-import { calcCollectionPutPosition, getDbLevelEntities } from '../../../diagrams/layout/putPosition.ts';
-import type { ErdLayout, Point } from '../../../model/layout.ts';
+import { getGraphConnectionRelativePosition } from '../../../diagrams/layout/putPosition.ts';
+import type { ErdLayout } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { diagramViewReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { findFreePlace } from './findFreePlace.ts';
 import { fitContainers } from './fitContainers.ts';
+import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import { settleBoxes } from './settleBoxes.ts';
 
 interface AddedBox {
   readonly box: NewBox;
-  readonly category: ItemCategory;
   readonly bucketId?: Id | undefined;
   /** The diagram view that the object is added in. It stands on the model's diagram, too. */
   readonly diagramId?: Id | undefined;
 }
 
 /** Puts the box of a new object where the person asked for it, or else at the next free place in sight. */
-export const addBox = ({ box, category, bucketId, diagramId }: AddedBox): Thunk =>
+export const addBox = ({ box, bucketId, diagramId }: AddedBox): Thunk =>
   function addBoxAction(dispatch, getState) {
     const { mainModel, layout, options } = getState();
     const target = getTarget(getState());
-    const findPlace = (shownId?: Id): Point | undefined => {
-      const holder = getDbLevelEntities({ layout, ...(shownId && { diagramId: shownId }) });
-      const isInContainer = bucketId !== undefined && holder.buckets?.some(({ id }) => id === bucketId);
-
-      return isInContainer
-        ? calcCollectionPutPosition(holder, { measures: erdConfig, containerId: bucketId })
-        : findFreePlace(getState(), category, shownId);
+    const isPlaced = box.x !== undefined && box.y !== undefined;
+    const findPlace = (shownId?: Id): Thunk => {
+      const edge = indexById(mainModel.relationships).get(box.id);
+      const near = edge && getGraphConnectionRelativePosition(edge, getAllBoxesFromDbLevel(layout, shownId));
+      return settleBoxes({ ids: [box.id], diagramId: shownId, near });
     };
     const isGraph = checkFeature(target, 'graphDB');
     const { graphDBNodeDefaultColor: hex, graphDBNodeDefaultSize: size } = options.general;
@@ -44,13 +41,13 @@ export const addBox = ({ box, category, bucketId, diagramId }: AddedBox): Thunk 
       const entities = [...(diagramView.entities ?? []), box.id];
       const buckets = [...new Set([...(diagramView.buckets ?? []), ...(bucketId ? [bucketId] : [])])];
       dispatch(diagramViewReplaced({ ...diagramView, entities, buckets }));
-      dispatch(changeLayout((now) => addTo(now, { ...findPlace(diagramId), ...colored }, diagramId)));
+      dispatch(changeLayout((now) => addTo(now, colored, diagramId)));
+      dispatch(isPlaced ? fitContainers(diagramId) : findPlace(diagramId));
       dispatch(changeLayout((now) => showContainer(now, diagramId, bucketId)));
-      dispatch(fitContainers(diagramId));
     }
+    dispatch(changeLayout((now) => addTo(now, colored)));
     // The same point means another place on the model's diagram.
-    const { x: _x, y: _y, ...withoutPlace } = colored;
-    dispatch(changeLayout((now) => addTo(now, { ...findPlace(), ...(diagramId ? withoutPlace : colored) })));
+    if (!isPlaced || diagramId) dispatch(findPlace());
     if (isGraph) dispatch(changeLayout((now) => addGraphNode(now, box.id, size)));
   };
 

@@ -1,23 +1,28 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import type { PlacedItem } from '../../../diagrams/actions.ts';
 import {
   changeDecorativeSymbolRenderingOrder,
   getDecorativeSymbolsSettings,
 } from '../../../diagrams/layout/annotations.ts';
 import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
-import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import { arrangeBoxes, type Arrangement } from '../../../diagrams/arrange/arrange.ts';
+import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
+import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
+import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
+import { getAllBoxesFromDbLevel, getContainerBoxes } from '../../../diagrams/layout/containers.ts';
 import type { ErdLayout } from '../../../model/layout.ts';
 import { alignCollections, distributeCollections, type AlignSide } from '../../../diagrams/layout/selectedBoxes.ts';
 import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getSelectedBoxIds } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
-import { autoExpandEntities } from './fitBoxes.ts';
 import { fitContainers } from './fitContainers.ts';
 import { pullLines, releaseLines } from './followLines.ts';
 import { moveBoxes } from './moveBoxes.ts';
+import { arrangeNested } from './arrangeNested.ts';
+import { getDiagramSource } from './diagramSource.ts';
+import { viewForgotten } from './sight.ts';
 
 /** Puts the selected boxes in line with the one that the properties pane shows. */
 export const alignSelectedBoxes = (side: AlignSide): Thunk =>
@@ -46,12 +51,25 @@ const arrangeSelected = (arrange: (layout: ErdLayout, diagram: { readonly diagra
     dispatch(fitContainers(diagramId));
   };
 
-/** Puts boxes where an arrangement of the whole diagram has them. */
-export const moveArranged = (boxes: readonly PlacedItem[], diagramId: Id | undefined): Thunk =>
+/** Places all boxes of the diagram in front anew, so that related ones stand together, and shows the result whole. */
+export const arrangeDiagram: Thunk<Promise<void>> = async function arrangeDiagramAction(dispatch, getState) {
+  const { model, layout, target } = getDiagramSource(getState());
+  const { diagramId } = getShownDiagram(getState());
+  const isRectangle = (id: Id): boolean => indexById(model.decorativeSymbols).get(id)?.type === 'rectangle';
+  const boxes = getAllBoxesFromDbLevel(layout, diagramId).filter(({ id }) => !isRectangle(id));
+  const containerIds = getContainerBoxes(layout, diagramId).map(({ id }) => id);
+  const arranged = await arrangeBoxes({ model, layout, target, boxes, containerIds });
+
+  // By now the person may have opened another model.
+  if (getState().mainModel.id === model.id) dispatch(moveArranged(arranged, diagramId));
+};
+
+const moveArranged = (arranged: Arrangement, diagramId: Id | undefined): Thunk =>
   function moveArrangedAction(dispatch, getState) {
     const { layout: before } = getState();
-    dispatch(moveBoxes({ boxes, containers: [], lines: [] }, diagramId));
+    dispatch(moveBoxes({ ...arranged, lines: [] }, diagramId));
     dispatch(releaseLines(before, diagramId));
+    dispatch(viewForgotten({ diagramId }));
   };
 
 /** Lets the selected boxes, or all boxes of the diagram in front, take the size of their content again. */
@@ -64,7 +82,11 @@ export const fitBoxesToContent = (which: 'all' | 'selected'): Thunk =>
     const sized = ids.filter((id) => indexById(layout.options).has(id));
 
     dispatch(changeLayout((now) => setBoxOptions(now, sized, { autoWidth: true, autoHeight: true })));
-    dispatch(autoExpandEntities(ids));
+    const measure = createMeasure(getDiagramContent(getDiagramSource(getState()), diagramId), 'none');
+    dispatch(changeLayout((now) => changeBoxes(now, new Map(ids.map((id) => [id, measure(id) ?? {}])), diagramId)));
+    dispatch(arrangeNested(ids));
+    dispatch(pullLines(layout, diagramId));
+    dispatch(fitContainers(diagramId));
   };
 
 /** Paints the selected rectangle in front of the next one, or behind the one before. Notes between them don't count. */

@@ -10,13 +10,13 @@ import { openTab } from '../tabs/tabActions.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { undo } from '../../store/history.ts';
 import { createDiagramViewOfSelection } from './addDiagramView.ts';
-import { alignSelectedBoxes, fitBoxesToContent, moveArranged, moveRectangle } from './arrangeBoxes.ts';
+import { alignSelectedBoxes, fitBoxesToContent, arrangeDiagram, moveRectangle } from './arrangeBoxes.ts';
 import { getBoxSettings } from './boxSettings.ts';
 import { collapseAllCollectionNode, expandAllCollectionNode } from './collapseRows.ts';
 import { autoExpandEntities, resizeToContent } from './fitBoxes.ts';
 import { moveBoxes, reshapeLines, resizeBox } from './moveBoxes.ts';
 
-test('what joins another container stands there, below the others', () => {
+test('what joins another container stands there', () => {
   const { dispatch, getState } = createShopStore();
   dispatch(changeContainer({ ids: ['customers', 'openOrders'], bucketId: 'archive' }));
   const { erd, buckets } = getState().layout;
@@ -24,7 +24,7 @@ test('what joins another container stands there, below the others', () => {
   expect(erd).toMatchObject([
     { x: 964, y: 100 },
     { id: 'orders', x: 500, y: 100 },
-    { x: 964, y: 220 },
+    { x: 1364, y: 400 },
   ]);
   expect(buckets[1]).toMatchObject({ id: 'archive', x: 900, y: 36 });
 });
@@ -67,7 +67,7 @@ test('selected boxes are aligned on the diagram in front, and on no other', () =
   expect(getState().layout.erd).toBe(before.erd);
 });
 
-test('a line that a person shaped follows aligned boxes, and is routed anew where all are arranged', () => {
+test('a line that a person shaped follows aligned boxes, and is routed anew where all are arranged', async () => {
   const { dispatch, getState } = createShopStore();
   const getStyle = () => getState().mainModel.relationships?.[0]?.quorvelanStyles;
   const shape = [
@@ -90,7 +90,7 @@ test('a line that a person shaped follows aligned boxes, and is routed anew wher
   );
   expect(getState().layout.diagramViews?.[0]?.relationships).toMatchObject([{ id: 'places', shape, color: 'red' }]);
 
-  dispatch(moveArranged([{ id: 'orders', x: 100, y: 600 }], undefined));
+  await dispatch(arrangeDiagram);
   expect(getStyle()).toMatchObject({ autoPositioning: true });
 });
 

@@ -1,15 +1,20 @@
 import type { Id } from '../../../model/ids.ts';
 import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
-import { getBoxOptions, type UsualBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
+import { getBoxOptions, getFreeSides, type UsualBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
 import type { Size } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { findDiagramsAlike } from '../../../diagrams/layout/diagramsAlike.ts';
 import { fitContainers } from './fitContainers.ts';
+import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
+import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
+import { getDiagramSource } from './diagramSource.ts';
+import { pullLines } from './followLines.ts';
 
 /**
- * Lets boxes take the size of their content when the diagram draws them next: only there texts are measured.
+ * Lets boxes take the size of their content when the diagram draws them next, once for all edits until then.
  * A box that a person sized keeps that size.
  */
 export const autoExpandEntities = (ids: readonly Id[]): Thunk =>
@@ -30,6 +35,17 @@ export const autoExpandEntities = (ids: readonly Id[]): Thunk =>
 
 const isFitted = ({ autoWidth, autoHeight }: UsualBoxOptions): boolean => autoWidth || autoHeight;
 
+/** Doesn't wait for the next picture: for whoever needs the sizes now. */
+export const fitWaitingBoxes: Thunk = inLastStep(function fitWaitingBoxesAction(dispatch, getState) {
+  const { diagramId } = getShownDiagram(getState());
+  const measure = createMeasure(getDiagramContent(getDiagramSource(getState()), diagramId));
+  const sizes = (getState().layout.expandCollections ?? []).flatMap((id) => {
+    const size = measure(id);
+    return size ? [{ id, ...size }] : [];
+  });
+  if (sizes.length > 0) dispatch(resizeToContent(sizes, diagramId));
+});
+
 /** The sizes that a diagram measured. They belong to the edit that changed the content, and hold on others like it. */
 export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], diagramId?: Id): Thunk =>
   inLastStep(function resizeToContentAction(dispatch, getState) {
@@ -47,10 +63,8 @@ export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], 
       }),
     );
     dispatch(arrangeNested(sizes.map(({ id }) => id)));
-    for (const id of diagramIds) dispatch(fitContainers(id));
+    for (const id of diagramIds) {
+      dispatch(pullLines(before, id));
+      dispatch(fitContainers(id));
+    }
   });
-
-const getFreeSides = ({ width, height }: Size, { autoWidth, autoHeight }: UsualBoxOptions): Partial<Size> => ({
-  ...(autoWidth && { width }),
-  ...(autoHeight && { height }),
-});

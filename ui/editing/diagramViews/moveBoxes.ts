@@ -3,11 +3,11 @@ import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { isRecord } from '../../../model/objects.ts';
 import type { BoxMove, LineShape } from '../../../diagrams/actions.ts';
-import { changeBoxes, moveBoxesOn } from '../../../diagrams/layout/boxes.ts';
+import { changeBoxes, moveBoxesOn, moveContainersOn } from '../../../diagrams/layout/boxes.ts';
 import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
 import { createContainerFinder } from '../../../diagrams/layout/containers.ts';
-import { changeDiagramView, mergeById } from '../../../model/layoutLists.ts';
-import type { ContainerBox, ErdLayout, Point, Rectangle } from '../../../model/layout.ts';
+import { changeDiagramView } from '../../../model/layoutLists.ts';
+import type { Point, Rectangle } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -19,25 +19,16 @@ import { fitContainers } from './fitContainers.ts';
 /** Puts boxes where a person dragged them, into another container if they were dropped there. */
 export const moveBoxes = ({ boxes, containers, targetContainerId, lines }: BoxMove, diagramId?: Id): Thunk =>
   function moveBoxesAction(dispatch, getState) {
-    dispatch(changeLayout((layout) => moveContainers(moveBoxesOn(layout, boxes, diagramId), containers, diagramId)));
+    dispatch(changeLayout((layout) => moveContainersOn(moveBoxesOn(layout, boxes, diagramId), containers, diagramId)));
     if (targetContainerId) {
       const findContainer = createContainerFinder(getState().mainModel);
       const carried = new Set(containers.map(({ id }) => id));
       const ids = boxes.map(({ id }) => id).filter((id) => !carried.has(findContainer(id) ?? ''));
-      dispatch(changeContainer({ ids, bucketId: targetContainerId, isPlaced: true }));
+      dispatch(changeContainer({ ids, bucketId: targetContainerId, placedOn: { diagramId } }));
     }
     dispatch(reshapeLines(lines, diagramId));
     dispatch(fitContainers(diagramId));
   };
-
-const moveContainers = (layout: ErdLayout, boxes: BoxMove['containers'], diagramId: Id | undefined): ErdLayout => {
-  const moves = new Map(boxes.map(({ id, x, y }) => [id, { x, y }]));
-  const move = (list: readonly ContainerBox[] = []): readonly ContainerBox[] => mergeById<ContainerBox>(list, moves);
-
-  return diagramId
-    ? changeDiagramView(layout, diagramId, (view) => ({ ...view, buckets: move(view.buckets) }))
-    : { ...layout, buckets: move(layout.buckets) };
-};
 
 interface ResizedBox extends Rectangle {
   readonly id: Id;

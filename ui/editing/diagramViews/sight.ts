@@ -13,6 +13,9 @@ export const sight = createSlice({} as SightState, {
     ...state,
     [diagramId]: view,
   }),
+  /** Without one, a diagram shows all that it has. */
+  viewForgotten: (state, { diagramId = '' }: { readonly diagramId?: Id | undefined }): SightState =>
+    Object.fromEntries(Object.entries(state).filter(([id]) => id !== diagramId)),
   sightReset: (): SightState => ({}),
 });
 
@@ -23,7 +26,7 @@ export const grabbedDiagrams = createSlice([] as readonly Id[], {
 });
 
 export const { grabberToggled } = grabbedDiagrams.actions;
-export const { sightReset, viewRested } = sight.actions;
+export const { sightReset, viewForgotten, viewRested } = sight.actions;
 
 export const getView = (state: SightState, diagramId: Id | undefined): View =>
   state[diagramId ?? ''] ?? { x: 0, y: 0, zoom: 1 };

@@ -17,6 +17,7 @@ import { applyNamingOptions } from '../../../modelling/names/coupledNames.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
+import { findSelectedContainer } from '../containers/selectedContainer.ts';
 
 export interface NewEntity {
   readonly id?: Id;
@@ -44,7 +45,7 @@ export const addCollection = ({ id: givenId, bucketId, position, diagramId }: Ne
 
     dispatch(checkNamesOf('collection', [id]));
 
-    dispatch(addBox({ box: { id, ...position }, category: 'collection', bucketId, diagramId }));
+    dispatch(addBox({ box: { id, ...position }, bucketId, diagramId }));
     dispatch(fitContainers());
     return id;
   };
@@ -52,9 +53,8 @@ export const addCollection = ({ id: givenId, bucketId, position, diagramId }: Ne
 /** What a person means by "new entity": in the selected container, on the diagram in front, ready to be named. */
 export const addCollectionFromUi = ({ position }: { readonly position?: Point } = {}): Thunk =>
   function addCollectionFromUiAction(dispatch, getState) {
-    const { category, path } = getState().selection.selectedObject;
     const { diagramId } = getShownDiagram(getState());
-    const id = dispatch(addCollection({ bucketId: category === 'bucket' ? path[0] : undefined, position, diagramId }));
+    const id = dispatch(addCollection({ bucketId: findSelectedContainer(getState()), position, diagramId }));
 
     dispatch(setSelectedObject({ category: 'collection', path: [id], focusNameField: true }));
   };

@@ -11,14 +11,15 @@ import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
+import { findSelectedContainer } from '../containers/selectedContainer.ts';
 
 /** Adds a view to the selected container, or on the selected entity, and selects it to be named. */
 export const addViewFromUi = ({ position }: { readonly position?: Point | undefined } = {}): Thunk<Id> =>
   function addViewFromUiAction(dispatch, getState) {
     const { mainModel, selection } = getState();
-    const { category, path } = selection.selectedObject;
+    const { path } = selection.selectedObject;
     const entity = path.length === 1 ? indexById(mainModel.collections).get(path[0] ?? '') : undefined;
-    const bucketId = category === 'bucket' ? path[0] : entity?.bucketId;
+    const bucketId = findSelectedContainer(getState());
 
     const id = getNewGuid();
     const target = getTarget(getState());
@@ -29,7 +30,6 @@ export const addViewFromUi = ({ position }: { readonly position?: Point | undefi
     dispatch(
       addBox({
         box: { id, ...position },
-        category: 'view',
         bucketId,
         diagramId: getShownDiagram(getState()).diagramId,
       }),

@@ -1,5 +1,3 @@
-import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
-import { checkFeature } from '../../../config/features/features.ts';
 import type { Container } from '../../../model/container.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Definition } from '../../../model/field.ts';
@@ -7,17 +5,18 @@ import type { Model } from '../../../model/model.ts';
 import type { GraphConnection, RelationshipRecord } from '../../../model/relationship.ts';
 import { addContainerLevelKeysToCollection } from '../../../modelling/convert/containerKeys.ts';
 import { getEmptyDefinitions } from '../../../modelling/items/newEntities.ts';
-import { getNestedElementsCount } from '../../../modelling/entities/entityLists.ts';
-import { calcCollectionPutPositions } from '../../../diagrams/layout/putPosition.ts';
-import { changeLayout } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { placeInContainer } from '../../../modelling/entities/membership.ts';
-import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { getLineSize } from '../relationships/addRelationship.ts';
 import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
+import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
+import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
+import { addContainerBox } from '../containers/addBucket.ts';
+import { addBox } from '../diagramViews/addBox.ts';
+import { getDiagramSource } from '../diagramViews/diagramSource.ts';
 
 /** Objects that are complete already, from a database, a file or a script. Their ids are new to the model. */
 export interface ReadyObjects {
@@ -32,7 +31,7 @@ export interface ReadyObjects {
 /** Adds ready objects to the model, each with a box that is as high as its fields ask for. */
 export const insertCollections = (objects: ReadyObjects): Thunk =>
   function insertCollectionsAction(dispatch, getState) {
-    const { mainModel, layout } = getState();
+    const { mainModel } = getState();
     const target = getTarget(getState());
     const containers = new Map(
       [...(mainModel.buckets ?? []), ...(objects.buckets ?? [])].map((each) => [each.id, each]),
@@ -72,29 +71,9 @@ export const insertCollections = (objects: ReadyObjects): Thunk =>
       ),
     );
 
-    const { graphDBNodeDefaultColor: hex } = getState().options.general;
-    const boxes = calcCollectionPutPositions(layout, {
-      entities: collections,
-      measures: erdConfig,
-      countFields: getNestedElementsCount,
-    });
-    const color = checkFeature(target, 'graphDB') && hex ? { color: { hex } } : {};
-    const { width, height } = erdConfig.container;
-    const containerBoxes = (objects.buckets ?? []).map(({ id }) => ({
-      id,
-      x: erdConfig.padding,
-      y: erdConfig.padding,
-      width,
-      height,
-    }));
-    dispatch(
-      changeLayout((now) => ({
-        ...now,
-        erd: [...now.erd, ...boxes.map((box) => ({ ...box, ...color }))],
-        buckets: [...now.buckets, ...containerBoxes],
-      })),
-    );
-    dispatch(fitContainers());
+    const measure = createMeasure(getDiagramContent(getDiagramSource(getState())));
+    for (const { id } of objects.buckets ?? []) dispatch(addContainerBox({ id }));
+    for (const { id, bucketId } of collections) dispatch(addBox({ box: { id, ...measure(id) }, bucketId }));
   };
 
 const addObjects = (

@@ -10,11 +10,11 @@ import { changeLayout } from '../../store/layout.ts';
 import { annotationsAdded, diagramViewReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { findFreePlace } from '../diagramViews/findFreePlace.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
-import { moveInside } from '../diagramViews/moveInside.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
+import { settleBoxes } from '../diagramViews/settleBoxes.ts';
+import { findSelectedContainer } from '../containers/selectedContainer.ts';
 
 interface NewAnnotation {
   readonly type: Exclude<DecorativeSymbolRecord['type'], 'reference'>;
@@ -24,8 +24,7 @@ interface NewAnnotation {
 /** Adds a note or a rectangle to the diagram in front, in the selected container if there is one. */
 export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
   function addAnnotationAction(dispatch, getState) {
-    const { mainModel, selection } = getState();
-    const { category, path } = selection.selectedObject;
+    const { mainModel } = getState();
     const { decorativeSymbols: siblings = [] } = mainModel;
     const target = getTarget(getState());
     const text = getText(target, type === 'annotation' ? 'NEW___ANNOTATION_NAME' : 'MAIN_MENU___RECTANGLE');
@@ -33,15 +32,13 @@ export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
     const id = getNewGuid();
     const name = getCheckedName({ name: text, fieldKeyword: 'name', siblings });
     // A rectangle may go round several containers: it belongs to none.
-    const bucketId = category === 'bucket' && type === 'annotation' ? path[0] : undefined;
+    const bucketId = type === 'annotation' ? findSelectedContainer(getState()) : undefined;
     dispatch(annotationsAdded({ items: [{ id, type, name, ...(bucketId && { bucketId }) }] }));
 
     const { diagramId } = getShownDiagram(getState());
-    const place = position ?? findFreePlace(getState(), 'decorativeSymbol', diagramId);
-    const box = { id, ...place, ...erdConfig.decorativeSymbol.size };
+    const box = { id, x: 0, y: 0, ...position, ...erdConfig.decorativeSymbol.size };
     dispatch(changeLayout((now) => addTo(now, box, diagramId)));
-    if (bucketId && !position && !diagramId) dispatch(moveInside(new Set([id]), bucketId));
-    dispatch(fitContainers(diagramId));
+    dispatch(position ? fitContainers(diagramId) : settleBoxes({ ids: [id], diagramId }));
     const shown = indexById(mainModel.diagramViews).get(diagramId ?? '');
     if (shown) {
       const buckets = [...new Set([...(shown.buckets ?? []), ...(bucketId ? [bucketId] : [])])];

@@ -24,8 +24,8 @@ test('entities come with the relationships between them, beside the originals', 
     childField: [[orders?.id, orders?.properties?.[1]?.id]],
   });
   expect(layout.erd.slice(-2).map(({ x, y }) => [x, y])).toEqual([
-    [164, 164],
-    [564, 164],
+    [100, 680],
+    [500, 680],
   ]);
   expect(selection.selectedObjects.map(({ path }) => path)).toEqual([[customers?.id], [orders?.id]]);
 });

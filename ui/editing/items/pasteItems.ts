@@ -1,4 +1,3 @@
-import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdMap, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -8,9 +7,8 @@ import { isComplexType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
+import { getBoundaries, moveBy } from '../../../diagrams/geometry/rectangles.ts';
 import { changeDiagramView } from '../../../model/layoutLists.ts';
-import { getContainerInset } from '../../../diagrams/layout/putPosition.ts';
 import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
@@ -25,6 +23,8 @@ import { getSelectedItems, setSelectedObjects } from '../selection/selectObjects
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { itemsCopied, type ClipboardState } from './clipboard.ts';
 import { copyObjects } from '../../../modelling/edits/copyObjects.ts';
+import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import { settleBoxes } from '../diagramViews/settleBoxes.ts';
 
 /** Remembers what is selected, to be pasted here or into another model of the same target. */
 export const copyToClipboard: Thunk = function copyToClipboardAction(dispatch, getState) {
@@ -119,7 +119,14 @@ const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): T
         copyBoxes({ layout, source: sourceLayout, idMap, position: diagramId ? undefined : position, diagramId }),
       ),
     );
-    if (diagramId) dispatch(addToDiagramView(diagramId, getMembers(model, idMap)));
+    const copies = Object.values(idMap);
+    const findOriginal = (shownId?: Id): Point | undefined =>
+      indexById(getAllBoxesFromDbLevel(sourceLayout, shownId)).get(ids[0] ?? '');
+    if (!position || diagramId) dispatch(settleBoxes({ ids: copies, near: findOriginal() }));
+    if (diagramId) {
+      dispatch(addToDiagramView(diagramId, getMembers(model, idMap)));
+      dispatch(settleBoxes({ ids: copies, diagramId, near: position ?? findOriginal(diagramId) }));
+    }
     dispatch(fitContainers());
     dispatch(
       setSelectedObjects({
@@ -163,9 +170,7 @@ interface BoxCopies extends PastePlace {
   readonly diagramId: Id | undefined;
 }
 
-const step = 20;
-
-/** The copies stand to one another as the originals do, and none of them hides a box. */
+/** The copies stand to one another as the originals do. */
 const copyBoxes = ({ layout, source, idMap, position, diagramId }: BoxCopies): ErdLayout => {
   const copy = <Box extends Point & { readonly id: Id }>(list: readonly Box[]): readonly Box[] =>
     list.flatMap((box) => (idMap[box.id] ? [{ ...box, id: idMap[box.id] ?? '' }] : []));
@@ -174,14 +179,8 @@ const copyBoxes = ({ layout, source, idMap, position, diagramId }: BoxCopies): E
   const ofViews = copy(findNotesOfViews(source));
   const decorativeSymbols = [...copy(source.decorativeSymbols), ...(diagramId ? [] : ofViews)];
   const area = getBoundaries([...erd, ...decorativeSymbols]) ?? buckets[0];
-  const taken = new Set([...layout.erd, ...layout.decorativeSymbols].map(({ x, y }) => `${x} ${y}`));
-
-  const inset = getContainerInset(erdConfig);
-  let offset = position && area ? { x: position.x - area.x, y: position.y - area.y } : { x: inset, y: inset };
-  while ([...erd, ...decorativeSymbols].some(({ x, y }) => taken.has(`${x + offset.x} ${y + offset.y}`))) {
-    offset = { x: offset.x + step, y: offset.y + step };
-  }
-  const move = <Box extends Point>(box: Box): Box => ({ ...box, x: box.x + offset.x, y: box.y + offset.y });
+  const offset = position && area ? { x: position.x - area.x, y: position.y - area.y } : { x: 0, y: 0 };
+  const move = <Box extends Point>(box: Box): Box => moveBy(box, offset);
 
   const { graphView } = layout;
   return {

@@ -85,7 +85,7 @@ export const createRelationship = ({ bucketId, position, diagramId, ...request }
     if (level === 'entity' && checkFeature(target, 'relationships.hasData')) {
       const connection = { ...getEntityModelConfig(target, 'graphConnection'), id, name, properties: [] };
       dispatch(graphConnectionsAdded({ items: [{ ...connection, ...(bucketId && { bucketId }) }] }));
-      dispatch(addBox({ box: { id, ...position }, category: 'graphConnection', bucketId, diagramId }));
+      dispatch(addBox({ box: { id, ...position }, bucketId, diagramId }));
     }
     if (!request.isGraphEdge) dispatch(applyRelationshipNamingOptions({ relationshipId: id }));
     dispatch(validateNamesOfRelationships({ editedId: id }));

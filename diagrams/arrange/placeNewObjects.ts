@@ -1,0 +1,92 @@
+import { createBreather } from '../../common/breathe.ts';
+import { erdConfig } from '../../config/defaults/diagramConstants.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Document } from '../../model/document.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ErdBox, ErdLayout, Size } from '../../model/layout.ts';
+import { getBoundaries } from '../geometry/rectangles.ts';
+import { changeBoxes } from '../layout/boxes.ts';
+import { getBoxOptions, getFreeSides } from '../layout/boxOptions.ts';
+import { fitContainerBoxes, frameGap, getAllBoxesFromDbLevel } from '../layout/containers.ts';
+import { settle } from '../layout/settle.ts';
+import { getDiagramContent, type DiagramOptions } from '../scene/diagramContent.ts';
+import { createMeasure } from '../scene/findSizes.ts';
+import { arrangeBoxes, type Arrangement } from './arrange.ts';
+
+interface PlaceRequest {
+  readonly document: Document;
+  readonly target: TargetConfigs;
+  readonly options: DiagramOptions;
+  /** Objects that have boxes, but other content than those were made for. */
+  readonly changedIds?: readonly Id[] | undefined;
+  readonly signal?: AbortSignal | undefined;
+}
+
+/**
+ * Gives a box to each object that has none on the model's diagram, in the size of its content. The new boxes are
+ * arranged among themselves, and stand beside the rest; those of a container that is there already join its members.
+ */
+export const placeNewObjects = async (request: PlaceRequest): Promise<Document> => {
+  const { document, target, options, changedIds = [], signal } = request;
+  const { model } = document;
+  const breathe = createBreather(signal);
+  const { objectIds, containerIds } = findUnplaced(document);
+  if (objectIds.length + containerIds.length + changedIds.length === 0) return document;
+
+  const measure = createMeasure(getDiagramContent({ ...document, target, options }));
+  const { defaultCollectionWidth: width, defaultCollectionHeight: height } = erdConfig;
+  const boxes: ErdBox[] = [];
+  for (const id of objectIds) {
+    boxes.push({ id, x: 0, y: 0, ...(measure(id) ?? { width, height }) });
+    await breathe();
+  }
+  const sizes = new Map<Id, Partial<Size>>();
+  for (const id of changedIds) {
+    const size = measure(id);
+    if (size) sizes.set(id, getFreeSides(size, getBoxOptions(document.layout, id, options.general)));
+    await breathe();
+  }
+
+  const resized = fitContainerBoxes({ model, layout: changeBoxes(document.layout, sizes) });
+  const arranged = await arrangeBoxes({ model, layout: resized, target, boxes, containerIds, breathe });
+  const rest = getBoundaries([
+    ...getAllBoxesFromDbLevel(resized),
+    ...resized.buckets.map((box) => ({ width: 0, height: 0, ...box })),
+  ]);
+  const added = addBoxes(resized, arranged, request);
+  const near = rest && { x: rest.x + rest.width + frameGap, y: rest.y };
+  const layout = near ? settle({ model, layout: added, ids: [...objectIds, ...containerIds], near }) : added;
+
+  return { model, layout: fitContainerBoxes({ model, layout }) };
+};
+
+const findUnplaced = ({ model, layout }: Document): Readonly<Record<'objectIds' | 'containerIds', readonly Id[]>> => {
+  const { collections = [], views = [], graphConnections = [], decorativeSymbols = [], buckets = [] } = model;
+  const placed = new Set([...getAllBoxesFromDbLevel(layout), ...layout.buckets].map(({ id }) => id));
+  const getMissing = (items: readonly { readonly id: Id }[]): readonly Id[] =>
+    items.map(({ id }) => id).filter((id) => !placed.has(id));
+  // Annotations of a diagram view may stand there alone.
+  const inViews = new Set(model.diagramViews?.flatMap(({ entities = [] }) => entities));
+  const annotations = decorativeSymbols.filter(({ id }) => !inViews.has(id));
+
+  return {
+    objectIds: getMissing([...collections, ...views, ...graphConnections, ...annotations]),
+    containerIds: getMissing(buckets),
+  };
+};
+
+const addBoxes = (layout: ErdLayout, { boxes, containers }: Arrangement, request: PlaceRequest): ErdLayout => {
+  const { document, target, options } = request;
+  const isAnnotation = ({ id }: ErdBox): boolean => indexById(document.model.decorativeSymbols).has(id);
+  const { graphDBNodeDefaultColor: hex } = options.general;
+  const color = checkFeature(target, 'graphDB') && hex ? { hex } : {};
+
+  return {
+    ...layout,
+    erd: [...layout.erd, ...boxes.filter((box) => !isAnnotation(box)).map((box) => ({ ...box, color }))],
+    decorativeSymbols: [...layout.decorativeSymbols, ...boxes.filter(isAnnotation)],
+    buckets: [...layout.buckets, ...containers.filter(({ id }) => !indexById(layout.buckets).has(id))],
+  };
+};

@@ -1,0 +1,177 @@
+import type { Breathe } from '../../common/breathe.ts';
+
+/** Boxes are numbers here: their places in these lists. */
+interface ColumnsRequest {
+  /** Of each box, with the gap below it. */
+  readonly heights: readonly number[];
+  readonly neighbours: readonly (readonly number[])[];
+  readonly columnCount: number;
+  /** From the middle of one column to that of the next. */
+  readonly columnWidth: number;
+  readonly breathe: Breathe;
+}
+
+/** Twice as many of either cost twice the time, and spare one crossing in twenty. */
+const rounds = 100;
+const triesPerBox = 14;
+
+/**
+ * Deals boxes into columns of even height so that their lines are short, which is what keeps them from crossing. Boxes
+ * swap their cells whenever that shortens the lines, and less and less often when it doesn't (simulated annealing).
+ * @returns the boxes of each column, from the top
+ */
+export const shortenLines = async (request: ColumnsRequest): Promise<readonly (readonly number[])[]> => {
+  const cells = createCells(request);
+  const { count, meanHeight } = cells;
+  const cellSize = Math.sqrt(request.columnWidth * meanHeight);
+  const [hottest, coldest] = [0.25 * Math.sqrt(count), 0.1];
+  const random = createRandom();
+
+  for (let round = 0; round < rounds; round += 1) {
+    const progress = round / (rounds - 1);
+    const heat = hottest * (coldest / hottest) ** progress;
+    const weather = { heat: heat * cellSize, reach: Math.max(2, 0.7 * heat), friction: progress / 2, random };
+    stackColumns(cells);
+    for (let tries = 0; tries < triesPerBox; tries += 1) trySwaps(cells, weather);
+    await request.breathe();
+  }
+  return Array.from(cells.columnHeights, (_, column) => [...getColumn(cells, column)].filter((box) => box < count));
+};
+
+/** In typed lists, since millions of swaps are tried. Spare cells hold boxes without height or lines. */
+interface Cells extends Pick<ColumnsRequest, 'columnCount' | 'columnWidth'> {
+  readonly count: number;
+  readonly rowCount: number;
+  readonly meanHeight: number;
+  /** By box. */
+  readonly heights: Float64Array;
+  readonly neighbours: readonly Int32Array[];
+  readonly cellOf: Int32Array;
+  readonly x: Float64Array;
+  readonly y: Float64Array;
+  /** By cell, column after column. */
+  readonly boxAt: Int32Array;
+  readonly columnHeights: Float64Array;
+}
+
+const createCells = ({ heights, neighbours, columnCount, columnWidth }: ColumnsRequest): Cells => {
+  const count = heights.length;
+  const rowCount = Math.ceil(count / columnCount);
+  const all = { length: rowCount * columnCount };
+  const cellOf = Int32Array.from(all, (_, box) => (box % columnCount) * rowCount + Math.floor(box / columnCount));
+  const boxAt = new Int32Array(all.length);
+  for (const [box, cell] of cellOf.entries()) boxAt[cell] = box;
+
+  return {
+    count,
+    rowCount,
+    columnCount,
+    columnWidth,
+    meanHeight: heights.reduce((sum, height) => sum + height, 0) / count,
+    heights: Float64Array.from(all, (_, box) => heights[box] ?? 0),
+    neighbours: Array.from(all, (_, box) => Int32Array.from(neighbours[box] ?? [])),
+    cellOf,
+    x: new Float64Array(all.length),
+    y: new Float64Array(all.length),
+    boxAt,
+    columnHeights: new Float64Array(columnCount),
+  };
+};
+
+const getColumn = ({ boxAt, rowCount }: Cells, column: number): Int32Array =>
+  boxAt.subarray(column * rowCount, (column + 1) * rowCount);
+
+/** Boxes differ in height, so that swaps shift others: before each round all get their true middles again. */
+const stackColumns = (cells: Cells): void => {
+  const { columnCount, columnWidth, heights, x, y, columnHeights } = cells;
+  for (let column = 0; column < columnCount; column += 1) {
+    const boxes = getColumn(cells, column);
+    const columnHeight = boxes.reduce((sum, box) => sum + (heights[box] ?? 0), 0);
+    columnHeights[column] = columnHeight;
+    let top = -columnHeight / 2;
+    for (const box of boxes) {
+      const height = heights[box] ?? 0;
+      x[box] = column * columnWidth;
+      y[box] = top + height / 2;
+      top += height;
+    }
+  }
+};
+
+interface Weather {
+  /** By how much a swap may lengthen the lines and still have a fair chance. */
+  readonly heat: number;
+  /** How many cells a box may jump. */
+  readonly reach: number;
+  /** What it costs to swap boxes of unlike height, which disturbs those that have found their place. */
+  readonly friction: number;
+  readonly random: () => number;
+}
+
+/** Offers each box one other cell. */
+const trySwaps = (cells: Cells, { heat, reach, friction, random }: Weather): void => {
+  const { count, rowCount, columnCount, meanHeight, heights, cellOf, boxAt, columnHeights } = cells;
+  for (let box = 0; box < count; box += 1) {
+    const cell = cellOf[box] ?? 0;
+    const from = Math.floor(cell / rowCount);
+    const to = Math.floor(from + 0.5 + (2 * random() - 1) * reach);
+    const row = Math.floor((cell % rowCount) + 0.5 + (2 * random() - 1) * reach);
+    if (to < 0 || to >= columnCount || row < 0 || row >= rowCount) continue;
+
+    const other = boxAt[to * rowCount + row] ?? 0;
+    const growth = (heights[box] ?? 0) - (heights[other] ?? 0);
+    const unevenness = from === to ? 0 : growth * (growth + (columnHeights[to] ?? 0) - (columnHeights[from] ?? 0));
+    const lengthening = getLengthening(cells, box, other) + getLengthening(cells, other, box);
+    const cost = lengthening + friction * Math.abs(growth) + unevenness / meanHeight;
+    if (cost > 0 && random() > Math.exp(-cost / heat)) continue;
+
+    swap(cells, box, other);
+    columnHeights[to] = (columnHeights[to] ?? 0) + growth;
+    columnHeights[from] = (columnHeights[from] ?? 0) - growth;
+  }
+};
+
+/** How much longer the lines of a box are in the place of the other. */
+const getLengthening = ({ neighbours, x, y }: Cells, box: number, other: number): number => {
+  const ends = neighbours[box];
+  if (!ends) return 0;
+  const fromX = x[box] ?? 0;
+  const fromY = y[box] ?? 0;
+  const toX = x[other] ?? 0;
+  const toY = y[other] ?? 0;
+  let sum = 0;
+  for (let index = 0; index < ends.length; index += 1) {
+    const end = ends[index] ?? 0;
+    if (end === other) continue;
+    const endX = x[end] ?? 0;
+    const endY = y[end] ?? 0;
+    sum += getLength(toX - endX, toY - endY) - getLength(fromX - endX, fromY - endY);
+  }
+  return sum;
+};
+
+/** `Math.hypot` takes several times as long. */
+const getLength = (x: number, y: number): number => Math.sqrt(x * x + y * y);
+
+const swap = ({ cellOf, boxAt, x, y }: Cells, box: number, other: number): void => {
+  const cell = cellOf[box] ?? 0;
+  const otherCell = cellOf[other] ?? 0;
+  boxAt[cell] = other;
+  boxAt[otherCell] = box;
+  cellOf[box] = otherCell;
+  cellOf[other] = cell;
+  swapValues(x, box, other);
+  swapValues(y, box, other);
+};
+
+const swapValues = (values: Float64Array, one: number, other: number): void => {
+  const value = values[one] ?? 0;
+  values[one] = values[other] ?? 0;
+  values[other] = value;
+};
+
+/** The same numbers each time, so that a model is always arranged alike. */
+const createRandom = (): (() => number) => {
+  const state = Int32Array.of(1);
+  return () => (state[0] = (Math.imul(state[0] ?? 0, 1_664_525) + 1_013_904_223) | 0) / 2 ** 32 + 0.5;
+};

@@ -1,0 +1,52 @@
+import type { Rectangle } from '../../model/layout.ts';
+import { getBoundaries } from './rectangles.ts';
+
+/** Between a square and a screen, so that what comes out is neither higher than the one nor wider than the other. */
+export const widthToHeight = 1.45;
+
+/** Of the width that the areas would have if they filled the wanted shape without a gap. */
+const widthsToTry = [0.8, 0.9, 1, 1.1, 1.2, 1.3, 1.45, 1.6, 1.8];
+
+/** Sets areas beside and below each other, the highest first, so that together they fill a screen as well as can be. */
+export const pack = <Area extends Rectangle>(areas: readonly Area[], gap: number): readonly Area[] => {
+  const sorted = areas.toSorted((one, other) => other.height - one.height);
+  const total = areas.reduce((sum, { width, height }) => sum + (width + gap) * (height + gap), 0);
+  const widest = areas.reduce((most, { width }) => Math.max(most, width), 0);
+
+  return widthsToTry
+    .map((share) => packInWidth(sorted, Math.max(widest, share * Math.sqrt(total * widthToHeight)), gap))
+    .reduce((best, packed) => (getScreenWidth(packed) < getScreenWidth(best) ? packed : best));
+};
+
+const getScreenWidth = (areas: readonly Rectangle[]): number => {
+  const { width = 0, height = 0 } = getBoundaries(areas) ?? {};
+  return Math.max(width, height * widthToHeight);
+};
+
+/** How far down the room is taken, from here to the next step. */
+interface Step {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** Each area goes to the highest place, and of those the leftmost, below what is there. */
+const packInWidth = <Area extends Rectangle>(areas: readonly Area[], room: number, gap: number): readonly Area[] => {
+  let steps: readonly Step[] = [{ x: 0, y: 0 }];
+
+  return areas.map((area) => {
+    const width = area.width + gap;
+    const getTop = (left: number): number =>
+      steps.reduce((top, { x, y }) => (x >= left && x < left + width ? Math.max(top, y) : top), 0);
+    const { x, y } = steps
+      .filter((step) => step.x + area.width <= room)
+      .map((step) => ({ x: step.x, y: getTop(step.x) }))
+      .reduce((best, place) => (place.y < best.y ? place : best));
+    steps = [
+      ...steps.filter((step) => step.x < x),
+      { x, y: y + area.height + gap },
+      { x: x + width, y: steps.findLast((step) => step.x <= x + width)?.y ?? 0 },
+      ...steps.filter((step) => step.x > x + width),
+    ];
+    return { ...area, x, y };
+  });
+};

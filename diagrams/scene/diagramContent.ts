@@ -1,0 +1,139 @@
+import { createSelector } from 'reselect';
+import { erdConfig } from '../../config/defaults/diagramConstants.ts';
+import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Document } from '../../model/document.ts';
+import type { NameKind } from '../../modelling/labels/objectName.ts';
+import type { UsualBoxOptions } from '../layout/boxOptions.ts';
+import type { Id } from '../../model/ids.ts';
+import { getBlockItem } from '../../modelling/items/newRelationships.ts';
+import { findDiagramView } from '../../model/layoutLists.ts';
+import type { AnnotationBox, DiagramViewLayout, DisplayOptions, ErdBox, ErdLayout } from '../../model/layout.ts';
+import { getDbLevelOptions } from '../layout/subclassStyles.ts';
+import { getSubclassLineIds } from './drawnRelationships.ts';
+import { createModelReader } from './modelReader.ts';
+import type { DiagramContent } from './scene.ts';
+
+/** What a person chose for all diagrams. */
+export interface DiagramOptions {
+  readonly general: UsualBoxOptions & {
+    readonly enableAbbreviationMode: boolean;
+    readonly hideModelViews: boolean;
+    readonly graphDBNodeDefaultColor?: string;
+  };
+  readonly namingConvention: { readonly displayName: NameKind };
+}
+
+/** All that the diagrams of a model are made from. */
+export interface DiagramSource extends Document {
+  readonly target: TargetConfigs;
+  readonly options: DiagramOptions;
+}
+
+/** What one diagram shows: the model's own, or that of a diagram view. */
+export const getDiagramContent = (source: DiagramSource, diagramId?: Id): DiagramContent =>
+  createContentReader(diagramId)(source);
+
+const getTarget = ({ target }: DiagramSource): TargetConfigs => target;
+const noOptions: DisplayOptions = {};
+const noBoxes: readonly never[] = [];
+
+/** For a diagram that is shown edit after edit: what hasn't changed stays the same object. */
+export const createContentReader = (diagramId: Id | undefined): ((source: DiagramSource) => DiagramContent) => {
+  const getPlaces = createSelector(
+    [({ layout }: DiagramSource) => layout.erd, ({ layout }: DiagramSource) => layout.decorativeSymbols, getViewLayout],
+    (erd, annotations, view) => (diagramId ? sortBoxes(view) : { boxes: erd, annotations }),
+  );
+  const getDisplayOptions = createSelector(
+    [
+      ({ layout }: DiagramSource) => getOptionsOfDiagram(layout, diagramId),
+      ({ options }: DiagramSource) => options.general.hideModelViews,
+    ],
+    (options, hideModelViews): DisplayOptions => ({ ...options, hideModelViews }),
+  );
+  const getReader = createSelector(
+    [
+      getTarget,
+      ({ model }: DiagramSource) => model,
+      ({ options }: DiagramSource) => options.namingConvention.displayName,
+      ({ options }: DiagramSource) => options.general.enableAbbreviationMode,
+      getDisplayOptions,
+    ],
+    (target, model, displayName, enableAbbreviationMode, options) =>
+      createModelReader({ target, model, display: { displayName, enableAbbreviationMode, options } }),
+  );
+  const getOptions = createSelector(
+    [
+      getTarget,
+      ({ model }: DiagramSource) => model.collections,
+      ({ layout }: DiagramSource) => layout.options,
+      getViewLayout,
+    ],
+    (target, collections, options, view) => {
+      if (getNesting(target) !== 'subclass') return options;
+      const style = { fieldKeyword: 'quorvelanStyles', path: ['subclassRelationships'] };
+      const defaultStyle = getBlockItem({ target, category: 'model', ...style });
+      return getDbLevelOptions({ options, view, subclassIds: getSubclassLineIds(collections), defaultStyle });
+    },
+  );
+  return createSelector(
+    [
+      ({ model }: DiagramSource) => model,
+      getPlaces,
+      ({ layout }: DiagramSource) => layout.buckets,
+      ({ layout }: DiagramSource) => layout.collapsedNodes,
+      getViewLayout,
+      getDisplayOptions,
+      getReader,
+      ({ target }: DiagramSource) => getNesting(target),
+      getOptions,
+      ({ options }: DiagramSource) => options.general.autoWidth,
+    ],
+    (
+      model,
+      { boxes, annotations },
+      buckets,
+      collapsedNodes,
+      view,
+      displayOptions,
+      reader,
+      nesting,
+      options,
+      autoWidth,
+    ): DiagramContent => ({
+      model,
+      boxes,
+      annotations,
+      containerBoxes: diagramId ? (view?.buckets ?? noBoxes) : buckets,
+      ...(view?.hiddenBuckets && { hiddenContainers: view.hiddenBuckets }),
+      ...(view?.relationships && { relationshipStyles: view.relationships }),
+      ...(collapsedNodes && { collapsedNodes }),
+      displayOptions,
+      reader,
+      ...(nesting && { nesting }),
+      ...(options && { options }),
+      autoWidth,
+      erdConfig,
+    }),
+  );
+
+  function getViewLayout({ layout }: DiagramSource): DiagramViewLayout | undefined {
+    return findDiagramView(layout, diagramId);
+  }
+};
+
+const getNesting = (target: TargetConfigs): DiagramContent['nesting'] => {
+  if (checkFeature(target, 'nestedCollections.subclassRelationships')) return 'subclass';
+  return checkIfOneOfFeaturesEnabled(target, 'nestedCollections') ? 'nested' : undefined;
+};
+
+export const getOptionsOfDiagram = (layout: ErdLayout, diagramId: Id | undefined): DisplayOptions =>
+  (diagramId ? findDiagramView(layout, diagramId)?.displayOptions : layout.displayOptions) ?? noOptions;
+
+/** On a diagram view, annotations stand among the other boxes. */
+const sortBoxes = (
+  view: DiagramViewLayout | undefined,
+): { readonly boxes: readonly ErdBox[]; readonly annotations: readonly AnnotationBox[] } => ({
+  boxes: view?.entities ?? noBoxes,
+  annotations: view?.entities ?? noBoxes,
+});

@@ -1,0 +1,51 @@
+import { globSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Font } from 'fontkit';
+import { projectRoot, whenChanged } from './freshness.ts';
+
+const fontFiles = 'node_modules/@fontsource-variable/ibm-plex-sans/files/*-wght-normal.woff2';
+const table = join(projectRoot, 'diagrams/scene/letterWidths.ts');
+
+/**
+ * Writes down how wide the letters of the page's font are, so that texts are measured without a page. The table is
+ * kept with the sources: a font whose widths change would change the size of every box, and that should be seen.
+ */
+export const buildLetterWidths = (): Promise<void> =>
+  whenChanged({ stamp: 'build/.letterWidths', sources: [fontFiles, 'scripts/buildLetterWidths.ts'] }, async () => {
+    const { create } = await import('fontkit');
+    const files = globSync(fontFiles, { cwd: projectRoot }).toSorted();
+    const fonts = files.map((file) => create(readFileSync(join(projectRoot, file))) as Font);
+    const weights = [400, 600].map((weight) => `  ${weight}: \`\n${printRuns(readWidths(fonts, weight))}\`,\n`);
+    writeFileSync(
+      table,
+      '// Made by scripts/buildLetterWidths.ts.\n\n' +
+        "/** By weight. A line has a letter's code, and its width and those of the next in thousandths of the size. */\n" +
+        `export const letterWidths = {\n${weights.join('')}};\n`,
+    );
+  });
+
+const readWidths = (fonts: readonly Font[], weight: number): readonly (readonly [number, number])[] => {
+  const widths = new Map<number, number>();
+  for (const font of fonts) {
+    const varied = font.getVariation({ wght: weight });
+    for (const code of font.characterSet) {
+      const { id, advanceWidth } = varied.glyphForCodePoint(code);
+      if (id > 0) widths.set(code, Math.round((1000 * advanceWidth) / font.unitsPerEm));
+    }
+  }
+  return [...widths].toSorted(([one], [other]) => one - other);
+};
+
+const mostInLine = 26;
+
+const printRuns = (widths: readonly (readonly [number, number])[]): string => {
+  const runs: number[][] = [];
+  let next = -1;
+  for (const [code, width] of widths) {
+    const run = runs.at(-1);
+    if (run && code === next && run.length <= mostInLine) run.push(width);
+    else runs.push([code, width]);
+    next = code + 1;
+  }
+  return runs.map((run) => run.join(' ')).join('\n');
+};

@@ -1,0 +1,25 @@
+import { placeNewObjects } from '../../../diagrams/arrange/placeNewObjects.ts';
+import type { Document } from '../../../model/document.ts';
+import type { Id } from '../../../model/ids.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { viewForgotten } from './sight.ts';
+
+interface NewObjects {
+  /** Objects that have boxes, but other content than those were made for. */
+  readonly changedIds?: readonly Id[];
+  readonly signal?: AbortSignal;
+}
+
+/** The document with a box for each object that has none, as this window would draw it. The open model stays as it is. */
+export const arrangeNewObjects = (document: Document, given: NewObjects = {}): Thunk<Promise<Document>> =>
+  function arrangeNewObjectsAction(_dispatch, getState) {
+    const state = getState();
+    const target = getTarget({ ...state, mainModel: document.model });
+    return placeNewObjects({ document, target, options: state.options, ...given });
+  };
+
+/** Lets the model's diagram show all that it has: at once if it is in front, otherwise when it gets there. */
+export const showWholeDiagram: Thunk = function showWholeDiagramAction(dispatch) {
+  dispatch(viewForgotten({}));
+};

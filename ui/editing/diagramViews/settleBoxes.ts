@@ -1,0 +1,27 @@
+import { getPositionInTheView } from '../../../diagrams/layout/putPosition.ts';
+import { settle } from '../../../diagrams/layout/settle.ts';
+import type { Id } from '../../../model/ids.ts';
+import type { Point } from '../../../model/layout.ts';
+import { changeLayout } from '../../store/layout.ts';
+import type { Thunk } from '../../store/store.ts';
+import { fitContainers } from './fitContainers.ts';
+import { pullLines } from './followLines.ts';
+import { getView } from './sight.ts';
+
+interface Newcomers {
+  /** Boxes and containers. */
+  readonly ids: readonly Id[];
+  readonly diagramId?: Id | undefined;
+  /** Where to look first; by default in the upper left corner of what is in sight. */
+  readonly near?: Point | undefined;
+}
+
+/** Brings what is new on a diagram, or new in its container, to the nearest free place. */
+export const settleBoxes = ({ ids, diagramId, near }: Newcomers): Thunk =>
+  function settleBoxesAction(dispatch, getState) {
+    const { mainModel: model, layout: before, sight } = getState();
+    const start = near ?? getPositionInTheView(getView(sight, diagramId));
+    dispatch(changeLayout((layout) => settle({ model, layout, diagramId, ids, near: start })));
+    dispatch(pullLines(before, diagramId));
+    dispatch(fitContainers(diagramId));
+  };
