@@ -14,7 +14,8 @@ import { alignSelectedBoxes, fitBoxesToContent, arrangeDiagram, moveRectangle } 
 import { getBoxSettings } from './boxSettings.ts';
 import { collapseAllCollectionNode, expandAllCollectionNode } from './collapseRows.ts';
 import { autoExpandEntities, resizeToContent } from './fitBoxes.ts';
-import { moveBoxes, reshapeLines, resizeBox } from './moveBoxes.ts';
+import { reshapeLines } from './followLines.ts';
+import { moveBoxes, resizeBox } from './moveBoxes.ts';
 
 test('what joins another container stands there', () => {
   const { dispatch, getState } = createShopStore();

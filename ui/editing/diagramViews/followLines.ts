@@ -1,16 +1,52 @@
-import type { Id } from '../../../model/ids.ts';
+import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { LineShape } from '../../../diagrams/actions.ts';
 import { applyOffsetToRelationship } from '../../../diagrams/geometry/dragLine.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
-import { findDiagramView } from '../../../model/layoutLists.ts';
+import { changeDiagramView, findDiagramView } from '../../../model/layoutLists.ts';
 import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
 import { readHandShape, type HandShape } from '../../../diagrams/scene/handShape.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
-import { changeRelationshipStyleBlockProperty } from '../relationships/lineStyle.ts';
-import { reshapeLines } from './moveBoxes.ts';
+import { changeRelationshipStyleBlockProperty, getLineLook } from '../relationships/lineStyle.ts';
+import { mapList } from '../../../model/lists.ts';
+import { changeLayout } from '../../store/layout.ts';
+import { modelPropertiesChanged } from '../../store/mainModel.ts';
+
+/** Keeps lines as a person shaped them: with the relationship, or for one diagram view alone. */
+export const reshapeLines = (lines: readonly LineShape[], diagramId?: Id): Thunk =>
+  function reshapeLinesAction(dispatch, getState) {
+    if (lines.length === 0) return;
+
+    const shapes = new Map(lines.map(({ relationshipId, ...shape }) => [relationshipId, shape]));
+    if (diagramId) {
+      const everywhere = indexById(getState().mainModel.relationships);
+      dispatch(
+        changeLayout((layout) =>
+          changeDiagramView(layout, diagramId, ({ relationships = [], ...view }) => ({
+            ...view,
+            relationships: [
+              ...relationships.filter(({ id }) => !shapes.has(id)),
+              ...[...shapes].map(([id, shape]) => ({
+                ...(indexById(relationships).get(id) ?? getLineLook(everywhere.get(id) ?? {})),
+                ...shape,
+                id,
+              })),
+            ],
+          })),
+        ),
+      );
+      return;
+    }
+
+    const relationships = mapList(getState().mainModel.relationships ?? [], (relationship) => {
+      const shape = shapes.get(relationship.id);
+      if (!shape) return relationship;
+      return { ...relationship, quorvelanStyles: { id: getNewGuid(), ...relationship.quorvelanStyles, ...shape } };
+    });
+    dispatch(modelPropertiesChanged({ relationships }));
+  };
 
 /** Lets lines that a person shaped follow boxes that a command has moved, as they follow those that are dragged. */
 export const pullLines = (before: ErdLayout, diagramId?: Id): Thunk =>

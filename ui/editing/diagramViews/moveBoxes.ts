@@ -1,20 +1,18 @@
-import { getNewGuid, type Id } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
+import { type Id } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import { isRecord } from '../../../model/objects.ts';
 import type { BoxMove, LineShape } from '../../../diagrams/actions.ts';
 import { changeBoxes, moveBoxesOn, moveContainersOn } from '../../../diagrams/layout/boxes.ts';
 import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
 import { createContainerFinder } from '../../../diagrams/layout/containers.ts';
-import { changeDiagramView } from '../../../model/layoutLists.ts';
 import type { Point, Rectangle } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
-import { getLineLook } from '../relationships/lineStyle.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { fitContainers } from './fitContainers.ts';
+import { reshapeLines } from './followLines.ts';
 
 /** Puts boxes where a person dragged them, into another container if they were dropped there. */
 export const moveBoxes = ({ boxes, containers, targetContainerId, lines }: BoxMove, diagramId?: Id): Thunk =>
@@ -49,40 +47,6 @@ export const resizeBox = ({ id, lines, ...area }: ResizedBox, diagramId?: Id): T
     dispatch(reshapeLines(lines, diagramId));
     dispatch(arrangeNested([id]));
     dispatch(fitContainers(diagramId));
-  };
-
-/** Keeps lines as a person shaped them: with the relationship, or for one diagram view alone. */
-export const reshapeLines = (lines: readonly LineShape[], diagramId?: Id): Thunk =>
-  function reshapeLinesAction(dispatch, getState) {
-    if (lines.length === 0) return;
-
-    const shapes = new Map(lines.map(({ relationshipId, ...shape }) => [relationshipId, shape]));
-    if (diagramId) {
-      const everywhere = indexById(getState().mainModel.relationships);
-      dispatch(
-        changeLayout((layout) =>
-          changeDiagramView(layout, diagramId, ({ relationships = [], ...view }) => ({
-            ...view,
-            relationships: [
-              ...relationships.filter(({ id }) => !shapes.has(id)),
-              ...[...shapes].map(([id, shape]) => ({
-                ...(indexById(relationships).get(id) ?? getLineLook(everywhere.get(id) ?? {})),
-                ...shape,
-                id,
-              })),
-            ],
-          })),
-        ),
-      );
-      return;
-    }
-
-    const relationships = mapList(getState().mainModel.relationships ?? [], (relationship) => {
-      const shape = shapes.get(relationship.id);
-      if (!shape) return relationship;
-      return { ...relationship, quorvelanStyles: { id: getNewGuid(), ...relationship.quorvelanStyles, ...shape } };
-    });
-    dispatch(modelPropertiesChanged({ relationships }));
   };
 
 /** Moves everything on the model's diagram, lines that a person shaped included. */
