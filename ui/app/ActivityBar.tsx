@@ -1,21 +1,11 @@
 import { shallowEqual } from 'react-redux';
 import { findText, type TextKey } from '../../config/texts/getText.ts';
+import { findActivityView } from '../frame/registerScreens.tsx';
 import { Icon, type IconName } from '../look/Icon.tsx';
-import { getActivities, getActivity, showActivity, type Activity } from '../frame/activity.ts';
+import { getActivities, getActivity, showActivity } from '../frame/activity.ts';
 import type { CommandId } from '../frame/commands/commandId.ts';
 import { useRunCommand } from '../frame/commands/useRunCommand.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
-
-interface ActivityItem {
-  readonly id: Activity;
-  readonly icon: IconName;
-  readonly tooltip: TextKey;
-}
-
-const items: readonly ActivityItem[] = [
-  { id: 'welcomePage', icon: 'house', tooltip: 'ACTIVITY_BAR_WELCOME_PAGE_TOOLTIP' },
-  { id: 'modelView', icon: 'waypoints', tooltip: 'ACTIVITY_BAR_DATA_MODEL_TOOLTIP' },
-];
 
 interface ActivityCommand {
   readonly id: string;
@@ -39,10 +29,11 @@ export const ActivityBar = () => {
 
   return (
     <nav className="activity-bar">
-      {items.map(({ id, icon, tooltip }) => {
-        const text = findText(wording, tooltip);
-        return (
-          activities.includes(id) && (
+      {activities
+        .flatMap((id) => findActivityView(id) ?? [])
+        .map(({ id, icon, tooltip }) => {
+          const text = findText(wording, tooltip);
+          return (
             <button
               key={id}
               type="button"
@@ -54,9 +45,8 @@ export const ActivityBar = () => {
             >
               <Icon name={icon} />
             </button>
-          )
-        );
-      })}
+          );
+        })}
       {commands.map(({ id, command, icon, tooltip }, index) => (
         <button
           key={id}

@@ -1,19 +1,18 @@
 import { useLayoutEffect } from 'react';
 import { DialogHost } from '../frame/dialogs/DialogHost.tsx';
+import { LongRuns } from '../frame/longRun/LongRuns.tsx';
+import { findActivityView } from '../frame/registerScreens.tsx';
 import { ActivityBar } from './ActivityBar.tsx';
 import { getActivity } from '../frame/activity.ts';
 import { getAppearance } from '../frame/appearance.ts';
 import { useShortcuts } from '../frame/commands/useShortcuts.tsx';
 import { useErrorReports } from '../frame/errors/useErrorReports.tsx';
-import './features.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { MenuBar } from './MenuBar.tsx';
-import { ModelView } from './ModelView.tsx';
 import { getPaneColumns, restorePanes } from '../frame/panes/panes.ts';
 import './shell.css';
 import { Toast } from '../frame/toast/Toast.tsx';
 import { useWindowGuards } from './useWindowGuards.tsx';
-import { WelcomePage } from '../welcome/WelcomePage.tsx';
 
 /** The window's frame. What fills it belongs to the folders of the things that a person does there. */
 export const App = () => {
@@ -21,6 +20,7 @@ export const App = () => {
   const appearance = useWindowState((state) => getAppearance(state.appearance));
   const activity = useWindowState(getActivity);
   const columns = useWindowState(({ panes }) => getPaneColumns(panes));
+  const shown = findActivityView(activity);
   useErrorReports();
   useWindowGuards();
   useShortcuts();
@@ -33,7 +33,8 @@ export const App = () => {
     <div className="window" style={activity === 'modelView' ? { gridTemplateColumns: columns } : undefined}>
       <MenuBar />
       <ActivityBar />
-      {activity === 'modelView' ? <ModelView /> : <WelcomePage />}
+      {shown && <shown.View />}
+      <LongRuns />
       <DialogHost />
       <Toast />
     </div>

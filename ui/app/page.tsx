@@ -1,28 +1,30 @@
 import '@fontsource-variable/ibm-plex-sans';
 import '@fontsource/ibm-plex-mono';
+import { registerScreens, type Screens } from '../frame/registerScreens.tsx';
 import '../look/tokens.css';
 import '../look/components.css';
 import { createRoot } from 'react-dom/client';
 import { Provider } from 'react-redux';
 import { answerProxyLogins } from '../proxyLogin/proxyLogin.ts';
 import { connectPage } from '../host/pageHost.tsx';
-import { startLifecycle } from '../lifecycle/startLifecycle.ts';
 import { loadPackages } from '../plugins/loadPackages.ts';
-import { reportOutdatedPlugins } from '../plugins/pluginManager.ts';
 import { App } from './App.tsx';
+import { features } from './features.ts';
 import { startWindow } from './startWindow.ts';
 
 const root = createRoot(document.getElementById('root') as HTMLElement);
 
 try {
+  Object.values(import.meta.glob<Screens>('../*/screens.tsx', { eager: true, import: 'screens' })).forEach(
+    registerScreens,
+  );
   const host = await connectPage();
   const store = startWindow(host, { isChecked: import.meta.env.DEV });
   store.dispatch(answerProxyLogins);
   await store.dispatch(loadPackages());
   // The others draw what the main window asks for, and have no model of their own to look after.
   if (location.pathname === '/main') {
-    startLifecycle({ host, store });
-    void store.dispatch(reportOutdatedPlugins);
+    for (const { start } of features) start?.({ host, store });
   }
   if (import.meta.env.MODE === 'measuring') (await import('./measuring.tsx')).offerForMeasuring({ host, store });
   root.render(

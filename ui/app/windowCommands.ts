@@ -1,3 +1,4 @@
+import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import { redo, undo } from '../store/history.ts';
 import {
   changeContext,
@@ -20,9 +21,10 @@ const paneToggle = (pane: SidePane, text: Command['text']): Command => ({
 });
 
 /** What the window itself can do, whatever features it has. */
-export const shellCommands: Partial<Record<CommandId, Command>> = {
+export const windowCommands: Partial<Record<CommandId, Command>> = {
   undo: {
     text: 'MAIN_MENU___UNDO',
+    readOnly: readOnlyModes,
     shortcut: 'Ctrl+Z',
     isVisible: isModelOpen,
     isEnabled: ({ history }) => history.undoable.length > 0,
@@ -30,6 +32,7 @@ export const shellCommands: Partial<Record<CommandId, Command>> = {
   },
   redo: {
     text: 'MAIN_MENU___REDO',
+    readOnly: readOnlyModes,
     shortcut: 'Ctrl+Y',
     otherShortcut: 'Ctrl+Shift+Z',
     isVisible: isModelOpen,

@@ -1,5 +1,6 @@
 import { isModelOpen } from '../frame/activity.ts';
-import type { Command, registerCommands } from '../frame/commands/commands.ts';
+import type { Command, Commands } from '../frame/commands/commands.ts';
+import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import type { WindowState } from '../store/state.ts';
 import { findNext, findPrevious } from './find/findActions.ts';
 import { findRequested, type FindMode } from './navigationPane.ts';
@@ -13,10 +14,11 @@ const request = (findMode: FindMode): Command['run'] =>
 const countMatches = (state: WindowState): number => getFindings(state)?.exactMatchedItems.length ?? 0;
 
 /** What the object browser adds to the menus. */
-export const browserCommands: Parameters<typeof registerCommands>[0] = {
+export const browserCommands: Commands = {
   find: { text: 'MAIN_MENU___FIND', shortcut: 'Ctrl+F', isVisible: isModelOpen, run: request('find') },
   replace: {
     text: 'OBJECT___BROWSER_TAB_REPLACE',
+    readOnly: readOnlyModes,
     shortcut: 'Ctrl+H',
     isVisible: isModelOpen,
     run: request('replace'),

@@ -40,8 +40,14 @@ type CollapsingList = 'collapsedNodes' | 'collapsedFindings';
 export const getCollapsingList = ({ search }: Pick<NavigationPaneState, 'search'>): CollapsingList =>
   search.text.trim() === '' ? 'collapsedNodes' : 'collapsedFindings';
 
+declare module '../store/state.ts' {
+  interface WindowState {
+    readonly navigationPane: NavigationPaneState;
+  }
+}
+
 /** How the object browser shows the model. Nothing of it is in the model. */
-export const navigationPane = createSlice(initial, {
+export const navigationPane = createSlice('navigationPane', initial, {
   rowsCollapsed: (state, keys: readonly string[]): NavigationPaneState => {
     const list = getCollapsingList(state);
     return { ...state, [list]: [...new Set([...state[list], ...keys])] };

@@ -7,9 +7,9 @@ import { modelReplaced } from '../store/mainModel.ts';
 import { getShownMenu, registerCommands, runCommand } from '../frame/commands/commands.ts';
 import { editingCommands } from './editingCommands.ts';
 import { mainMenu } from '../frame/commands/mainMenu.ts';
-import { shellCommands } from '../app/windowCommands.ts';
+import { windowCommands } from '../app/windowCommands.ts';
 
-registerCommands(shellCommands);
+registerCommands(windowCommands);
 registerCommands(editingCommands);
 registerCommands(menuCommands);
 

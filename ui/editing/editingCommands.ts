@@ -51,7 +51,7 @@ const commands = {
     when: (context) => isEnableCopyItem(context) && isEnableDeleteItem(context),
     run: cutItem,
   },
-  copy: { text: 'MAIN_MENU___COPY', shortcut: 'Ctrl+C', when: isEnableCopyItem, run: copyToClipboard },
+  copy: { text: 'MAIN_MENU___COPY', readOnly: [], shortcut: 'Ctrl+C', when: isEnableCopyItem, run: copyToClipboard },
   paste: { text: 'MAIN_MENU___PASTE', shortcut: 'Ctrl+V', when: canPaste, run: pasteFromClipboard() },
   duplicate: { text: 'MAIN_MENU___DUPLICATE', shortcut: 'Ctrl+D', when: isEnableDuplicate, run: duplicateSelected },
   delete: {
@@ -72,6 +72,7 @@ const commands = {
   },
   selectAll: {
     text: 'MAIN_MENU___SELECT_ALL',
+    readOnly: [],
     shortcut: 'Ctrl+A',
     when: isOnDiagram,
     run: addERDCollectionsSelection,
@@ -116,6 +117,7 @@ const commands = {
 
   openInNewTab: {
     text: 'CONTEXT_MENU___OPEN_COLLECTION_IN_NEW_TAB',
+    readOnly: [],
     when: ({ path }) => path.length > 0,
     run: openSelectedTabs,
   },

@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react';
+import { Suspense, type ComponentType } from 'react';
 import { Boundary } from './errors/Boundary.tsx';
 import { reportError } from './errors/reportError.ts';
 import { useWindowDispatch } from './hooks.tsx';
@@ -9,7 +9,9 @@ export const Filled = ({ View }: { readonly View: ComponentType | undefined }) =
   if (!View) return <div className="canvas" />;
   return (
     <Boundary onError={(error) => void dispatch(reportError(error))}>
-      <View />
+      <Suspense fallback={<div className="canvas" />}>
+        <View />
+      </Suspense>
     </Boundary>
   );
 };

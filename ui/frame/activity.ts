@@ -4,7 +4,22 @@ import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 
 /** What the window is there for at the moment; the activity bar switches between them. */
-export type Activity = 'welcomePage' | 'modelView';
+export type Activity = 'welcomePage' | 'modelView' | (string & {});
+
+export interface ActivityOffer {
+  readonly id: Activity;
+  /** Lower ones stand higher in the bar. */
+  readonly order: number;
+  readonly isOffered?: (state: WindowState) => boolean;
+}
+
+const offers: ActivityOffer[] = [];
+
+export const registerActivity = (offer: ActivityOffer): void => {
+  if (offers.some(({ id }) => id === offer.id)) throw new Error(`Two activities are called "${offer.id}"`);
+  offers.push(offer);
+  offers.sort((left, right) => left.order - right.order);
+};
 
 export interface ActivityState {
   readonly chosen: Activity;
@@ -12,16 +27,26 @@ export interface ActivityState {
   readonly modelId?: Id;
 }
 
-export const activity = createSlice({ chosen: 'modelView' } as ActivityState, {
-  activityChosen: (_, state: ActivityState): ActivityState => state,
-});
+declare module '../store/state.ts' {
+  interface WindowState {
+    readonly activity: ActivityState;
+  }
+}
+
+export const activity = createSlice(
+  'activity',
+  { chosen: 'modelView' },
+  {
+    activityChosen: (_, state: ActivityState): ActivityState => state,
+  },
+);
 
 export const isModelOpen = ({ mainModel }: Pick<WindowState, 'mainModel'>): boolean => mainModel.id !== '';
 
 export const getActivity = (state: Pick<WindowState, 'mainModel' | 'activity'>): Activity => {
-  if (!isModelOpen(state)) return 'welcomePage';
   const { chosen, modelId } = state.activity;
-  return modelId === state.mainModel.id ? chosen : 'modelView';
+  const wanted = modelId === state.mainModel.id ? chosen : 'modelView';
+  return wanted === 'modelView' && !isModelOpen(state) ? 'welcomePage' : wanted;
 };
 
 /** Not behind the welcome page, where nobody sees what a command would change. */
@@ -34,8 +59,8 @@ export const showActivity = (chosen: Activity): Thunk =>
   };
 
 /** What can be shown now, in the order of the activity bar. */
-export const getActivities = (state: Pick<WindowState, 'mainModel'>): readonly Activity[] =>
-  isModelOpen(state) ? ['welcomePage', 'modelView'] : ['welcomePage'];
+export const getActivities = (state: WindowState): readonly Activity[] =>
+  offers.filter(({ isOffered }) => isOffered?.(state) ?? true).map(({ id }) => id);
 
 /** Goes on along the activity bar, and from its end back to the beginning. */
 export const changeContext = (direction: 'next' | 'previous'): Thunk =>

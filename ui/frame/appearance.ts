@@ -9,10 +9,20 @@ export interface AppearanceState {
   readonly chosen?: Appearance | undefined;
 }
 
-export const appearance = createSlice({ system: 'light' } as AppearanceState, {
-  systemAppearanceChanged: (state, { system }: { readonly system: Appearance }) => ({ ...state, system }),
-  appearanceChosen: (state, { chosen }: { readonly chosen: Appearance | undefined }) => ({ ...state, chosen }),
-});
+declare module '../store/state.ts' {
+  interface WindowState {
+    readonly appearance: AppearanceState;
+  }
+}
+
+export const appearance = createSlice(
+  'appearance',
+  { system: 'light' },
+  {
+    systemAppearanceChanged: (state, { system }: { readonly system: Appearance }) => ({ ...state, system }),
+    appearanceChosen: (state, { chosen }: { readonly chosen: Appearance | undefined }) => ({ ...state, chosen }),
+  },
+);
 
 export const { appearanceChosen, systemAppearanceChanged } = appearance.actions;
 

@@ -10,6 +10,8 @@ export type Place = 'objectBrowser' | 'propertiesPane' | 'bottomPanel';
 export interface Page {
   readonly name: string;
   readonly text: TextKey;
+  /** Lower ones stand first, and the first is shown until another is chosen. */
+  readonly order: number;
   /** Whose page it is. */
   readonly of: readonly (TabType | 'model')[];
   readonly isVisible?: (state: WindowState) => boolean;
@@ -20,11 +22,17 @@ const places = new Map<Place, ComponentType>();
 const pages: Page[] = [];
 
 /** A pane draws its bands and what is under them; its sheet, its width and whether it is shown are the frame's. */
-export const registerPlace = (place: Place, View: ComponentType): void => void places.set(place, View);
+export const registerPlace = (place: Place, View: ComponentType): void => {
+  if (places.has(place)) throw new Error(`Two features fill the place "${place}"`);
+  places.set(place, View);
+};
 export const findPlace = (place: Place): ComponentType | undefined => places.get(place);
 
-/** Pages stand in the order in which they are registered. */
-export const registerPage = (page: Page): void => void pages.push(page);
+export const registerPage = (page: Page): void => {
+  if (findPage(page.name)) throw new Error(`Two pages are called "${page.name}"`);
+  pages.push(page);
+  pages.sort((left, right) => left.order - right.order);
+};
 export const findPage = (name: string): Page | undefined => pages.find((page) => page.name === name);
 
 export const getPages = (state: WindowState, type: TabType | 'model'): readonly Page[] =>

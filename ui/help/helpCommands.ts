@@ -1,12 +1,12 @@
 import { helpPage } from '../../config/texts/addresses.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
-import type { registerCommands } from '../frame/commands/commands.ts';
+import type { Commands } from '../frame/commands/commands.ts';
 import { openLogFile } from '../frame/errors/logFile.ts';
 
 const documentation = helpPage('index.html');
 
-export const helpCommands: Parameters<typeof registerCommands>[0] = {
+export const helpCommands: Commands = {
   openDocumentation: {
     text: 'MAIN_MENU___ONLINE_DOCUMENTATION',
     shortcut: 'F1',

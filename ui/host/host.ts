@@ -5,6 +5,8 @@ import type { Peer } from '../../common/messages/peer.ts';
 export interface Host {
   readonly main: Peer;
   readonly start: StartRecord;
+  /** Set in the window of a command: nobody answers a dialog there. */
+  readonly unattended?: Unattended;
   /** While held, the window asks before it closes: `onCloseAttempt` hears that somebody tried. */
   holdClosing(isHeld: boolean): void;
   setTitle(title: string): void;
@@ -13,4 +15,10 @@ export interface Host {
   onActivation(listener: (isActive: boolean) => void): void;
   /** The person points, scrolls or types. */
   onInput(listener: () => void): void;
+}
+
+/** Where a window that nobody looks at says what it would have shown. */
+export interface Unattended {
+  warn(text: string): void;
+  progress(text: string): void;
 }

@@ -2,6 +2,7 @@ import { getFileName } from '../frame/dialogs/files/paths.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import type { CommandId } from '../frame/commands/commandId.ts';
 import type { Command, ShownItem } from '../frame/commands/commands.ts';
+import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { closeProject, closeWindow } from './closeModel.ts';
@@ -28,10 +29,17 @@ export const lifecycleCommands: Partial<Record<CommandId, Command>> = {
   openModel: { text: 'MAIN_MENU___OPEN', shortcut: 'Ctrl+O', run: openProject() },
   openRecentModel: { text: 'MAIN_MENU___OPEN_RECENT', getItems: getRecentItems, run: openProject() },
   startNewInstance: { text: 'MAIN_MENU___START_NEW_INSTANCE', run: startNewInstance },
-  saveModel: { text: 'MAIN_MENU___SAVE', shortcut: 'Ctrl+S', isVisible: isModelOpen, run: saveProject() },
+  saveModel: {
+    text: 'MAIN_MENU___SAVE',
+    readOnly: readOnlyModes,
+    shortcut: 'Ctrl+S',
+    isVisible: isModelOpen,
+    run: saveProject(),
+  },
   saveModelAs: { text: 'MAIN_MENU___SAVE_AS', shortcut: 'Ctrl+Shift+S', isVisible: isModelOpen, run: saveProjectAs() },
   toggleAutoSave: {
     text: 'TOOLBAR___AUTO_SAVE',
+    readOnly: readOnlyModes,
     isVisible: isModelOpen,
     isTicked: ({ options }) => options.general.autoSave,
     run: toggleAutoSave,

@@ -23,17 +23,27 @@ export interface OpenFileState {
   readonly isAutoSaveSuspended?: boolean;
 }
 
-export const openFile = createSlice({ session: getNewGuid() } as OpenFileState, {
-  fileOpened: (_, file: Omit<OpenFileState, 'session'>): OpenFileState => ({ session: getNewGuid(), ...file }),
-  documentSaved: (state, file: Pick<OpenFileState, 'path' | 'fileId' | 'saved'>): OpenFileState => ({
-    ...omit(state, ['isAutoSaveSuspended']),
-    ...file,
-  }),
-  /** The person knows that somebody else changed the file, and goes on with what is in the window. */
-  outsideChangeIgnored: (state, changedAt: number): OpenFileState => ({ ...state, changedAt }),
-  autoSaveSuspended: (state): OpenFileState => ({ ...state, isAutoSaveSuspended: true }),
-  backupChanged: (state, backup: OpenFileState['backup']): OpenFileState => ({ ...state, backup }),
-});
+declare module '../store/state.ts' {
+  interface WindowState {
+    readonly openFile: OpenFileState;
+  }
+}
+
+export const openFile = createSlice(
+  'openFile',
+  { session: getNewGuid() },
+  {
+    fileOpened: (_, file: Omit<OpenFileState, 'session'>): OpenFileState => ({ session: getNewGuid(), ...file }),
+    documentSaved: (state, file: Pick<OpenFileState, 'path' | 'fileId' | 'saved'>): OpenFileState => ({
+      ...omit(state, ['isAutoSaveSuspended']),
+      ...file,
+    }),
+    /** The person knows that somebody else changed the file, and goes on with what is in the window. */
+    outsideChangeIgnored: (state, changedAt: number): OpenFileState => ({ ...state, changedAt }),
+    autoSaveSuspended: (state): OpenFileState => ({ ...state, isAutoSaveSuspended: true }),
+    backupChanged: (state, backup: OpenFileState['backup']): OpenFileState => ({ ...state, backup }),
+  },
+);
 
 export const { autoSaveSuspended, backupChanged, documentSaved, fileOpened, outsideChangeIgnored } = openFile.actions;
 

@@ -115,14 +115,15 @@ const drawings = {
   zoomOut,
 };
 
-export type IconName = keyof typeof drawings;
+/** One of these, or a feature's own: `{ drawing }`, imported from "lucide-static/icons/….svg?raw" as above. */
+export type IconName = keyof typeof drawings | { readonly drawing: string };
 
 export const Icon = ({ name, className = 'icon' }: { readonly name: IconName; readonly className?: string }) => (
   <svg
     className={className}
     viewBox="0 0 24 24"
     aria-hidden
-    dangerouslySetInnerHTML={{ __html: shapesOf(drawings[name]) }}
+    dangerouslySetInnerHTML={{ __html: shapesOf(typeof name === 'string' ? drawings[name] : name.drawing) }}
   />
 );
 

@@ -9,14 +9,19 @@ export interface PropertiesPaneState {
 
 const initial: PropertiesPaneState = { toggled: {} };
 
-export const propertiesPane = createSlice(initial, {
+declare module '../store/state.ts' {
+  interface WindowState {
+    readonly propertiesPane: PropertiesPaneState;
+  }
+}
+
+export const propertiesPane = createSlice('propertiesPane', initial, {
   propertiesTabShown: (state, activeTab: string): PropertiesPaneState => ({ ...state, activeTab }),
   propertyGroupToggled: (
     state,
     { place, isOpen }: { readonly place: string; readonly isOpen: boolean },
   ): PropertiesPaneState => ({ ...state, toggled: { ...state.toggled, [place]: isOpen } }),
-  /** Another model is open now. */
-  historyDropped: (): PropertiesPaneState => initial,
+  propertiesPaneReset: (): PropertiesPaneState => initial,
 });
 
-export const { propertiesTabShown, propertyGroupToggled } = propertiesPane.actions;
+export const { propertiesPaneReset, propertiesTabShown, propertyGroupToggled } = propertiesPane.actions;

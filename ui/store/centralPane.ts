@@ -20,7 +20,13 @@ export interface CentralPaneState {
 
 const initial: CentralPaneState = { topTabs: [], bottomTabs: { model: 'diagram', objects: {} } };
 
-export const centralPane = createSlice(initial, {
+declare module './state.ts' {
+  interface WindowState {
+    readonly centralPane: CentralPaneState;
+  }
+}
+
+export const centralPane = createSlice('centralPane', initial, {
   /** A tab that is open already comes to the front. */
   topTabShown: (
     { topTabs, bottomTabs },

@@ -20,30 +20,40 @@ export interface HistoryState {
 /** States share what an edit left alone, so a step costs little; the limit bounds what a day's work keeps alive. */
 const stepLimit = 500;
 
-export const history = createSlice({ undoable: [], redoable: [] } as HistoryState, {
-  stepTaken: ({ undoable }, step: Step): HistoryState => ({
-    undoable: [...undoable.slice(1 - stepLimit), step],
-    redoable: [],
-  }),
-  /**
-   * What follows from an edit but arrives later, such as the size of a box with another text, is undone with it. It may
-   * arrive after an undo, and is no reason to forget what could be redone.
-   */
-  stepExtended: ({ undoable, redoable }, { after }: { readonly after: Moment }): HistoryState => ({
-    undoable: undoable.with(-1, { ...(undoable.at(-1) as Step), after }),
-    redoable,
-  }),
-  stepUndone: ({ undoable, redoable }): HistoryState => ({
-    undoable: undoable.slice(0, -1),
-    redoable: [...redoable, ...undoable.slice(-1)],
-  }),
-  stepRedone: ({ undoable, redoable }): HistoryState => ({
-    undoable: [...undoable, ...redoable.slice(-1)],
-    redoable: redoable.slice(0, -1),
-  }),
-  /** Another model is open now: going back would bring the previous one into its file. */
-  historyDropped: (): HistoryState => ({ undoable: [], redoable: [] }),
-});
+declare module './state.ts' {
+  interface WindowState {
+    readonly history: HistoryState;
+  }
+}
+
+export const history = createSlice(
+  'history',
+  { undoable: [], redoable: [] },
+  {
+    stepTaken: ({ undoable }, step: Step): HistoryState => ({
+      undoable: [...undoable.slice(1 - stepLimit), step],
+      redoable: [],
+    }),
+    /**
+     * What follows from an edit but arrives later, such as the size of a box with another text, is undone with it. It may
+     * arrive after an undo, and is no reason to forget what could be redone.
+     */
+    stepExtended: ({ undoable, redoable }, { after }: { readonly after: Moment }): HistoryState => ({
+      undoable: undoable.with(-1, { ...(undoable.at(-1) as Step), after }),
+      redoable,
+    }),
+    stepUndone: ({ undoable, redoable }): HistoryState => ({
+      undoable: undoable.slice(0, -1),
+      redoable: [...redoable, ...undoable.slice(-1)],
+    }),
+    stepRedone: ({ undoable, redoable }): HistoryState => ({
+      undoable: [...undoable, ...redoable.slice(-1)],
+      redoable: redoable.slice(0, -1),
+    }),
+    /** Another model is open now: going back would bring the previous one into its file. */
+    historyDropped: (): HistoryState => ({ undoable: [], redoable: [] }),
+  },
+);
 
 export const { historyDropped, stepExtended, stepRedone, stepTaken, stepUndone } = history.actions;
 

@@ -2,8 +2,14 @@ import { emptyLayout, type ErdLayout } from '../../model/layout.ts';
 import { createSlice } from './slice.ts';
 import type { Thunk } from './store.ts';
 
+declare module './state.ts' {
+  interface WindowState {
+    readonly layout: ErdLayout;
+  }
+}
+
 /** Where the objects of the open model are drawn. */
-export const layout = createSlice(emptyLayout, {
+export const layout = createSlice('layout', emptyLayout, {
   layoutChanged: (_, { layout: changed }: { readonly layout: ErdLayout }) => changed,
 });
 

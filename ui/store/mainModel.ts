@@ -39,6 +39,12 @@ const replace =
 const withList = (model: Model, name: ItemListName, list: readonly object[]): Model =>
   !model[name] || model[name] === list ? model : { ...model, [name]: list };
 
+declare module './state.ts' {
+  interface WindowState {
+    readonly mainModel: Model;
+  }
+}
+
 /**
  * The open model. Whatever an edit computes, it reaches the model through one of these: records come, a record takes the
  * place of the one with its id, or all is another model. Nothing just goes, and relationships don't just come: other
@@ -47,7 +53,7 @@ const withList = (model: Model, name: ItemListName, list: readonly object[]): Mo
  * The names by id that files hold (`idToNameHashTable`) are left out: kept beside the items they would have to be
  * copied whole at every edit. `getNameById` finds one, and saving writes them all.
  */
-export const mainModel = createSlice(noModel, {
+export const mainModel = createSlice('mainModel', noModel, {
   modelReplaced: (_, { model }: { readonly model: Model }): Model => omit(model, ['idToNameHashTable']),
   modelPropertiesChanged: (model, changes: Partial<Model>): Model =>
     Object.entries(changes).every(([key, value]) => model[key] === value) ? model : { ...model, ...changes },

@@ -1,8 +1,10 @@
 import type {} from '../../common/channels/settings.ts';
+import { memoize } from '../../common/memoize.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { NameCoupling } from '../../modelling/names/coupledNames.ts';
 import { keepSetting } from './keptSettings.ts';
 import { createSlice } from './slice.ts';
+import type { WindowState } from './state.ts';
 import type { Thunk } from './store.ts';
 
 /** What a person chose for all models. It lasts beyond a run, and is the same in all windows. */
@@ -63,7 +65,13 @@ const defaultOptions: OptionsState = {
   paths: { customPropertiesPath: '' },
 };
 
-export const options = createSlice(defaultOptions, {
+declare module './state.ts' {
+  interface WindowState {
+    readonly options: OptionsState;
+  }
+}
+
+export const options = createSlice('options', defaultOptions, {
   optionsChanged: (_, changed: OptionsState) => changed,
 });
 
@@ -90,15 +98,38 @@ export const changeGeneralOptions = (changes: Partial<OptionsState['general']>):
     dispatch(saveOptions({ ...present, general: { ...present.general, ...changes } }));
   };
 
-type Values = Readonly<Record<string, unknown>>;
+/** A group of options that one feature brings. */
+export interface OptionGroup<Group> {
+  readonly get: (state: Pick<WindowState, 'options'>) => Group;
+  /** Keeps the change beyond this run, and tells all windows. */
+  readonly change: (changes: Partial<Group>) => Thunk;
+}
+
+const groupNames = new Set(Object.keys(defaultOptions));
+
+export const defineOptions = <Group extends object>(name: string, defaults: Group): OptionGroup<Group> => {
+  if (groupNames.has(name)) throw new Error(`Two groups of options are called "${name}"`);
+  groupNames.add(name);
+
+  const read = memoize((all: OptionsState) => readGroup(defaults, Reflect.get(all, name)));
+  return {
+    get: (state) => read(state.options),
+    change: (changes) =>
+      function changeOptionsAction(dispatch, getState) {
+        const { options: present } = getState();
+        dispatch(saveOptions({ ...present, [name]: { ...read(present), ...changes } }));
+      },
+  };
+};
+
+const readOptions = (stored: Readonly<Record<string, unknown>>): OptionsState => {
+  const groups = Object.entries(defaultOptions).map(([name, defaults]) => [name, readGroup(defaults, stored[name])]);
+  return { ...stored, ...Object.fromEntries(groups) } as OptionsState;
+};
 
 /** Another version may have written them: what it didn't know is as usual, and so is what it kept in another form. */
-const readOptions = (stored: Values): OptionsState => {
-  const groups = Object.entries(defaultOptions).map(([name, defaults]: readonly [string, Values]) => {
-    const group = stored[name];
-    const fits = ([key, value]: readonly [string, unknown]) =>
-      !(key in defaults) || typeof value === typeof defaults[key];
-    return [name, { ...defaults, ...(isRecord(group) && Object.fromEntries(Object.entries(group).filter(fits))) }];
-  });
-  return { ...stored, ...Object.fromEntries(groups) } as OptionsState;
+const readGroup = <Group extends object>(defaults: Group, stored: unknown): Group => {
+  const fits = ([key, value]: readonly [string, unknown]) =>
+    !(key in defaults) || typeof value === typeof Reflect.get(defaults, key);
+  return { ...defaults, ...(isRecord(stored) && Object.fromEntries(Object.entries(stored).filter(fits))) };
 };

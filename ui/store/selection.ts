@@ -18,11 +18,17 @@ export interface SelectionState {
 
 const noSelection: SelectionState = { selectedObject: { category: 'model', path: [] }, selectedObjects: [] };
 
+declare module './state.ts' {
+  interface WindowState {
+    readonly selection: SelectionState;
+  }
+}
+
 /**
  * What the person has selected, in the panes and on the diagrams alike. Each state of the history knows its own, so
  * undo goes back to what was selected when the edit began.
  */
-export const selection = createSlice(noSelection, {
+export const selection = createSlice('selection', noSelection, {
   selectionChanged: (_, changed: SelectionState): SelectionState => changed,
   selectionReset: (): SelectionState => noSelection,
   nameFieldFocused: (state): SelectionState => omit(state, ['focusNameField']),

@@ -2,8 +2,10 @@ import { getMoment, isSameDocument } from './document.ts';
 import { freezeDeep } from './freezeDeep.ts';
 import { stepExtended, stepTaken } from './history.ts';
 import type { WindowServices } from './services.ts';
-import type { PlainAction } from './slice.ts';
-import { reduceWindow, type WindowState } from './state.ts';
+import './options.ts';
+import { completeState, countSlices, reduceWindow, type PlainAction } from './slice.ts';
+import type { WindowState } from './state.ts';
+import './targets.ts';
 
 export interface Dispatch {
   <Result>(thunk: Thunk<Result>): Result;
@@ -37,17 +39,18 @@ interface StoreOptions {
  */
 export const createWindowStore = ({ services, preloadedState = {}, isChecked = false }: StoreOptions): WindowStore => {
   const listeners = new Set<() => void>();
-  let state = reduceWindow(preloadedState, { type: 'windowStarted' });
+  let state = completeState(preloadedState);
+  let sliceCount = countSlices();
   let isInStep = false;
 
   const run = (action: PlainAction | Thunk<unknown>): unknown => {
     if (typeof action === 'function') return action(dispatch, getState, services);
-    state = reduceWindow(state, action);
+    state = reduceWindow(getState(), action);
     return undefined;
   };
 
   const runStep = (action: PlainAction | Thunk<unknown>): unknown => {
-    const before = state;
+    const before = getState();
     isInStep = true;
     try {
       const result = run(action);
@@ -63,7 +66,11 @@ export const createWindowStore = ({ services, preloadedState = {}, isChecked = f
     }
   };
 
-  const getState = () => state;
+  const getState = () => {
+    // Code that is loaded at first use may bring a slice.
+    if (sliceCount !== countSlices()) [state, sliceCount] = [completeState(state), countSlices()];
+    return state;
+  };
   const dispatch = ((action: PlainAction | Thunk<unknown>) => (isInStep ? run(action) : runStep(action))) as Dispatch;
   const subscribe = (listener: () => void) => {
     listeners.add(listener);

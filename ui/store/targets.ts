@@ -3,8 +3,14 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { createSlice } from './slice.ts';
 import type { WindowState } from './state.ts';
 
+declare module './state.ts' {
+  interface WindowState {
+    readonly targets: TargetRegistry;
+  }
+}
+
 /** The targets that this window knows. Their configurations are data that nothing changes, and no part of a model. */
-export const targets = createSlice(builtInRegistry, {
+export const targets = createSlice('targets', builtInRegistry, {
   targetsChanged: (_, registry: TargetRegistry) => registry,
 });
 

@@ -1,6 +1,6 @@
-import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
-import { Icon, type IconName } from '../look/Icon.tsx';
-import type { CommandId } from '../frame/commands/commandId.ts';
+import { findText, getText } from '../../config/texts/getText.ts';
+import { getWelcomeTasks, type WelcomeTask } from '../frame/registerScreens.tsx';
+import { Icon } from '../look/Icon.tsx';
 import { findCommand, isCommandEnabled, isCommandVisible } from '../frame/commands/commands.ts';
 import { showShortcut } from '../frame/commands/shortcuts.ts';
 import { useRunCommand } from '../frame/commands/useRunCommand.tsx';
@@ -10,28 +10,6 @@ import { Logo } from '../frame/Logo.tsx';
 import { RecentModels } from './RecentModels.tsx';
 import { Resources } from './Resources.tsx';
 import './welcome.css';
-
-interface Task {
-  readonly command: CommandId;
-  readonly icon: IconName;
-  readonly title: TextKey;
-  readonly description: TextKey;
-}
-
-const tasks: readonly Task[] = [
-  {
-    command: 'newModel',
-    icon: 'filePlus2',
-    title: 'WELCOME_PAGE___NEW_MODEL',
-    description: 'WELCOME_PAGE___NEW_MODEL_DESCRIPTION',
-  },
-  {
-    command: 'openModel',
-    icon: 'folderOpen',
-    title: 'WELCOME_PAGE___OPEN_MODEL',
-    description: 'WELCOME_PAGE___OPEN_MODEL_DESCRIPTION',
-  },
-];
 
 /** A diagram of what there is to do: the tasks, and what they were last done with. */
 export const WelcomePage = () => {
@@ -48,7 +26,7 @@ export const WelcomePage = () => {
             <section className="box welcome-tasks">
               <h2 className="box-header">{getText(wording, 'WELCOME_PAGE___COMMON_TASKS')}</h2>
               <ul>
-                {tasks.map((task, index) => (
+                {getWelcomeTasks().map((task, index) => (
                   <TaskRow key={task.command} task={task} isFirst={index === 0} />
                 ))}
               </ul>
@@ -69,7 +47,7 @@ export const WelcomePage = () => {
 };
 
 interface TaskRowProps {
-  readonly task: Task;
+  readonly task: WelcomeTask;
   /** The keyboard begins here, unless there is a model to go on with. */
   readonly isFirst: boolean;
 }

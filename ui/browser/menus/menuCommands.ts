@@ -206,6 +206,7 @@ export const menuCommands = toCommands({
   },
   goToDefinition: {
     text: 'CONTEXT_MENU___GO_TO_DEFINITION',
+    readOnly: [],
     offeredWhen: isOnReference,
     when: isAlone,
     run: goToDefinition,
@@ -241,6 +242,6 @@ export const menuCommands = toCommands({
     run: atSelection(convertPatternToRegularField),
   },
 
-  expandAll: { text: 'TOOLBAR___EXPAND_ALL', offeredWhen: hasRowsBelow, run: expandAll },
-  collapseAll: { text: 'TOOLBAR___COLLAPSE_ALL', offeredWhen: hasRowsBelow, run: collapseAll },
+  expandAll: { text: 'TOOLBAR___EXPAND_ALL', readOnly: [], offeredWhen: hasRowsBelow, run: expandAll },
+  collapseAll: { text: 'TOOLBAR___COLLAPSE_ALL', readOnly: [], offeredWhen: hasRowsBelow, run: collapseAll },
 });

@@ -21,6 +21,7 @@ const onCanvas = (text: TextKey, shortcut: string | undefined, change: (canvas: 
   text,
   ...(shortcut && { shortcut }),
   when: isOnDiagram,
+  readOnly: [],
   run: function changeViewAction() {
     const canvas = getCanvasInFront();
     if (canvas) change(canvas);
@@ -67,6 +68,7 @@ const ownCommands = {
   },
   toggleGrabber: {
     text: 'TOOLBAR___GRABBER',
+    readOnly: [],
     when: isOnDiagram,
     isTicked: (state) => isGrabbed(state, getShownDiagram(state).diagramId),
     run: function toggleGrabberAction(dispatch, getState) {

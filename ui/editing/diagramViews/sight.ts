@@ -5,22 +5,37 @@ import { createSlice } from '../../store/slice.ts';
 /** How far each diagram is scrolled and how large it is shown, as it last came to rest. The model's is under ''. */
 export type SightState = Readonly<Record<Id, View>>;
 
-export const sight = createSlice({} as SightState, {
-  viewRested: (
-    state,
-    { diagramId = '', view }: { readonly diagramId?: Id | undefined; readonly view: View },
-  ): SightState => ({
-    ...state,
-    [diagramId]: view,
-  }),
-  /** Without one, a diagram shows all that it has. */
-  viewForgotten: (state, { diagramId = '' }: { readonly diagramId?: Id | undefined }): SightState =>
-    Object.fromEntries(Object.entries(state).filter(([id]) => id !== diagramId)),
-  sightReset: (): SightState => ({}),
-});
+declare module '../../store/state.ts' {
+  interface WindowState {
+    readonly sight: SightState;
+  }
+}
+
+export const sight = createSlice(
+  'sight',
+  {},
+  {
+    viewRested: (
+      state,
+      { diagramId = '', view }: { readonly diagramId?: Id | undefined; readonly view: View },
+    ): SightState => ({
+      ...state,
+      [diagramId]: view,
+    }),
+/** Without one, a diagram shows all that it has. */
+viewForgotten: (state, { diagramId = '' }: { readonly diagramId?: Id | undefined }): SightState => Object.fromEntries(Object.entries(state).filter(([id]) => id !== diagramId)),
+    sightReset: (): SightState => ({}),
+  },
+);
+
+declare module '../../store/state.ts' {
+  interface WindowState {
+    readonly grabbedDiagrams: readonly Id[];
+  }
+}
 
 /** The diagrams on which a press takes hold of the paper instead of selecting. The model's is under ''. */
-export const grabbedDiagrams = createSlice([] as readonly Id[], {
+export const grabbedDiagrams = createSlice('grabbedDiagrams', [], {
   grabberToggled: (state, { diagramId = '' }: { readonly diagramId?: Id | undefined }): readonly Id[] =>
     state.includes(diagramId) ? state.filter((id) => id !== diagramId) : [...state, diagramId],
 });

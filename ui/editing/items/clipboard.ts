@@ -13,8 +13,18 @@ export interface ClipboardState {
   readonly layout?: ErdLayout;
 }
 
-export const clipboard = createSlice({ items: [] } as ClipboardState, {
-  itemsCopied: (_, copied: Required<ClipboardState>): ClipboardState => copied,
-});
+declare module '../../store/state.ts' {
+  interface WindowState {
+    readonly clipboard: ClipboardState;
+  }
+}
+
+export const clipboard = createSlice(
+  'clipboard',
+  { items: [] },
+  {
+    itemsCopied: (_, copied: Required<ClipboardState>): ClipboardState => copied,
+  },
+);
 
 export const { itemsCopied } = clipboard.actions;

@@ -10,10 +10,15 @@ type IdsIn<Entry> = Entry extends string
 
 type MenusByCategory = typeof contextMenus;
 
-/** Every command of the window. A new one gets its place in a menu first; so no command is out of reach. */
-export type CommandId =
+type ListedId =
   | IdsIn<(typeof mainMenu)[number]>
   | MenusByCategory[keyof MenusByCategory][number][number]
   | (typeof treeMenu)[number][number];
+
+/** Where in the menus features put entries of their own. */
+export type MenuSlot = Extract<ListedId, `+${string}`>;
+
+/** A command that the frame's menus name, or one that a feature puts into a slot. */
+export type CommandId = Exclude<ListedId, MenuSlot> | (string & {});
 
 export type CommandMenu = Menu<CommandId>;

@@ -2,7 +2,8 @@ import { findText, type TextKey } from '../../../config/texts/getText.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk, WindowStore } from '../../store/store.ts';
 import { findTarget } from '../../store/targets.ts';
-import type { CommandId, CommandMenu } from './commandId.ts';
+import { isLockedFor, type ReadOnlyMode } from '../readOnlyMode.ts';
+import type { CommandId, CommandMenu, MenuSlot } from './commandId.ts';
 import type { MenuEntry } from './menu.ts';
 
 /** One thing that a person can ask of the window, wherever they ask: in a menu, on the toolbar, with a key. */
@@ -16,6 +17,8 @@ export interface Command {
   readonly isVisible?: (state: WindowState) => boolean;
   /** Whether it can run now, with what is selected. */
   readonly isEnabled?: (state: WindowState) => boolean;
+  /** The modes in which it rests, since it would change what is only shown. */
+  readonly readOnly?: readonly ReadOnlyMode[];
   /** For what is on or off. */
   readonly isTicked?: (state: WindowState) => boolean;
   /** In place of running, it opens a menu that depends on the state: recent files, types of a new field. */
@@ -43,10 +46,30 @@ export type ShownMenu = readonly (readonly ShownItem[])[];
 
 const commands = new Map<CommandId, Command>();
 
-/** A feature says at start what it can do. Menus, toolbar and keys all ask this one table. */
-export const registerCommands = (added: Readonly<Partial<Record<CommandId, Command>>>): void => {
-  for (const [id, command] of Object.entries(added)) commands.set(id as CommandId, command);
+export type Commands = Readonly<Partial<Record<CommandId, Command>>>;
+
+/** Menus, toolbar and keys all ask this one table. */
+export const registerCommands = (added: Commands): void => {
+  for (const [id, command] of Object.entries(added)) {
+    if (commands.has(id)) throw new Error(`Two commands are called "${id}"`);
+    if (command) commands.set(id, command);
+  }
 };
+
+export type MenuEntries = Readonly<Partial<Record<MenuSlot, readonly MenuEntry<CommandId>[]>>>;
+
+const slots = new Map<string, readonly MenuEntry<CommandId>[]>();
+
+export const registerMenuEntries = (added: MenuEntries): void => {
+  for (const [slot, entries] of Object.entries(added)) slots.set(slot, [...(slots.get(slot) ?? []), ...entries]);
+};
+
+const fillSlots = (group: readonly MenuEntry<CommandId>[]): readonly MenuEntry<CommandId>[] =>
+  group.flatMap((entry) => (typeof entry === 'string' && slots.get(entry)) || [entry]);
+
+/** All commands that a menu names, whether they can be seen or not. */
+export const listCommands = (menu: CommandMenu): readonly CommandId[] =>
+  menu.flatMap(fillSlots).flatMap((entry) => (typeof entry === 'string' ? [entry] : listCommands(entry.groups)));
 
 export const findCommand = (id: CommandId): Command | undefined => commands.get(id);
 
@@ -58,7 +81,9 @@ export const isCommandVisible = (state: WindowState, id: CommandId): boolean => 
 };
 
 export const isCommandEnabled = (state: WindowState, id: CommandId): boolean =>
-  isCommandVisible(state, id) && (commands.get(id)?.isEnabled?.(state) ?? true);
+  isCommandVisible(state, id) &&
+  !isLockedFor(state, commands.get(id)?.readOnly) &&
+  (commands.get(id)?.isEnabled?.(state) ?? true);
 
 /**
  * Does nothing where the command can't run now: a key may be pressed at any time. This is no operation itself, so that
@@ -71,12 +96,14 @@ export const runCommand = ({ dispatch, getState }: Pick<WindowStore, 'dispatch' 
 
 /** The menu with what can be seen now: no empty groups, no menus without entries. */
 export const getShownMenu = (state: WindowState, menu: CommandMenu): ShownMenu =>
-  menu.map((group) => group.flatMap((entry) => showEntry(state, entry) ?? [])).filter(({ length }) => length > 0);
+  menu
+    .map((group) => fillSlots(group).flatMap((entry) => showEntry(state, entry) ?? []))
+    .filter(({ length }) => length > 0);
 
 /** The same question without the answer in full: bars ask it at every change of the window. */
 export const isMenuVisible = (state: WindowState, menu: CommandMenu): boolean =>
   menu.some((group) =>
-    group.some((entry) =>
+    fillSlots(group).some((entry) =>
       typeof entry === 'string' ? isCommandVisible(state, entry) : isMenuVisible(state, entry.groups),
     ),
   );

@@ -6,6 +6,7 @@ const entity = [
   ['cut', 'copy', 'paste', 'duplicate', 'delete', 'rename'],
   ['moveUp', 'moveDown'],
   ['openInNewTab', 'addDiagramView', 'addToDiagramView'],
+  ['+entity'],
 ] as const;
 
 const field = [
@@ -15,6 +16,7 @@ const field = [
   ['replaceByDefinition', 'replaceByAttributes', 'goToDefinition', 'convertToDefinition'],
   ['changePartitionKey', 'changeSortKey'],
   ['convertToPatternField', 'convertToRegularField'],
+  ['+field'],
 ] as const;
 
 const drawing = [
@@ -29,11 +31,13 @@ export const contextMenus = {
     ['addAnnotation', 'addRectangle'],
     ['paste', 'selectAll'],
     ['zoomIn', 'zoomOut', 'fitToPane'],
+    ['+model'],
   ],
   bucket: [
     ['addEntity', 'addView', 'addAnnotation', 'addRectangle'],
     ['copy', 'paste', 'duplicate', 'delete', 'rename'],
     ['moveUp', 'moveDown', 'sortEntities'],
+    ['+container'],
   ],
   collection: entity,
   nestedCollection: entity,
@@ -47,7 +51,7 @@ export const contextMenus = {
   referenceRoot: field,
   reference: field,
   patternField: field,
-  definitions: [['addField'], ['paste']],
+  definitions: [['addField'], ['paste'], ['+definitions']],
   diagramView: [['openInNewTab'], ['copy', 'duplicate', 'delete', 'rename'], ['moveUp', 'moveDown']],
   decorativeSymbol: drawing,
 } as const satisfies Partial<Record<ItemCategory, Menu>>;

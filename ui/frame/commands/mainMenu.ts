@@ -3,14 +3,15 @@ import type { MenuTitle } from './menu.ts';
 
 /**
  * What stands where in the main menu. Groups are set apart by a line. A command shows up when a feature has registered
- * it, and only where it works.
+ * it, and only where it works. A name with "+" is a slot: there stand the entries that features bring.
  */
 export const mainMenu = [
   {
     text: 'MAIN_MENU___FILE',
     groups: [
-      ['newModel', 'openModel', 'openRecentModel', 'startNewInstance'],
-      ['saveModel', 'saveModelAs', 'toggleAutoSave'],
+      ['newModel', 'openModel', 'openRecentModel', '+open', 'startNewInstance'],
+      ['saveModel', 'saveModelAs', '+save', 'toggleAutoSave'],
+      ['+publish'],
       ['closeModel', 'exit'],
     ],
   },
@@ -26,7 +27,7 @@ export const mainMenu = [
   {
     text: 'MAIN_MENU___VIEW',
     groups: [
-      ['toggleToolbar', 'toggleObjectBrowser', 'togglePropertiesPane'],
+      ['toggleToolbar', 'toggleObjectBrowser', 'togglePropertiesPane', '+panes'],
       ['zoomIn', 'zoomOut', 'resetZoom', 'fitToPane', 'toggleGrabber'],
       [{ text: 'MAIN_MENU___DISPLAY_OPTIONS', groups: displayOptions }],
       ['showWelcomePage', 'showNextContext', 'showPreviousContext'],
@@ -52,16 +53,23 @@ export const mainMenu = [
         'arrange',
       ],
       ['fitAllBoxes', 'fitSelectedBoxes'],
+      ['+actions'],
     ],
   },
+  { text: 'MAIN_MENU___REPOSITORY', groups: [['+repository']] },
   {
     text: 'MAIN_MENU___TOOLS',
     groups: [
-      ['verifyModel'],
+      [
+        { text: 'MAIN_MENU___FORWARD_ENGINEER', groups: [['+writeScripts'], ['+writeDocuments'], ['+export']] },
+        { text: 'MAIN_MENU___REVERSE_ENGINEER', groups: [['+readFiles'], ['+readInstances']] },
+      ],
+      ['+compare'],
+      ['+modelTools', 'verifyModel'],
       ['openPluginManager', 'checkForPluginUpdates', 'showPluginDirectory'],
       ['chooseConnecting', 'chooseAlternativeConnecting'],
       ['openOptions'],
     ],
   },
-  { text: 'MAIN_MENU___HELP', groups: [['openDocumentation'], ['showLogs'], ['showAbout']] },
+  { text: 'MAIN_MENU___HELP', groups: [['openDocumentation', '+help'], ['showLogs'], ['showAbout']] },
 ] as const satisfies readonly MenuTitle[];

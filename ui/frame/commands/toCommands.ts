@@ -1,12 +1,13 @@
 import type { WindowState } from '../../store/state.ts';
 import { isModelShown } from '../activity.ts';
+import { readOnlyModes } from '../readOnlyMode.ts';
 import type { CommandId } from './commandId.ts';
-import type { Command } from './commands.ts';
+import type { Command, Commands } from './commands.ts';
 import { getSelectedContext, type SelectedContext } from './selectedContext.ts';
 
 export type Rule = (context: SelectedContext, state: WindowState) => boolean;
 
-/** A command on the open model, and the rules of when it is there and when it can run. */
+/** A command on the open model, and the rules of when it is there and when it can run. One that only looks says `readOnly: []`. */
 export interface EditingCommand extends Omit<Command, 'isVisible' | 'isEnabled'> {
   readonly offeredWhen?: Rule;
   readonly when?: Rule;
@@ -21,10 +22,13 @@ const toCommand = ({ offeredWhen = always, when = always, ...command }: EditingC
     return context !== undefined && rule(context, state);
   };
   const canRun = ask(when);
-  return { ...command, isVisible: ask(offeredWhen), isEnabled: (state) => isModelShown(state) && canRun(state) };
+  return {
+    readOnly: readOnlyModes,
+    ...command,
+    isVisible: ask(offeredWhen),
+    isEnabled: (state) => isModelShown(state) && canRun(state),
+  };
 };
 
-export const toCommands = (
-  commands: Readonly<Partial<Record<CommandId, EditingCommand>>>,
-): Partial<Record<CommandId, Command>> =>
-  Object.fromEntries(Object.entries(commands).map(([id, command]) => [id, toCommand(command)]));
+export const toCommands = (commands: Readonly<Partial<Record<CommandId, EditingCommand>>>): Commands =>
+  Object.fromEntries(Object.entries(commands).map(([id, command]) => [id, command && toCommand(command)]));

@@ -1,3 +1,4 @@
+import { Suspense } from 'react';
 import { useWindowState } from '../hooks.tsx';
 import { findDialogView } from './dialogViews.tsx';
 
@@ -6,6 +7,10 @@ export const DialogHost = () => {
   const open = useWindowState(({ dialogs }) => dialogs);
   return open.map(({ id, name, request, answer }) => {
     const View = findDialogView(name);
-    return <View key={id} request={request} onAnswer={answer} />;
+    return (
+      <Suspense key={id}>
+        <View request={request} onAnswer={answer} />
+      </Suspense>
+    );
   });
 };

@@ -11,12 +11,20 @@ type AnyView = ComponentType<DialogProps<unknown, unknown>>;
 
 const views = new Map<string, AnyView>();
 
-/** A feature says here, when the window starts, what its dialog looks like. It draws itself inside a `Modal`. */
-export const registerDialog = <Request, Answer>(
+export interface DialogView {
+  readonly name: string;
+  readonly View: AnyView;
+}
+
+/** What a kind of dialog looks like, for the screens of a feature. It draws itself inside a `Modal`. */
+export const dialogView = <Request, Answer>(
   { name }: DialogKind<Request, Answer>,
   View: ComponentType<DialogProps<Request, Answer>>,
-): void => {
-  views.set(name, View as AnyView);
+): DialogView => ({ name, View: View as AnyView });
+
+export const registerDialog = ({ name, View }: DialogView): void => {
+  if (views.has(name)) throw new Error(`The dialog "${name}" has two views`);
+  views.set(name, View);
 };
 
 export const findDialogView = (name: string): AnyView => {

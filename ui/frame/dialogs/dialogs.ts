@@ -1,15 +1,29 @@
 import { getNewGuid } from '../../../model/ids.ts';
+import type { Unattended } from '../../host/host.ts';
 import { createSlice } from '../../store/slice.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
+import '../longRun/longRun.ts';
 
 /** A kind of dialog: what it is asked with and what it answers. Its view is a component, registered under it. */
 export interface DialogKind<Request, Answer> {
   readonly name: string;
+  /** What counts as the answer where nobody is there to give one. Without it, the dialog fails there. */
+  readonly answerUnattended?: (request: Request, unattended: Unattended) => Answer | undefined;
   /** Never there; it only tells the compiler what goes in and comes out. */
   readonly signature?: (request: Request) => Answer;
 }
 
-export const defineDialog = <Request, Answer = void>(name: string): DialogKind<Request, Answer> => ({ name });
+const names = new Set<string>();
+
+export const defineDialog = <Request, Answer = void>(
+  name: string,
+  more: Pick<DialogKind<Request, Answer>, 'answerUnattended'> = {},
+): DialogKind<Request, Answer> => {
+  if (names.has(name)) throw new Error(`Two dialogs are called "${name}"`);
+  names.add(name);
+  return { name, ...more };
+};
 
 export interface OpenDialog {
   readonly id: string;
@@ -19,8 +33,14 @@ export interface OpenDialog {
   readonly answer: (answer?: unknown) => void;
 }
 
+declare module '../../store/state.ts' {
+  interface WindowState {
+    readonly dialogs: readonly OpenDialog[];
+  }
+}
+
 /** The open dialogs, each in front of the one before. */
-export const dialogs = createSlice([] as readonly OpenDialog[], {
+export const dialogs = createSlice('dialogs', [], {
   dialogOpened: (open, { dialog }: { readonly dialog: OpenDialog }) => [...open, dialog],
   dialogClosed: (open, { id }: { readonly id: string }) =>
     open.some((dialog) => dialog.id === id) ? open.filter((dialog) => dialog.id !== id) : open,
@@ -30,11 +50,15 @@ const { dialogClosed, dialogOpened } = dialogs.actions;
 
 /** Asks the person and waits. Nothing comes back when the dialog was cancelled. */
 export const openDialog = <Request, Answer>(
-  { name }: DialogKind<Request, Answer>,
+  { name, answerUnattended }: DialogKind<Request, Answer>,
   request: Request,
 ): Thunk<Promise<Answer | undefined>> =>
-  function openDialogAction(dispatch) {
+  function openDialogAction(dispatch, _getState, services) {
     return new Promise((resolve) => {
+      const unattended = services.host?.unattended;
+      if (unattended && !answerUnattended) throw new Error(`Nobody is there to answer the dialog "${name}"`);
+      if (unattended) return resolve(answerUnattended?.(request, unattended));
+
       const id = getNewGuid();
       const answer = (given?: unknown) => {
         dispatch(dialogClosed({ id }));
@@ -45,5 +69,4 @@ export const openDialog = <Request, Answer>(
   };
 
 /** While a dialog is open, the commands of the window behind it rest. */
-export const isDialogOpen = ({ dialogs: open }: { readonly dialogs: readonly OpenDialog[] }): boolean =>
-  open.length > 0;
+export const isDialogOpen = (state: WindowState): boolean => state.dialogs.length > 0 || state.longRuns.length > 0;

@@ -1,3 +1,4 @@
+import type { Unattended } from '../../host/host.ts';
 import type { Thunk } from '../../store/store.ts';
 import { defineDialog, openDialog } from './dialogs.ts';
 
@@ -12,6 +13,8 @@ export interface MessageBoxRequest<Button extends string = string> {
   readonly buttons: Readonly<Record<Button, string | MessageButton>>;
   /** What the first button does can't be undone, so Enter presses the last one. */
   readonly isDestructive?: boolean;
+  /** The button that a command takes, since it can ask nobody. A question without one fails there. */
+  readonly unattendedAnswer?: NoInfer<Button>;
   /** For the developer of whoever sees it: shown folded, and easy to copy. */
   readonly details?: string;
 }
@@ -26,7 +29,25 @@ export interface MessageButton {
   readonly run?: Thunk<unknown>;
 }
 
-export const messageBox = defineDialog<MessageBoxRequest, string>('messageBox');
+/** A notice becomes a line. An error ends the command, and so does a question that only a person can answer. */
+const answerUnattended = (request: MessageBoxRequest, { warn }: Unattended): string | undefined => {
+  const { type, title, message, html, buttons, unattendedAnswer } = request;
+  const text = [title, message ?? (html && toPlainText(html))].filter(Boolean).join(': ');
+  const choices = Object.entries(buttons).filter(([, button]) => typeof button === 'string' || !button.run);
+  if (unattendedAnswer === undefined && (type === 'error' || choices.length > 1)) throw new Error(text);
+
+  if (type !== 'success') warn(text);
+  return unattendedAnswer ?? choices[0]?.[0];
+};
+
+const toPlainText = (html: string): string =>
+  html
+    .replace(/<br\s*\/?>|<\/(p|li|pre)>/g, '\n')
+    .replace(/<[^<>]*>/g, '')
+    .replace(/&#(\d+);/g, (_, code: string) => String.fromCharCode(Number(code)))
+    .trim();
+
+export const messageBox = defineDialog<MessageBoxRequest, string>('messageBox', { answerUnattended });
 
 /**
  * Shows a message and waits for the name of the pressed button; for nothing when the box was closed without one.

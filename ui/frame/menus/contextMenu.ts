@@ -11,8 +11,14 @@ export interface OpenContextMenu extends Point {
   readonly point?: Point;
 }
 
+declare module '../../store/state.ts' {
+  interface WindowState {
+    readonly contextMenu: OpenContextMenu | null;
+  }
+}
+
 /** One at a time: the menu of the object under the pointer. */
-export const contextMenu = createSlice(null as OpenContextMenu | null, {
+export const contextMenu = createSlice('contextMenu', null, {
   /** Whoever opens it has selected the object before: the commands work on the selection. */
   contextMenuOpened: (_, opened: OpenContextMenu): OpenContextMenu | null => opened,
   contextMenuClosed: (): OpenContextMenu | null => null,

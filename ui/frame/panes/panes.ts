@@ -22,8 +22,14 @@ const initial: PanesState = {
   isToolbarVisible: true,
 };
 
+declare module '../../store/state.ts' {
+  interface WindowState {
+    readonly panes: PanesState;
+  }
+}
+
 /** What stands beside the diagram, and how wide. */
-export const panes = createSlice(initial, {
+export const panes = createSlice('panes', initial, {
   paneChanged: (state, { pane, ...change }: Partial<PaneState> & { readonly pane: SidePane }): PanesState => ({
     ...state,
     [pane]: { ...state[pane], ...change },

@@ -8,15 +8,26 @@ export interface ToastState {
   readonly count: number;
 }
 
+declare module '../../store/state.ts' {
+  interface WindowState {
+    readonly toast: ToastState;
+  }
+}
+
 /** The last short notice: something was done, and nobody has to answer. */
-export const toast = createSlice({ text: '', count: 0 } as ToastState, {
-  toastShown: ({ count }, notice: Omit<ToastState, 'count'>): ToastState => ({ ...notice, count: count + 1 }),
-  toastHidden: ({ count }): ToastState => ({ text: '', count }),
-});
+export const toast = createSlice(
+  'toast',
+  { text: '', count: 0 },
+  {
+    toastShown: ({ count }, notice: Omit<ToastState, 'count'>): ToastState => ({ ...notice, count: count + 1 }),
+    toastHidden: ({ count }): ToastState => ({ text: '', count }),
+  },
+);
 
 export const { toastHidden } = toast.actions;
 
 export const showToast = (text: string, { isError = false } = {}): Thunk =>
-  function showToastAction(dispatch) {
+  function showToastAction(dispatch, _getState, services) {
+    if (isError) services.host?.unattended?.warn(text);
     dispatch(toast.actions.toastShown({ text, isError }));
   };

@@ -2,6 +2,8 @@ import { checkFeature } from '../../../config/features/features.ts';
 import { getConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { getEmptyModel } from '../../../modelling/items/newEntities.ts';
+import { runHook } from '../../frame/hook.ts';
+import { modelShown } from '../hooks.ts';
 import { showNewModelDialog, type NewModelChoice } from './newModelDialog.ts';
 import { emptyLayout } from '../../../model/layout.ts';
 import { addBucket } from '../../editing/containers/addBucket.ts';
@@ -40,5 +42,6 @@ export const createNewProjectHandle = ({ target: link, targetVersion }: NewModel
     dispatch(addBucket());
     dispatch(selectionReset());
     dispatch(historyDropped());
+    dispatch(runHook(modelShown, undefined));
     dispatch(documentSaved({ saved: getDocument(getState()) }));
   };

@@ -1,4 +1,5 @@
 import { sightReset } from '../../editing/diagramViews/sight.ts';
+import { runHook } from '../../frame/hook.ts';
 import { selectionReset } from '../../store/selection.ts';
 import { showActivity } from '../../frame/activity.ts';
 import type { Document } from '../../../model/document.ts';
@@ -7,6 +8,7 @@ import { historyDropped } from '../../store/history.ts';
 import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
+import { modelShown } from '../hooks.ts';
 import { fileOpened, type OpenFileState } from '../openFile.ts';
 import { restoreUiSettings } from '../uiSettings/uiSettings.ts';
 
@@ -25,6 +27,7 @@ export const showDocument = ({ document: { model, layout }, file = {}, uiSetting
     dispatch(selectionReset());
     dispatch(sightReset());
     dispatch(historyDropped());
+    dispatch(runHook(modelShown, undefined));
     dispatch(restoreUiSettings(uiSettings));
     dispatch(showActivity('modelView'));
     dispatch(fileOpened({ ...file, ...(!file.backup && { saved: getDocument(getState()) }) }));

@@ -33,8 +33,14 @@ export interface RecentState {
 
 const nothing: RecentState = { recentFiles: [], recentExternalDefinitionFiles: [], recentRepositories: [] };
 
+declare module '../../store/state.ts' {
+  interface WindowState {
+    readonly recent: RecentState;
+  }
+}
+
 /** Each list is a setting of the same name. */
-export const recent = createSlice(nothing, {
+export const recent = createSlice('recent', nothing, {
   recentChanged: (state, changes: Partial<RecentState>): RecentState => ({ ...state, ...changes }),
 });
 

@@ -1,20 +1,18 @@
 import { checkFeature } from '../../../config/features/features.ts';
-import { isRecord, pick } from '../../../model/objects.ts';
-import { navigationPaneRestored, type NavigationPaneState } from '../../browser/navigationPane.ts';
+import { isRecord } from '../../../model/objects.ts';
 import { viewRested, type SightState } from '../../editing/diagramViews/sight.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
+import { listEntries } from '../../frame/hook.ts';
 import { selectionChanged } from '../../store/selection.ts';
 import { modelPageShown, tabsRestored, type CentralPaneState } from '../../store/centralPane.ts';
-import { propertiesTabShown } from '../../properties/propertiesPane.ts';
 import { getNameById } from '../../../modelling/names/getNameById.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { findTarget } from '../../store/targets.ts';
+import { keptWithModel } from '../hooks.ts';
 
 /** How a person had a model in front of them. Nothing of it is in the model's file, which others may share. */
 export interface ModelUiSettings {
-  readonly navigationPane: Partial<Pick<NavigationPaneState, 'collapsedNodes' | 'isSorted'>>;
-  readonly propertiesPane: { readonly activeTab?: string };
   readonly tabs: CentralPaneState;
   readonly selectedObject: SelectedItem;
   /** What is in sight of each diagram. */
@@ -23,26 +21,20 @@ export interface ModelUiSettings {
 
 export const prepareSettingsContentForSave = (state: WindowState): string => {
   const settings: ModelUiSettings = {
-    navigationPane: pick(state.navigationPane, ['collapsedNodes', 'isSorted']),
-    propertiesPane: pick(state.propertiesPane, ['activeTab']),
     tabs: state.centralPane,
     selectedObject: state.selection.selectedObject,
     sight: state.sight,
   };
-  return JSON.stringify(settings, null, 4);
+  const ofFeatures = listEntries(keptWithModel).map(({ name, read }) => [name, read(state)]);
+  return JSON.stringify({ ...Object.fromEntries(ofFeatures), ...settings }, null, 4);
 };
 
 /** Another version may have written them, and the model may have changed since: what doesn't fit is left out. */
 export const restoreUiSettings = (settings: unknown): Thunk =>
   function restoreUiSettingsAction(dispatch, getState) {
-    const { navigationPane, propertiesPane, tabs, selectedObject, sight } = toRecord(settings);
+    const { tabs, selectedObject, sight } = toRecord(settings);
 
-    const { collapsedNodes, isSorted } = toRecord(navigationPane);
-    const collapsed = isTexts(collapsedNodes) ? collapsedNodes : [];
-    dispatch(navigationPaneRestored({ collapsedNodes: collapsed, isSorted: isSorted === true }));
-
-    const { activeTab } = toRecord(propertiesPane);
-    if (typeof activeTab === 'string') dispatch(propertiesTabShown(activeTab));
+    for (const { name, restore } of listEntries(keptWithModel)) dispatch(restore(toRecord(toRecord(settings)[name])));
 
     dispatch(tabsRestored(isTabs(tabs) ? tabs : undefined));
     if (!isTabs(tabs)) dispatch(modelPageShown(getFirstPage(getState())));

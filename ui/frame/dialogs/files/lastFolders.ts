@@ -8,12 +8,22 @@ export type LastFolders = Readonly<Partial<Record<FileCategory, string>>>;
 
 const settingsKey = 'lastFolders';
 
-export const lastFolders = createSlice({} as LastFolders, {
-  folderUsed: (
-    folders,
-    { category, folder }: { readonly category: FileCategory; readonly folder: string },
-  ): LastFolders => (folders[category] === folder ? folders : { ...folders, [category]: folder }),
-});
+declare module '../../../store/state.ts' {
+  interface WindowState {
+    readonly lastFolders: LastFolders;
+  }
+}
+
+export const lastFolders = createSlice(
+  'lastFolders',
+  {},
+  {
+    folderUsed: (
+      folders,
+      { category, folder }: { readonly category: FileCategory; readonly folder: string },
+    ): LastFolders => (folders[category] === folder ? folders : { ...folders, [category]: folder }),
+  },
+);
 
 /** The folder of this run, else the one of the run before. */
 export const getLastFolder = (category: FileCategory): Thunk<string | undefined> =>

@@ -1,0 +1,24 @@
+import { browserFeature } from '../browser/feature.ts';
+import { diagramFeature } from '../diagram/feature.ts';
+import { editingFeature } from '../editing/feature.ts';
+import { isModelOpen } from '../frame/activity.ts';
+import type { Feature } from '../frame/feature.ts';
+import { helpFeature } from '../help/feature.ts';
+import { lifecycleFeature } from '../lifecycle/feature.ts';
+import { pluginsFeature } from '../plugins/feature.ts';
+import { propertiesFeature } from '../properties/feature.ts';
+import { welcomeFeature } from '../welcome/feature.ts';
+import { windowCommands } from './windowCommands.ts';
+
+/** All that a window can do. Entries in one slot of a menu, and on one hook, stand in this order. */
+export const features: readonly Feature[] = [
+  { commands: windowCommands, activities: [{ id: 'modelView', order: 10, isOffered: isModelOpen }] },
+  lifecycleFeature,
+  editingFeature,
+  welcomeFeature,
+  browserFeature,
+  propertiesFeature,
+  diagramFeature,
+  pluginsFeature,
+  helpFeature,
+];

@@ -1,0 +1,14 @@
+import { dialogView } from '../frame/dialogs/dialogViews.tsx';
+import { fileDialog } from '../frame/dialogs/files/chooseFiles.ts';
+import { FileDialog } from '../frame/dialogs/files/FileDialog.tsx';
+import { messageBox } from '../frame/dialogs/messageBox.ts';
+import { MessageBox } from '../frame/dialogs/MessageBox.tsx';
+import { textPrompt } from '../frame/dialogs/textPrompt.ts';
+import { TextPrompt } from '../frame/dialogs/TextPrompt.tsx';
+import type { Screens } from '../frame/registerScreens.tsx';
+import { ModelView } from './ModelView.tsx';
+
+export const screens: Screens = {
+  dialogs: [dialogView(messageBox, MessageBox), dialogView(textPrompt, TextPrompt), dialogView(fileDialog, FileDialog)],
+  activities: [{ id: 'modelView', icon: 'waypoints', tooltip: 'ACTIVITY_BAR_DATA_MODEL_TOOLTIP', View: ModelView }],
+};

@@ -1,0 +1,8 @@
+import type { Screens } from '../frame/registerScreens.tsx';
+import { DiagramPage } from './page/DiagramPage.tsx';
+
+export const screens: Screens = {
+  pages: [
+    { name: 'diagram', order: 0, text: 'CENTRAL_PANE___TAB_DIAGRAM', of: ['model', 'diagramView'], View: DiagramPage },
+  ],
+};

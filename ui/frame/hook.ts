@@ -1,0 +1,28 @@
+import type { Thunk } from '../store/store.ts';
+
+/** Where a lower folder lets features take part without knowing them. A feature hangs its entry on it with `hangOn`. */
+export interface Hook<Entry> {
+  readonly entries: Entry[];
+}
+
+export const defineHook = <Entry>(): Hook<Entry> => ({ entries: [] });
+
+export interface HookEntry {
+  readonly register: () => void;
+}
+
+export const hangOn = <Entry>({ entries }: Hook<Entry>, entry: NoInfer<Entry>): HookEntry => ({
+  register: () => void entries.push(entry),
+});
+
+/** In the order of the features. */
+export const listEntries = <Entry>({ entries }: Hook<Entry>): readonly Entry[] => entries;
+
+/** For hooks whose entries are operations: runs all in this step, and gives what each answered. */
+export const runHook = <Request, Answer>(
+  hook: Hook<(request: Request) => Thunk<Answer>>,
+  request: Request,
+): Thunk<readonly Answer[]> =>
+  function runHookAction(dispatch) {
+    return listEntries(hook).map((entry) => dispatch(entry(request)));
+  };

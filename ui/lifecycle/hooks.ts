@@ -1,0 +1,22 @@
+import type { ModelReading } from '../../formats/modelFile/readModelFile.ts';
+import { defineHook } from '../frame/hook.ts';
+import type { WindowState } from '../store/state.ts';
+import type { Thunk } from '../store/store.ts';
+
+/** Another model is in the window now, a new one or one that was opened. */
+export const modelShown = defineHook<() => Thunk<unknown>>();
+
+export type PluginNeed = Extract<ModelReading, { readonly kind: 'missingPlugin' | 'oldPlugin' }>;
+
+/** A model can't be opened with the plugins that there are. Whoever answers true has changed them. */
+export const pluginNeeded = defineHook<(need: PluginNeed) => Thunk<Promise<boolean>>>();
+
+export interface KeptWithModel {
+  readonly name: string;
+  readonly read: (state: WindowState) => unknown;
+  /** Empty for a model that was never open here. Another version may have written it. */
+  readonly restore: (kept: Readonly<Record<string, unknown>>) => Thunk;
+}
+
+/** What a feature remembers of how the person had a model in front of them. */
+export const keptWithModel = defineHook<KeptWithModel>();

@@ -1,0 +1,12 @@
+import type { Feature } from '../frame/feature.ts';
+import { hangOn } from '../frame/hook.ts';
+import { pluginNeeded } from '../lifecycle/hooks.ts';
+import { offerPlugins } from './offerPlugins.ts';
+import { pluginCommands } from './pluginCommands.ts';
+import { reportOutdatedPlugins } from './pluginManager.ts';
+
+export const pluginsFeature: Feature = {
+  commands: pluginCommands,
+  hooks: [hangOn(pluginNeeded, offerPlugins)],
+  start: ({ store }) => void store.dispatch(reportOutdatedPlugins),
+};

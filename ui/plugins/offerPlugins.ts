@@ -1,0 +1,43 @@
+import { getText } from '../../config/texts/getText.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import type { PluginNeed } from '../lifecycle/hooks.ts';
+import type { Thunk } from '../store/store.ts';
+import { getPluginsOverview, showPluginManager, type PluginManagerTab } from './pluginManager.ts';
+
+/** Whether the person changed what is installed: then the model may open now. */
+export const offerPlugins = (reading: PluginNeed): Thunk<Promise<boolean>> =>
+  async function offerPluginsAction(dispatch, getState) {
+    const { targets } = getState();
+    const { message, tab, pluginName } = await dispatch(findPluginProblem(reading));
+    const buttons = {
+      ok: getText(undefined, 'MODAL_WINDOW___OK'),
+      cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+    };
+    const ofPlugin = pluginName && getText(undefined, 'MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN_TITLE', { pluginName });
+    const title = ofPlugin ?? getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE');
+    const choice = await dispatch(showMessageBox({ type: 'error', title, message, buttons }));
+    if (choice !== 'ok') return false;
+
+    await dispatch(showPluginManager(tab));
+    return getState().targets !== targets;
+  };
+
+interface PluginProblem {
+  readonly message: string;
+  readonly tab: PluginManagerTab;
+  /** Of a plugin that is there, but too old. */
+  readonly pluginName?: string;
+}
+
+/** A plugin that no target came from may be installed all the same: switched off, or made for another version. */
+const findPluginProblem = (reading: PluginNeed): Thunk<Promise<PluginProblem>> =>
+  async function findPluginProblemAction(dispatch) {
+    if (reading.kind === 'oldPlugin') return { ...reading, tab: 'installed' };
+
+    const { installed } = await dispatch(getPluginsOverview);
+    const plugin = installed.find(({ name }) => name.toUpperCase() === reading.target);
+    if (!plugin) return { message: reading.message, tab: 'available' };
+    if (plugin.isCompatible) return { message: reading.message, tab: 'installed' };
+    const message = getText(undefined, 'MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN_ENGINE');
+    return { message, tab: 'installed', pluginName: plugin.title };
+  };

@@ -1,0 +1,20 @@
+import { pick } from '../../model/objects.ts';
+import type { Feature } from '../frame/feature.ts';
+import { hangOn } from '../frame/hook.ts';
+import { keptWithModel, modelShown } from '../lifecycle/hooks.ts';
+import { propertiesPaneReset, propertiesTabShown } from './propertiesPane.ts';
+
+export const propertiesFeature: Feature = {
+  hooks: [
+    hangOn(modelShown, () => (dispatch) => dispatch(propertiesPaneReset())),
+    hangOn(keptWithModel, {
+      name: 'propertiesPane',
+      read: ({ propertiesPane }) => pick(propertiesPane, ['activeTab']),
+      restore:
+        ({ activeTab }) =>
+        (dispatch) => {
+          if (typeof activeTab === 'string') dispatch(propertiesTabShown(activeTab));
+        },
+    }),
+  ],
+};

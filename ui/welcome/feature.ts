@@ -1,0 +1,3 @@
+import type { Feature } from '../frame/feature.ts';
+
+export const welcomeFeature: Feature = { activities: [{ id: 'welcomePage', order: 0 }] };
