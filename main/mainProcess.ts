@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import type {} from '../common/channels/settings.ts';
 import type { FindHandlers, Handlers } from '../common/messages/peer.ts';
 import { listModules } from './files/listModules.ts';
 import type { HttpClient } from './http/httpClient.ts';

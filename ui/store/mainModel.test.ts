@@ -3,14 +3,8 @@ import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { getNameById } from '../../modelling/names/getNameById.ts';
-import {
-  entitiesAdded,
-  entityReplaced,
-  fieldReplaced,
-  mainModel,
-  modelPropertiesChanged,
-  modelReplaced,
-} from './mainModel.ts';
+import { entitiesAdded, entityReplaced, fieldReplaced, modelPropertiesChanged, modelReplaced } from './mainModel.ts';
+import { completeState, reduceWindow, type PlainAction } from './slice.ts';
 
 const city: Field = { id: 'city', type: 'string', name: 'city' };
 const model: Model = {
@@ -30,11 +24,13 @@ const model: Model = {
   definitions: { id: 'definitions', properties: [{ id: 'place', type: 'object', name: 'place', properties: [city] }] },
 };
 
+const reduce = (mainModel: Model, action: PlainAction) => reduceWindow(completeState({ mainModel }), action).mainModel;
+
 test('items come at their place, and are replaced by id', () => {
-  const added = mainModel.reducer(model, entitiesAdded({ items: [{ id: 'new', collectionName: 'new' }], index: 1 }));
+  const added = reduce(model, entitiesAdded({ items: [{ id: 'new', collectionName: 'new' }], index: 1 }));
   expect(added.collections?.map(({ id }) => id)).toEqual(['people', 'new', 'towns']);
 
-  const renamed = mainModel.reducer(added, entityReplaced({ id: 'new', collectionName: 'old' }));
+  const renamed = reduce(added, entityReplaced({ id: 'new', collectionName: 'old' }));
   expect(getNameById(renamed, 'new')).toBe('old');
   expect(renamed.collections?.[0]).toBe(model.collections?.[0]);
 });
@@ -46,7 +42,7 @@ test.each([
   modelPropertiesChanged({ modelName: 'Shop' }),
   modelReplaced({ model }),
 ])('what changes nothing leaves the same model: $type', (action) => {
-  expect(mainModel.reducer(model, action)).toBe(model);
+  expect(reduce(model, action)).toBe(model);
 });
 
 test.each<[string, IdPath, (changed: Model) => readonly Field[] | undefined]>([
@@ -68,5 +64,5 @@ test.each<[string, IdPath, (changed: Model) => readonly Field[] | undefined]>([
   ],
 ])('a field is replaced %s', (_where, path, read) => {
   const field = { ...city, name: 'town' };
-  expect(read(mainModel.reducer(model, fieldReplaced({ path, field })))).toEqual([field]);
+  expect(read(reduce(model, fieldReplaced({ path, field })))).toEqual([field]);
 });

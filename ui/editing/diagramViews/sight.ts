@@ -22,8 +22,9 @@ export const sight = createSlice(
       ...state,
       [diagramId]: view,
     }),
-/** Without one, a diagram shows all that it has. */
-viewForgotten: (state, { diagramId = '' }: { readonly diagramId?: Id | undefined }): SightState => Object.fromEntries(Object.entries(state).filter(([id]) => id !== diagramId)),
+    /** Without one, a diagram shows all that it has. */
+    viewForgotten: (state, { diagramId = '' }: { readonly diagramId?: Id | undefined }): SightState =>
+      Object.fromEntries(Object.entries(state).filter(([id]) => id !== diagramId)),
     sightReset: (): SightState => ({}),
   },
 );
