@@ -1,3 +1,4 @@
+import './centralPane.ts';
 import { getMoment, isSameDocument } from './document.ts';
 import { freezeDeep } from './freezeDeep.ts';
 import { stepExtended, stepTaken } from './history.ts';
