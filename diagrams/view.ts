@@ -39,6 +39,9 @@ export const getNextZoom = (zoom: number, direction: 'in' | 'out'): number =>
     ? zoomLevels.find((level) => level > zoom + 0.005)
     : zoomLevels.findLast((level) => level < zoom - 0.005)) ?? zoom;
 
+/** A notch of a wheel is an eighth, however far it would scroll. Fingers on a pad send many small distances instead. */
+export const getWheelZoom = (distance: number): number => Math.exp(-clamp(distance, -35, 35) / 300);
+
 /** The part of the diagram that is in sight. */
 export const getSight = ({ x, y, zoom }: View, { width, height }: Size): Rectangle => ({
   x: x / zoom,

@@ -1,10 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  applyOffsetToRelationship,
-  changeOrthogonalLineSide,
-  changeRelationshipPosition,
-  getNearestSection,
-} from './dragLine.ts';
+import { followBoxes, changeOrthogonalLineSide, changeRelationshipPosition, getNearestSection } from './dragLine.ts';
 import type { Path, RelationshipEnd, UIRelationship } from './line.ts';
 
 const start: RelationshipEnd = { id: 'a', x: 0, y: 0, width: 100, height: 50, side: 'right' };
@@ -55,20 +50,28 @@ test('an end that slides past a corner goes on around it', () => {
   expect(changeOrthogonalLineSide(path('99,100 99,40'), box).side).toBe('top');
 });
 
-test('a line shaped by hand follows its boxes', () => {
-  const offset = { x: 10, y: 20 };
-  const movedStart = { ...start, x: 10, y: 20 };
-  const movedEnd = { ...end, x: 310, y: 120 };
+test.each([
+  ['both move', { x: 10, y: 20 }, { x: 310, y: 120 }, '110,45 210,45 210,145 310,145'],
+  ['the first moves', { x: 10, y: 20 }, {}, '110,45 210,45 210,125 300,125'],
+  ['the second moves', {}, { x: 310, y: 120 }, '100,25 210,25 210,145 310,145'],
+  ['one gets higher', { height: 80 }, {}, '100,40 200,40 200,125 300,125'],
+])('a line shaped by hand follows its boxes when %s', (_, ofStart, ofEnd, expected) => {
+  expect(text(followBoxes(line, { start: { ...start, ...ofStart }, end: { ...end, ...ofEnd } }).path)).toBe(expected);
+});
 
-  expect(
-    text(applyOffsetToRelationship({ ...line, start: movedStart, end: movedEnd }, { start: offset, end: offset }).path),
-  ).toBe('110,45 210,45 210,145 310,145');
-  expect(text(applyOffsetToRelationship({ ...line, start: movedStart }, { start: offset }).path)).toBe(
-    '110,45 210,45 210,125 300,125',
-  );
-  expect(text(applyOffsetToRelationship({ ...line, end: movedEnd }, { end: offset }).path)).toBe(
-    '100,25 210,25 210,145 310,145',
-  );
+test('an end in the middle of a side stays there when the box gets wider', () => {
+  const below: UIRelationship = { ...line, start: { ...start, side: 'bottom' }, path: path('50,50 50,125 300,125') };
+  expect(text(followBoxes(below, { start: { ...start, width: 200 }, end }).path)).toBe('100,50 100,125 300,125');
+});
+
+test.each([
+  [-45, '100,25 250,25 250,125 300,125'],
+  [45, '100,25 150,25 150,125 300,125'],
+  [10, '100,25 150,25 150,85 250,85 250,125 300,125'],
+])('a section dragged by %i leaves no jog', (y, expected) => {
+  const stairs = { ...line, path: path('100,25 150,25 150,75 250,75 250,125 300,125') };
+  const drag = { sectionIndex: 2, offset: { x: 0, y }, from: { x: 0, y: 0 } };
+  expect(text(changeRelationshipPosition(stairs, drag).path)).toBe(expected);
 });
 
 test('finds the section that was pressed', () => {

@@ -12,6 +12,7 @@ import {
   type RelationshipEnd,
   type UIRelationship,
 } from './line.ts';
+import { contains, isSameRectangle } from './rectangles.ts';
 
 /**
  * Lines that a person shapes: by dragging a section, and by moving a box that such a line ends at.
@@ -36,7 +37,8 @@ export const changeRelationshipPosition = (
   if (sectionIndex === 0) return changeRelationshipOuterAnchorPosition(line, offset);
   if (sectionIndex === lastIndex) return turn(changeRelationshipOuterAnchorPosition(turn(line), offset));
 
-  return adjustRelationshipPath({ ...line, path: moveAcross(line.path, sectionIndex, offset) });
+  const path = removeShortSections(moveAcross(line.path, sectionIndex, offset), sectionIndex);
+  return adjustRelationshipPath({ ...line, path });
 };
 
 const changeObliqueRelationshipAnchorPosition = (line: UIRelationship, offset: Point, from: Point): UIRelationship => {
@@ -68,7 +70,9 @@ const slideObliqueStart = (line: UIRelationship, offset: Point): UIRelationship 
 
 /** Slides the start along its box, and around the corner. A line that would wind up like a spiral stays as it is. */
 const changeRelationshipOuterAnchorPosition = (line: UIRelationship, offset: Point): UIRelationship => {
-  const path = moveAcross(addIntermediateSection(line.path), 0, offset);
+  const moved = moveAcross(addIntermediateSection(line.path), 0, offset);
+  const levelled = removeShortSections(moved, 0);
+  const path = levelled[0] && contains(line.start, levelled[0]) ? levelled : moved;
   const changed = adjustRelationshipPath(leadAroundCorner({ ...line, path }));
 
   return isSpiral(changed.path) ? line : changed;
@@ -91,18 +95,57 @@ const moveAcross = (path: Path, sectionIndex: number, offset: Point): Path => {
   return path.with(sectionIndex, applyOffset(from, across)).with(sectionIndex + 1, applyOffset(to, across));
 };
 
-interface BoxMoves {
-  /** How far the box at the line's start moved; none when it stayed. */
-  readonly start?: Point;
-  readonly end?: Point;
+/** A section that has come near the level of the next but one goes there, and the jog between them is no more. */
+const removeShortSections = (path: Path, sectionIndex: number): Path => {
+  const jogs = [
+    { own: path[sectionIndex], other: path[sectionIndex - 1], isInner: sectionIndex >= 2 },
+    { own: path[sectionIndex + 1], other: path[sectionIndex + 2], isInner: sectionIndex + 3 < path.length },
+  ];
+  for (const { own, other, isInner } of jogs) {
+    if (!isInner || !own || !other || getPointsDistance(own, other) >= minSectionLength) continue;
+    return moveAcross(path, sectionIndex, { x: other.x - own.x, y: other.y - own.y });
+  }
+  return path;
+};
+
+/** Where the boxes at the ends of a line are now. */
+interface EndBoxes {
+  readonly start: Rectangle;
+  readonly end: Rectangle;
 }
 
 /**
- * Lets a line that was shaped by hand follow its boxes. It keeps its shape when both move alike; otherwise the section
- * at the moved box goes along and the next one stretches.
- * @param line the line as it was, with the boxes where they are now
+ * Lets a line that was shaped by hand follow its boxes: each end keeps its share of the way along its side. The line
+ * keeps its shape when both ends move alike; otherwise the section at the moved end goes along and the next one
+ * stretches. A line whose boxes are as they were stays the same object.
  */
-export const applyOffsetToRelationship = (line: UIRelationship, { start, end }: BoxMoves): UIRelationship => {
+export const followBoxes = <Line extends UIRelationship>(line: Line, boxes: EndBoxes): Line => {
+  if (isSameRectangle(line.start, boxes.start) && isSameRectangle(line.end, boxes.end)) return line;
+
+  const start = getEndMove(line.path[0], line.start, boxes.start);
+  const end = getEndMove(line.path.at(-1), line.end, boxes.end);
+  const placed = { ...line, start: placeEnd(line.start, boxes.start), end: placeEnd(line.end, boxes.end) };
+  return { ...line, ...moveEnds(placed, start, end) };
+};
+
+const placeEnd = (end: RelationshipEnd, { x, y, width, height }: Rectangle): RelationshipEnd => ({
+  ...end,
+  x,
+  y,
+  width,
+  height,
+});
+
+const getEndMove = (point: Point | undefined, before: Rectangle, now: Rectangle): Point | undefined => {
+  if (!point || isSameRectangle(before, now)) return undefined;
+  const getShift = (axis: 'x' | 'y', size: 'width' | 'height'): number => {
+    const share = before[size] > 0 ? Math.max(0, Math.min(1, (point[axis] - before[axis]) / before[size])) : 0;
+    return now[axis] - before[axis] + Math.round(share * (now[size] - before[size]));
+  };
+  return { x: getShift('x', 'width'), y: getShift('y', 'height') };
+};
+
+const moveEnds = (line: UIRelationship, start: Point | undefined, end: Point | undefined): UIRelationship => {
   if (start && end && start.x === end.x && start.y === end.y) {
     return { ...line, path: line.path.map((point) => applyOffset(point, start)) };
   }

@@ -19,6 +19,9 @@ export const getBoundaries = (rectangles: readonly Rectangle[]): Rectangle | und
 export const getPointBoundaries = (points: readonly Point[]): Rectangle | undefined =>
   getBoundaries(points.map(({ x, y }) => ({ x, y, width: 0, height: 0 })));
 
+export const isSameRectangle = (one: Rectangle, other: Partial<Rectangle> | undefined): boolean =>
+  one.x === other?.x && one.y === other.y && one.width === other.width && one.height === other.height;
+
 export const intersects = (one: Rectangle, other: Rectangle): boolean =>
   one.x < other.x + other.width &&
   other.x < one.x + one.width &&

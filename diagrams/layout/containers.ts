@@ -5,7 +5,7 @@ import type { Container } from '../../model/container.ts';
 import type { Id } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { enlarge, getBoundaries } from '../geometry/rectangles.ts';
+import { enlarge, getBoundaries, isSameRectangle } from '../geometry/rectangles.ts';
 import { getHiddenSymbols } from './displayOptions.ts';
 import { changeDiagramView, findDiagramView, mergeById } from '../../model/layoutLists.ts';
 import { getContainerInset } from './putPosition.ts';
@@ -90,7 +90,7 @@ export const getCalculatedUiData = (question: ContainerQuestion): readonly Conta
 
   return (mainModel.buckets ?? []).flatMap(({ id }) => {
     const rectangle = getContainerRectangle(members.get(id) ?? [], measures);
-    return rectangle && !isSameBox(rectangle, stored.get(id)) ? [{ id, ...rectangle }] : [];
+    return rectangle && !isSameRectangle(rectangle, stored.get(id)) ? [{ id, ...rectangle }] : [];
   });
 };
 
@@ -151,12 +151,6 @@ const getMemberBoxes = ({ mainModel, dbLevel, diagramId, hideModelViews }: Conta
 /** Every box of the model's diagram or of one view: entities, views, graph connections and annotations. */
 export const getAllBoxesFromDbLevel = (layout: ErdLayout, diagramId?: Id): readonly ErdBox[] =>
   diagramId ? (findDiagramView(layout, diagramId)?.entities ?? []) : [...layout.erd, ...layout.decorativeSymbols];
-
-const isSameBox = (rectangle: Rectangle, stored: ContainerBox | undefined): boolean =>
-  rectangle.x === stored?.x &&
-  rectangle.y === stored.y &&
-  rectangle.width === stored.width &&
-  rectangle.height === stored.height;
 
 interface ShownObjects {
   readonly shownCollectionsIds: readonly Id[];

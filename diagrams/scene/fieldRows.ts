@@ -74,12 +74,19 @@ interface RowsRequest {
   readonly collapsed: ReadonlySet<string>;
 }
 
+/**
+ * Thirty definitions that each refer twice to the next would unfold into billions of rows. Past this many, references
+ * show no content, until a person folds some of those above.
+ */
+const mostRowsOfDefinitions = 1000;
+
 export const getRowKey = (path: IdPath): string => path.join('.');
 
 export const getExpandedList = (entity: Holder, { reader, relationships, collapsed }: RowsRequest): FieldRows => {
   const rows: FieldRow[] = [];
   const indexes = new Map<Id, number>();
   let lastKeyRow = -1;
+  let rowsOfDefinitions = 0;
 
   const addRows = (fields: readonly Field[], place: Place): void => {
     for (const [serialNumber, field] of fields.entries()) {
@@ -87,7 +94,9 @@ export const getExpandedList = (entity: Holder, { reader, relationships, collaps
       const definition = field.type === 'reference' ? reader.getDefinition(field) : undefined;
       // A definition that refers to itself would go on for ever.
       const isEndless = definition !== undefined && place.definitions.includes(definition.id);
-      const children = isEndless ? [] : reader.getFields(definition ?? field);
+      const isTooMuch = definition !== undefined && rowsOfDefinitions >= mostRowsOfDefinitions;
+      if (place.definitions.length > 0) rowsOfDefinitions += 1;
+      const children = isEndless || isTooMuch ? [] : reader.getFields(definition ?? field);
       const isExpanded = children.length > 0 ? !collapsed.has(getRowKey(path)) : undefined;
       indexes.set(field.id, rows.length);
       rows.push({

@@ -2,7 +2,7 @@ import { letterWidths } from './letterWidths.ts';
 import { createTextRuler, type TextRuler, type TextStyle } from './textRuler.ts';
 
 /** The page loads the first. A picture that is opened elsewhere may have to do with the others. */
-const family = '"IBM Plex Sans Variable", "IBM Plex Sans", system-ui, sans-serif';
+export const fontFamily = '"IBM Plex Sans Variable", "IBM Plex Sans", system-ui, sans-serif';
 
 interface Font {
   readonly size: number;
@@ -25,7 +25,7 @@ const styles: Readonly<Record<TextStyle, Font>> = {
 export const fonts = Object.fromEntries(
   Object.entries(styles).map(([style, { size, weight, isItalic }]) => [
     style,
-    `${isItalic ? 'italic ' : ''}${weight === 400 ? '' : `${weight} `}${size}px ${family}`,
+    `${isItalic ? 'italic ' : ''}${weight === 400 ? '' : `${weight} `}${size}px ${fontFamily}`,
   ]),
 ) as Readonly<Record<TextStyle, string>>;
 

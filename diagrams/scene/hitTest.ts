@@ -6,6 +6,7 @@ import { boxBorder, getKeyColumn, getRowAt, getScrollRange, rowIndent, rowsTop, 
 import type { Grid } from './grid.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from './sceneItems.ts';
 import type { TextRuler } from './textRuler.ts';
+import { assertNever } from '../../common/assertNever.ts';
 
 /** What is under the pointer. Tooltips, menus, gestures and drops all start from this answer. */
 export type Hit =
@@ -54,10 +55,7 @@ export const getAnchorDistance = (zoom: number): number => anchorDistance / Math
 export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId, hasDots = true }: HitRequest): Hit => {
   const reach = Math.max(lineTolerance / zoom, (anchorDistance + anchorReach) / Math.min(1, zoom));
   const found = grid.find(enlarge({ ...point, width: 0, height: 0 }, reach)).toReversed();
-  const isInFront = (item: SceneItem): boolean => item.kind === 'box' && selected.has(item.id);
-  const items = found.some(isInFront)
-    ? [...found.filter(isInFront), ...found.filter((item) => !isInFront(item))]
-    : found;
+  const items = found.toSorted((one, other) => getDepth(one, selected) - getDepth(other, selected));
 
   const hovered = items.find((item) => item.kind === 'box' && item.id === hoveredId);
   if (hasDots && hovered?.kind === 'box' && zoom >= readableZoom) {
@@ -89,6 +87,23 @@ export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId, 
   }
 
   return { kind: 'canvas' };
+};
+
+/** How far back an item is painted. */
+const getDepth = (item: SceneItem, selected: ReadonlySet<string>): number => {
+  switch (item.kind) {
+    case 'annotation':
+      if (item.symbol.type !== 'rectangle') return 0;
+      return item.look.layer === 'behind' ? 6 : 4;
+    case 'box':
+      return selected.has(item.id) ? 1 : 2;
+    case 'line':
+      return 3;
+    case 'container':
+      return 5;
+    default:
+      return assertNever(item);
+  }
 };
 
 const findSection = ({ path }: SceneLine, point: Point, tolerance: number): number | undefined => {

@@ -1,6 +1,6 @@
 import type { Id } from '../../model/ids.ts';
-import { applyOffsetToRelationship } from '../geometry/dragLine.ts';
-import type { Point, Rectangle } from '../../model/layout.ts';
+import { followBoxes } from '../geometry/dragLine.ts';
+import type { Rectangle } from '../../model/layout.ts';
 import type { DiagramContent, Scene } from './scene.ts';
 import type { SceneBox, SceneItem, SceneLine } from './sceneItems.ts';
 import { getSceneLines } from './sceneLines.ts';
@@ -52,7 +52,11 @@ export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): Mo
     return next;
   });
   const lines = moved.filter((item) => item.kind === 'line');
-  const shapedLines = lines.filter(({ isHandShaped }) => isHandShaped).map((line) => followBoxes(line, boxes));
+  const shapedLines = lines
+    .filter(({ isHandShaped }) => isHandShaped)
+    .map((line) =>
+      followBoxes(line, { start: boxes.get(line.start.id) ?? line.start, end: boxes.get(line.end.id) ?? line.end }),
+    );
   const routed = getSceneLines({
     relationships: lines.filter(({ isHandShaped }) => !isHandShaped).map(({ relationship }) => relationship),
     boxes,
@@ -82,26 +86,3 @@ const getStyles = (
       { id, thickness, type: lineType, ...(color ? { color } : {}) },
     ]),
   );
-
-const followBoxes = (line: SceneLine, boxes: ReadonlyMap<Id, SceneBox>): SceneLine => {
-  const start = boxes.get(line.start.id);
-  const end = boxes.get(line.end.id);
-  const startMove = start && getMove(line.start, start);
-  const endMove = end && getMove(line.end, end);
-  if (!startMove && !endMove) return line;
-  const placed = { ...line, start: { ...line.start, ...getPlace(start) }, end: { ...line.end, ...getPlace(end) } };
-
-  return {
-    ...placed,
-    ...applyOffsetToRelationship(placed, {
-      ...(startMove ? { start: startMove } : {}),
-      ...(endMove ? { end: endMove } : {}),
-    }),
-  };
-};
-
-const getPlace = (box: Rectangle | undefined): Partial<Rectangle> =>
-  box ? { x: box.x, y: box.y, width: box.width, height: box.height } : {};
-
-const getMove = (before: Point, now: Point): Point | undefined =>
-  before.x === now.x && before.y === now.y ? undefined : { x: now.x - before.x, y: now.y - before.y };

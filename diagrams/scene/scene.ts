@@ -4,7 +4,6 @@ import type { DecorativeSymbolRecord } from '../../model/decorativeSymbol.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById, inheritIndex } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord } from '../../model/objects.ts';
 import type { ErdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { EntityIcon } from '../../config/target.ts';
 import { getBoundaries, getPointBoundaries } from '../geometry/rectangles.ts';
@@ -22,9 +21,10 @@ import type {
 import { getDrawnRelationships } from './drawnRelationships.ts';
 import type { FieldReader, Holder } from './fieldRows.ts';
 import { groupByEntity } from './relationshipsByEntity.ts';
-import { getColorText, getSceneBox, groupCollapsed, type BoxSetting } from './sceneBoxes.ts';
+import { getSceneBox, groupCollapsed, type BoxSetting } from './sceneBoxes.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from './sceneItems.ts';
 import { getSceneLines } from './sceneLines.ts';
+import { getContainerColors } from './usualColors.ts';
 
 /** One diagram of a model: its objects, and the boxes that the layout gives them on this diagram. */
 export interface DiagramContent {
@@ -74,6 +74,7 @@ export const emptyScene: Scene = { containers: [], lines: [], boxes: [], annotat
 /** How far the rows of boxes are scrolled: the canvas keeps it, nothing stores it. */
 type RowScrolls = ReadonlyMap<Id, number>;
 
+const noContainers: readonly Container[] = [];
 const noScrolls: RowScrolls = new Map();
 
 interface SceneOptions {
@@ -141,6 +142,7 @@ export const createBoxFiller = (
     scrolls,
     !isSwitchedOn(displayOptions, 'hideDescriptions') || isSwitchedOn(displayOptions, 'hideDetails'),
     content.options,
+    getContainerColors(model.buckets ?? noContainers),
   );
   const entities = indexById(model.collections);
   const views = indexById(isSwitchedOn(displayOptions, 'hideModelViews') ? undefined : model.views);
@@ -164,12 +166,14 @@ const getBoxSetting = rememberLast(
     scrolls: RowScrolls,
     isWithDescription: boolean,
     options: readonly BoxOptionEntry[] | undefined,
+    containerColors: BoxSetting['containerColors'],
   ): BoxSetting => ({
     relationships,
     collapsed: groupCollapsed(collapsedNodes),
     scrolls,
     isWithDescription,
     options: indexById(options),
+    containerColors,
   }),
 );
 
@@ -178,6 +182,7 @@ const createContainers = (
   members: ReadonlyMap<Id, readonly Rectangle[]>,
 ): readonly SceneContainer[] => {
   const stored = indexById(containerBoxes);
+  const colors = getContainerColors(model.buckets ?? noContainers);
 
   return (model.buckets ?? []).flatMap((container) => {
     const { id } = container;
@@ -186,19 +191,27 @@ const createContainers = (
     const rectangle = getContainerRectangle(members.get(id) ?? [], erdConfig) ?? (box && { width, height, ...box });
     if (!rectangle) return [];
 
-    return [getContainer(container, reader.getTitle(container), rectangle)];
+    return [getContainer(container, { ...rectangle, title: reader.getTitle(container), color: colors.get(id) ?? '' })];
   });
 };
 
 const knownContainers = new WeakMap<Container, SceneContainer>();
 
-const getContainer = (container: Container, title: string, { x, y, width, height }: Rectangle): SceneContainer => {
+const getContainer = (
+  container: Container,
+  look: Rectangle & Pick<SceneContainer, 'title' | 'color'>,
+): SceneContainer => {
+  const { x, y, width, height, title, color } = look;
   const known = knownContainers.get(container);
   const isSame =
-    known?.title === title && known.x === x && known.y === y && known.width === width && known.height === height;
+    known?.title === title &&
+    known.color === color &&
+    known.x === x &&
+    known.y === y &&
+    known.width === width &&
+    known.height === height;
   if (isSame) return known;
 
-  const color = getContainerColor(container);
   const { id, fontStyle } = container;
   const result: SceneContainer = {
     kind: 'container',
@@ -209,25 +222,13 @@ const getContainer = (container: Container, title: string, { x, y, width, height
     y,
     width,
     height,
-    ...(color ? { color } : {}),
+    color,
     ...(Array.isArray(fontStyle) ? { fontStyle } : {}),
   };
   knownContainers.set(container, result);
 
   return result;
 };
-
-/** Containers keep the parts of their colour without a record around them. */
-const getContainerColor = ({ backgroundColor }: Container): string | undefined => {
-  const isColor = isRecord(backgroundColor) && ['r', 'g', 'b'].every((part) => Number.isFinite(backgroundColor[part]));
-  return isColor ? getColorText({ rgba: { a: 1, ...(backgroundColor as object as RedGreenBlue) } }) : undefined;
-};
-
-interface RedGreenBlue {
-  readonly r: number;
-  readonly g: number;
-  readonly b: number;
-}
 
 const annotations = new WeakMap<AnnotationBox, SceneAnnotation>();
 

@@ -7,6 +7,8 @@ import { getScrollRange } from './boxGeometry.ts';
 import { getExpandedList, type FieldReader, type FieldRows, type Holder } from './fieldRows.ts';
 import type { DiagramReader } from './scene.ts';
 import type { SceneBox } from './sceneItems.ts';
+import type { Entity } from '../../model/entity.ts';
+import { getUsualBoxColor } from './usualColors.ts';
 
 /** What the boxes of a diagram are made with: the same record as long as nothing of it changes. */
 export interface BoxSetting {
@@ -16,6 +18,7 @@ export interface BoxSetting {
   readonly scrolls: ReadonlyMap<Id, number>;
   readonly isWithDescription: boolean;
   readonly options: ItemIndex<BoxOptionEntry>;
+  readonly containerColors: ReadonlyMap<Id, string>;
 }
 
 interface BoxRequest {
@@ -30,6 +33,7 @@ interface BoxRequest {
 interface BoxParts {
   readonly title: string;
   readonly icon: EntityIcon | undefined;
+  readonly color: string;
   readonly box: ErdBox;
   readonly reader: FieldReader;
   readonly relationships: readonly RelationshipRecord[];
@@ -67,9 +71,11 @@ export const getSceneBox = (request: BoxRequest): SceneBox => {
   return result;
 };
 
-const getParts = ({ item, box, reader, setting }: BoxRequest, fieldReader: FieldReader): BoxParts => ({
+const getParts = ({ item, category, box, reader, setting }: BoxRequest, fieldReader: FieldReader): BoxParts => ({
   title: reader.getTitle(item),
   icon: reader.getIcon?.(item),
+  color:
+    getColorText(box.color) || getUsualBoxColor(category, setting.containerColors.get((item as Entity).bucketId ?? '')),
   box,
   reader: fieldReader,
   relationships: setting.relationships.get(box.id) ?? noRelationships,
@@ -91,9 +97,8 @@ interface NewBox extends Pick<BoxRequest, 'item' | 'category'> {
 }
 
 const createBox = ({ item, category, parts, list }: NewBox): SceneBox => {
-  const { title, icon, box, scroll, isWithDescription, fontStyle } = parts;
+  const { title, icon, color, box, scroll, isWithDescription, fontStyle } = parts;
   const { id, x, y, width, height } = box;
-  const color = getColorText(box.color);
   const description = isWithDescription && (item as { readonly description?: unknown }).description;
 
   return {
@@ -109,7 +114,7 @@ const createBox = ({ item, category, parts, list }: NewBox): SceneBox => {
     list,
     scroll: Math.min(scroll, getScrollRange({ height, list })),
     ...(icon ? { icon } : {}),
-    ...(color ? { color } : {}),
+    color,
     ...(fontStyle ? { fontStyle } : {}),
     ...(typeof description === 'string' && description ? { description } : {}),
   };
@@ -119,6 +124,7 @@ const isSameBox = (one: BoxParts, other: BoxParts): boolean =>
   one.box === other.box &&
   one.title === other.title &&
   one.icon === other.icon &&
+  one.color === other.color &&
   one.scroll === other.scroll &&
   one.isWithDescription === other.isWithDescription &&
   one.fontStyle === other.fontStyle &&

@@ -20,8 +20,8 @@ export interface SceneBox extends Rectangle {
   readonly title: string;
   /** In place of the usual one, where the target has its own. */
   readonly icon?: EntityIcon;
-  /** As the person chose it; without one the box has the colour of its kind. */
-  readonly color?: string;
+  /** As the person chose it, or as is usual for its kind and its container. */
+  readonly color: string;
   readonly list: FieldRows;
   /** How the name is written: bold, italic, underline. */
   readonly fontStyle?: readonly string[];
@@ -36,7 +36,7 @@ export interface SceneContainer extends Rectangle {
   readonly id: Id;
   readonly container: Container;
   readonly title: string;
-  readonly color?: string;
+  readonly color: string;
   readonly fontStyle?: readonly string[];
 }
 
@@ -60,6 +60,6 @@ export interface SceneAnnotation extends Rectangle {
   readonly id: Id;
   readonly symbol: DecorativeSymbolRecord;
   readonly look: AnnotationBox;
-  /** What a note says; a rectangle has its name. */
+  /** What a note says, below its name. */
   readonly text: string;
 }

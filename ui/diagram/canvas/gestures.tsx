@@ -69,7 +69,7 @@ export const startMove = (stage: GestureStage, start: Pointer, pressed: MovedIte
   const { containers } = stage.getScene();
   const ownContainer = createContainerFinder(stage.getContent().model)(pressed.id);
   const findDropTarget = ({ point }: Pointer): SceneContainer | undefined => {
-    if (pressed.kind !== 'box' || pressed.category === 'graphConnection' || 'viewOn' in pressed.item) return undefined;
+    if (!canChangeContainer(pressed)) return undefined;
     return containers.findLast((container) => container.id !== ownContainer && contains(container, point));
   };
   const stop = (): void => {
@@ -90,6 +90,12 @@ export const startMove = (stage: GestureStage, start: Pointer, pressed: MovedIte
     },
     cancel: stop,
   };
+};
+
+/** An edge and a view on an entity lie where their entities do. A rectangle may go round several containers. */
+const canChangeContainer = (item: MovedItem): boolean => {
+  if (item.kind === 'annotation') return item.symbol.type !== 'rectangle';
+  return item.kind === 'box' && item.category !== 'graphConnection' && !('viewOn' in item.item && item.item.viewOn);
 };
 
 interface Company {

@@ -5,10 +5,11 @@ import { isSameHighlights, type Highlights } from '../../../diagrams/scene/highl
 import type { Scene } from '../../../diagrams/scene/scene.ts';
 import type { SceneItem } from '../../../diagrams/scene/sceneItems.ts';
 import type { TextRuler } from '../../../diagrams/scene/textRuler.ts';
-import { paintGround, paintItems, type PaintSettings } from './paintScene.tsx';
-import { clipTo, type Picture } from './pen.tsx';
-import type { Theme } from './theme.tsx';
+import { paintGround, paintItems, type PaintSettings } from '../../../diagrams/paint/paintScene.ts';
+import { clipTo, type Picture } from '../../../diagrams/paint/pen.ts';
+import type { Theme } from '../../../diagrams/paint/theme.ts';
 import { fitView, getSight, type View } from '../../../diagrams/view.ts';
+import { createCanvasPen, type CanvasPen } from './canvasPen.tsx';
 
 interface MovedLook {
   readonly before: ReadonlySet<SceneItem>;
@@ -27,7 +28,7 @@ interface Stock {
 }
 
 /** Paints what changes with every frame of a gesture, above the rest. */
-type Overlay = (picture: Picture) => void;
+type Overlay = (picture: Picture<CanvasPen>) => void;
 
 /**
  * The canvases of a diagram, from back to front. `whole` holds the entire diagram, `still` what is in sight and doesn't
@@ -135,7 +136,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     request();
   };
 
-  const getPicture = (canvas: Layer, from: Stock, shown: View): Picture => ({
+  const getPicture = (canvas: Layer, from: Stock, shown: View): Picture<CanvasPen> => ({
     pen: canvas.pen,
     view: shown,
     size,
@@ -223,8 +224,8 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
 
   /** The first picture at each level of detail takes longest. So each is made once, small, where nobody sees it. */
   const warmUp = (): void => {
-    const pen = document.createElement('canvas').getContext('2d');
-    if (!stock || !pen) return;
+    if (!stock) return;
+    const pen = createCanvasPen(document.createElement('canvas'));
     const { scene } = stock;
     const items = [...scene.lines.slice(0, 50), ...scene.boxes.slice(0, 50)];
     for (const zoom of levels) {
@@ -317,7 +318,7 @@ const isSameLook = (one: Stock, other: Stock): boolean =>
 
 interface Layer {
   readonly element: HTMLCanvasElement;
-  readonly pen: CanvasRenderingContext2D;
+  readonly pen: CanvasPen;
 }
 
 const addCanvas = (host: HTMLElement, name: string, settings?: CanvasRenderingContext2DSettings): Layer => {
@@ -326,8 +327,7 @@ const addCanvas = (host: HTMLElement, name: string, settings?: CanvasRenderingCo
   element.setAttribute('aria-hidden', 'true');
   element.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; transform-origin: 0 0';
   host.append(element);
-  const pen = element.getContext('2d', settings);
-  if (!pen) throw new Error('This browser cannot draw on a canvas');
+  const pen = createCanvasPen(element, settings);
 
   return { element, pen };
 };

@@ -3,14 +3,16 @@ import type { Point } from '../../../model/layout.ts';
 import { getRowOffset, rowHeight, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
 import { getAnchorDistance, readableZoom } from '../../../diagrams/scene/hitTest.ts';
 import type { OverlayContent } from './gesture.ts';
-import { trace } from './paintLines.tsx';
-import { paintItems, type PaintSettings } from './paintScene.tsx';
-import { switchToCanvasUnits, type Picture } from './pen.tsx';
+import { trace } from '../../../diagrams/paint/paintLines.ts';
+import { paintItems, type PaintSettings } from '../../../diagrams/paint/paintScene.ts';
+import { switchToCanvasUnits, type Picture } from '../../../diagrams/paint/pen.ts';
+import { fonts } from '../../../diagrams/scene/fonts.ts';
+import type { CanvasPen } from './canvasPen.tsx';
 
 export const isEmptyOverlay = (content: OverlayContent): boolean =>
   Object.values(content).every((part) => part === undefined);
 
-export const paintOverlay = (picture: Picture, content: OverlayContent, settings: PaintSettings): void => {
+export const paintOverlay = (picture: Picture<CanvasPen>, content: OverlayContent, settings: PaintSettings): void => {
   const { pen, view, theme } = picture;
   const pixel = 1 / view.zoom;
   const { hover, focus, dropArea, dropLine, newLine, frame, dragged } = content;
@@ -47,7 +49,7 @@ export const paintOverlay = (picture: Picture, content: OverlayContent, settings
 
 /** As large as at 100 %, whatever the zoom. */
 const paintDragged = (
-  { pen, view, theme, ruler }: Picture,
+  { pen, view, theme, ruler }: Picture<CanvasPen>,
   { x, y, text }: Point & { readonly text: string },
 ): void => {
   pen.save();
@@ -62,12 +64,12 @@ const paintDragged = (
   pen.fill();
   pen.stroke();
   pen.fillStyle = theme.text;
-  pen.font = theme.fonts.name;
+  pen.font = fonts.name;
   pen.fillText(text, 8, 16);
   pen.restore();
 };
 
-const strokePath = ({ pen }: Picture, path: Path): void => {
+const strokePath = ({ pen }: Picture<CanvasPen>, path: Path): void => {
   pen.beginPath();
   trace(pen, path);
   pen.stroke();
@@ -75,7 +77,7 @@ const strokePath = ({ pen }: Picture, path: Path): void => {
 
 /** A veil over the row, and beside it the dots from which relationships are drawn. */
 const paintHover = (
-  { pen, theme, view }: Picture,
+  { pen, theme, view }: Picture<CanvasPen>,
   { box, row, hasDots }: NonNullable<OverlayContent['hover']>,
 ): void => {
   if (row === undefined) return;

@@ -10,7 +10,7 @@ import { findFieldPlaces, startConnection, startFieldDrag } from './rowGestures.
 import type { StageProps } from './stage.tsx';
 import { getItemTarget, getRowTarget, getTarget, isSelected } from './targets.ts';
 import type { DiagramTexts } from './texts.ts';
-import { getPanAtEdge, toCanvas, zoomAt } from '../../../diagrams/view.ts';
+import { getPanAtEdge, toCanvas, getWheelZoom, zoomAt } from '../../../diagrams/view.ts';
 
 /** What pointing needs beside what the keyboard has. */
 export interface PointerStage extends KeyboardStage {
@@ -158,7 +158,7 @@ export const listenToPointer = (stage: PointerStage, signal: AbortSignal): void 
     const unit = event.deltaMode === WheelEvent.DOM_DELTA_LINE ? 16 : 1;
     const isSideways = event.shiftKey && event.deltaX === 0;
     const [x, y] = isSideways ? [event.deltaY * unit, 0] : [event.deltaX * unit, event.deltaY * unit];
-    if (isAdditive) stage.setView(zoomAt(view, place, view.zoom * Math.exp(-y / 300)));
+    if (isAdditive) stage.setView(zoomAt(view, place, view.zoom * getWheelZoom(y)));
     else if (press || !scrollRows(stage, stage.getHit(point), y))
       stage.setView({ ...view, x: view.x + x, y: view.y + y });
     press?.gesture?.move(getPointer(event));

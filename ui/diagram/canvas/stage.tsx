@@ -19,19 +19,19 @@ import {
   type Scene,
 } from '../../../diagrams/scene/scene.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer } from '../../../diagrams/scene/sceneItems.ts';
-import { fontRuler as ruler } from '../../../diagrams/scene/fonts.ts';
+import { fontRuler as ruler, fonts } from '../../../diagrams/scene/fonts.ts';
 import type { DiagramActions } from '../../../diagrams/actions.ts';
-import { loadEntityImages } from './entityImages.tsx';
+import { loadEntityImages } from './canvasPen.tsx';
 import type { OverlayContent } from './gesture.ts';
 import { createKeyboard } from './keyboard.tsx';
 import { createLayers } from './layers.tsx';
 import { createNameList } from './nameList.tsx';
 import { findPaintedName, type NameEdit } from './nameEdit.ts';
 import { isEmptyOverlay, paintOverlay } from './paintOverlay.tsx';
-import type { PaintSettings } from './paintScene.tsx';
+import type { PaintSettings } from '../../../diagrams/paint/paintScene.ts';
 import { listenToPointer, type PointerStage } from './pointer.tsx';
 import type { DiagramTexts } from './texts.ts';
-import { readTheme, type Theme } from './theme.tsx';
+import { themes, withGround, type Theme } from '../../../diagrams/paint/theme.ts';
 import { fitView, reveal, toCanvas, toScreen, zoomAt, type View } from '../../../diagrams/view.ts';
 
 /** Everything that a diagram shows. */
@@ -167,9 +167,7 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
     failureCheck = requestIdleCallback(reportFailures);
   };
 
-  const colorGround = rememberLast((from: Theme, color: string | undefined): Theme =>
-    color ? { ...from, canvas: from.getGround(color) } : from,
-  );
+  const colorGround = rememberLast(withGround);
 
   const getPaintSettings = (): PaintSettings =>
     props?.sketchyZoom === undefined ? {} : { sketchyZoom: props.sketchyZoom };
@@ -290,7 +288,8 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
   };
 
   const refreshTheme = (): void => {
-    theme = readTheme(host);
+    // Always another object: after fonts have come, no picture may be kept either.
+    theme = { ...readTheme(host) };
     updateStock('everything');
   };
 
@@ -314,7 +313,7 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
   matchMedia('(prefers-color-scheme: dark)').addEventListener('change', refreshTheme, { signal });
   const appearance = new MutationObserver(refreshTheme);
   appearance.observe(document.documentElement, { attributes: true, attributeFilter: ['data-appearance'] });
-  void loadFonts(theme).then((isNew) => {
+  void loadFonts().then((isNew) => {
     if (isNew && !signal.aborted) refreshTheme();
   });
 
@@ -362,8 +361,15 @@ export const createStage = ({ host, near, texts, onEditName }: StageSettings): S
   };
 };
 
+const readTheme = (host: HTMLElement): Theme => {
+  const { colorScheme } = getComputedStyle(host);
+  const followsSystem = colorScheme.includes('light') && colorScheme.includes('dark');
+  const isDark = followsSystem ? matchMedia('(prefers-color-scheme: dark)').matches : colorScheme.includes('dark');
+  return isDark ? themes.dark : themes.light;
+};
+
 /** @returns whether some font had to be loaded first, so that texts painted before are in another */
-const loadFonts = async ({ fonts }: Theme): Promise<boolean> => {
+const loadFonts = async (): Promise<boolean> => {
   const missing = Object.values(fonts).filter((font) => !document.fonts.check(font));
   await Promise.all(missing.map((font) => document.fonts.load(font)));
 

@@ -11,7 +11,6 @@ import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
 import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { getDiagramSource } from './diagramSource.ts';
-import { pullLines } from './followLines.ts';
 
 /**
  * Lets boxes take the size of their content when the diagram draws them next, once for all edits until then.
@@ -63,8 +62,5 @@ export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], 
       }),
     );
     dispatch(arrangeNested(sizes.map(({ id }) => id)));
-    for (const id of diagramIds) {
-      dispatch(pullLines(before, id));
-      dispatch(fitContainers(id));
-    }
+    for (const id of diagramIds) dispatch(fitContainers(id));
   });

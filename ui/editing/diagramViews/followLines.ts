@@ -2,10 +2,11 @@ import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { LineShape } from '../../../diagrams/actions.ts';
-import { applyOffsetToRelationship } from '../../../diagrams/geometry/dragLine.ts';
+import { isSameRectangle } from '../../../diagrams/geometry/rectangles.ts';
+import { followBoxes } from '../../../diagrams/geometry/dragLine.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { changeDiagramView, findDiagramView } from '../../../model/layoutLists.ts';
-import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
+import type { ErdBox, ErdLayout } from '../../../model/layout.ts';
 import { readHandShape, type HandShape } from '../../../diagrams/scene/handShape.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -56,15 +57,15 @@ export const pullLines = (before: ErdLayout, diagramId?: Id): Thunk =>
       ({ relationship, shape, start, end }): LineShape => {
         const [from, to] = [boxes.get(start.id) ?? start, boxes.get(end.id) ?? end];
         const [startSide, endSide] = shape.sides;
-        const followed = applyOffsetToRelationship(
+        const followed = followBoxes(
           {
             id: relationship.id,
-            start: { ...from, side: startSide },
-            end: { ...to, side: endSide },
+            start: { ...start, side: startSide },
+            end: { ...end, side: endSide },
             path: shape.path,
             lineType: shape.lineType,
           },
-          { ...getMove('start', start, from), ...getMove('end', end, to) },
+          { start: from, end: to },
         );
         return {
           relationshipId: relationship.id,
@@ -94,7 +95,7 @@ interface ShapedLine {
   readonly end: ErdBox;
 }
 
-/** Those at boxes that have moved. */
+/** Those at boxes that have another place or size. */
 const findShapedLines = (
   { mainModel, layout }: WindowState,
   before: ErdLayout,
@@ -103,7 +104,7 @@ const findShapedLines = (
   const boxes = indexById(getAllBoxesFromDbLevel(layout, diagramId));
   const boxesBefore = indexById(getAllBoxesFromDbLevel(before, diagramId));
   const styles = indexById(diagramId ? findDiagramView(layout, diagramId)?.relationships : undefined);
-  const isMoved = (box: ErdBox): boolean => 'start' in getMove('start', box, boxes.get(box.id) ?? box);
+  const isMoved = (box: ErdBox): boolean => !isSameRectangle(box, boxes.get(box.id) ?? box);
 
   return (mainModel.relationships ?? []).flatMap((relationship) => {
     const { id, quorvelanStyles, parentCollection = '', childCollection = '' } = relationship;
@@ -112,8 +113,3 @@ const findShapedLines = (
     return shape && start && end && (isMoved(start) || isMoved(end)) ? [{ relationship, shape, start, end }] : [];
   });
 };
-
-const getMove = <End extends 'start' | 'end'>(end: End, before: Point, now: Point): { readonly [Key in End]?: Point } =>
-  before.x === now.x && before.y === now.y
-    ? {}
-    : ({ [end]: { x: now.x - before.x, y: now.y - before.y } } as { readonly [Key in End]: Point });

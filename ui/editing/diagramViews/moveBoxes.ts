@@ -13,6 +13,7 @@ import { changeContainer } from '../containers/changeContainer.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { fitContainers } from './fitContainers.ts';
 import { reshapeLines } from './followLines.ts';
+import { indexById } from '../../../model/indexById.ts';
 
 /** Puts boxes where a person dragged them, into another container if they were dropped there. */
 export const moveBoxes = ({ boxes, containers, targetContainerId, lines }: BoxMove, diagramId?: Id): Thunk =>
@@ -21,7 +22,10 @@ export const moveBoxes = ({ boxes, containers, targetContainerId, lines }: BoxMo
     if (targetContainerId) {
       const findContainer = createContainerFinder(getState().mainModel);
       const carried = new Set(containers.map(({ id }) => id));
-      const ids = boxes.map(({ id }) => id).filter((id) => !carried.has(findContainer(id) ?? ''));
+      const symbols = indexById(getState().mainModel.decorativeSymbols);
+      const ids = boxes
+        .map(({ id }) => id)
+        .filter((id) => !carried.has(findContainer(id) ?? '') && symbols.get(id)?.type !== 'rectangle');
       dispatch(changeContainer({ ids, bucketId: targetContainerId, placedOn: { diagramId } }));
     }
     dispatch(reshapeLines(lines, diagramId));

@@ -1,8 +1,9 @@
-import type { Point } from '../../../model/layout.ts';
-import { noteLineHeight } from '../../../diagrams/scene/boxGeometry.ts';
-import type { TextStyle } from '../../../diagrams/scene/textRuler.ts';
-import type { TextLine } from '../../../diagrams/scene/wrapText.ts';
-import type { Picture } from './pen.tsx';
+import type { Point } from '../../model/layout.ts';
+import { noteLineHeight } from '../scene/boxGeometry.ts';
+import type { TextStyle } from '../scene/textRuler.ts';
+import type { TextLine } from '../scene/wrapText.ts';
+import type { Picture } from './pen.ts';
+import { fonts } from '../scene/fonts.ts';
 
 /** Bold, italic, underlined: as a person chose it for the name of an object. */
 type FontStyle = readonly string[] | undefined;
@@ -13,11 +14,8 @@ interface StyledText extends Point {
   readonly fontStyle: FontStyle;
 }
 
-export const paintStyled = (
-  { pen, theme, ruler }: Picture,
-  { text, x, y, style, fontStyle = [] }: StyledText,
-): void => {
-  const font = fontStyle.includes('bold') ? theme.fonts[style].replace(/^(\d{3} )?/, '700 ') : theme.fonts[style];
+export const paintStyled = ({ pen, ruler }: Picture, { text, x, y, style, fontStyle = [] }: StyledText): void => {
+  const font = fontStyle.includes('bold') ? fonts[style].replace(/^(\d{3} )?/, '700 ') : fonts[style];
   pen.font = fontStyle.includes('italic') ? `italic ${font}` : font;
   pen.fillText(text, x, y);
   if (fontStyle.includes('underline')) pen.fillRect(x, y + 2, ruler.measure(text, style), 1);
@@ -30,13 +28,13 @@ interface TextBlock extends Point {
 }
 
 /** Wrapped text, from the baseline of its first line on. */
-export const paintText = ({ pen, theme, ruler }: Picture, { lines, x, y, bottom }: TextBlock): void => {
+export const paintText = ({ pen, ruler }: Picture, { lines, x, y, bottom }: TextBlock): void => {
   for (const [index, line] of lines.entries()) {
     const baseline = y + index * noteLineHeight;
     if (baseline > bottom) return;
     let left = x;
     for (const { text, style } of line) {
-      pen.font = theme.fonts[style];
+      pen.font = fonts[style];
       pen.fillText(text, left, baseline);
       left += ruler.measure(text, style);
     }

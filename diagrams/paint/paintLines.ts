@@ -1,8 +1,9 @@
-import { getMaxSection, getNameCoordinates } from '../../../diagrams/geometry/label.ts';
-import type { Path } from '../../../diagrams/geometry/line.ts';
-import { getCardinalitiesData, type EndMark } from '../../../diagrams/geometry/marks.ts';
-import type { SceneLine } from '../../../diagrams/scene/sceneItems.ts';
-import type { Pen, Picture } from './pen.tsx';
+import { getMaxSection, getNameCoordinates } from '../geometry/label.ts';
+import type { Path } from '../geometry/line.ts';
+import { getCardinalitiesData, type EndMark } from '../geometry/marks.ts';
+import type { SceneLine } from '../scene/sceneItems.ts';
+import type { Pen, Picture } from './pen.ts';
+import { fonts } from '../scene/fonts.ts';
 
 interface LinesRequest {
   readonly lines: readonly SceneLine[];
@@ -106,7 +107,7 @@ const traceRounded = (pen: Pen, path: Path): void => {
 
 /** Names stand beside the longest section, as long as there is room for a few letters. */
 const paintNames = ({ pen, theme, ruler, highlights }: Picture, lines: readonly SceneLine[]): void => {
-  pen.font = theme.fonts.label;
+  pen.font = fonts.label;
   for (const { id, name, path, lineType } of lines) {
     const section = getMaxSection(path);
     if (!section || !name) continue;

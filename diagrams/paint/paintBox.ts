@@ -1,4 +1,4 @@
-import { memoizeWith } from '../../../common/memoize.ts';
+import { memoizeWith } from '../../common/memoize.ts';
 import {
   boxBorder,
   getKeyColumn,
@@ -13,17 +13,17 @@ import {
   rowPadding,
   rowsTop,
   toggleWidth,
-} from '../../../diagrams/scene/boxGeometry.ts';
-import { hasError, isDimmed } from '../../../diagrams/scene/fieldRows.ts';
-import { buttonSize, getShownButtons, scrollBarWidth } from '../../../diagrams/scene/hitTest.ts';
-import type { SceneBox } from '../../../diagrams/scene/sceneItems.ts';
-import type { TextRuler } from '../../../diagrams/scene/textRuler.ts';
-import { wrapText } from '../../../diagrams/scene/wrapText.ts';
-import { findEntityImage } from './entityImages.tsx';
-import { paintIcon } from './icons.tsx';
-import { paintStyled, paintText } from './paintText.tsx';
-import type { Pen, Picture } from './pen.tsx';
-import type { Shades } from './theme.tsx';
+} from '../scene/boxGeometry.ts';
+import { hasError, isDimmed } from '../scene/fieldRows.ts';
+import { buttonSize, getShownButtons, scrollBarWidth } from '../scene/hitTest.ts';
+import type { SceneBox } from '../scene/sceneItems.ts';
+import type { TextRuler } from '../scene/textRuler.ts';
+import { wrapText } from '../scene/wrapText.ts';
+import { paintIcon } from './icons.ts';
+import { paintStyled, paintText } from './paintText.ts';
+import type { Pen, Picture } from './pen.ts';
+import type { Shades } from './theme.ts';
+import { fonts } from '../scene/fonts.ts';
 
 /** One box as it looks from near: header, rows, key marks, types. */
 
@@ -84,9 +84,8 @@ const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive }: BoxL
   const middle = y + boxBorder + headerHeight / 2 + 1;
   const buttons = isActive ? getShownButtons(box) : [];
   const buttonsStart = x + width - 4 - buttons.length * buttonSize;
-  const image = findEntityImage(box);
-  if (image) pen.drawImage(image, x + 9, middle - 7, 14, 14);
-  else paintIcon(pen, category, { x: x + 9, y: middle - 7, size: 14, color: theme.text });
+  const hasImage = box.icon && pen.drawImageAt(box.icon.icon, { x: x + 9, y: middle - 7, width: 14, height: 14 });
+  if (!hasImage) paintIcon(pen, category, { x: x + 9, y: middle - 7, size: 14, color: theme.text });
   pen.fillStyle = theme.text;
   const text = ruler.cut(title, 'title', buttonsStart - x - 29 - 4);
   paintStyled(picture, { text, x: x + 29, y: middle + 4.5, style: 'title', fontStyle: box.fontStyle });
@@ -159,7 +158,7 @@ const paintRowTexts = ({ pen, theme, ruler }: Picture, box: SceneBox, { first, l
   const baseline = rowHeight / 2 + 4;
   const texts = getRowTexts(box, ruler);
 
-  pen.font = theme.fonts.name;
+  pen.font = fonts.name;
   pen.fillStyle = theme.text;
   for (let index = first; index <= last; index += 1) {
     const text = texts(index);
@@ -177,15 +176,17 @@ const paintRowTexts = ({ pen, theme, ruler }: Picture, box: SceneBox, { first, l
       pen.fillStyle = theme.text;
     }
   }
-  pen.font = theme.fonts.type;
+  pen.font = fonts.type;
   pen.fillStyle = theme.secondary;
-  for (let index = first; index <= last; index += 1) {
-    const text = texts(index);
-    pen.fillText(text.type, x + text.typeStart, top(index) + baseline);
-  }
-  pen.font = theme.fonts.key;
+  // By their ends, so that they stay in line where a picture is shown in another font.
+  pen.textAlign = 'right';
+  const typeEnd = getTypeEnd(box, ruler);
+  for (let index = first; index <= last; index += 1)
+    pen.fillText(texts(index).type, x + typeEnd, top(index) + baseline);
+  pen.textAlign = 'left';
+  pen.font = fonts.key;
   pen.fillStyle = theme.key;
-  const marksStart = getMarksStart(box, ruler);
+  const marksStart = typeEnd + rowPadding;
   for (let index = first; index <= last; index += 1) {
     const { keys, marks } = list.getTexts(index);
     if (keys) pen.fillText(keys, x + boxBorder + rowPadding, top(index) + baseline - 0.5);
@@ -200,7 +201,6 @@ interface RowText {
   readonly name: string;
   readonly nameStart: number;
   readonly type: string;
-  readonly typeStart: number;
 }
 
 /** Names are cut to their room once, not in each picture. */
@@ -212,20 +212,19 @@ const getRowTexts = memoizeWith((box: SceneBox, ruler: TextRuler): ((index: numb
 const getRightEdge = (box: SceneBox): number =>
   box.width - boxBorder - rowPadding - (getScrollRange(box) > 0 ? scrollBarWidth : 0);
 
-const getMarksStart = (box: SceneBox, ruler: TextRuler): number =>
-  getRightEdge(box) - getMarkColumn(box.list, ruler) + rowPadding;
+const getTypeEnd = (box: SceneBox, ruler: TextRuler): number => getRightEdge(box) - getMarkColumn(box.list, ruler);
 
-const noText: RowText = { name: '', nameStart: 0, type: '', typeStart: 0 };
+const noText: RowText = { name: '', nameStart: 0, type: '' };
 
 const fitRowText = (box: SceneBox, index: number, ruler: TextRuler): RowText => {
   const row = box.list.rows[index];
   if (!row) return noText;
   const { name, type } = box.list.getTexts(index);
   const nameStart = boxBorder + getKeyColumn(box.list, ruler) + row.depth * rowIndent;
-  const typeStart = getRightEdge(box) - getMarkColumn(box.list, ruler) - ruler.measure(type, 'type');
+  const typeStart = getTypeEnd(box, ruler) - ruler.measure(type, 'type');
   const room = typeStart - nameStart - (type ? rowPadding : 0);
 
-  return { name: ruler.cut(name, 'name', room), nameStart, type, typeStart };
+  return { name: ruler.cut(name, 'name', room), nameStart, type };
 };
 
 const paintScrollBar = ({ pen, theme }: Picture, box: SceneBox, room: number): void => {
@@ -233,7 +232,7 @@ const paintScrollBar = ({ pen, theme }: Picture, box: SceneBox, room: number): v
   const all = getRowsHeight(list);
   const length = Math.min(room, Math.max(24, (room * room) / all));
   const start = (scroll / getScrollRange(box)) * (room - length);
-  pen.fillStyle = theme.scrollThumb;
+  pen.fillStyle = theme.strongLine;
   fillRounded(pen, [x + width - scrollBarWidth + 1, y + rowsTop + start + 1, 4, length - 2], 2);
 };
 

@@ -1,16 +1,19 @@
-import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
-import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem } from '../../../diagrams/scene/sceneItems.ts';
-import { annotationPadding } from '../../../diagrams/scene/boxGeometry.ts';
-import { wrapText } from '../../../diagrams/scene/wrapText.ts';
-import { readableZoom } from '../../../diagrams/scene/hitTest.ts';
-import { getColorText } from '../../../diagrams/scene/sceneBoxes.ts';
-import { paintIcon } from './icons.tsx';
-import { paintBox } from './paintBox.tsx';
-import { paintFarBoxes } from './paintFar.tsx';
-import { paintLines } from './paintLines.tsx';
-import { paintStyled, paintText } from './paintText.tsx';
-import { switchToCanvasUnits, switchToScreenPixels, type Picture } from './pen.tsx';
-import type { Shades, Theme } from './theme.tsx';
+import { erdConfig } from '../../config/defaults/diagramConstants.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem } from '../scene/sceneItems.ts';
+import { annotationPadding } from '../scene/boxGeometry.ts';
+import { wrapText } from '../scene/wrapText.ts';
+import { readableZoom } from '../scene/hitTest.ts';
+import { getColorText } from '../scene/sceneBoxes.ts';
+import { paintIcon } from './icons.ts';
+import { paintBox } from './paintBox.ts';
+import { paintFarBoxes } from './paintFar.ts';
+import { paintLines } from './paintLines.ts';
+import { paintStyled, paintText } from './paintText.ts';
+import { switchToCanvasUnits, switchToScreenPixels, type Picture } from './pen.ts';
+import { getShades } from './theme.ts';
+import { fonts } from '../scene/fonts.ts';
+import type { Rectangle } from '../../model/layout.ts';
+import type { TextRuler } from '../scene/textRuler.ts';
 
 /** From which zoom on things are drawn: what would be too small to read is left out. */
 const steps = { bars: 0.22, marks: 0.28, rows: readableZoom, lineNames: 0.5 };
@@ -37,7 +40,6 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
     symbol.type === 'rectangle' && look.layer === 'behind';
 
   pen.fontKerning = 'none';
-  pen.textBaseline = 'alphabetic';
   pen.textAlign = 'left';
   switchToCanvasUnits(picture);
   for (const annotation of annotations.filter(isBehind)) paintAnnotation(picture, annotation);
@@ -59,14 +61,13 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
   if (isNear) {
     for (const box of boxes) {
       const isActive = highlights.items.has(box.id) || box.id === settings.activeBoxId;
-      paintBox(picture, box, { shades: getBoxShades(theme, box), isActive });
+      paintBox(picture, box, { shades: getShades(theme, box.color), isActive });
     }
   } else if (boxes.length > 0) {
-    const getShades = (box: SceneBox): Shades => getBoxShades(theme, box);
     // From near one sees that boxes overlap, and few are in sight: then each is painted whole before the next.
     const layers = view.zoom >= steps.rows ? boxes.map((box) => [box]) : [boxes];
     for (const layer of layers) {
-      paintFarBoxes(picture, { boxes: layer, getShades, showsBars: view.zoom >= steps.bars });
+      paintFarBoxes(picture, { boxes: layer, showsBars: view.zoom >= steps.bars });
     }
     switchToCanvasUnits(picture);
   }
@@ -80,9 +81,6 @@ const bringToFront = (boxes: readonly SceneBox[], selected: ReadonlySet<string>)
   const front = selected.size > 0 ? boxes.filter(({ id }) => selected.has(id)) : [];
   return front.length > 0 ? [...boxes.filter(({ id }) => !selected.has(id)), ...front] : boxes;
 };
-
-const getBoxShades = (theme: Theme, { color, category }: SceneBox): Shades =>
-  theme.getShades(color ?? erdConfig.collectionBoxColors.default[category]);
 
 const dotDistance = 20;
 
@@ -115,8 +113,7 @@ const smallestText = 9;
 const paintContainer = ({ pen, theme, view, highlights }: Picture, container: SceneContainer): void => {
   const { id, x, y, width, height, color } = container;
   const isSelected = highlights.items.has(id);
-  const { r, g, b } = erdConfig.container.color;
-  const shades = theme.getShades(color ?? `rgb(${r}, ${g}, ${b})`);
+  const shades = getShades(theme, color);
   pen.fillStyle = shades.container;
   pen.strokeStyle = isSelected ? theme.accent : shades.containerBorder;
   pen.lineWidth = (isSelected ? 2 : 1) / Math.min(1, view.zoom);
@@ -153,7 +150,7 @@ const paintAnnotation = (picture: Picture, annotation: SceneAnnotation): void =>
   else paintNote(picture, annotation);
 };
 
-const paintRectangle = ({ pen, theme, view, highlights }: Picture, annotation: SceneAnnotation): void => {
+const paintRectangle = ({ pen, theme, view, ruler, highlights }: Picture, annotation: SceneAnnotation): void => {
   const { id, x, y, width, height, look, symbol } = annotation;
   const { rectangle } = erdConfig.decorativeSymbol;
   pen.fillStyle = getColorText(look.color) ?? rectangle.colors.background;
@@ -162,14 +159,30 @@ const paintRectangle = ({ pen, theme, view, highlights }: Picture, annotation: S
   if (look.border || isSelected) {
     pen.strokeStyle = isSelected ? theme.accent : (getColorText(look.borderColor) ?? rectangle.colors.border);
     pen.lineWidth = (isSelected ? 2 : 1) / Math.min(1, view.zoom);
-    pen.strokeRect(x, y, width, height);
+    pen.beginPath();
+    pen.rect(x, y, width, height);
+    pen.stroke();
   }
-  const fontSize = look.fontSize ?? rectangle.fontSize;
-  if (!symbol.name || fontSize * view.zoom < 4) return;
+  const name = getRectangleName(annotation, ruler);
+  if (!name || name.fontSize * view.zoom < 4) return;
 
-  pen.font = theme.fonts.name.replace(/\d+px/, `${fontSize}px`);
+  pen.font = fonts.name.replace(/\d+px/, `${name.fontSize}px`);
   pen.fillStyle = getColorText(look.fontColor) ?? theme.text;
-  pen.fillText(symbol.name, x, y - Math.max(2, 0.1 * fontSize) - 0.3 * fontSize);
+  pen.fillText(symbol.name, x, name.area.y + name.fontSize);
+};
+
+/** Where the name of a rectangle stands: above it. */
+export const getRectangleName = (
+  { x, y, look, symbol }: SceneAnnotation,
+  ruler: TextRuler,
+): { readonly area: Rectangle; readonly fontSize: number } | undefined => {
+  if (symbol.type !== 'rectangle' || !symbol.name) return undefined;
+  const usualSize = erdConfig.decorativeSymbol.rectangle.fontSize;
+  const fontSize = Number(look.fontSize) || usualSize;
+  const height = 1.3 * fontSize + Math.max(2, 0.1 * fontSize);
+  const width = (ruler.measure(symbol.name, 'name') * fontSize) / usualSize;
+
+  return { area: { x, y: y - height, width, height }, fontSize };
 };
 
 const paintNote = (picture: Picture, annotation: SceneAnnotation): void => {

@@ -1,9 +1,10 @@
-import { memoizeWith } from '../../../common/memoize.ts';
-import { getKeyColumn, getRowOffset, headerHeight, rowHeight, rowIndent } from '../../../diagrams/scene/boxGeometry.ts';
-import type { SceneBox } from '../../../diagrams/scene/sceneItems.ts';
-import type { TextRuler } from '../../../diagrams/scene/textRuler.ts';
-import { switchToScreenPixels, type Picture } from './pen.tsx';
-import type { Shades } from './theme.tsx';
+import { memoizeWith } from '../../common/memoize.ts';
+import { getKeyColumn, getRowOffset, headerHeight, rowHeight, rowIndent } from '../scene/boxGeometry.ts';
+import type { SceneBox } from '../scene/sceneItems.ts';
+import type { TextRuler } from '../scene/textRuler.ts';
+import { switchToScreenPixels, type Picture } from './pen.ts';
+import { getShades } from './theme.ts';
+import { fonts } from '../scene/fonts.ts';
 
 /**
  * Boxes as they look from far: two rectangles on whole pixels, and a name where it can be read. All rectangles come
@@ -11,14 +12,13 @@ import type { Shades } from './theme.tsx';
  */
 interface FarRequest {
   readonly boxes: readonly SceneBox[];
-  readonly getShades: (box: SceneBox) => Shades;
   /** A bar stands for each field. */
   readonly showsBars: boolean;
 }
 
 const nameHeight = 9;
 
-export const paintFarBoxes = (picture: Picture, { boxes, getShades, showsBars }: FarRequest): void => {
+export const paintFarBoxes = (picture: Picture, { boxes, showsBars }: FarRequest): void => {
   const { pen, theme, view, pixelRatio, highlights } = picture;
   const scale = view.zoom * pixelRatio;
   const [shiftX, shiftY] = [Math.round(view.x * pixelRatio), Math.round(view.y * pixelRatio)];
@@ -36,7 +36,7 @@ export const paintFarBoxes = (picture: Picture, { boxes, getShades, showsBars }:
   });
   for (const { box, left, top, width, height, header } of places) {
     const isSelected = highlights.items.has(box.id);
-    pen.fillStyle = isSelected ? theme.accent : getShades(box).border;
+    pen.fillStyle = isSelected ? theme.accent : getShades(theme, box.color).border;
     pen.fillRect(left, top, width, height);
     if (height <= 3 || width <= 3) continue;
     pen.fillStyle = theme.box;
@@ -72,14 +72,14 @@ const paintBars = ({ pen, theme, view, pixelRatio, ruler, highlights }: Picture,
       width - start - 4,
       Math.round(ruler.measure(box.list.getTexts(index).name, 'name') * scale),
     );
-    pen.fillStyle = lit?.has(index) ? theme.accent : theme.scrollThumb;
+    pen.fillStyle = lit?.has(index) ? theme.accent : theme.strongLine;
     if (length > 0) pen.fillRect(left + start, top + y - (thickness >> 1), length, thickness);
   }
 };
 
 const paintNames = ({ pen, theme, pixelRatio, ruler }: Picture, places: readonly Place[]): void => {
   const share = nameHeight / 13;
-  pen.font = theme.fonts.title.replace(/\d+px/, `${nameHeight * pixelRatio}px`);
+  pen.font = fonts.title.replace(/\d+px/, `${nameHeight * pixelRatio}px`);
   pen.fillStyle = theme.text;
   for (const { box, left, top, width, height } of places) {
     if (height < 11 * pixelRatio) continue;

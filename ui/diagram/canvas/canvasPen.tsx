@@ -1,9 +1,30 @@
 import type { SceneBox } from '../../../diagrams/scene/sceneItems.ts';
+import type { Pen } from '../../../diagrams/paint/pen.ts';
 
 /** The images of entity icons by their addresses; nothing while one is on its way, or can't be had. */
 const images = new Map<string, HTMLImageElement | undefined>();
+const outlines = new Map<string, Path2D>();
 
-export const findEntityImage = ({ icon }: SceneBox): HTMLImageElement | undefined => icon && images.get(icon.icon);
+/** The window's own painters may use all of a canvas. */
+export type CanvasPen = CanvasRenderingContext2D & Pick<Pen, 'strokeOutline' | 'drawImageAt'>;
+
+export const createCanvasPen = (canvas: HTMLCanvasElement, settings?: CanvasRenderingContext2DSettings): CanvasPen => {
+  const context = canvas.getContext('2d', settings);
+  if (!context) throw new Error('This browser cannot draw on a canvas');
+
+  return Object.assign(context, {
+    strokeOutline: (outline) => {
+      const path = outlines.get(outline) ?? new Path2D(outline);
+      outlines.set(outline, path);
+      context.stroke(path);
+    },
+    drawImageAt: (address, { x, y, width, height }) => {
+      const image = images.get(address);
+      if (image) context.drawImage(image, x, y, width, height);
+      return image !== undefined;
+    },
+  } satisfies Partial<Pen>);
+};
 
 /** @returns whether there are images now that the last picture lacks */
 export const loadEntityImages = async (boxes: readonly SceneBox[]): Promise<boolean> => {

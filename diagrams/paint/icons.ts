@@ -1,4 +1,4 @@
-import type { Pen } from './pen.tsx';
+import type { Pen } from './pen.ts';
 
 /** The icons that a diagram paints, on their grid of 24 units. */
 const shapes = {
@@ -17,8 +17,6 @@ const shapes = {
 
 export type IconName = keyof typeof shapes;
 
-const paths = new Map<IconName, Path2D>();
-
 interface IconPlace {
   readonly x: number;
   readonly y: number;
@@ -27,9 +25,6 @@ interface IconPlace {
 }
 
 export const paintIcon = (pen: Pen, name: IconName, { x, y, size, color }: IconPlace): void => {
-  const path = paths.get(name) ?? new Path2D(shapes[name]);
-  paths.set(name, path);
-
   pen.save();
   pen.translate(x, y);
   pen.scale(size / 24, size / 24);
@@ -37,6 +32,6 @@ export const paintIcon = (pen: Pen, name: IconName, { x, y, size, color }: IconP
   pen.lineWidth = 1.75;
   pen.lineCap = 'round';
   pen.lineJoin = 'round';
-  pen.stroke(path);
+  pen.strokeOutline(shapes[name]);
   pen.restore();
 };

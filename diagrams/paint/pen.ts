@@ -1,0 +1,79 @@
+import type { Rectangle, Size } from '../../model/layout.ts';
+import type { TextRuler } from '../scene/textRuler.ts';
+import type { Highlights } from '../scene/highlights.ts';
+import type { Theme } from './theme.ts';
+import type { View } from '../view.ts';
+
+/** What painters paint with: the part of a canvas that they use, and that an SVG can be written from as well. */
+export interface Pen {
+  /** Painters set colours. A canvas would take gradients too. */
+  fillStyle: string | object;
+  strokeStyle: string | object;
+  lineWidth: number;
+  lineCap: 'butt' | 'round' | 'square';
+  lineJoin: 'miter' | 'round' | 'bevel';
+  font: string;
+  textAlign: 'left' | 'right' | 'center' | 'start' | 'end';
+  /** The ruler adds up single letters. */
+  fontKerning?: 'none' | 'auto' | 'normal';
+
+  save(): void;
+  restore(): void;
+  setTransform(a: number, b: number, c: number, d: number, e: number, f: number): void;
+  translate(x: number, y: number): void;
+  scale(x: number, y: number): void;
+  rotate(angle: number): void;
+
+  beginPath(): void;
+  moveTo(x: number, y: number): void;
+  lineTo(x: number, y: number): void;
+  arc(x: number, y: number, radius: number, from: number, to: number): void;
+  arcTo(x: number, y: number, toX: number, toY: number, radius: number): void;
+  rect(x: number, y: number, width: number, height: number): void;
+  roundRect(x: number, y: number, width: number, height: number, radii: number | number[]): void;
+  fill(): void;
+  stroke(): void;
+  clip(): void;
+
+  fillRect(x: number, y: number, width: number, height: number): void;
+  fillText(text: string, x: number, y: number): void;
+  /** @param outline a path as SVG writes it */
+  strokeOutline(outline: string): void;
+  /** @returns whether the image was at hand */
+  drawImageAt(address: string, area: Rectangle): boolean;
+}
+
+/** What one picture is made with. */
+export interface Picture<ItsPen extends Pen = Pen> {
+  readonly pen: ItsPen;
+  readonly view: View;
+  /** In pixels of the page. */
+  readonly size: Size;
+  /** Pixels of the screen to one pixel of the page. */
+  readonly pixelRatio: number;
+  readonly theme: Theme;
+  readonly ruler: TextRuler;
+  readonly highlights: Highlights;
+  readonly showsLineNames: boolean;
+}
+
+/** From here on canvas units are drawn where the view shows them. */
+export const switchToCanvasUnits = ({ pen, view, pixelRatio }: Pick<Picture, 'pen' | 'view' | 'pixelRatio'>): void => {
+  const scale = view.zoom * pixelRatio;
+  pen.setTransform(scale, 0, 0, scale, -Math.round(view.x * pixelRatio), -Math.round(view.y * pixelRatio));
+};
+
+/** From here on, until the pen is restored, nothing outside of the area changes. Whole pixels, or its edge would show. */
+export const clipTo = (place: Pick<Picture, 'pen' | 'view' | 'pixelRatio'>, area: Rectangle): void => {
+  const { pen, view, pixelRatio } = place;
+  const scale = view.zoom * pixelRatio;
+  const [left, top] = [Math.floor(area.x * scale), Math.floor(area.y * scale)];
+  const [right, bottom] = [Math.ceil((area.x + area.width) * scale), Math.ceil((area.y + area.height) * scale)];
+  switchToScreenPixels(place);
+  pen.beginPath();
+  pen.rect(left - Math.round(view.x * pixelRatio), top - Math.round(view.y * pixelRatio), right - left, bottom - top);
+  pen.clip();
+};
+
+/** From here on whole pixels of the screen are drawn. */
+export const switchToScreenPixels = ({ pen }: Pick<Picture, 'pen'>): void => pen.setTransform(1, 0, 0, 1, 0, 0);

@@ -1,0 +1,164 @@
+import type { Rectangle } from '../../model/layout.ts';
+import { fontFamily } from '../scene/fonts.ts';
+import type { Pen } from './pen.ts';
+import { createSvgPath, formatNumber as short, type SvgPath } from './svgPath.ts';
+
+type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
+
+type Look = Pick<Pen, 'fillStyle' | 'strokeStyle' | 'lineWidth' | 'lineCap' | 'lineJoin' | 'font' | 'textAlign'>;
+
+interface SavedState {
+  readonly look: Look;
+  readonly matrix: Matrix;
+  readonly openClips: number;
+}
+
+/** A pen that writes down what it paints. A path must be painted under the transform under which it was begun. */
+export class SvgPen implements Pen {
+  fillStyle: Pen['fillStyle'] = '#000';
+  strokeStyle: Pen['strokeStyle'] = '#000';
+  lineWidth = 1;
+  lineCap: Pen['lineCap'] = 'butt';
+  lineJoin: Pen['lineJoin'] = 'miter';
+  font = '10px sans-serif';
+  textAlign: Pen['textAlign'] = 'left';
+
+  readonly #elements: string[] = [];
+  readonly #saved: SavedState[] = [];
+  #matrix: Matrix = [1, 0, 0, 1, 0, 0];
+  #openClips = 0;
+  #path: SvgPath = createSvgPath();
+  readonly #area: Rectangle;
+
+  /** @param area what the picture shows. It keeps the units of the diagram, so that few elements need a transform. */
+  constructor(area: Rectangle) {
+    this.#area = area;
+  }
+
+  save(): void {
+    const { fillStyle, strokeStyle, lineWidth, lineCap, lineJoin, font, textAlign } = this;
+    const look = { fillStyle, strokeStyle, lineWidth, lineCap, lineJoin, font, textAlign };
+    this.#saved.push({ look, matrix: this.#matrix, openClips: this.#openClips });
+  }
+
+  restore(): void {
+    const state = this.#saved.pop();
+    if (!state) return;
+    for (; this.#openClips > state.openClips; this.#openClips -= 1) this.#elements.push('</g>');
+    this.#matrix = state.matrix;
+    Object.assign(this, state.look);
+  }
+
+  setTransform(...matrix: Matrix): void {
+    this.#matrix = multiply([1, 0, 0, 1, this.#area.x, this.#area.y], matrix);
+  }
+
+  translate(x: number, y: number): void {
+    this.#matrix = multiply(this.#matrix, [1, 0, 0, 1, x, y]);
+  }
+
+  scale(x: number, y: number): void {
+    this.#matrix = multiply(this.#matrix, [x, 0, 0, y, 0, 0]);
+  }
+
+  rotate(angle: number): void {
+    const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+    this.#matrix = multiply(this.#matrix, [cos, sin, -sin, cos, 0, 0]);
+  }
+
+  beginPath(): void {
+    this.#path = createSvgPath();
+  }
+
+  moveTo: Pen['moveTo'] = (...place) => this.#path.moveTo(...place);
+  lineTo: Pen['lineTo'] = (...place) => this.#path.lineTo(...place);
+  arc: Pen['arc'] = (...arc) => this.#path.arc(...arc);
+  arcTo: Pen['arcTo'] = (...corner) => this.#path.arcTo(...corner);
+  rect: Pen['rect'] = (...area) => this.#path.roundRect(...area, 0);
+  roundRect: Pen['roundRect'] = (...area) => this.#path.roundRect(...area);
+
+  fill(): void {
+    this.#add('path', `d="${this.#path.print()}" ${printPaint('fill', this.fillStyle)}`);
+  }
+
+  stroke(): void {
+    this.strokeOutline(this.#path.print());
+  }
+
+  strokeOutline(outline: string): void {
+    const ends = `stroke-linecap="${this.lineCap}" stroke-linejoin="${this.lineJoin}"`;
+    const stroke = `${printPaint('stroke', this.strokeStyle)} stroke-width="${short(this.lineWidth)}" ${ends}`;
+    this.#add('path', `d="${outline}" fill="none" ${stroke}`);
+  }
+
+  clip(): void {
+    const id = `clip${this.#elements.length}`;
+    this.#elements.push(`<clipPath id="${id}">`);
+    this.#add('path', `d="${this.#path.print()}"`);
+    this.#elements.push(`</clipPath><g clip-path="url(#${id})">`);
+    this.#openClips += 1;
+  }
+
+  fillRect(x: number, y: number, width: number, height: number): void {
+    if (width <= 0 || height <= 0) return;
+    this.#add('rect', `${printArea({ x, y, width, height })} ${printPaint('fill', this.fillStyle)}`);
+  }
+
+  fillText(text: string, x: number, y: number): void {
+    if (!text) return;
+    const anchor = this.textAlign === 'right' ? ' text-anchor="end"' : '';
+    const look = `${printFont(this.font)} ${printPaint('fill', this.fillStyle)}${anchor}`;
+    this.#add('text', `x="${short(x)}" y="${short(y)}" ${look}`, escape(text));
+  }
+
+  /** Only images that the picture can hold itself: whoever opens it shall not be sent to an address. */
+  drawImageAt(address: string, area: Rectangle): boolean {
+    const isHeld = address.startsWith('data:image/');
+    if (isHeld) this.#add('image', `${printArea(area)} href="${escape(address)}"`);
+    return isHeld;
+  }
+
+  /** All that was painted, as a file. */
+  print(scale = 1): string {
+    const { x, y, width, height } = this.#area;
+    const size = `width="${short(width * scale)}" height="${short(height * scale)}"`;
+    const box = `viewBox="${[x, y, width, height].map(short).join(' ')}"`;
+    const text = `font-family="${escape(fontFamily)}" style="font-kerning:none" xml:space="preserve"`;
+    return `<svg xmlns="http://www.w3.org/2000/svg" ${size} ${box} ${text}>\n${this.#elements.join('\n')}\n</svg>\n`;
+  }
+
+  #add(name: string, attributes: string, content?: string): void {
+    const [a, b, c, d, e, f] = this.#matrix;
+    const isMoved = a !== 1 || b !== 0 || c !== 0 || d !== 1 || e !== 0 || f !== 0;
+    const transform = isMoved ? ` transform="matrix(${this.#matrix.map((part) => +part.toFixed(4)).join(' ')})"` : '';
+    this.#elements.push(`<${name} ${attributes}${transform}${content === undefined ? '/>' : `>${content}</${name}>`}`);
+  }
+}
+
+const multiply = ([a, b, c, d, e, f]: Matrix, [g, h, i, j, k, l]: Matrix): Matrix => [
+  a * g + c * h,
+  b * g + d * h,
+  a * i + c * j,
+  b * i + d * j,
+  a * k + c * l + e,
+  b * k + d * l + f,
+];
+
+const printArea = ({ x, y, width, height }: Rectangle): string =>
+  `x="${short(x)}" y="${short(y)}" width="${short(width)}" height="${short(height)}"`;
+
+/** A model may be a stranger's, and a paint may be an address. Not all programs know opacity as part of a colour. */
+const printPaint = (name: 'fill' | 'stroke', paint: Pen['fillStyle']): string => {
+  const color = typeof paint === 'string' && /^(#?\w+|rgba?\([\d., ]+\))$/.test(paint) ? paint : 'gray';
+  if (color.length !== 9 || !color.startsWith('#')) return `${name}="${color}"`;
+  return `${name}="${color.slice(0, 7)}" ${name}-opacity="${short(Number.parseInt(color.slice(7), 16) / 255)}"`;
+};
+
+const printFont = (font: string): string => {
+  const [, italic, weight, size = '12'] = /^(italic )?(?:(\d{3}) )?([\d.]+)px/.exec(font) ?? [];
+  return `font-size="${size}"${weight ? ` font-weight="${weight}"` : ''}${italic ? ' font-style="italic"' : ''}`;
+};
+
+/** XML has no way to write control characters or half a pair. */
+const escape = (text: string): string =>
+  text.replaceAll(/[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu, ' ').replaceAll(/[&<>"]/g, (letter) => `&#${letter.charCodeAt(0)};`);

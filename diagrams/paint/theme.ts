@@ -1,0 +1,69 @@
+import { mixColors } from './colors.ts';
+
+/** Each colour of a diagram: its name in the window's `tokens.css`, and its values there by day and by night. */
+export const themeTokens = {
+  canvas: ['canvas-background', '#f1f5f4', '#1a2425'],
+  dot: ['canvas-dot', '#d3dcda', '#2a3637'],
+  box: ['box-background', '#ffffff', '#293536'],
+  text: ['font', '#192a2c', '#e0e8e7'],
+  secondary: ['font-secondary', '#506263', '#abb9b9'],
+  line: ['line', '#dde5e3', '#344142'],
+  strongLine: ['line-strong', '#b9c6c4', '#4b5a5b'],
+  relationship: ['relationship', '#738787', '#7d9192'],
+  accent: ['accent', '#006a64', '#5cc9bb'],
+  accentBackground: ['accent-background', '#d6efeb', '#1f4643'],
+  key: ['key', '#85570f', '#dcb56d'],
+  shadow: ['box-shadow', '#16343326', '#00000073'],
+  hover: ['hover-background', '#1c4a460f', '#d6f2ee12'],
+  icon: ['icon', '#415456', '#afbdbd'],
+  note: ['pane-background', '#fcfdfd', '#212c2d'],
+  error: ['error', '#b3262c', '#f58f87'],
+} as const;
+
+type Colors = Readonly<Record<keyof typeof themeTokens, string>>;
+
+export interface Theme extends Colors {
+  readonly appearance: 'light' | 'dark';
+  /** Of thousands of lines in a small picture, which would drown the boxes otherwise. */
+  readonly farRelationship: string;
+}
+
+const createTheme = (appearance: Theme['appearance']): Theme => {
+  const colors = Object.fromEntries(
+    Object.entries(themeTokens).map(([name, [, light, dark]]) => [name, appearance === 'dark' ? dark : light]),
+  ) as Colors;
+  return { ...colors, appearance, farRelationship: mixColors(colors.relationship, 40, colors.canvas) };
+};
+
+export const themes = { light: createTheme('light'), dark: createTheme('dark') } as const;
+
+/** The canvas in a colour that the person chose. In the dark it only takes its tint: names stay readable. */
+export const withGround = (theme: Theme, color: string | undefined): Theme =>
+  color ? { ...theme, canvas: theme.appearance === 'dark' ? mixColors(color, 15, theme.canvas) : color } : theme;
+
+export interface Shades {
+  readonly border: string;
+  readonly header: string;
+  readonly strip: string;
+  readonly containerBorder: string;
+  readonly container: string;
+}
+
+const knownShades = { light: new Map<string, Shades>(), dark: new Map<string, Shades>() };
+
+/** The shades of a box or container in its colour. Asked for each box in each picture. */
+export const getShades = ({ appearance }: Theme, color: string): Shades => {
+  const known = knownShades[appearance].get(color);
+  if (known) return known;
+
+  const { strongLine, box, text, canvas } = themes[appearance];
+  const shades: Shades = {
+    border: mixColors(color, 45, strongLine),
+    header: mixColors(color, 16, box),
+    strip: mixColors(color, 82, text),
+    containerBorder: mixColors(color, 35, canvas),
+    container: mixColors(color, 7, canvas),
+  };
+  knownShades[appearance].set(color, shades);
+  return shades;
+};
