@@ -58,7 +58,7 @@ export const schemaMapKeywords = ['properties', 'patternProperties', 'definition
 /** Their values are a schema, or a list of schemas. */
 export const schemaListKeywords = ['items', 'prefixItems', ...choiceKeywords, ...conditionalKeywords] as const;
 
-/** Limits that count something: the pane leaves -1 in them for "none". */
+/** Limits that count something. */
 export const countKeywords: ReadonlySet<string> = new Set(
   words('minLength maxLength minItems maxItems minProperties maxProperties minContains maxContains'),
 );

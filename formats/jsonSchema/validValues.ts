@@ -16,3 +16,16 @@ export const deleteWrongValues = <Item extends TreeItem>(item: Item): Item => {
 };
 
 const lasting: ReadonlySet<string> = new Set(['name', 'code', 'sampleName', 'id', 'type', 'childType', 'properties']);
+
+/** The number that a property holds, also as text. */
+export const toNumber = (value: unknown): number | undefined =>
+  value !== null && String(value).trim() !== '' && Number.isFinite(Number(value)) && typeof value !== 'boolean'
+    ? Number(value)
+    : undefined;
+
+/** The pane leaves -1 in a count for "none". */
+export const toCount = (value: unknown): number | undefined => {
+  const count = toNumber(value);
+
+  return count !== undefined && Number.isInteger(count) && count >= 0 ? count : undefined;
+};

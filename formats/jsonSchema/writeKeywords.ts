@@ -15,6 +15,7 @@ import {
   valueKeywords,
 } from './keywords.ts';
 import { getStandardType } from './standardTypes.ts';
+import { toCount, toNumber } from './validValues.ts';
 import { getSchemaName, type Writing } from './writing.ts';
 
 type Keywords = Record<string, unknown>;
@@ -92,17 +93,6 @@ const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
     default:
       return writing.removeIds && typeof value === 'object' ? deepPickBy(value, (_, name) => name !== 'id') : value;
   }
-};
-
-const toNumber = (value: unknown): number | undefined =>
-  value !== null && String(value).trim() !== '' && Number.isFinite(Number(value)) && typeof value !== 'boolean'
-    ? Number(value)
-    : undefined;
-
-const toCount = (value: unknown): number | undefined => {
-  const count = toNumber(value);
-
-  return count !== undefined && Number.isInteger(count) && count >= 0 ? count : undefined;
 };
 
 const toValuesOfType = (values: readonly unknown[], item: TreeItem, writing: Writing): readonly unknown[] =>

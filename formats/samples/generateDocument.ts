@@ -1,0 +1,105 @@
+import type { Field, TreeItem } from '../../model/field.ts';
+import { isBlank, isRecord, omit, pick, textOf } from '../../model/objects.ts';
+import { groupChildren } from '../jsonSchema/children.ts';
+import { parseJsonText } from '../jsonSchema/jsonSchema.ts';
+import { getStandardType } from '../jsonSchema/standardTypes.ts';
+import { toCount } from '../jsonSchema/validValues.ts';
+import { getSchemaName } from '../jsonSchema/writing.ts';
+import { getEffectiveField, guessType } from './effectiveField.ts';
+import type { Sampling } from './sampling.ts';
+import { getGivenValue, getSampleSettings, getScalar } from './scalars.ts';
+import { generateByPattern } from './strings.ts';
+
+interface Walk {
+  readonly sampling: Sampling;
+  readonly entered: readonly TreeItem[];
+  /** Tells the items of an array apart that must differ. */
+  readonly variant: number;
+  readonly spent: { values: number };
+}
+
+/** A value of an entity or a field, with values for all fields in it. */
+export const generateValue = (item: TreeItem, sampling: Sampling): unknown =>
+  generate(item, { sampling, entered: [], variant: 0, spent: { values: 0 } });
+
+/** Definitions that use each other multiply. Past so many values, only what is required goes on inside of them. */
+const manyValues = 5000;
+
+/** Nothing for a field that can't be written out, or needn't be. */
+const generate = (item: TreeItem, walk: Walk): unknown => {
+  const { sampling, spent, variant } = walk;
+  spent.values += 1;
+  const isSpare = !item['required'] && walk.entered.length > 1 && item.type === 'reference';
+  if (spent.values > manyValues * (isSpare ? 1 : 100)) return undefined;
+
+  const { field: effective, entered, isCut } = getEffectiveField(item, walk.entered, sampling);
+  if (isCut) return undefined;
+  const single = effective.type === 'multiple' ? pickType(effective) : effective;
+  const field = single.type === 'any' ? guessType(single) : single;
+
+  const { type } = getStandardType(sampling.target, field);
+  if (type !== 'object' && type !== 'array') return getScalar(field, sampling, variant);
+
+  const given = item === sampling.root || field.properties?.length ? undefined : getGivenContent(field, sampling);
+  if (type === 'array') return Array.isArray(given) ? given : generateList(field, { ...walk, entered });
+  return isRecord(given) ? given : generateRecord(field, { ...walk, entered });
+};
+
+/** The first of a field's types. When that is null, a later one that a person has given a value. */
+const pickType = (field: TreeItem): TreeItem => {
+  const alternatives = ((field as Field).multipleTypes ?? []).map((alternative): TreeItem => ({
+    ...omit(field, ['multipleTypes']),
+    ...Object.fromEntries(Object.entries(alternative).filter(([, value]) => !isBlank(value))),
+    ...pick(field, ['id', 'properties']),
+  }));
+  const [first = { id: field.id, type: 'null' }, ...others] = alternatives;
+  if (first.type !== 'null') return first;
+
+  const isGiven = (each: TreeItem) => ['fakerFunction', 'sample', 'examples'].some((key) => !isBlank(each[key]));
+  return others.find(isGiven) ?? omit(first, ['default']);
+};
+
+/** Of an object or an array without children. */
+const getGivenContent = (field: TreeItem, sampling: Sampling): unknown => {
+  const examples = typeof field['examples'] === 'string' ? [parseJsonText(field['examples'])].flat() : field['examples'];
+  const given = getGivenValue({ ...field, examples }, sampling);
+
+  return parseJsonText(given ?? (field.properties ? undefined : getSampleSettings(field, sampling)?.sample));
+};
+
+const generateRecord = (field: TreeItem, walk: Walk): unknown => {
+  const { named } = groupChildren(walk.sampling.target, field);
+  let spare = named.length - (toCount(field['maxProperties']) ?? named.length);
+  const kept = named.toReversed().filter(({ required }) => required || (spare -= 1) < 0).toReversed();
+  const names = new Set(named.map(getSchemaName));
+
+  return Object.fromEntries(
+    kept.flatMap((child) => {
+      const name = child.isPatternField ? getPatternKey(child, walk.sampling) : getSchemaName(child);
+      const value = child.isPatternField && names.has(name) && name !== getSchemaName(child) ? undefined : generate(child, walk);
+      return value === undefined ? [] : [[name, value]];
+    }),
+  );
+};
+
+const getPatternKey = (field: Field, { PatternLibrary: Library }: Sampling): string => {
+  const pattern = getSchemaName(field);
+
+  return textOf(field.sampleName) || generateByPattern({ Library, pattern, seed: field.id, minLength: 1, maxLength: 12 }) || pattern;
+};
+
+const generateList = (field: TreeItem, walk: Walk): readonly unknown[] => {
+  const { items } = groupChildren(walk.sampling.target, field);
+  const values = items.map((item) => generate(item, walk)).filter((value) => value !== undefined);
+  const least = Math.min(toCount(field['minItems']) ?? 0, 1000);
+  const last = items.at(-1) ?? { id: field.id, type: 'string' };
+  const seen = new Set(values.map((value) => JSON.stringify(value)));
+
+  for (let variant = 1; values.length < least && variant <= least * 10; variant += 1) {
+    const value = generate(last, { ...walk, variant: field['uniqueItems'] ? variant : walk.variant });
+    if (value === undefined) break;
+    if (!field['uniqueItems'] || !seen.has(JSON.stringify(value))) values.push(value);
+    seen.add(JSON.stringify(value));
+  }
+  return values.slice(0, toCount(field['maxItems']));
+};

@@ -1,0 +1,70 @@
+import type { TreeItem } from '../../model/field.ts';
+import { isBlank, ownValue } from '../../model/objects.ts';
+import { toNumber } from '../jsonSchema/validValues.ts';
+import { createRandom } from './random.ts';
+
+interface NumberRequest {
+  readonly field: TreeItem;
+  readonly seed: string;
+  readonly isWhole: boolean;
+  /** The field's mode or type, as most targets call it. */
+  readonly kind?: string;
+}
+
+/** A number within the field's limits, and a multiple of its steps. */
+export const generateNumber = ({ field, seed, isWhole, kind = '' }: NumberRequest): number => {
+  const [lower, upper] = [getLimit(field, 'minimum', 'exclusiveMinimum'), getLimit(field, 'maximum', 'exclusiveMaximum')];
+  const [least, most] = ownValue(rangesByKind, kind) ?? [-100, 100];
+  let [min, max] = [lower?.value ?? least, upper?.value ?? most];
+  const gap = min - max;
+  if (gap > 0 && upper) min = max - gap;
+  if (gap > 0 && lower) max = min + gap;
+
+  const step = getStep(field);
+  const count = Math.floor((createRandom(seed)() * (max - min) + min) / step);
+  const fits = (value: number): boolean =>
+    (!lower || value > lower.value || (value === lower.value && !lower.isExclusive)) &&
+    (!upper || value < upper.value || (value === upper.value && !upper.isExclusive)) &&
+    (!isWhole || Number.isInteger(value));
+  // Rounding down may have passed the minimum.
+  const near = offsets.map((offset) => multiply(count + offset, step)).find(fits);
+  if (near !== undefined) return near;
+
+  const hasStep = isWhole || !isBlank(field['multipleOf']) || !isBlank(field['divisibleBy']);
+  return hasStep ? multiply(count, step) : (min + max) / 2;
+};
+
+const offsets = [0, 1, -1, 2, -2, 3, -3, 4, -4, 5, -5];
+
+/** Without the digits that binary fractions leave at the end, and without -0. */
+const multiply = (count: number, step: number): number => Number((count * step).toPrecision(15)) + 0;
+
+/** Types that can't hold all numbers from -100 to 100. */
+const rangesByKind: Readonly<Record<string, readonly [number, number]>> = {
+  bit: [0, 2],
+  tinyint: [0, 100],
+  byte: [0, 100],
+  serial: [1, 100],
+  smallserial: [1, 100],
+  bigserial: [1, 100],
+  counter: [0, 100],
+};
+
+const getLimit = (field: TreeItem, inclusiveKey: string, exclusiveKey: string) => {
+  const [inclusive, exclusive] = [toNumber(field[inclusiveKey]), toNumber(field[exclusiveKey])];
+  const sign = inclusiveKey === 'minimum' ? 1 : -1;
+  if (exclusive !== undefined && (inclusive === undefined || exclusive * sign >= inclusive * sign)) {
+    return { value: exclusive, isExclusive: true };
+  }
+
+  return inclusive === undefined ? undefined : { value: inclusive, isExclusive: field[exclusiveKey] === true };
+};
+
+const getStep = (field: TreeItem): number => {
+  const [multiple, divisor] = [toNumber(field['multipleOf']) || 1, toNumber(field['divisibleBy']) || 1];
+  const areWhole = Number.isInteger(multiple) && Number.isInteger(divisor);
+
+  return Math.abs(areWhole ? (multiple * divisor) / greatestDivisor(multiple, divisor) : multiple);
+};
+
+const greatestDivisor = (one: number, other: number): number => (other === 0 ? one : greatestDivisor(other, one % other));

@@ -1,0 +1,57 @@
+import type { FakeRequest, FakeValue } from '../../common/channels/samples.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord, mergeDeep, textOf } from '../../model/objects.ts';
+import { resolveEntity } from '../jsonSchema/findDefinition.ts';
+import { parseJsonText } from '../jsonSchema/jsonSchema.ts';
+import { checkIsValidCollectionData } from './checkDocument.ts';
+import { generateValue } from './generateDocument.ts';
+import type { Sampling } from './sampling.ts';
+
+/** Asks whoever can run a stranger's code: `(request) => host.request('samples:evaluateFakes', request)`. */
+export type EvaluateFakes = (request: FakeRequest) => Promise<readonly FakeValue[]>;
+
+export interface SampleRequest {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  /** An entity, a view or an edge. */
+  readonly collection: TreeItem;
+  readonly fakerLocalization?: string | undefined;
+  /** Without it, fields get the values that they would have without their fake-data functions. */
+  readonly evaluateFakes?: EvaluateFakes | undefined;
+}
+
+/**
+ * A document that fits the entity. Values that only a database knows are marker strings. What comes from limits is the
+ * same each time; fake data and ids differ.
+ */
+export const getSampleDocument = async (request: SampleRequest): Promise<unknown> => {
+  const root = resolveEntity(request.collection, request.model);
+
+  return withFakes({ ...request, collection: root }, (sampling) => {
+    const document = generateValue(root, sampling) ?? {};
+    const fake = textOf(root['fakerFunction'])?.trim() ? sampling.getFake(String(root['fakerFunction'])) : undefined;
+    if (fake === undefined || !checkIsValidCollectionData({ ...request, data: fake })) return document;
+
+    return isRecord(document) && isRecord(fake) ? mergeDeep(document, fake) : fake;
+  });
+};
+
+/** A value of one field of the entity. Also of its key, which stands outside of the document. */
+export const getSampleValue = (request: SampleRequest & { readonly field: TreeItem }): Promise<unknown> =>
+  withFakes(request, (sampling) => generateValue(request.field, sampling));
+
+/** Makes the value twice when it has fake data: the first time tells which, so that one request gets it all. */
+const withFakes = async (request: SampleRequest, make: (sampling: Sampling) => unknown): Promise<unknown> => {
+  const { target, model, collection: root, fakerLocalization, evaluateFakes } = request;
+  const { default: PatternLibrary } = await import('randexp');
+  const sampling = { target, model, root, PatternLibrary };
+  const fakerFunctions: string[] = [];
+  const withoutFakes = make({ ...sampling, getFake: (code) => void fakerFunctions.push(code) });
+  if (fakerFunctions.length === 0 || !evaluateFakes) return withoutFakes;
+
+  const answers = await evaluateFakes({ fakerLocalization, fakerFunctions });
+  const byFunction = Map.groupBy(answers, (_answer, place) => fakerFunctions[place]);
+  return make({ ...sampling, getFake: (code) => parseJsonText(byFunction.get(code)?.shift()?.value) });
+};

@@ -1,0 +1,167 @@
+import { encode } from '../../common/bson/encode.ts';
+import { markers } from '../../common/bson/markers.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import type { SampleSettings } from '../../config/target.ts';
+import { checkPropertiesByType } from '../../config/values/checks/typedValues.ts';
+import { jsonSamples } from '../../config/values/samples.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { getNewGuid } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { isBlank, ownValue, textOf } from '../../model/objects.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { parseJsonText } from '../jsonSchema/jsonSchema.ts';
+import { getStandardType } from '../jsonSchema/standardTypes.ts';
+import { toCount, toNumber } from '../jsonSchema/validValues.ts';
+import { generateNumber } from './numbers.ts';
+import { getRandomString } from './random.ts';
+import type { Sampling } from './sampling.ts';
+import { fitText, generateByPattern, type Lengths } from './strings.ts';
+
+/**
+ * The value of a field without children: what the field says itself, else what its limits allow.
+ * @param variant makes another value where there is one, for arrays whose items must differ
+ */
+export const getScalar = (field: TreeItem, sampling: Sampling, variant = 0): unknown => {
+  const encrypted = field['encrypt'] ? textOf(getDefaultSamples(sampling)['encrypted']?.sample) : undefined;
+  if (encrypted) return fillTokens(encrypted, field, sampling);
+
+  const given = variant === 0 || field['fakerFunction'] ? getGivenValue(field, sampling) : undefined;
+  const value = given === undefined ? generateValue(field, sampling, variant) : given;
+  return getDefaultData(field, value, sampling);
+};
+
+/** What a person has put into the field: its fake data, its constant, its sample, an example, its default. */
+export const getGivenValue = (field: TreeItem, { target, getFake }: Sampling): unknown => {
+  const { fakerFunction, const: constant, sample, examples, default: preset } = field;
+  const fake = textOf(fakerFunction)?.trim() ? getFake(String(fakerFunction)) : undefined;
+  if (fake !== undefined) return fake;
+  if (!isBlank(constant)) return constant;
+
+  const allowed = listOf(field['enum']).map(String);
+  const isAllowed = (value: unknown) => !isBlank(value) && (allowed.length === 0 || allowed.includes(String(value)));
+  const example = [sample, ...listOf(examples)].find(isAllowed);
+  if (example !== undefined) return example;
+
+  // The default of a column is often no value but an expression: CURRENT_DATE.
+  const { type, format } = getStandardType(target, field);
+  const isValue = type === 'string' ? !format : type === 'boolean' || toNumber(preset) !== undefined;
+  return isAllowed(preset) && isValue && !checkPropertiesByType({ target, field, value: preset }) ? preset : undefined;
+};
+
+const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+const getDefaultSamples = ({ target }: Sampling) => target.centralPaneConfigJSON.collectionLevel.defaultSamples;
+
+export const getSampleSettings = (field: TreeItem, sampling: Sampling): SampleSettings | undefined =>
+  ownValue(getDefaultSamples(sampling), typeOf(field)) ?? ownValue(getDefaultSamples(sampling), field.type ?? '');
+
+const generateValue = (field: TreeItem, sampling: Sampling, variant: number): unknown => {
+  const { target, getFake } = sampling;
+  const { type } = getStandardType(target, field);
+  const seed = variant === 0 ? field.id : `${field.id} ${variant}`;
+  const entries = listOf(field['enum']);
+  const isNumber = type === 'number' || type === 'integer';
+  if (entries.length > 0) return entries.at(isNumber ? -1 - (variant % entries.length) : variant % entries.length);
+
+  const generator = getSampleGen(field, sampling);
+  if (generator) return fillTokens(generator, { ...field, id: seed }, sampling);
+  // Needs no library of fake data, which takes a second to load.
+  if (field.type === 'objectId') return markers.objectId + getNewGuid().replaceAll('-', '').slice(0, 24);
+  if (type === 'boolean') return variant % 2 === 0;
+  if (type === 'null') return null;
+
+  const settings = getSampleSettings(field, sampling);
+  const isPlain = ['string', 'numeric', 'integer', 'number', 'jsonString', 'jsonNumber'].includes(field.type ?? '');
+  const ofType = isPlain ? undefined : ((settings?.fakerFunction && getFake(settings.fakerFunction)) ?? settings?.sample);
+  if (!isBlank(ofType)) return ofType;
+  if (!isNumber) return getStringValue(field, sampling, { seed, variant });
+
+  const mode = textOf(field['mode']) ?? '';
+  const kind = target.fieldConfiguration.parentChildMap.modeMap[typeOf(field)]?.[mode] ?? (mode || typeOf(field));
+  return generateNumber({ field, seed, kind, isWhole: type === 'integer' });
+};
+
+const getStringValue = (field: TreeItem, sampling: Sampling, { seed, variant }: { seed: string; variant: number }) => {
+  const standard = getStandardType(sampling.target, field);
+  const lengths = getLengths(field, sampling);
+  const pattern = textOf(field['pattern']) || standard.pattern;
+  const matching = pattern && generateByPattern({ Library: sampling.PatternLibrary, pattern, seed, ...lengths });
+  if (pattern && matching !== undefined) return matching;
+
+  const settings = getSampleSettings(field, sampling);
+  const format = textOf(field['format']) || standard.format || '';
+  const formatted = ownValue(settings?.format ?? {}, format) ?? ownValue(jsonSamples.string.format, format);
+  if (formatted !== undefined) return formatted;
+
+  const text = textOf(settings?.sample) || String(jsonSamples.string.sample);
+  if ((field['contentEncoding'] ?? standard.contentEncoding) === 'base64') return btoa(getRandomString(seed, 6));
+  return variant === 0 ? fitText(text, lengths) : fitText(getRandomString(seed, 8), lengths);
+};
+
+/** The length of a column is the most that it holds. */
+const getLengths = (field: TreeItem, { target }: Sampling): Lengths => ({
+  minLength: toCount(field['minLength']),
+  maxLength: checkFeature(target, 'disableJsonDataMaxLength')
+    ? undefined
+    : (toCount(field['maxLength']) ?? (toCount(field['length']) || undefined)),
+});
+
+/** A text with tokens that stands for the field's values: of a container's key, or of the field's type. */
+const getSampleGen = (field: TreeItem, sampling: Sampling): string | undefined => {
+  const keys = field['containerLevelKey'] ? sampling.target.bucketLevelConfigJSON[0]?.containerLevelKeys : undefined;
+  const ofKey = keys?.find(({ defaultName }) => defaultName === field.name)?.sampleGen;
+  if (ofKey) return ofKey;
+
+  const settings = getSampleSettings(field, sampling);
+  const text = textOf(ownValue(settings?.format ?? {}, textOf(field['format']) ?? '') ?? settings?.sample);
+  return text && /&(?:random|entityName|containerName)/.test(text) ? text : undefined;
+};
+
+const fillTokens = (generator: string, field: TreeItem, { model, root }: Sampling): string =>
+  generator.replaceAll(/&random(?:\[(\d{1,2})\])?|&entityName|&containerName|&id/g, (token, length?: string) => {
+    if (token === '&id') return getNewGuid();
+    if (token === '&entityName') return getName(root);
+    if (token === '&containerName') return indexById(model.buckets).get(String(root['bucketId']))?.name ?? '';
+    return getRandomString(field.id, Math.min(toCount(field['maxLength']) ?? Number(length ?? 10), 1000));
+  });
+
+/** A value in the form that a document has it: the pane keeps as text what a person types. */
+const getDefaultData = (field: TreeItem, value: unknown, { target }: Sampling): unknown => {
+  const { type } = getStandardType(target, field);
+  const text = textOf(value);
+  if (text?.startsWith(generatedBinary)) return btoa(text.slice(generatedBinary.length));
+  if (text?.startsWith('$__')) return text;
+
+  const hasBson = checkFeature(target, 'forwardEngineering.jsonData.enableBson');
+  const marker = hasBson ? ownValue(markersByType, field.type ?? '') : undefined;
+  if (marker && (text !== undefined || typeof value === 'number')) {
+    const literal = textOf(encode({ type: field.type, data: String(value) }));
+    if (literal?.startsWith('$__')) return literal;
+    return marker + (field.type === 'regex' ? `/${String(value)}/` : (literal ?? String(value)));
+  }
+
+  if (type === 'number' || type === 'integer') {
+    const number = toNumber(value);
+    const mode = hasBson ? textOf(field['mode']) : undefined;
+    if (number === undefined) return value;
+    return (mode && encode({ type: mode, data: number })) || number;
+  }
+  if (type === 'string') return typeof value === 'number' || typeof value === 'boolean' ? String(value) : value;
+  return type === 'boolean' && text !== undefined && /^(?:true|false)$/i.test(text) ? /^t/i.test(text) : parseJsonText(value);
+};
+
+/** A target's sample may give a text whose bytes are meant. */
+const generatedBinary = '$__bindatagenerate_';
+
+const markersByType: Readonly<Record<string, string>> = {
+  objectId: markers.objectId,
+  date: markers.date,
+  timestamp: markers.timestamp,
+  regex: markers.regexp,
+  binary: `${markers.binary}0_`,
+  minKey: markers.minKey,
+  maxKey: markers.maxKey,
+  JavaScript: markers.js,
+  'JavaScript(w/scope)': markers.jsScope,
+};

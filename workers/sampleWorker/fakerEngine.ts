@@ -1,0 +1,104 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { dirname, join, sep } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { EvalFlags, MAX_STACK_SIZE, QuickJS } from 'quickjs-wasi';
+import type { FakeRequest, FakeValue } from '../../common/channels/samples.ts';
+
+/**
+ * Evaluates the fake-data functions of a model. They are a stranger's code, so they run in an interpreter that has the
+ * library and nothing else: no Node.js, no files, no network, and a second of time for each.
+ */
+export const evaluateFakes = async ({ fakerLocalization, fakerFunctions }: FakeRequest): Promise<readonly FakeValue[]> => {
+  const evaluate = await getEngine(findLocale(fakerLocalization));
+  // One that fails fails again, and one that never ends would take its second each time.
+  const failures = new Map<string, FakeValue>();
+
+  return fakerFunctions.map((code) => {
+    const answer = failures.get(code) ?? evaluate(code);
+    if (answer.error !== undefined) failures.set(code, answer);
+    return answer;
+  });
+};
+
+const timeLimit = 1000;
+const memoryLimit = 256 * 1024 * 1024;
+
+const libraryFolder = dirname(fileURLToPath(import.meta.resolve('@faker-js/faker')));
+const localeFile = (locale: string): string => join(libraryFolder, 'locale', `${locale}.js`);
+
+const findLocale = (wanted = ''): string => (/^\w+$/.test(wanted) && existsSync(localeFile(wanted)) ? wanted : 'en');
+
+type Evaluate = (code: string) => FakeValue;
+
+let current: { readonly locale: string; readonly engine: Promise<Evaluate> } | undefined;
+
+const getEngine = (locale: string): Promise<Evaluate> => {
+  if (current?.locale !== locale) current = { locale, engine: startEngine(locale) };
+
+  return current.engine;
+};
+
+const startEngine = async (locale: string): Promise<Evaluate> => {
+  let isLoading = true;
+  let deadline = Infinity;
+  const interpreter = await QuickJS.create({
+    wasm: await readFile(fileURLToPath(import.meta.resolve('quickjs-wasi/quickjs.wasm'))),
+    memoryLimit,
+    maxStackSize: MAX_STACK_SIZE / 2,
+    interruptHandler: () => performance.now() > deadline,
+    moduleLoader: {
+      normalize: (base, name) => (name.startsWith('.') ? join(dirname(base), name) : name),
+      load: (path) => {
+        if (!isLoading || !path.startsWith(libraryFolder + sep)) throw new Error('Nothing can be imported here');
+        return readFileSync(path, 'utf8');
+      },
+    },
+  });
+  const entry = `import { faker } from ${JSON.stringify(localeFile(locale))};\n${evaluator}`;
+  using loading = interpreter.evalCode(entry, 'entry.js', EvalFlags.TYPE_MODULE);
+  interpreter.executePendingJobs();
+  const loaded = await interpreter.resolvePromise(loading);
+  if (!('value' in loaded)) throw new Error(`The library of fake data can’t be loaded: ${loaded.error.toString()}`);
+  const run = loaded.value.getProp('evaluate');
+  isLoading = false;
+
+  return (code) => {
+    deadline = performance.now() + timeLimit;
+    try {
+      using text = interpreter.newString(code);
+      using answer = interpreter.callFunction(run, interpreter.undefined, text);
+      const [value, warning] = ['value', 'warning'].map((key) => answer.getProp(key).consume((each) => each.toString()));
+      return { value, ...(warning && { warning }) };
+    } catch (error) {
+      if (performance.now() > deadline) return { error: 'It took longer than a second, and was stopped.' };
+      return { error: error instanceof Error ? error.message : String(error) };
+    }
+  };
+};
+
+/** Runs inside of the interpreter. A function may be an expression, statements that return a value, or a function. */
+const evaluator = String.raw`
+  const { stringify } = JSON;
+  const compiled = new Map();
+  let warnings = [];
+  globalThis.console = { warn: (...words) => warnings.push(words.join(' ')), log() {}, info() {}, error() {} };
+
+  const compile = (code) => {
+    try {
+      return new Function('faker', 'return (' + code.replace(/[;\s]+$/, '') + '\n);');
+    } catch {
+      return new Function('faker', code);
+    }
+  };
+
+  export const evaluate = (code) => {
+    warnings = [];
+    if (!compiled.has(code)) compiled.set(code, compile(code));
+    const result = compiled.get(code)(faker);
+    const plain = (_key, each) => (typeof each === 'bigint' ? Number(each) : each);
+    const value = stringify(typeof result === 'function' ? result(faker) : result, plain);
+    if (value === undefined) throw new Error('It gives no value.');
+    return { value, warning: warnings.join('\n') };
+  };
+`;

@@ -1,0 +1,39 @@
+import { createRequire } from 'node:module';
+import { Ajv, type Options } from 'ajv';
+import draft04 from 'ajv-draft-04';
+import formats from 'ajv-formats';
+import { Ajv2019 } from 'ajv/dist/2019.js';
+import { Ajv2020 } from 'ajv/dist/2020.js';
+import type { Violation } from '../../common/channels/samples.ts';
+import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import { getDraftOfSchema, type JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
+import { draftWords } from '../../formats/jsonSchema/keywords.ts';
+
+/** Where a document breaks a schema of any draft. Throws when the schema is not one of its draft. */
+export const findViolations = ({ schema, data }: { readonly schema: object; readonly data: unknown }): Violation[] => {
+  const draft = getDraftOfSchema(schema as JsonSchema);
+  if (!draft) throw new Error('The schema names no known draft in "$schema".');
+
+  const validate = createValidator(draft).compile({ ...schema, $schema: draftWords[draft].uri });
+  if (validate(data)) return [];
+
+  return (validate.errors ?? []).map(({ keyword, instancePath, message = '', params }) => {
+    const name: unknown = params['additionalProperty'] ?? params['unevaluatedProperty'];
+    return { keyword, path: instancePath, message: name === undefined ? message : `${message}: ${String(name)}` };
+  });
+};
+
+/** A new one for each schema: a validator remembers the ids of all that it has seen. */
+export const createValidator = (draft: JsonSchemaDraft) => formats.default(validators[draft]() as Ajv);
+
+/** Patterns are read as the pane reads them, and 0.3 is a multiple of 0.1. */
+const options: Options = { strict: false, allErrors: true, logger: false, unicodeRegExp: false, multipleOfPrecision: 9 };
+
+const validators = {
+  'draft-04': () => new draft04.default(options),
+  'draft-06': () =>
+    new Ajv(options).addMetaSchema(createRequire(import.meta.url)('ajv/dist/refs/json-schema-draft-06.json')),
+  'draft-07': () => new Ajv(options),
+  '2019-09': () => new Ajv2019(options),
+  '2020-12': () => new Ajv2020(options),
+} satisfies Record<JsonSchemaDraft, unknown>;
