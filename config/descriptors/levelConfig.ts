@@ -29,4 +29,6 @@ export interface ContainerLevelKey {
   readonly disabledFieldOption?: boolean;
   /** What the key is called in a new container. */
   readonly defaultName?: string;
+  /** What stands for its values in samples: "&entityName::&random[8]". */
+  readonly sampleGen?: string;
 }

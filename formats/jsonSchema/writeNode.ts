@@ -39,7 +39,9 @@ export const writeNode = (marked: TreeItem, writing: Writing): JsonSchema => {
   else if (node['type'] === 'object' && !item['subschema']) node['properties'] = {};
   addDependentSchemas(node, item, writing);
   // Whoever reads a schema with children and no type takes it for an object or an array.
-  if (item.type === 'any' && item.properties?.length && writing.schemaType === 'extended') node['childType'] = 'any';
+  const looksTyped =
+    item.type === 'any' && ['properties', 'patternProperties', 'items', 'prefixItems'].some((key) => key in node);
+  if (looksTyped && writing.schemaType === 'extended') node['childType'] = 'any';
 
   return node;
 };

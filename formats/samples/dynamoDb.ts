@@ -18,7 +18,11 @@ interface PlainDocument {
  * A document as DynamoDB takes it: each value under the code of its type. The entity tells sets from lists, and binary
  * data from text; an attribute that it doesn't have goes by its value.
  */
-export const getDefaultDynamoDbJsonData = ({ model, collection, data }: PlainDocument): Readonly<Record<string, unknown>> => {
+export const getDefaultDynamoDbJsonData = ({
+  model,
+  collection,
+  data,
+}: PlainDocument): Readonly<Record<string, unknown>> => {
   const root = resolveEntity(collection, model);
   const resolve = (item: TreeItem | undefined, depth = 0): TreeItem | undefined =>
     item && isReference(item) && depth < 100 ? resolve(findDefinition(item, { model, root }), depth + 1) : item;
@@ -27,7 +31,9 @@ export const getDefaultDynamoDbJsonData = ({ model, collection, data }: PlainDoc
 
   const convertRecord = (record: Readonly<Record<string, unknown>>, item: TreeItem | undefined) => {
     const fields = new Map(listChildren(item).map((field) => [field['sampleName'] || getSchemaName(field), field]));
-    const entries = Object.entries(record).map(([name, value]) => [name, convert(value, resolve(fields.get(name)))] as const);
+    const entries = Object.entries(record).map(
+      ([name, value]) => [name, convert(value, resolve(fields.get(name)))] as const,
+    );
     return Object.fromEntries(entries.filter(([, typed]) => !('NULL' in typed)));
   };
 

@@ -15,11 +15,17 @@ export interface EffectiveField {
   readonly entered: readonly TreeItem[];
   /** It stands inside of its own definition, and so has no children. */
   readonly isCut?: boolean;
+  /** The alternatives that the document must not be of. */
+  readonly avoided?: readonly TreeItem[];
 }
 
 type Surroundings = Pick<Sampling, 'target' | 'model' | 'root'>;
 
-export const getEffectiveField = (marked: TreeItem, entered: readonly TreeItem[], around: Surroundings): EffectiveField => {
+export const getEffectiveField = (
+  marked: TreeItem,
+  entered: readonly TreeItem[],
+  around: Surroundings,
+): EffectiveField => {
   const item = deleteWrongValues(marked);
   if (isReference(item)) return enterDefinition(item, entered, around);
 
@@ -30,15 +36,19 @@ export const getEffectiveField = (marked: TreeItem, entered: readonly TreeItem[]
   const resolve = (branch: Field): EffectiveField => getEffectiveField(branch, entered, around);
   const own: TreeItem = { ...item, properties: [...named, ...items] };
   const alternatives = choices.map((choice) => ({ kind: choice.choice, all: (choice.properties ?? []).map(resolve) }));
-  const chosen = alternatives.flatMap(({ kind, all }) => (kind === 'not' ? [] : kind === 'allOf' ? all : pickAlternative(all)));
+  const chosen = alternatives.flatMap(({ kind, all }) =>
+    kind === 'not' ? [] : kind === 'allOf' ? all : pickAlternative(all),
+  );
   const branches = [...chosen, ...conditionals.flatMap((conditional) => pickBranches(conditional, own).map(resolve))];
   const merged = branches.reduce((field, branch) => merge(field, branch.field), own);
   const others = alternatives.flatMap(({ kind, all }) =>
     kind === 'not' || kind === 'oneOf' ? all.filter((each) => !chosen.includes(each)) : [],
   );
+  const avoided = [...others.map(({ field }) => field), ...branches.flatMap((branch) => branch.avoided ?? [])];
 
   return {
-    field: others.reduce((field, other) => avoid(field, other.field), merged),
+    field: avoided.reduce(avoid, merged),
+    avoided,
     entered: [...new Set([...entered, ...branches.flatMap((branch) => branch.entered)])],
     isCut: branches.some(({ isCut }) => isCut),
   };
@@ -50,7 +60,11 @@ const enterDefinition = (reference: TreeItem, entered: readonly TreeItem[], arou
   if (!definition) return { field: { ...reference, type: 'any' }, entered };
   if (entered.some(({ id }) => id === definition.id)) {
     const isEmptyValid = !definition.properties?.some(({ required, choice }) => required || choice);
-    return { field: { ...definition, ...own, properties: [] }, entered, isCut: !isEmptyValid || isReference(definition) };
+    return {
+      field: { ...definition, ...own, properties: [] },
+      entered,
+      isCut: !isEmptyValid || isReference(definition),
+    };
   }
 
   const content = getEffectiveField(definition, [...entered, definition], around);
@@ -97,8 +111,11 @@ const merge = <Item extends TreeItem>(field: Item, branch: TreeItem): Item => {
     const place = child.arrayItem ? -1 : children.findIndex((each) => getSchemaName(each) === getSchemaName(child));
     const namesake = children[place];
     if (!namesake) children.push(child);
-    else if (namesake.type === 'any' && isReference(child)) children[place] = { ...child, ...pick(namesake, ['required']) };
-    else children[place] = isReference(namesake) || isReference(child) ? keepRequired(namesake, child) : merge(namesake, child);
+    else if (namesake.type === 'any' && isReference(child))
+      children[place] = { ...child, ...pick(namesake, ['required']) };
+    else
+      children[place] =
+        isReference(namesake) || isReference(child) ? keepRequired(namesake, child) : merge(namesake, child);
   }
 
   return {
@@ -133,5 +150,8 @@ export const guessType = (field: TreeItem): TreeItem => {
   const byLimits = has('minimum', 'maximum', 'multipleOf') ? 'number' : has('minItems') ? 'array' : 'string';
   const byChildren = child && (child.arrayItem ? 'array' : 'object');
 
-  return { ...omit(field, ['childType']), type: byChildren ?? (value === undefined ? byLimits : getKindOfValue(value)) };
+  return {
+    ...omit(field, ['childType']),
+    type: byChildren ?? (value === undefined ? byLimits : getKindOfValue(value)),
+  };
 };

@@ -28,14 +28,16 @@ export const validateFakerFunctions = async (request: SampleRequest): Promise<re
   const answers = await evaluateFakes({ fakerLocalization, fakerFunctions }).catch((cause: unknown) =>
     fakerFunctions.map(() => ({ error: cause instanceof Error ? cause.message : String(cause) })),
   );
-  const title = getText('CENTRAL_PANE___FAKER_ERROR_TITLE');
+  const title = getText(target, 'CENTRAL_PANE___FAKER_ERROR_TITLE');
 
   return found.flatMap(({ item, label }, place): readonly FakerFinding[] => {
     const { value, warning, error }: FakeValue = answers[place] ?? {};
-    if (error !== undefined) return [{ title, label, context: `${getText('CENTRAL_PANE___FAKER_ERROR_CONTEXT')}: ${error}` }];
-    if (warning) return [{ title: getText('CENTRAL_PANE___FAKER_WARNING_TITLE'), label, context: warning }];
+    if (error !== undefined)
+      return [{ title, label, context: `${getText(target, 'CENTRAL_PANE___FAKER_ERROR_CONTEXT')}: ${error}` }];
+    if (warning) return [{ title: getText(target, 'CENTRAL_PANE___FAKER_WARNING_TITLE'), label, context: warning }];
 
-    const faults = item === root ? findFakeDocumentFaults({ target, model, collection: root, data: parseJsonText(value) }) : [];
+    const faults =
+      item === root ? findFakeDocumentFaults({ target, model, collection: root, data: parseJsonText(value) }) : [];
     return faults.length > 0 ? [{ title, label, context: faults.join('\n') }] : [];
   });
 };

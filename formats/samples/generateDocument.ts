@@ -61,7 +61,8 @@ const pickType = (field: TreeItem): TreeItem => {
 
 /** Of an object or an array without children. */
 const getGivenContent = (field: TreeItem, sampling: Sampling): unknown => {
-  const examples = typeof field['examples'] === 'string' ? [parseJsonText(field['examples'])].flat() : field['examples'];
+  const examples =
+    typeof field['examples'] === 'string' ? [parseJsonText(field['examples'])].flat() : field['examples'];
   const given = getGivenValue({ ...field, examples }, sampling);
 
   return parseJsonText(given ?? (field.properties ? undefined : getSampleSettings(field, sampling)?.sample));
@@ -70,22 +71,33 @@ const getGivenContent = (field: TreeItem, sampling: Sampling): unknown => {
 const generateRecord = (field: TreeItem, walk: Walk): unknown => {
   const { named } = groupChildren(walk.sampling.target, field);
   let spare = named.length - (toCount(field['maxProperties']) ?? named.length);
-  const kept = named.toReversed().filter(({ required }) => required || (spare -= 1) < 0).toReversed();
+  const kept = named
+    .toReversed()
+    .filter(({ required }) => required || (spare -= 1) < 0)
+    .toReversed();
   const names = new Set(named.map(getSchemaName));
 
-  return Object.fromEntries(
-    kept.flatMap((child) => {
-      const name = child.isPatternField ? getPatternKey(child, walk.sampling) : getSchemaName(child);
-      const value = child.isPatternField && names.has(name) && name !== getSchemaName(child) ? undefined : generate(child, walk);
-      return value === undefined ? [] : [[name, value]];
-    }),
-  );
+  const entries = kept.flatMap((child) => {
+    const name = child.isPatternField ? getPatternKey(child, walk.sampling) : getSchemaName(child);
+    const value =
+      child.isPatternField && names.has(name) && name !== getSchemaName(child) ? undefined : generate(child, walk);
+    return value === undefined ? [] : [[name, value] as const];
+  });
+  // Only an object that takes undeclared names can have more than its fields.
+  const missing = field.additionalProperties === false ? 0 : (toCount(field['minProperties']) ?? 0) - entries.length;
+  const fillers = Array.from({ length: Math.min(missing, 1000) }, (_, place) => [`property${place + 1}`, 'Lorem']);
+
+  return Object.fromEntries([...entries, ...fillers]);
 };
 
 const getPatternKey = (field: Field, { PatternLibrary: Library }: Sampling): string => {
   const pattern = getSchemaName(field);
 
-  return textOf(field.sampleName) || generateByPattern({ Library, pattern, seed: field.id, minLength: 1, maxLength: 12 }) || pattern;
+  return (
+    textOf(field.sampleName) ||
+    generateByPattern({ Library, pattern, seed: field.id, minLength: 1, maxLength: 12 }) ||
+    pattern
+  );
 };
 
 const generateList = (field: TreeItem, walk: Walk): readonly unknown[] => {

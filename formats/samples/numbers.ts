@@ -13,7 +13,10 @@ interface NumberRequest {
 
 /** A number within the field's limits, and a multiple of its steps. */
 export const generateNumber = ({ field, seed, isWhole, kind = '' }: NumberRequest): number => {
-  const [lower, upper] = [getLimit(field, 'minimum', 'exclusiveMinimum'), getLimit(field, 'maximum', 'exclusiveMaximum')];
+  const [lower, upper] = [
+    getLimit(field, 'minimum', 'exclusiveMinimum'),
+    getLimit(field, 'maximum', 'exclusiveMaximum'),
+  ];
   const [least, most] = ownValue(rangesByKind, kind) ?? [-100, 100];
   let [min, max] = [lower?.value ?? least, upper?.value ?? most];
   const gap = min - max;
@@ -67,4 +70,5 @@ const getStep = (field: TreeItem): number => {
   return Math.abs(areWhole ? (multiple * divisor) / greatestDivisor(multiple, divisor) : multiple);
 };
 
-const greatestDivisor = (one: number, other: number): number => (other === 0 ? one : greatestDivisor(other, one % other));
+const greatestDivisor = (one: number, other: number): number =>
+  other === 0 ? one : greatestDivisor(other, one % other);

@@ -73,7 +73,9 @@ const generateValue = (field: TreeItem, sampling: Sampling, variant: number): un
 
   const settings = getSampleSettings(field, sampling);
   const isPlain = ['string', 'numeric', 'integer', 'number', 'jsonString', 'jsonNumber'].includes(field.type ?? '');
-  const ofType = isPlain ? undefined : ((settings?.fakerFunction && getFake(settings.fakerFunction)) ?? settings?.sample);
+  const ofType = isPlain
+    ? undefined
+    : ((settings?.fakerFunction && getFake(settings.fakerFunction)) ?? settings?.sample);
   if (!isBlank(ofType)) return ofType;
   if (!isNumber) return getStringValue(field, sampling, { seed, variant });
 
@@ -148,7 +150,9 @@ const getDefaultData = (field: TreeItem, value: unknown, { target }: Sampling): 
     return (mode && encode({ type: mode, data: number })) || number;
   }
   if (type === 'string') return typeof value === 'number' || typeof value === 'boolean' ? String(value) : value;
-  return type === 'boolean' && text !== undefined && /^(?:true|false)$/i.test(text) ? /^t/i.test(text) : parseJsonText(value);
+  return type === 'boolean' && text !== undefined && /^(?:true|false)$/i.test(text)
+    ? /^t/i.test(text)
+    : parseJsonText(value);
 };
 
 /** A target's sample may give a text whose bytes are meant. */

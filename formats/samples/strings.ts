@@ -28,7 +28,13 @@ interface PatternRequest extends Lengths {
 }
 
 /** A text that matches the pattern, of a fitting length if a few tries find one. Nothing for a broken pattern. */
-export const generateByPattern = ({ Library, pattern, seed, minLength = 0, maxLength }: PatternRequest): string | undefined => {
+export const generateByPattern = ({
+  Library,
+  pattern,
+  seed,
+  minLength = 0,
+  maxLength,
+}: PatternRequest): string | undefined => {
   const random = createRandom(seed);
   let repetitions = maxLength === undefined ? Math.max(30, minLength) : Math.min(Math.max(maxLength - 1, 0), 1000);
   let text: string | undefined;

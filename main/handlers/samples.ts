@@ -38,7 +38,8 @@ export const createHandlers = (): Handlers<keyof SampleChannels> => {
   };
 
   return {
-    'samples:evaluateFakes': (request, window) => ask(window, (worker) => worker.request('samples:evaluateFakes', request)),
+    'samples:evaluateFakes': (request, window) =>
+      ask(window, (worker) => worker.request('samples:evaluateFakes', request)),
     'samples:validate': (request, window) => ask(window, (worker) => worker.request('samples:validate', request)),
   };
 };

@@ -9,7 +9,10 @@ import type { FakeRequest, FakeValue } from '../../common/channels/samples.ts';
  * Evaluates the fake-data functions of a model. They are a stranger's code, so they run in an interpreter that has the
  * library and nothing else: no Node.js, no files, no network, and a second of time for each.
  */
-export const evaluateFakes = async ({ fakerLocalization, fakerFunctions }: FakeRequest): Promise<readonly FakeValue[]> => {
+export const evaluateFakes = async ({
+  fakerLocalization,
+  fakerFunctions,
+}: FakeRequest): Promise<readonly FakeValue[]> => {
   const evaluate = await getEngine(findLocale(fakerLocalization));
   // One that fails fails again, and one that never ends would take its second each time.
   const failures = new Map<string, FakeValue>();
@@ -48,8 +51,8 @@ const startEngine = async (locale: string): Promise<Evaluate> => {
     maxStackSize: MAX_STACK_SIZE / 2,
     interruptHandler: () => performance.now() > deadline,
     moduleLoader: {
-      normalize: (base, name) => (name.startsWith('.') ? join(dirname(base), name) : name),
-      load: (path) => {
+      normalize: (base: string, name: string) => (name.startsWith('.') ? join(dirname(base), name) : name),
+      load: (path: string) => {
         if (!isLoading || !path.startsWith(libraryFolder + sep)) throw new Error('Nothing can be imported here');
         return readFileSync(path, 'utf8');
       },
@@ -68,7 +71,9 @@ const startEngine = async (locale: string): Promise<Evaluate> => {
     try {
       using text = interpreter.newString(code);
       using answer = interpreter.callFunction(run, interpreter.undefined, text);
-      const [value, warning] = ['value', 'warning'].map((key) => answer.getProp(key).consume((each) => each.toString()));
+      const [value, warning] = ['value', 'warning'].map((key) =>
+        answer.getProp(key).consume((each) => each.toString()),
+      );
       return { value, ...(warning && { warning }) };
     } catch (error) {
       if (performance.now() > deadline) return { error: 'It took longer than a second, and was stopped.' };
@@ -83,6 +88,9 @@ const evaluator = String.raw`
   const compiled = new Map();
   let warnings = [];
   globalThis.console = { warn: (...words) => warnings.push(words.join(' ')), log() {}, info() {}, error() {} };
+  globalThis.TextEncoder = class {
+    encode = (text) => Uint8Array.from(unescape(encodeURIComponent(text)), (letter) => letter.charCodeAt(0));
+  };
 
   const compile = (code) => {
     try {

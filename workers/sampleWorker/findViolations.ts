@@ -27,7 +27,13 @@ export const findViolations = ({ schema, data }: { readonly schema: object; read
 export const createValidator = (draft: JsonSchemaDraft) => formats.default(validators[draft]() as Ajv);
 
 /** Patterns are read as the pane reads them, and 0.3 is a multiple of 0.1. */
-const options: Options = { strict: false, allErrors: true, logger: false, unicodeRegExp: false, multipleOfPrecision: 9 };
+const options: Options = {
+  strict: false,
+  allErrors: true,
+  logger: false,
+  unicodeRegExp: false,
+  multipleOfPrecision: 9,
+};
 
 const validators = {
   'draft-04': () => new draft04.default(options),

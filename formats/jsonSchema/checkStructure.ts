@@ -1,0 +1,203 @@
+import { encode } from '../../common/bson/encode.ts';
+import { checkDependency } from '../../config/descriptors/checkDependency.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { KeywordKinds } from '../../config/types/jsonSchema/jsonSchemaProps.ts';
+import { isRecord, ownValue, textOf } from '../../model/objects.ts';
+import { getChildType, getChildValueTypes, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { findJsonType, type JsonKind } from '../../modelling/fieldTypes/jsonTypes.ts';
+import { canContainType } from '../../modelling/fieldTypes/nesting.ts';
+import { findSubschema } from './bindReferences.ts';
+import { getDraftOfSchema, type JsonSchema, listSchemas, toPointerStep } from './jsonSchema.ts';
+import {
+  choiceKeywords,
+  conditionalKeywords,
+  countKeywords,
+  schemaListKeywords,
+  schemaMapKeywords,
+} from './keywords.ts';
+import { getKindOfValue } from './readType.ts';
+
+export interface StructureCheck {
+  readonly target: TargetConfigs;
+  /** Or its text, in which values of a database may stand. */
+  readonly schema: unknown;
+  /** Nested objects will become entities, so types and keywords are for that step to judge. */
+  readonly normalization?: boolean;
+}
+
+export interface StructureFault {
+  readonly errorMessage: string;
+  /** A JSON Pointer to what is wrong. */
+  readonly namePath: string;
+}
+
+/** Why a schema can't become an entity of the target, in sentences. None when it can. */
+export const validateJsonSchema = (check: StructureCheck): readonly string[] =>
+  findStructureFaults(check).map(({ errorMessage, namePath }) =>
+    namePath ? `${errorMessage} (at ${namePath})` : errorMessage,
+  );
+
+export const findStructureFaults = ({ schema: given, ...check }: StructureCheck): readonly StructureFault[] => {
+  const schema = typeof given === 'string' ? encode({ data: given }) : given;
+  if (schema === '') return [{ errorMessage: 'System Error: Schema can`t be validated', namePath: '' }];
+  if (!isRecord(schema)) return [{ errorMessage: 'A schema must be an object.', namePath: '' }];
+
+  const faults: StructureFault[] = [];
+  const report = (namePath: string, errorMessage: string) => void faults.push({ errorMessage, namePath });
+  const place: Place = { ...check, document: schema, report, path: '', name: textOf(schema['title']) ?? 'the root' };
+  const { type = 'object' } = schema;
+  if (!['object', 'document', 'array'].includes(textOf(type) ?? '')) {
+    report('/type', `The root of a schema must be of the type "object" or "array", not ${JSON.stringify(type)}.`);
+  }
+  const kinds = { ...check.target.fieldConfiguration.jsonSchemaProps?.collectionProps, ...commonKinds };
+  verifyKeywords(schema, kinds, place);
+  if (faults.length > 0) return faults;
+
+  verifyReference(schema, place);
+  verifyChildren(schema, place);
+  return faults;
+};
+
+interface Place extends Omit<StructureCheck, 'schema'> {
+  readonly document: JsonSchema;
+  readonly report: (namePath: string, errorMessage: string) => void;
+  readonly path: string;
+  /** What a message calls the subschema. */
+  readonly name: string;
+  /** The keyword that it stands under. */
+  readonly keyword?: string;
+}
+
+const schemaKinds = ['object', 'boolean'] as const;
+
+/** What these keywords are in every target. */
+const commonKinds: KeywordKinds = {
+  ...Object.fromEntries(schemaMapKeywords.map((keyword) => [keyword, 'object'])),
+  ...Object.fromEntries([...conditionalKeywords, 'not'].map((keyword) => [keyword, schemaKinds])),
+  ...Object.fromEntries(['oneOf', 'anyOf', 'allOf', 'prefixItems', 'enum'].map((keyword) => [keyword, 'array'])),
+  ...Object.fromEntries([...countKeywords].map((keyword) => [keyword, 'number'])),
+  items: [...schemaKinds, 'array'],
+  required: ['array', 'boolean'],
+  title: 'string',
+  $ref: 'string',
+};
+
+const verifyChildren = (schema: JsonSchema, place: Place): void => {
+  for (const keyword of schemaMapKeywords) {
+    const named = schema[keyword];
+    for (const [name, child] of Object.entries(isRecord(named) ? named : {})) {
+      verifyField(child, { ...place, keyword, name, path: `${place.path}/${keyword}/${toPointerStep(name)}` });
+    }
+  }
+  for (const keyword of schemaListKeywords) {
+    const value = schema[keyword];
+    const inside = { ...place, keyword, path: `${place.path}/${keyword}` };
+    if (isRecord(value)) verifyField(value, { ...inside, name: `${place.name}[0]` });
+    for (const [index, child] of Array.isArray(value) ? value.entries() : []) {
+      verifyField(child, { ...inside, name: `${place.name}[${index}]`, path: `${inside.path}/${index}` });
+    }
+  }
+};
+
+const verifyField = (schema: unknown, place: Place): void => {
+  const { target, report, path, name, keyword = '' } = place;
+  if (typeof schema === 'boolean') return;
+  if (!isRecord(schema)) return report(path, `"${name}" must be a schema, such as { "type": "string" }.`);
+
+  verifyReference(schema, place);
+  const { type } = schema;
+  const isNamed = (schemaMapKeywords as readonly string[]).includes(keyword);
+  const needsType =
+    isNamed && !isExistingType(target, 'any') && !['$ref', ...choiceKeywords].some((key) => key in schema);
+  if (type === undefined && needsType && !place.normalization)
+    report(path, `The keyword "type" is missing in "${name}".`);
+  if (type === undefined) verifyKeywords(schema, commonKinds, place);
+  else if (Array.isArray(type) && type.length === 0) report(`${path}/type`, 'Wrong property type "[]".');
+  else for (const each of [type].flat()) verifyType(schema, each, place);
+
+  verifyChildren(schema, place);
+};
+
+const verifyType = (schema: JsonSchema, type: unknown, place: Place): void => {
+  const { target, report, path, normalization } = place;
+  const isSplit =
+    type === 'object' && checkFeature(target, 'graphDB') && checkFeature(target, 'enableComplexTypesNormalization');
+  const isOneOfSeveral = Array.isArray(schema['type']);
+  if (!isOneOfSeveral && (normalization || isSplit || checkFeature(target, 'reverseSchemaIntoOneColumn'))) return;
+
+  const { fieldsTypes = [], fieldProps = {} } = target.fieldConfiguration.jsonSchemaProps ?? {};
+  const name = type === null ? 'null' : String(type);
+  const own = fieldsTypes.includes(name) ? name : (getChildType(target, name) ?? name);
+  if (!fieldsTypes.includes(own) && !isExistingType(target, own) && !jsonTypes.includes(name)) {
+    return report(`${path}/type`, `Wrong property type "${name}": this target has no such type.`);
+  }
+
+  // What holds for one of several types need not hold for the others.
+  const valueKind = !isOneOfSeveral && schema['mode'] !== 'decimal128' ? ownValue(valueKinds, name) : undefined;
+  const ofType = Object.entries(ownValue(fieldProps, own) ?? {}).flatMap(([keyword, kind]) =>
+    kind === 'asFieldType' ? (valueKind ? [[keyword, valueKind]] : []) : [[keyword, kind]],
+  );
+  const rule = target.samplesConfig?.find(({ dependency }) => checkDependency({ condition: dependency, item: schema }));
+  const sample = textOf(rule?.['validateAs']);
+  verifyKeywords(schema, { ...Object.fromEntries(ofType), ...commonKinds, ...(sample && { sample }) }, place);
+  verifyByChildType(schema, own, place);
+};
+
+/** Every target has a type to put in the place of these. */
+const jsonTypes = ['string', 'number', 'integer', 'boolean', 'null', 'object', 'array'];
+
+const valueKinds: KeywordKinds = { string: 'string', number: 'number', integer: 'number', boolean: 'boolean' };
+
+const verifyKeywords = (schema: JsonSchema, kinds: KeywordKinds, { document, report, path, name }: Place): void => {
+  const isOldest = (getDraftOfSchema(document) ?? 'draft-04') === 'draft-04';
+  for (const [keyword, value] of Object.entries(schema)) {
+    const isBound = !isOldest && (keyword === 'exclusiveMinimum' || keyword === 'exclusiveMaximum');
+    const expected: readonly string[] = [isBound ? 'number' : (ownValue(kinds, keyword) ?? [])].flat();
+    const isChecked =
+      expected.length > 0 && keyword !== 'name' && keyword !== 'type' && !(keyword === 'default' && value === null);
+    if (isChecked && !expected.includes(getKindOfValue(value))) {
+      const wanted = expected.map((kind) => `"${kind}"`).join(' or ');
+      report(`${path}/${keyword}`, `The keyword "${keyword}" of "${name}" must be of the type ${wanted}.`);
+    }
+  }
+};
+
+const verifyByChildType = (schema: JsonSchema, parentType: string, { target, report, path }: Place): void => {
+  const [subtype, targetTypeOnJson] = [textOf(schema['subtype']), textOf(schema['physicalType'])];
+  if (getChildValueTypes(target, parentType, subtype).length === 0) return;
+
+  for (const item of listSchemas(schema['prefixItems'] ?? schema['items'])) {
+    const type = '$ref' in item ? undefined : textOf(item['type']);
+    const allows = (nestedType: string) =>
+      canContainType(target, { parentType, nestedType, subtype, targetTypeOnJson });
+    // Inside of a JSON text, the types of JSON stand for the target's own names of them.
+    const isAllowed =
+      type === undefined ||
+      allows(type) ||
+      allows(getChildType(target, type) ?? type) ||
+      allows(findJsonType(target, type as JsonKind) ?? type);
+    if (!isAllowed) report(path, `An item of the type "${type}" can’t stand in a "${parentType}".`);
+  }
+};
+
+const verifyReference = (schema: JsonSchema, { document, report, path }: Place): void => {
+  const $ref = textOf(schema['$ref']);
+  if ($ref !== undefined && !checkReferenceResolvable(schema, document)) {
+    report(`${path}/$ref`, `The reference "${$ref}" can’t be resolved.`);
+  }
+};
+
+/** References that only lead to each other lead nowhere. What lies outside of the schema isn't looked for. */
+const checkReferenceResolvable = (schema: JsonSchema, document: JsonSchema): boolean => {
+  const visited = new Set<JsonSchema>();
+  for (let node: JsonSchema | undefined = schema; node;) {
+    const $ref = textOf(node['$ref']);
+    if ($ref === undefined || !$ref.startsWith('#') || /^#(?:model|external|collection|\/components)\//.test($ref))
+      return true;
+    if (visited.has(node)) return false;
+    visited.add(node);
+    node = findSubschema(document, $ref);
+  }
+  return false;
+};
