@@ -164,13 +164,12 @@ const verifyKeywords = (schema: JsonSchema, kinds: KeywordKinds, { document, rep
 };
 
 const verifyByChildType = (schema: JsonSchema, parentType: string, { target, report, path }: Place): void => {
-  const [subtype, targetTypeOnJson] = [textOf(schema['subtype']), textOf(schema['physicalType'])];
+  const subtype = textOf(schema['subtype']);
   if (getChildValueTypes(target, parentType, subtype).length === 0) return;
 
   for (const item of listSchemas(schema['prefixItems'] ?? schema['items'])) {
     const type = '$ref' in item ? undefined : textOf(item['type']);
-    const allows = (nestedType: string) =>
-      canContainType(target, { parentType, nestedType, subtype, targetTypeOnJson });
+    const allows = (nestedType: string) => canContainType(target, { parentType, nestedType, subtype });
     // Inside of a JSON text, the types of JSON stand for the target's own names of them.
     const isAllowed =
       type === undefined ||
