@@ -1,0 +1,40 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { convertCollectionToField } from '../../modelling/convert/references.ts';
+import { getChildType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { deleteRelationshipLinks } from '../../modelling/items/relationshipLinks.ts';
+import { resetCompositeKey } from '../../modelling/keys/fieldKeys.ts';
+import { createRefText } from '../../modelling/references/definitions.ts';
+import type { ModelParts } from './reader.ts';
+
+/**
+ * Entities as definitions of the model, and their own definitions beside them. What only entities can have is left
+ * behind: containers, views, relationships, composite keys.
+ */
+export const asDefinitions = (target: TargetConfigs, model: Model, parts: ModelParts): ModelParts => {
+  const { collections = [], definitions = [] } = parts;
+  const entities = indexById(collections);
+  const blockPath = [model.id, model.definitions?.id ?? ''];
+
+  const follow = (field: Field): Field => {
+    const { refIdPath = [], refType, $ref = '' } = field;
+    if (!entities.has(refIdPath[0] ?? '')) return deleteRelationshipLinks(field);
+
+    return {
+      ...deleteRelationshipLinks(field),
+      refType: 'model',
+      refIdPath: [...blockPath, ...refIdPath.slice(refType === 'internal' ? 2 : 0)],
+      $ref: createRefText('model', $ref.split('/').slice(2)),
+    };
+  };
+  const converted = collections.flatMap((entity) => {
+    const type = getChildType(target, entity.type === 'array' ? 'array' : 'document');
+    const definition = resetCompositeKey(convertCollectionToField({ target, entity, id: entity.id, type }));
+    return [definition, ...(entity.definitions?.properties ?? [])];
+  });
+
+  return { definitions: [...definitions, ...converted].map((each) => mapFieldsBelow(follow(each), follow)) };
+};

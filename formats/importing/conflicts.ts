@@ -1,0 +1,96 @@
+import { createCancellation } from '../../common/cancellation.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
+import { changeName } from '../../modelling/names/coupledNames.ts';
+import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
+
+export type Strategy = 'merge' | 'replace' | 'keepBoth';
+export type ConflictLevel = 'container' | 'entity' | 'view' | 'definition';
+
+/** An imported object is called like one that the model has. */
+export interface Conflict {
+  readonly level: ConflictLevel;
+  readonly name: string;
+}
+
+export interface ConflictAnswer {
+  readonly strategy: Strategy;
+  readonly applyToAll: boolean;
+}
+
+export type ChooseStrategy = (conflict: Conflict) => Promise<Strategy>;
+
+/**
+ * Asks about each conflict of one import, until an answer is meant for all of its level. The one for all containers
+ * holds for what is in them, too. No answer cancels the import.
+ */
+export const createStrategyChooser = (
+  ask: (conflict: Conflict) => Promise<ConflictAnswer | undefined>,
+): ChooseStrategy => {
+  const remembered = new Map<ConflictLevel, Strategy>();
+
+  return async (conflict) => {
+    const known = remembered.get(conflict.level) ?? remembered.get('container');
+    if (known) return known;
+
+    const answer = await ask(conflict);
+    if (!answer) throw createCancellation();
+    if (answer.applyToAll) remembered.set(conflict.level, answer.strategy);
+    return answer.strategy;
+  };
+};
+
+/** What becomes of an imported object: it is new to the model, or it goes into the place of `existing`. */
+export interface Decision<Item> {
+  readonly item: Item;
+  readonly existing?: Item;
+  readonly strategy?: Exclude<Strategy, 'keepBoth'>;
+}
+
+interface Level<Item> {
+  readonly existing: readonly Item[];
+  readonly incoming: readonly Item[];
+  readonly displayName: NameKind;
+  readonly choose: (existing: Item) => Strategy | Promise<Strategy>;
+}
+
+/** Finds the conflicts among objects of one kind, container by container. Those that stay new get names that are free. */
+export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise<readonly Decision<Item>[]> => {
+  const { existing, incoming, displayName, choose } = level;
+  const keyOf = (item: Item): string => `${getGroup(item)} ${getObjectName(item, displayName)}`;
+  const rivals = Map.groupBy(existing, keyOf);
+  const makeUnique = createNamer(existing);
+
+  const decisions: Decision<Item>[] = [];
+  for (const item of incoming) {
+    const rival = rivals.get(keyOf(item))?.shift();
+    const strategy = rival ? await choose(rival) : 'keepBoth';
+    decisions.push(strategy === 'keepBoth' ? { item: makeUnique(item) } : { item, existing: rival, strategy });
+  }
+  return decisions;
+};
+
+const getGroup = (item: TreeItem): string => String(item['bucketId'] ?? '');
+
+const createNamer = <Item extends TreeItem>(existing: readonly Item[]): ((item: Item) => Item) => {
+  const groups = Map.groupBy(existing, getGroup);
+  const checkers = new Map<string, (name: string) => string>();
+  const check = (group: string, fieldKeyword: string, name: string): string => {
+    const key = `${group} ${fieldKeyword}`;
+    const checker = checkers.get(key) ?? createNameChecker({ fieldKeyword, siblings: groups.get(group) });
+    checkers.set(key, checker);
+    return checker(name);
+  };
+
+  return (item) => {
+    // Nested entities are told apart by their parents.
+    if (item['parentCollection']) return item;
+
+    const businessKey = 'collectionName' in item ? 'collectionName' : 'name';
+    return [businessKey, 'code'].reduce((named, fieldKeyword) => {
+      const name = named[fieldKeyword];
+      if (typeof name !== 'string' || name === '' || fieldKeyword === item.quorvelanMeta?.namingConvention) return named;
+      return changeName(named, businessKey, { fieldKeyword, value: check(getGroup(item), fieldKeyword, name) });
+    }, item);
+  };
+};

@@ -1,0 +1,139 @@
+import { createBreather } from '../../common/breathe.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { checkAllNames } from '../../modelling/checks/checkAllNames.ts';
+import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
+import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
+import {
+  createModelSource,
+  extendEntityWithSource,
+  extendFieldWithSource,
+  withModelSource,
+} from '../../modelling/lineage/sources.ts';
+import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
+import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
+import { repairFieldLinks } from '../modelFile/repairs/repairFieldLinks.ts';
+import { repairReferences } from '../modelFile/repairs/repairReferences.ts';
+import { asDefinitions } from './asDefinitions.ts';
+import type { ChooseStrategy } from './conflicts.ts';
+import { joinParts, type Joining } from './joinParts.ts';
+import { nameParts } from './nameParts.ts';
+import { gatherInContainer, giveContainer } from './placeParts.ts';
+import type { Destination, ModelParts } from './reader.ts';
+
+export interface PartsImport {
+  readonly target: TargetConfigs;
+  /** It has its block of definitions. */
+  readonly model: Model;
+  readonly files: readonly FileParts[];
+  readonly choose: ChooseStrategy;
+  readonly destination?: Destination | undefined;
+  /** The name or the technical name of the container that gets all; it is made when the model has none such. */
+  readonly container?: string | undefined;
+  /** Which of their names the files give to items, where names are coupled. */
+  readonly namesAre?: NameKind | undefined;
+  /** By which of their names objects are the same. */
+  readonly displayName?: NameKind | undefined;
+  readonly signal?: AbortSignal | undefined;
+}
+
+export interface FileParts {
+  readonly path: string;
+  readonly sourceKind: SourceKind;
+  readonly parts: ModelParts;
+  /** For what the file puts into no container. */
+  readonly containerName: string;
+}
+
+export interface ImportedModel {
+  readonly model: Model;
+  /** Objects that the model had, and that are otherwise now. */
+  readonly changedIds: readonly Id[];
+  readonly removedIds: ReadonlySet<Id>;
+}
+
+/** The model with all that files gave, one file after the other. It leaves the window time to draw while it works. */
+export const importParts = async (request: PartsImport): Promise<ImportedModel> => {
+  const { target, files, choose, displayName = 'business', signal } = request;
+  const { buckets = [], isLineageEnabled, directory } = request.model;
+  const container = buckets.find(({ name, code }) => request.container && [name, code].includes(request.container));
+  const mergeSource = isLineageEnabled ? createModelSource('merged', directory) : undefined;
+  const breathe = createBreather(signal);
+  const joining: Joining = {
+    target,
+    choose,
+    displayName,
+    breathe,
+    mergeSourceId: mergeSource?.id,
+    idMap: {},
+    openContainerIds: new Set(container && [container.id]),
+    changed: new Map(),
+    removedIds: new Set(),
+  };
+  const containerName = container ? getObjectName(container, displayName) : request.container;
+
+  let { model } = request;
+  for (const file of files) {
+    const source = isLineageEnabled ? createModelSource(file.sourceKind, file.path) : undefined;
+    const named = nameParts(target, file.parts, request.namesAre);
+    await breathe();
+    const traced = source ? traceParts(named, source.id) : named;
+    await breathe();
+    model = await joinParts(model, sendToDestination(traced, { ...request, container: containerName }, file), joining);
+    if (source) model = withModelSource(model, source);
+  }
+
+  const isMerged = [...joining.changed].some(([id, how]) => how === 'merge' && !indexById(model.buckets).has(id));
+  if (mergeSource && isMerged) model = withModelSource(model, mergeSource);
+  const steps = [
+    repairContainers,
+    repairFieldLinks,
+    repairReferences,
+    (joined: Model) => (hasOtherNames(joined, files) ? updateReferenceNames(joined, []) : joined),
+    (joined: Model) => checkAllNames(target, joined),
+  ];
+  for (const step of steps) {
+    await breathe();
+    model = step(model);
+  }
+  return { model, changedIds: [...joining.changed.keys()], removedIds: joining.removedIds };
+};
+
+const traceParts = (parts: ModelParts, sourceId: Id): ModelParts => {
+  const trace = <Item extends TreeItem>(entity: Item): Item =>
+    extendEntityWithSource(entity, {
+      sourceId,
+      entity,
+      container: indexById(parts.buckets).get(String(entity['bucketId'])),
+    });
+
+  return {
+    ...parts,
+    collections: parts.collections?.map(trace),
+    views: parts.views?.map(trace),
+    graphConnections: parts.graphConnections?.map(trace),
+    definitions: parts.definitions?.map((definition) => extendFieldWithSource(definition, { sourceId })),
+  };
+};
+
+const sendToDestination = (parts: ModelParts, request: PartsImport, { containerName }: FileParts): ModelParts => {
+  const { target, model, destination, container } = request;
+  if (destination === 'model_definition') return asDefinitions(target, model, parts);
+
+  return container ? gatherInContainer(target, parts, container) : giveContainer(target, parts, containerName);
+};
+
+/** References tell their way by names too. That is another one where an object was renamed, or stands in a folder. */
+const hasOtherNames = (model: Model, files: readonly FileParts[]): boolean => {
+  const [entities, definitions] = [indexById(model.collections), indexById(model.definitions?.properties)];
+
+  return files.some(({ parts }) =>
+    [...(parts.collections ?? []), ...(parts.definitions ?? [])].some((read) => {
+      const joined = entities.get(read.id) ?? definitions.get(read.id);
+      return !joined || getObjectName(joined, 'technical') !== getObjectName(read, 'technical');
+    }),
+  );
+};

@@ -1,0 +1,228 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import type { View } from '../../model/view.ts';
+import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
+import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { findSourceDefinitions, insertDefinitionToSource } from '../../modelling/references/definitionSources.ts';
+import { decide, type ChooseStrategy, type ConflictLevel, type Decision } from './conflicts.ts';
+import { findLostFields, forgetLostFields } from './forgetLostFields.ts';
+import { mergeContainer, mergeItem, mergeValues } from './mergeItems.ts';
+import { pairIds, pairRowIds, type Pairing } from './pairIds.ts';
+import { fitIntoContainers, followToDefinitionFolder, moveToContainers } from './placeParts.ts';
+import type { ModelParts } from './reader.ts';
+
+/** One import, over all its files. The sets and `idMap` are written to. */
+export interface Joining extends Pairing {
+  readonly target: TargetConfigs;
+  readonly choose: ChooseStrategy;
+  readonly breathe: () => Promise<void> | undefined;
+  readonly mergeSourceId?: Id | undefined;
+  /** Containers that are merged into without a question: the destination, and those that an earlier file filled. */
+  readonly openContainerIds: Set<Id>;
+  /** Objects of the model that were merged into or replaced, by which of the two. */
+  readonly changed: Map<Id, 'merge' | 'replace'>;
+  readonly removedIds: Set<Id>;
+}
+
+/** The model with the parts of one file. What items repeat of each other isn't up to date yet. */
+export const joinParts = async (model: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
+  const { target } = joining;
+  const containers = await decideContainers(model, parts, joining);
+  const successors = new Map(containers.map(({ item, existing = item }) => [item.id, existing.id]));
+  const moved = moveToContainers(parts, (id) => successors.get(id ?? '') ?? joining.idMap[id ?? ''] ?? id);
+  const keyHolders = containers.map(({ item, existing = item, strategy }) =>
+    strategy === 'merge' ? existing : { ...item, id: existing.id },
+  );
+  const placed = followToDefinitionFolder(target, model, fitIntoContainers(target, moved, keyHolders));
+
+  const replacedIds = new Set(containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []));
+  const decisions = await decideObjects(model, placed, { ...joining, replacedIds });
+  for (const { item, existing } of [containers, ...Object.values(decisions)].flat()) {
+    if (existing) pairIds(existing, item, joining);
+    await joining.breathe();
+  }
+  pairRowIds(model, placed.modelProperties ?? {}, joining);
+
+  const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });
+  const joined = await joinObjects(emptied, { ...decisions, containers }, joining);
+  const { relationships = [], graphConnections = [], modelProperties = {} } = placed;
+  const rest = replaceIdsByMap(joining.idMap, { relationships, graphConnections, modelProperties });
+  return mergeValues(addRelationships(joined, rest), rest.modelProperties);
+};
+
+const decideContainers = async (
+  model: Model,
+  parts: ModelParts,
+  { displayName, choose, openContainerIds }: Joining,
+): Promise<readonly Decision<Container>[]> => {
+  const decisions = await decide({
+    existing: model.buckets ?? [],
+    incoming: parts.buckets ?? [],
+    displayName,
+    choose: (existing) =>
+      openContainerIds.has(existing.id)
+        ? 'merge'
+        : choose({ level: 'container', name: getObjectName(existing, displayName) }),
+  });
+  for (const { item, existing = item } of decisions) openContainerIds.add(existing.id);
+
+  return decisions;
+};
+
+type ObjectDecisions = {
+  readonly entities: readonly Decision<Entity>[];
+  readonly views: readonly Decision<View>[];
+  readonly definitions: readonly Decision<Field>[];
+};
+
+/** The containers that imported ones take the place of. */
+type Replacing = Joining & { readonly replacedIds: ReadonlySet<Id> };
+
+const decideObjects = async (model: Model, parts: ModelParts, joining: Replacing): Promise<ObjectDecisions> => {
+  const { target, displayName, choose, replacedIds } = joining;
+  const decideLevel = <Item extends TreeItem>(
+    level: ConflictLevel,
+    existing: readonly Item[] = [],
+    incoming: readonly Item[] = [],
+  ) =>
+    decide({
+      existing,
+      incoming,
+      displayName,
+      choose: (own) => {
+        if (replacedIds.has(String(own['bucketId']))) return 'replace';
+        return isStructureType(own) ? 'merge' : choose({ level, name: getObjectName(own, displayName) });
+      },
+    });
+  const definitions = findSourceDefinitions(target, model.definitions?.properties ?? []);
+
+  return {
+    entities: await decideLevel('entity', model.collections, parts.collections),
+    views: await decideLevel('view', model.views, parts.views),
+    definitions: await decideLevel('definition', definitions, parts.definitions),
+  };
+};
+
+/**
+ * What a replaced container held goes, with its relationships. Objects that come again under their names stay until
+ * their successors take their place: so they keep their boxes, and what leads to them from outside.
+ */
+const emptyContainers = (model: Model, { entities, views }: ObjectDecisions, joining: Replacing): Model => {
+  const { target, replacedIds, removedIds } = joining;
+  if (replacedIds.size === 0) return model;
+
+  const members = [model.collections, model.views, model.decorativeSymbols]
+    .flatMap((list): readonly TreeItem[] => list ?? [])
+    .filter((item) => replacedIds.has(String(item['bucketId'])));
+  const coming = new Set([...entities, ...views].map(({ existing }) => existing?.id));
+  const gone = [
+    ...members.filter(({ id }) => !coming.has(id)),
+    ...(model.relationships ?? []).filter(({ childCollection = '' }) => indexById(members).has(childCollection)),
+  ].map(({ id }) => id);
+  for (const id of gone) removedIds.add(id);
+
+  return withoutObjects(target, model, new Set(gone));
+};
+
+const joinObjects = async (
+  model: Model,
+  decisions: ObjectDecisions & { readonly containers: readonly Decision<Container>[] },
+  joining: Joining,
+): Promise<Model> => {
+  const { target, idMap, changed, breathe } = joining;
+  const hasNewIds = Object.keys(idMap).length > 0;
+  const successors = new Map<Id, TreeItem>();
+  const lost = new Set<Id>();
+
+  const listNew = async <Item extends TreeItem>(list: readonly Decision<Item>[], category: ItemCategory) => {
+    const added: Item[] = [];
+    for (const { item: read, existing, strategy } of list) {
+      await breathe();
+      const item = hasNewIds ? replaceIdsByMap(idMap, read) : read;
+      if (!existing || !strategy) {
+        added.push(item);
+        continue;
+      }
+      const successor = succeed({ item, existing, strategy }, category, joining);
+      successors.set(existing.id, successor);
+      changed.set(existing.id, strategy);
+      for (const id of findLostFields(existing, successor)) lost.add(id);
+    }
+    return added;
+  };
+  const buckets = await listNew(decisions.containers, 'bucket');
+  const collections = await listNew(decisions.entities, 'collection');
+  const views = await listNew(decisions.views, 'view');
+  const definitions = await listNew(decisions.definitions, 'field');
+
+  const renew = <Item extends TreeItem>(list: readonly Item[] = []): readonly Item[] =>
+    mapList(list, (item) => {
+      const successor = successors.get(item.id) as Item | undefined;
+      return successor ?? (isStructureType(item) ? { ...item, properties: renew(item.properties) } : item);
+    });
+  const joined: Model = {
+    ...model,
+    buckets: [...renew(model.buckets), ...buckets],
+    collections: [...renew(model.collections), ...collections],
+    views: [...renew(model.views), ...views],
+    ...(model.definitions &&
+      decisions.definitions.length > 0 && {
+        definitions: {
+          ...model.definitions,
+          properties: insertDefinitionToSource(target, renew(model.definitions.properties), definitions),
+        },
+      }),
+  };
+  return forgetLostFields(joined, { target, before: model, lost });
+};
+
+const succeed = (
+  { item, existing, strategy }: Required<Decision<TreeItem>>,
+  category: ItemCategory,
+  { target, mergeSourceId, removedIds }: Joining,
+): TreeItem => {
+  if (category === 'bucket') return strategy === 'merge' ? mergeContainer(existing as Container, item as Container) : item;
+
+  const successor = strategy === 'merge' ? mergeItem(existing, item, { target, category, mergeSourceId }) : item;
+  // Entities that are nested in it, or that it is nested in, count on it whatever the file says.
+  const nesting = ['childCollection', 'parentCollections'].flatMap((keyword) => {
+    const ids = new Set([existing[keyword], item[keyword]].flatMap((list) => (list ?? []) as Id[]));
+    return ids.size > 0 ? [[keyword, [...ids.difference(removedIds)]]] : [];
+  });
+  return nesting.length > 0 ? { ...successor, ...Object.fromEntries(nesting) } : successor;
+};
+
+/** One that joins the same fields as one of the model is there already. */
+const addRelationships = (model: Model, { relationships = [], graphConnections = [] }: ModelParts): Model => {
+  if (relationships.length === 0) return model;
+
+  const known = new Set(model.relationships?.map(describeEnds));
+  const entities = indexById(model.collections);
+  const isThere = (id: Id | undefined): boolean => !id || entities.has(id);
+  const added = relationships.filter(
+    (each) => !known.has(describeEnds(each)) && isThere(each.parentCollection) && isThere(each.childCollection),
+  );
+  const connections = graphConnections.filter(({ id }) => indexById(added).has(id));
+
+  return {
+    ...model,
+    relationships: [...(model.relationships ?? []), ...added],
+    graphConnections: [...(model.graphConnections ?? []), ...connections],
+  };
+};
+
+const describeEnds = ({ name, parentCollection, childCollection, parentField, childField }: RelationshipRecord): string => {
+  const fields = [...getFieldPaths(parentField), ...getFieldPaths(childField)];
+  // Entities as a whole may be joined many times, with other meanings.
+  return `${parentCollection} ${childCollection} ${fields.length > 0 ? fields.join(' ') : name}`;
+};

@@ -1,0 +1,115 @@
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Container } from '../../model/container.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import { isBlank, pick } from '../../model/objects.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getFieldSources } from '../../modelling/lineage/sources.ts';
+import { isRows, type Row } from './pairIds.ts';
+
+export interface Merging {
+  readonly target: TargetConfigs;
+  readonly category: ItemCategory;
+  /** The source of the model that says "merged", where lineage is on. */
+  readonly mergeSourceId?: Id | undefined;
+}
+
+/**
+ * An item of the model with what the imported one of the same id brings. What that says wins; what it is silent about
+ * stays, so a description that a person wrote outlasts a file that has none.
+ */
+export const mergeItem = <Item extends TreeItem>(existing: Item, incoming: Item, merging: Merging): Item => {
+  const { target, category, mergeSourceId } = merging;
+  // Length, mode and the way to a definition mean nothing for another type.
+  const isSameType = typeOf(existing) === typeOf(incoming);
+  const merged: Record<string, unknown> = isSameType ? { ...existing } : pick(existing, keysOfAnyType);
+  for (const [keyword, value] of Object.entries(incoming)) {
+    if (!isBlank(value) || !(keyword in merged)) merged[keyword] = value;
+  }
+
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: incoming as object, category });
+  for (const { fieldType, fieldKeyword = '', limit } of descriptors) {
+    const [own, rows] = [existing[fieldKeyword], incoming[fieldKeyword]];
+    if (fieldType === 'group' && isRows(own) && isRows(rows)) merged[fieldKeyword] = mergeRows(own, rows, limit);
+  }
+
+  const below = { ...merging, category: 'field' } as const;
+  if (existing.properties && incoming.properties) {
+    merged['properties'] = mergeFields(existing.properties, incoming.properties, below);
+  }
+  if (existing.definitions && incoming.definitions) {
+    const properties = mergeFields(existing.definitions.properties ?? [], incoming.definitions.properties ?? [], below);
+    merged['definitions'] = { ...existing.definitions, properties };
+  }
+  const sources = getFieldSources(incoming);
+  if (sources.length > 0) {
+    const notes = sources.map((source) => ({ ...source, id: getNewGuid(), lineageSourceGUID: mergeSourceId }));
+    merged['sources'] = [...getFieldSources(existing), ...sources, ...(mergeSourceId ? notes : [])];
+  }
+  return merged as Item;
+};
+
+const keysOfAnyType = [
+  ...['name', 'collectionName', 'code', 'description', 'comments', 'isActivated', 'quorvelanMeta', 'bucketId'],
+  ...['sources', 'lineageDescription', 'lineageTransformation', 'required', 'primaryKey', 'compositeKey'],
+];
+
+/** A new field goes in front of the first one that follows it in the file and that the model has; else to the end. */
+const mergeFields = (existing: readonly Field[], incoming: readonly Field[], merging: Merging): readonly Field[] => {
+  const [own, brought] = [indexById(existing), indexById(incoming)];
+  const newBefore = new Map<Id, readonly Field[]>();
+  let waiting: Field[] = [];
+  for (const field of incoming) {
+    if (own.has(field.id)) {
+      newBefore.set(field.id, waiting);
+      waiting = [];
+    } else waiting.push(field);
+  }
+
+  const merged = existing.flatMap((field) => {
+    const partner = brought.get(field.id);
+    return [...(newBefore.get(field.id) ?? []), partner ? mergeItem(field, partner, merging) : field];
+  });
+  return [...merged, ...waiting];
+};
+
+/**
+ * An imported row takes the place of the one with its id. Where there are more than the list may hold, those that only
+ * the model has go first.
+ */
+export const mergeRows = (existing: readonly Row[], incoming: readonly Row[], limit = -1): readonly Row[] => {
+  const [own, brought] = [indexById(existing), indexById(incoming)];
+  // Without this, each import of the same file would double the rows that have no name.
+  const contents = new Set(existing.map(printWithoutIds));
+  const added = incoming.filter((row) => !own.has(row.id) && !contents.has(printWithoutIds(row)));
+  const rows = [...existing.map((row) => brought.get(row.id) ?? row), ...added];
+  if (limit < 0 || rows.length <= limit) return rows;
+
+  const byRank = [...rows.filter(({ id }) => brought.has(id)), ...rows.filter(({ id }) => !brought.has(id))];
+  const kept = new Set(byRank.slice(0, limit));
+  return rows.filter((row) => kept.has(row));
+};
+
+const printWithoutIds = (row: Row): string => JSON.stringify(row, (key, value) => (key === 'id' ? undefined : value));
+
+/** A container takes in the objects that the imported one holds. What it says about itself stays. */
+export const mergeContainer = (existing: Container, incoming: Container): Container =>
+  mergeValues(existing, pick(incoming, ['UDFs', 'Procedures', 'fileFormats', 'sequences', 'indexes', 'assetUrl']));
+
+/** Lists are merged, other values taken. */
+export const mergeValues = <Item extends Readonly<Record<string, unknown>>>(
+  existing: Item,
+  values: Readonly<Record<string, unknown>>,
+): Item => {
+  const changes = Object.entries(values)
+    .filter(([, value]) => !isBlank(value))
+    .map(([keyword, value]) => {
+      const own = existing[keyword];
+      return [keyword, isRows(own) && isRows(value) ? mergeRows(own, value) : value];
+    });
+
+  return { ...existing, ...Object.fromEntries(changes) };
+};

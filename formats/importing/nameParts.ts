@@ -1,0 +1,46 @@
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import type { NameKind } from '../../modelling/labels/objectName.ts';
+import { coupleNames } from '../../modelling/names/coupledNames.ts';
+import { canEntityBeCoupled } from '../../modelling/names/nameCoupling.ts';
+import type { ModelParts } from './reader.ts';
+
+/**
+ * Takes the names of a file as business or as technical names, and lets the other one of each item follow. Without a
+ * kind, they are business names and nothing is coupled.
+ */
+export const nameParts = (target: TargetConfigs, parts: ModelParts, kind: NameKind | undefined): ModelParts => {
+  const createNamer = (level: 'container' | 'entity' | 'field' | 'relationship') => {
+    const isCoupled = kind && !checkFeature(target, `disableNamingConvention.${level}Level`);
+    return <Item extends TreeItem>(item: Item): Item =>
+      isCoupled && (level !== 'field' || canEntityBeCoupled(item, 'field')) ? couple(item, kind) : uncouple(item);
+  };
+  const [nameEntity, nameField] = [createNamer('entity'), createNamer('field')];
+
+  return {
+    ...parts,
+    buckets: parts.buckets?.map(createNamer('container')),
+    collections: parts.collections?.map((entity) => mapFieldsBelow(nameEntity(entity), nameField)),
+    views: parts.views?.map((view) => mapFieldsBelow(nameEntity(view), nameField)),
+    relationships: parts.relationships?.map(createNamer('relationship')),
+    definitions: parts.definitions?.map((definition) => mapFieldsBelow(nameField(definition), nameField)),
+  };
+};
+
+const couple = <Item extends TreeItem>(item: Item, kind: NameKind): Item => {
+  const name = getName(item);
+  // A file that has both names of an item knows better than any convention.
+  if (!name || (item.code && item.code !== name)) return item;
+
+  const businessKey = 'collectionName' in item ? 'collectionName' : 'name';
+  return kind === 'business'
+    ? coupleNames(item, businessKey, 'code')
+    : coupleNames({ ...item, code: name }, businessKey, businessKey);
+};
+
+/** A technical name that only repeats the other would stay behind when that is changed. */
+const uncouple = <Item extends TreeItem>(item: Item): Item =>
+  item.code && item.code === getName(item) ? { ...item, code: '' } : item;

@@ -1,0 +1,91 @@
+import { lineageSourceFormats } from '../../config/levels/shared/modelSources.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { getName } from '../items/idToNames.ts';
+import { sourceKinds, type SourceKind } from './sourceKinds.ts';
+
+/** Where data of a model come from: a file, a database, or the model itself. */
+export interface ModelSource {
+  readonly id: Id;
+  readonly sourceName?: string;
+  readonly lineageSourceFormat?: string;
+  readonly lineageSourceType?: string;
+  readonly lineageFilePathName?: string;
+  readonly lineageTimestamp?: string;
+}
+
+/** What a field was called in one of the model's sources. */
+export interface FieldSource {
+  readonly id: Id;
+  readonly lineageSourceGUID?: Id;
+  readonly lineageSourceContainerBusName?: string;
+  readonly lineageSourceContainerTechName?: string;
+  readonly lineageSrcEntityBusName?: string;
+  readonly lineageSrcEntityTechName?: string;
+  readonly lineageSourceAttrBusName?: string;
+  readonly lineageSourceAttrTechName?: string;
+}
+
+export const getModelSources = (model: Model): readonly ModelSource[] => (model.sources ?? []) as ModelSource[];
+
+export const getFieldSources = (field: TreeItem): readonly FieldSource[] => (field['sources'] ?? []) as FieldSource[];
+
+/** @param path the file; the model itself, while it has none, is "Current model" */
+export const createModelSource = (kind: SourceKind, path?: string): ModelSource => {
+  const { name, type, format } = sourceKinds[kind];
+
+  return {
+    id: getNewGuid(),
+    sourceName: getText(undefined, name),
+    lineageSourceFormat: lineageSourceFormats[format],
+    lineageSourceType: getText(undefined, type),
+    lineageFilePathName: path || getText(undefined, 'LINEAGE___CURRENT_MODEL'),
+    lineageTimestamp: new Date().toISOString(),
+  };
+};
+
+export const withModelSource = (model: Model, source: ModelSource): Model =>
+  getModelSources(model).some(({ id }) => id === source.id)
+    ? model
+    : { ...model, sources: [...getModelSources(model), source] };
+
+/** What held a field in its source. */
+export interface Origin {
+  readonly sourceId: Id;
+  readonly container?: TreeItem | undefined;
+  readonly entity?: TreeItem | undefined;
+}
+
+export const createFieldSource = ({ sourceId, container, entity }: Origin, field: TreeItem): FieldSource => ({
+  id: getNewGuid(),
+  lineageSourceGUID: sourceId,
+  lineageSourceContainerBusName: container?.name ?? '',
+  lineageSourceContainerTechName: container?.code ?? '',
+  lineageSrcEntityBusName: entity ? getName(entity) : '',
+  lineageSrcEntityTechName: entity?.code ?? '',
+  lineageSourceAttrBusName: field.name ?? '',
+  lineageSourceAttrTechName: field.code ?? '',
+});
+
+/** An entry that says the same as the newest one is left out. */
+export const withFieldSource = <Item extends TreeItem>(field: Item, source: FieldSource): Item => {
+  const sources = getFieldSources(field);
+  const last = sources.at(-1);
+  const isRepeated =
+    last && Object.entries(source).every(([key, value]) => key === 'id' || Reflect.get(last, key) === value);
+
+  return isRepeated ? field : { ...field, sources: [...sources, source] };
+};
+
+/** Notes the origin on every field below the item, its own definitions included. */
+export const extendEntityWithSource = <Item extends TreeItem>(item: Item, origin: Origin): Item =>
+  mapPropertiesWithDefinitions(item, (below) =>
+    below.id === item.id ? below : withFieldSource(below, createFieldSource(origin, below)),
+  );
+
+/** The same for a field, and all below it. */
+export const extendFieldWithSource = (field: Field, origin: Origin): Field =>
+  withFieldSource(extendEntityWithSource(field, origin), createFieldSource(origin, field));
