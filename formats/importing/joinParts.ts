@@ -1,3 +1,4 @@
+import type { Breathe } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -25,7 +26,7 @@ import type { ModelParts } from './reader.ts';
 export interface Joining extends Pairing {
   readonly target: TargetConfigs;
   readonly choose: ChooseStrategy;
-  readonly breathe: () => Promise<void> | undefined;
+  readonly breathe: Breathe;
   readonly mergeSourceId?: Id | undefined;
   /** Containers that are merged into without a question: the destination, and those that an earlier file filled. */
   readonly openContainerIds: Set<Id>;
@@ -197,7 +198,7 @@ const succeed = (
   // Entities that are nested in it, or that it is nested in, count on it whatever the file says.
   const nesting = ['childCollection', 'parentCollections'].flatMap((keyword) => {
     const ids = new Set([existing[keyword], item[keyword]].flatMap((list) => (list ?? []) as Id[]));
-    return ids.size > 0 ? [[keyword, [...ids.difference(removedIds)]]] : [];
+    return ids.size > 0 ? [[keyword, [...ids].filter((id) => !removedIds.has(id))]] : [];
   });
   return nesting.length > 0 ? { ...successor, ...Object.fromEntries(nesting) } : successor;
 };
