@@ -1,4 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Field } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
@@ -8,6 +9,7 @@ import { getChildType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { deleteRelationshipLinks } from '../../modelling/items/relationshipLinks.ts';
 import { resetCompositeKey } from '../../modelling/keys/fieldKeys.ts';
 import { createRefText } from '../../modelling/references/definitions.ts';
+import type { ReadFile } from './channels.ts';
 import type { ModelParts } from './reader.ts';
 
 /**
@@ -37,4 +39,16 @@ export const asDefinitions = (target: TargetConfigs, model: Model, parts: ModelP
   });
 
   return { definitions: [...definitions, ...converted].map((each) => mapFieldsBelow(follow(each), follow)) };
+};
+
+/** The file with a warning for each view and relationship that it loses by that. */
+export const listLeftBehind = (file: ReadFile): ReadFile => {
+  const { parts, warnings = [] } = file.result;
+  const lost = Object.entries({ view: parts.views, relationship: parts.relationships }).flatMap(([kind, items = []]) =>
+    items.map(({ name }) => ({
+      message: getText(undefined, 'IMPORT___NO_PLACE_IN_DEFINITIONS', { kind, name }),
+      skipped: kind,
+    })),
+  );
+  return { ...file, result: { ...file.result, warnings: [...warnings, ...lost] } };
 };

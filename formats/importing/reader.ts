@@ -53,6 +53,8 @@ export interface ReadOptions {
   readonly normalization?: boolean;
   /** SQL: a key of the dialect table. */
   readonly dialect?: string;
+  /** JSON and YAML: the person says that it is a schema, whether or not it has `$schema`. */
+  readonly isSchema?: boolean;
   /** JSON: one document a line. */
   readonly ndjson?: boolean;
   /** JSON and YAML: the documents of all files give one entity. */

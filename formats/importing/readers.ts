@@ -1,7 +1,5 @@
+import type { ImportFormat } from './formats.ts';
 import type { Reader } from './reader.ts';
-
-/** "json" and "yaml" files hold documents or a schema: their readers tell which. */
-export type ImportFormat = 'ddl' | 'json' | 'yaml' | 'xsd' | 'mongoose' | 'relmig';
 
 /** The reader of each format, loaded when a file of it is read. Only the worker imports this table. */
 export const readers: Partial<Record<ImportFormat, () => Promise<Reader>>> = {

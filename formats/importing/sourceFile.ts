@@ -33,6 +33,8 @@ export async function* readLines(file: SourceFile): AsyncGenerator<readonly stri
 
 const withoutReturn = (line: string): string => (line.endsWith('\r') ? line.slice(0, -1) : line);
 
+export const getFileName = (path: string): string => path.split(/[/\\]/).at(-1) ?? path;
+
 /** "orders.schema" of "orders.schema.json". */
 export const getNameWithoutExtension = (name: string): string => name.replace(/(?<=.)\.[^.]*$/, '');
 
@@ -43,7 +45,7 @@ export const createTextFile = (
   others: Readonly<Record<string, string>> = {},
 ): SourceFile => ({
   path,
-  name: path.slice(path.lastIndexOf('/') + 1),
+  name: getFileName(path),
   size: text.length,
   readText: async () => text,
   readPieces: async function* () {

@@ -1,7 +1,7 @@
 import type { EngineeringLogName, LogRecord } from '../../common/channels/log.ts';
 import { hidePassword } from '../../common/log/hidePassword.ts';
 import { stringifyObject } from '../../common/log/stringifyObject.ts';
-import { appendToLog, emptyLog } from './logFile.ts';
+import { appendToLog, emptyLog, logPath } from './logFile.ts';
 import { describeSystem, type ApplicationFacts } from './systemInfo.ts';
 
 interface RunFacts extends ApplicationFacts {
@@ -34,3 +34,5 @@ export const writeEngineeringLog = (name: EngineeringLogName, { kind, title, dat
   const header = kind === 'error' ? (title ?? errorTitle) : `${process} process status${title ? `: ${title}` : ''}`;
   appendToLog(fileName, `${new Date()} | ${header}\n${stringifyObject(hidePassword(data, hiddenKeys), 2)}\n\n`);
 };
+
+export const getEngineeringLogPath = (name: EngineeringLogName): string => logPath(logs[name].fileName);

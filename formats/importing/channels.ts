@@ -1,0 +1,53 @@
+import type { PlainError } from '../../common/messages/plainError.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Model } from '../../model/model.ts';
+import type { ImportFormat } from './formats.ts';
+import type { Question, ReadOptions, ReadResult } from './reader.ts';
+
+/** A window reads one list of files at a time, in a worker that the main process starts for it. */
+export interface ImportingChannels {
+  'importing:read': (request: FilesToRead) => readonly FileOutcome[];
+  /** Ends the worker. Whoever waits for it gets a cancellation. */
+  'importing:cancel': () => void;
+  /** To the question that the window was pushed last. */
+  'importing:answer': (answer: boolean) => void;
+  /** The log tells of the last import. */
+  'importing:findLog': () => string;
+}
+
+declare module '../../common/messages/channels.ts' {
+  interface Channels extends ImportingChannels {
+    'importing:progress': (progress: ReadProgress) => void;
+    /** The worker asks it of the main process, which pushes it to the window. */
+    'importing:question': (question: Question) => boolean;
+  }
+}
+
+export interface FilesToRead {
+  readonly files: readonly ChosenFile[];
+  /** Serialized. */
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly options: ReadOptions;
+}
+
+export interface ChosenFile {
+  readonly path: string;
+  readonly format: ImportFormat;
+}
+
+export type FileOutcome = ReadFile | FailedFile;
+
+export interface ReadFile extends ChosenFile {
+  readonly result: ReadResult;
+}
+
+export interface FailedFile extends ChosenFile {
+  /** A read failure with its place, or a bug with its stack. */
+  readonly error: PlainError;
+}
+
+export interface ReadProgress {
+  readonly message: string;
+  readonly fraction?: number | undefined;
+}

@@ -1,0 +1,95 @@
+import upperFirst from 'lodash/upperFirst.js';
+import { findText, getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
+import { textOf } from '../../model/objects.ts';
+import type { FailedFile, ReadFile } from './channels.ts';
+import { formats } from './formats.ts';
+import type { Place } from './readFailure.ts';
+import type { ModelParts, ReadWarning } from './reader.ts';
+import { getFileName } from './sourceFile.ts';
+
+/** A warning that knows its file. */
+export interface ImportWarning extends ReadWarning {
+  readonly place: Place & { readonly file: string };
+}
+
+export const listWarnings = (files: readonly ReadFile[]): readonly ImportWarning[] =>
+  files.flatMap(({ path, result: { warnings = [] } }) =>
+    warnings.map((warning) => ({ ...warning, place: { ...warning.place, file: warning.place?.file ?? path } })),
+  );
+
+/** "orders.sql, line 12: …" */
+export const describeWarning = ({ place, message }: Pick<ImportWarning, 'place' | 'message'>): string => {
+  const { file, line, column } = place;
+  const where = [
+    getFileName(file),
+    line && getText(undefined, 'IMPORT___AT_LINE', { line }),
+    column && getText(undefined, 'IMPORT___AT_COLUMN', { column }),
+  ];
+  return `${where.filter(Boolean).join(', ')}: ${message}`;
+};
+
+/** "Imported. Tables: 16, Views: 7" */
+export const describeImported = (target: Wording, all: readonly Counted[]): string => {
+  const counts = countedLists.flatMap(([list, text]) => {
+    const count = all.reduce((sum, parts) => sum + (parts[list]?.length ?? 0), 0);
+    return count > 0 ? getText(target, 'IMPORT___COUNT', { name: upperFirst(getText(target, text)), count }) : [];
+  });
+  return getText(target, 'IMPORT___IMPORTED', { counts: counts.join(', ') });
+};
+
+type Counted = Partial<Record<(typeof countedLists)[number][0], readonly unknown[]>>;
+
+const countedLists = [
+  ['collections', 'MODAL_WINDOW___CONTAIN_COLLECTIONS'],
+  ['views', 'MODAL_WINDOW___VIEWS_LABEL'],
+  ['relationships', 'MODAL_WINDOW___RELATIONSHIPS_LABEL'],
+  ['definitions', 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS'],
+] as const satisfies readonly (readonly [keyof ModelParts, TextKey])[];
+
+/** "Skipped: 3 statements, 1 foreign key"; nothing where all arrived. */
+export const describeSkipped = (warnings: readonly ReadWarning[]): string | undefined => {
+  const counts = [...Map.groupBy(warnings, ({ skipped }) => skipped)].flatMap(([kind, { length }]) =>
+    kind ? `${length} ${length === 1 ? kind : toPlural(kind)}` : [],
+  );
+  return counts.length > 0 ? getText(undefined, 'IMPORT___SKIPPED', { counts: counts.join(', ') }) : undefined;
+};
+
+const toPlural = (word: string): string => {
+  if (/(s|x|ch)$/.test(word)) return `${word}es`;
+  return /[^aeiou]y$/.test(word) ? `${word.slice(0, -1)}ies` : `${word}s`;
+};
+
+export interface FailureTexts {
+  readonly type: 'warning' | 'error';
+  readonly title: string;
+  readonly message: string;
+}
+
+/** One line for each file that failed, of the `fileCount` that were chosen. */
+export const describeFailures = (failures: readonly FailedFile[], fileCount: number): FailureTexts => {
+  const isWarning = ({ error }: FailedFile): boolean => error['type'] === 'warning';
+  const type = failures.every(isWarning) ? 'warning' : 'error';
+  const lines = failures.map((failure, index) => {
+    const { message, place = {} } = failure.error as { readonly message: string; readonly place?: Place };
+    const mark = type === 'error' && isWarning(failure) ? '[warning]: ' : '';
+    const line = describeWarning({ place: { ...place, file: place.file ?? failure.path }, message: mark + message });
+    return `${index + 1}) ${line}`;
+  });
+  const heading = type === 'error' && fileCount > 1 ? [getText(undefined, 'ERROR_MODAL__RE_FILES')] : [];
+
+  return {
+    type,
+    title: type === 'warning' ? getText(undefined, 'MODAL_WINDOW___WARNING') : getErrorTitle(failures),
+    message: [...heading, ...lines].join('\n'),
+  };
+};
+
+const getErrorTitle = ([first, ...others]: readonly FailedFile[]): string => {
+  if (!first || others.some(({ format }) => format !== first.format)) {
+    return getText(undefined, 'MODAL_WINDOW___ERROR_READING_MULTIPLE_FILE_TYPES_DATA');
+  }
+  const { failureTitle, failuresTitle = failureTitle } = formats[first.format];
+  if (others.length > 0) return findText(undefined, failuresTitle) ?? '';
+
+  return textOf(first.error['title']) ?? findText(undefined, failureTitle) ?? '';
+};

@@ -1,0 +1,28 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import type { ReadFile } from './channels.ts';
+import { formats } from './formats.ts';
+import type { FileParts } from './importParts.ts';
+import { getFileName, getNameWithoutExtension } from './sourceFile.ts';
+
+/** What a file gave, with what follows from its format and its name. */
+export const getFileParts = (target: TargetConfigs, model: Model, { path, format, result }: ReadFile): FileParts => {
+  const { sourceKind, schemaSourceKind = sourceKind, containerAfter, namesModel } = formats[format];
+  const { parts, content } = result;
+  const fileName = getNameWithoutExtension(getFileName(path));
+  const containerNames = { file: fileName, entity: parts.collections?.[0]?.collectionName || fileName };
+
+  const isNamed = Boolean(model.modelName) && model.modelName !== target.modelConfigJSON.model?.['modelName'];
+  const modelProperties = isNamed
+    ? omit(parts.modelProperties ?? {}, ['modelName', 'code', 'quorvelanMeta'])
+    : { ...(namesModel && { modelName: fileName, code: fileName }), ...parts.modelProperties };
+
+  return {
+    path,
+    sourceKind: content === 'schema' ? schemaSourceKind : sourceKind,
+    containerName: containerAfter ? containerNames[containerAfter] : getText(target, 'NEW___BUCKET_NAME'),
+    parts: { ...parts, modelProperties },
+  };
+};

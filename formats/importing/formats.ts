@@ -1,0 +1,42 @@
+import type { TextKey } from '../../config/texts/getText.ts';
+import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
+
+/** "json" and "yaml" files hold documents or a schema: their readers tell which. */
+export type ImportFormat = 'ddl' | 'json' | 'yaml' | 'xsd' | 'mongoose' | 'relmig';
+
+export interface FormatFacts {
+  readonly failureTitle: TextKey;
+  /** Of several files that failed. */
+  readonly failuresTitle?: TextKey;
+  readonly sourceKind: SourceKind;
+  /** Where the file turns out to be a schema. */
+  readonly schemaSourceKind?: SourceKind;
+  /** What a container is called after, where the file names none. As any new one when left out. */
+  readonly containerAfter?: 'file' | 'entity';
+  /** A model that nobody has named yet takes the name of the file. */
+  readonly namesModel?: true;
+  /** Its files may point to what the model has. Others aren't sent it: that may be many megabytes. */
+  readonly looksAtModel?: true;
+}
+
+/** What the runner knows about each format, without loading its reader. */
+export const formats: Readonly<Record<ImportFormat, FormatFacts>> = {
+  ddl: { failureTitle: 'MODAL_WINDOW___ERROR_READING_DDL_FILE', sourceKind: 'ddl', namesModel: true, looksAtModel: true },
+  json: {
+    failureTitle: 'MODAL_WINDOW___ERROR_READING_JSON_DATA_SIN',
+    failuresTitle: 'MODAL_WINDOW___ERROR_READING_JSON_DATA_PLU',
+    sourceKind: 'jsonDocument',
+    schemaSourceKind: 'jsonSchema',
+    containerAfter: 'entity',
+  },
+  yaml: {
+    failureTitle: 'MODAL_WINDOW___ERROR_READING_YAML_DATA_SIN',
+    failuresTitle: 'MODAL_WINDOW___ERROR_READING_YAML_DATA_PLU',
+    sourceKind: 'yamlDocument',
+    schemaSourceKind: 'yamlSchema',
+    containerAfter: 'entity',
+  },
+  xsd: { failureTitle: 'MODAL_WINDOW___ERROR_READING_XSD_FILE', sourceKind: 'xsd', containerAfter: 'file' },
+  mongoose: { failureTitle: 'MODAL_WINDOW___ERROR_READING_MONGOOSE_SCHEMA', sourceKind: 'targetFile' },
+  relmig: { failureTitle: 'MODAL_WINDOW___ERROR_READING_RELMIG_FILE', sourceKind: 'relmig' },
+};

@@ -1,0 +1,58 @@
+import { isCancellation } from '../../common/cancellation.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { FileOutcome, FilesToRead, ReadProgress } from './channels.ts';
+import { createReadFailure } from './readFailure.ts';
+import type { ModelParts, ReadRequest, ReadResult } from './reader.ts';
+import { readers } from './readers.ts';
+import type { SourceFile } from './sourceFile.ts';
+
+interface Surroundings extends Pick<ReadRequest, 'ask'> {
+  readonly openFile: (path: string) => Promise<SourceFile>;
+  readonly report: (progress: ReadProgress) => void;
+}
+
+/** Hands each file to its reader. One that fails doesn't keep the others from being read. */
+export const readFiles = async (
+  { files, target, model, options }: FilesToRead,
+  { openFile, report, ask }: Surroundings,
+): Promise<readonly FileOutcome[]> => {
+  const leading = options.combine ? files.slice(0, 1) : files;
+  const outcomes: FileOutcome[] = [];
+  const earlier: ModelParts[] = [];
+
+  for (const [index, chosen] of leading.entries()) {
+    try {
+      const file = await openFile(chosen.path);
+      const combined = await Promise.all(files.slice(leading.length).map(({ path }) => openFile(path)));
+      const reading = getText(target, 'IMPORT___READING', { name: file.name });
+      const fraction = leading.length > 1 ? index / leading.length : undefined;
+      report({ message: reading, fraction });
+
+      const reader = await readers[chosen.format]?.();
+      if (!reader) throw new Error(`No reader of the format "${chosen.format}"`);
+      const tell = (progress: string) => report({ message: `${reading} ${progress}`, fraction });
+      const result = await reader({ file, combined, target, model, earlier: [...earlier], options, report: tell, ask });
+      if (isEmpty(result.parts)) throw createEmptyFailure(target, result.warnings);
+
+      earlier.push(result.parts);
+      outcomes.push({ ...chosen, result });
+    } catch (error) {
+      if (isCancellation(error)) throw error;
+      outcomes.push({ ...chosen, error: toPlainError(error) });
+    }
+  }
+  return outcomes;
+};
+
+/** A script may hold nothing but the foreign keys of tables that are there already. */
+const isEmpty = ({ collections, views, definitions, relationships }: ModelParts): boolean =>
+  [collections, views, definitions, relationships].every((list) => !list?.length);
+
+/** What was skipped first mostly tells why there is nothing: the file is of another kind, or of another dialect. */
+const createEmptyFailure = (target: FilesToRead['target'], warnings: ReadResult['warnings'] = []): Error => {
+  const nothing = getText(target, 'MODAL_WINDOW___NO_DATA_TO_BE_IMPORTED');
+  const [first] = warnings;
+  const failure = createReadFailure(first ? `${nothing}. ${first.message}` : nothing, { place: first?.place });
+  return Object.assign(failure, { type: 'warning' });
+};

@@ -1,0 +1,16 @@
+import { defineCommand } from '../defineCommand.ts';
+import { importByCommand, importOptions, normalizationOption } from '../importing.ts';
+
+export const command = defineCommand({
+  description: 'Reverse-engineers XSD files into a model.',
+  options: {
+    ...importOptions,
+    ...normalizationOption,
+    source: { kind: 'word', description: 'The tool that wrote the files.' },
+  },
+  run: async (run) => {
+    const { normalization, source } = run.options;
+    await importByCommand(run, { kind: 'xsd', normalization, getOptions: () => ({ source }) });
+    run.output.report('Reverse engineering of XSD has been successfully finished.');
+  },
+});

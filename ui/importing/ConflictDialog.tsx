@@ -1,0 +1,48 @@
+import { useState } from 'react';
+import { getText } from '../../config/texts/getText.ts';
+import type { Conflict, ConflictAnswer, Strategy } from '../../formats/importing/conflicts.ts';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { useWording } from '../frame/hooks.tsx';
+import { Option } from './Option.tsx';
+import { getLevelName } from './questions.ts';
+
+export const ConflictDialog = ({ request: { level, name }, onAnswer }: DialogProps<Conflict, ConflictAnswer>) => {
+  const wording = useWording();
+  const [applyToAll, setApplyToAll] = useState(false);
+  const entityType = getLevelName(wording, level);
+  const choose = (strategy: Strategy) => () => onAnswer({ strategy, applyToAll });
+  return (
+    <Modal
+      title={getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_HEADER', { entityType })}
+      width={480}
+      onCancel={onAnswer}
+      onSubmit={choose('merge')}
+      footer={
+        <>
+          <button type="button" className="button" onClick={() => onAnswer()}>
+            {getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_CANCEL')}
+          </button>
+          <button type="button" className="button push" onClick={choose('keepBoth')}>
+            {getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_KEEP_BOTH')}
+          </button>
+          <button type="button" className="button" onClick={choose('replace')}>
+            {getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_REPLACE')}
+          </button>
+          <button type="submit" className="button primary" data-autofocus>
+            {getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_MERGE')}
+          </button>
+        </>
+      }
+    >
+      <div className="modal-body importing">
+        <p>{getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_MESSAGE', { name })}</p>
+        <Option
+          text={getText(wording, 'MODAL_WINDOW___RESOLVE_CONFLICTS_APPLY_TO_ALL', { entityType })}
+          isChecked={applyToAll}
+          onChange={setApplyToAll}
+        />
+      </div>
+    </Modal>
+  );
+};

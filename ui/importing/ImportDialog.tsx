@@ -1,0 +1,193 @@
+import { useId, useState } from 'react';
+import type { TargetConfigs } from '../../config/target.ts';
+import { findText, getText } from '../../config/texts/getText.ts';
+import { sqlDialects } from '../../formats/sql/dialectNames.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { chooseFilesToOpen } from '../frame/dialogs/files/chooseFiles.ts';
+import { getFileName } from '../frame/dialogs/files/paths.ts';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
+import { listEntries } from '../frame/hook.ts';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { Icon } from '../look/Icon.tsx';
+import { ToolButton } from '../look/ToolButton.tsx';
+import { getTarget } from '../store/targets.ts';
+import { importSteps } from './hooks.ts';
+import { getEmptyForm, isSwitchOpen, toRequest, type ImportForm } from './importForm.ts';
+import { importKinds, type ImportKind, type KindName } from './importKinds.ts';
+import { Option } from './Option.tsx';
+import { getLevelName } from './questions.ts';
+import type { ImportRequest } from './runImport.ts';
+
+interface PartProps {
+  readonly target: TargetConfigs;
+  readonly kind: ImportKind;
+  readonly form: ImportForm;
+  readonly change: (changes: Partial<ImportForm>) => void;
+}
+
+/** The files of one kind, and how they are to be read. */
+export const ImportDialog = ({ request, onAnswer }: DialogProps<{ readonly kind: KindName }, ImportRequest>) => {
+  const target = useWindowState(getTarget);
+  const [form, setForm] = useState(() => getEmptyForm(target));
+  const kind = importKinds[request.kind];
+  const part: PartProps = { target, kind, form, change: (changes) => setForm((now) => ({ ...now, ...changes })) };
+  const isReady = form.paths.length > 0;
+  return (
+    <Modal
+      title={findText(target, kind.title) ?? ''}
+      width={540}
+      onCancel={onAnswer}
+      onSubmit={() => isReady && onAnswer(toRequest(request.kind, form))}
+      footer={
+        <ModalButtons action={getText(target, 'MODAL_WINDOW___REVERSE_ENGINEER')} isReady={isReady} onCancel={onAnswer} />
+      }
+    >
+      <div className="modal-body importing">
+        <Files {...part} />
+        {kind.format === 'ddl' && <Dialect {...part} />}
+        {kind.hasDestination && <Destination {...part} />}
+        <Switches {...part} />
+        {kind.notice && <p className="notice">{findText(target, kind.notice)}</p>}
+      </div>
+    </Modal>
+  );
+};
+
+const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
+  const dispatch = useWindowDispatch();
+  const choose = async () => {
+    const chosen = await dispatch(
+      chooseFilesToOpen({ title: findText(target, kind.title), category: 'reverseEngineering', filters: [kind.filter] }),
+    );
+    if (chosen) change({ paths: [...new Set([...paths, ...chosen])] });
+  };
+  return (
+    <section className="import-files">
+      {paths.length === 0 && <p className="secondary">{getText(target, 'IMPORT___NO_FILES')}</p>}
+      {paths.length > 0 && (
+        <ul>
+          {paths.map((path) => (
+            <li key={path} className="list-row" title={path}>
+              <Icon name="file" />
+              <span className="name">{getFileName(path)}</span>
+              <ToolButton
+                icon="x"
+                text={`${getText(target, 'MODAL_WINDOW___REMOVE')} ${getFileName(path)}`}
+                onPress={() => change({ paths: paths.filter((each) => each !== path) })}
+              />
+            </li>
+          ))}
+        </ul>
+      )}
+      <button type="button" className="button" data-autofocus onClick={() => void choose()}>
+        {getText(target, 'IMPORT___ADD_FILES')}
+      </button>
+    </section>
+  );
+};
+
+const Dialect = ({ target, form, change }: PartProps) => {
+  const id = useId();
+  return (
+    <div className="property">
+      <label htmlFor={id}>{getText(target, 'IMPORT___DIALECT')}</label>
+      <select id={id} className="input" value={form.dialect} onChange={(event) => change({ dialect: event.target.value })}>
+        {sqlDialects.map(({ key, title }) => (
+          <option key={key} value={key}>
+            {title}
+          </option>
+        ))}
+      </select>
+    </div>
+  );
+};
+
+const Destination = ({ target, form, change }: PartProps) => {
+  const id = useId();
+  const containers = useWindowState(({ mainModel }) => mainModel.buckets);
+  const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
+  const container = getLevelName(target, 'container');
+  const texts = [
+    ['entity', 'MODAL_WINDOW___DDL_ENTITY_DESTINATION'],
+    ['model_definition', 'MODAL_WINDOW___DDL_MODEL_DEFINITION_DESTINATION'],
+  ] as const;
+  const words = {
+    entities: getText(target, 'MODAL_WINDOW___CONTAIN_COLLECTIONS'),
+    modelDefinitions: getText(target, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS').toLowerCase(),
+  };
+  return (
+    <>
+      <div className="property" role="radiogroup" aria-labelledby={`${id}-insert`}>
+        <label id={`${id}-insert`}>{getText(target, 'IMPORT___INSERT')}</label>
+        <div className="import-destinations">
+          {texts.map(([destination, text]) => (
+            <Option
+              key={destination}
+              group="destination"
+              text={getText(target, text, words)}
+              isChecked={form.destination === destination}
+              onChange={() => change({ destination })}
+            />
+          ))}
+        </div>
+      </div>
+      <div className="property">
+        <label htmlFor={id}>{getText(target, 'IMPORT___INTO', { container })}</label>
+        <input
+          id={id}
+          className="input"
+          list={`${id}-containers`}
+          autoComplete="off"
+          value={form.container}
+          disabled={form.destination !== 'entity'}
+          placeholder={getText(target, 'MODAL_WINDOW___DESTINATION_CONTAINER_SELECT_PLACEHOLDER', { container })}
+          title={getText(target, 'MODAL_WINDOW___DESTINATION_CONTAINER_SELECT_TOOLTIP', { container })}
+          onChange={(event) => change({ container: event.target.value })}
+        />
+        <datalist id={`${id}-containers`}>
+          {containers?.map((each) => <option key={each.id} value={getObjectName(each, displayName)} />)}
+        </datalist>
+      </div>
+    </>
+  );
+};
+
+const Switches = ({ target, kind, form, change }: PartProps) => {
+  const hasLineage = useWindowState(({ mainModel }) => mainModel.isLineageEnabled);
+  return (
+    <div className="import-switches">
+      {Object.entries(kind.switches ?? {}).map(([name, text]) => (
+        <Option
+          key={name}
+          text={findText(target, text)}
+          isChecked={isSwitchOpen(form, name) && Reflect.get(form, name) === true}
+          isDisabled={!isSwitchOpen(form, name)}
+          onChange={(isChecked) => change({ [name]: isChecked })}
+        />
+      ))}
+      {listEntries(importSteps).map(({ name, text }) => (
+        <Option
+          key={name}
+          text={findText(target, text)}
+          isChecked={form.destination === 'entity' && form.steps.includes(name)}
+          isDisabled={form.destination !== 'entity'}
+          onChange={(isChecked) =>
+            change({ steps: isChecked ? [...form.steps, name] : form.steps.filter((each) => each !== name) })
+          }
+        />
+      ))}
+      {kind.offersLineage && !hasLineage && (
+        <>
+          <Option
+            text={getText(target, 'MODAL_WINDOW___DDL_LINEAGE_CAPTURE')}
+            isChecked={form.enablesLineage}
+            onChange={(enablesLineage) => change({ enablesLineage })}
+          />
+          <p className="secondary">{getText(target, 'MODAL_WINDOW___DDL_LINEAGE_WARNING')}</p>
+        </>
+      )}
+    </div>
+  );
+};

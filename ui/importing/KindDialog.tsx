@@ -1,0 +1,36 @@
+import { useState } from 'react';
+import { findText, getText } from '../../config/texts/getText.ts';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
+import { useWindowState } from '../frame/hooks.tsx';
+import { findTarget } from '../store/targets.ts';
+import { canImport, importKinds, kindNames, type KindName } from './importKinds.ts';
+import { Option } from './Option.tsx';
+
+export const KindDialog = ({ onAnswer }: DialogProps<object, KindName>) => {
+  const target = useWindowState(findTarget);
+  const kinds = kindNames.filter((kind) => !target || canImport(target, kind));
+  const [chosen, setChosen] = useState(kinds[0]);
+  return (
+    <Modal
+      title={getText(target, 'IMPORT___WELCOME')}
+      onCancel={onAnswer}
+      onSubmit={() => onAnswer(chosen)}
+      footer={<ModalButtons action={getText(target, 'IMPORT___NEXT')} isReady={Boolean(chosen)} onCancel={onAnswer} />}
+    >
+      <div className="modal-body importing" role="radiogroup" aria-label={getText(target, 'IMPORT___KIND_OF_FILE')}>
+        {kinds.map((kind) => (
+          <Option
+            key={kind}
+            group="kind"
+            text={findText(target, importKinds[kind].menuText)?.replace(/\.\.\.$/, '')}
+            isChecked={kind === chosen}
+            isFocused={kind === chosen}
+            onChange={() => setChosen(kind)}
+          />
+        ))}
+      </div>
+    </Modal>
+  );
+};

@@ -1,0 +1,60 @@
+import { getText } from '../../config/texts/getText.ts';
+import { describeSkipped } from '../../formats/importing/describeImport.ts';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { getFileName } from '../frame/dialogs/files/paths.ts';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { useWindowDispatch, useWording } from '../frame/hooks.tsx';
+import { openImportLog, type ImportResult } from './importFromMenu.ts';
+
+/** The log has them all. */
+const shownWarnings = 500;
+
+/** What an import brought, and what it didn't. */
+export const ResultDialog = ({ request: { imported, warnings }, onAnswer }: DialogProps<ImportResult, void>) => {
+  const wording = useWording();
+  const dispatch = useWindowDispatch();
+  const more = warnings.length - shownWarnings;
+  return (
+    <Modal
+      title={getText(wording, 'MODAL_WINDOW___REVERSE_ENGINEER')}
+      width={760}
+      onCancel={onAnswer}
+      onSubmit={onAnswer}
+      footer={
+        <>
+          <button type="button" className="button" onClick={() => void dispatch(openImportLog)}>
+            {getText(wording, 'MODAL_WINDOW___OPEN_LOG_FILE')}
+          </button>
+          {more > 0 && <span className="secondary">{getText(wording, 'IMPORT___MORE_WARNINGS', { count: more })}</span>}
+          <button type="submit" className="button primary push" data-autofocus>
+            {getText(wording, 'MODAL_WINDOW___OK')}
+          </button>
+        </>
+      }
+    >
+      <div className="modal-body importing">
+        <p role="status">{[imported, describeSkipped(warnings)].filter(Boolean).join('\n')}</p>
+        <div className="import-warnings" tabIndex={0}>
+          <table>
+            <thead>
+              <tr>
+                <th>{getText(wording, 'IMPORT___FILE_COLUMN')}</th>
+                <th>{getText(wording, 'IMPORT___LINE_COLUMN')}</th>
+                <th>{getText(wording, 'IMPORT___MESSAGE_COLUMN')}</th>
+              </tr>
+            </thead>
+            <tbody>
+              {warnings.slice(0, shownWarnings).map(({ place, message }, index) => (
+                <tr key={index}>
+                  <td title={place.file}>{getFileName(place.file)}</td>
+                  <td>{place.line}</td>
+                  <td>{message}</td>
+                </tr>
+              ))}
+            </tbody>
+          </table>
+        </div>
+      </div>
+    </Modal>
+  );
+};

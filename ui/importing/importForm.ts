@@ -1,0 +1,56 @@
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Destination } from '../../formats/importing/reader.ts';
+import { getDefaultDialect } from '../../formats/sql/dialectNames.ts';
+import { pick } from '../../model/objects.ts';
+import { getFormat, importKinds, type KindName } from './importKinds.ts';
+import type { ImportRequest } from './runImport.ts';
+
+/** What stands in the dialog of an import. */
+export interface ImportForm {
+  readonly paths: readonly string[];
+  readonly dialect: string;
+  readonly destination: Destination;
+  readonly container: string;
+  readonly normalization: boolean;
+  readonly ndjson: boolean;
+  readonly combine: boolean;
+  readonly enablesLineage: boolean;
+  readonly steps: readonly string[];
+}
+
+export const getEmptyForm = (target: TargetConfigs): ImportForm => ({
+  paths: [],
+  dialect: getDefaultDialect(target),
+  destination: 'entity',
+  container: '',
+  normalization: isNormalizedByDefault(target),
+  ndjson: false,
+  combine: false,
+  enablesLineage: false,
+  steps: [],
+});
+
+export const isNormalizedByDefault = (target: TargetConfigs): boolean =>
+  checkFeature(target, 'enableComplexTypesNormalization');
+
+/** Whether a switch has a meaning with the rest of the form. */
+export const isSwitchOpen = ({ destination, paths }: ImportForm, name: string): boolean =>
+  (name !== 'normalization' || destination === 'entity') && (name !== 'combine' || paths.length > 1);
+
+export const toRequest = (kind: KindName, form: ImportForm): ImportRequest => {
+  const { paths, dialect, destination, container, enablesLineage, steps } = form;
+  const switches = Object.keys(importKinds[kind].switches ?? {}).filter((name) => isSwitchOpen(form, name));
+
+  return {
+    files: paths.map((path) => ({ path, format: getFormat(kind, path) })),
+    options: {
+      destination,
+      ...(kind === 'ddl' && { dialect }),
+      ...(kind === 'jsonSchema' && { isSchema: true }),
+      ...pick(form, switches),
+    },
+    ...(destination === 'entity' && { container: container.trim() || undefined, steps }),
+    ...(enablesLineage && { isLineageEnabled: true }),
+  };
+};

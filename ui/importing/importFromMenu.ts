@@ -1,0 +1,98 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { FailedFile } from '../../formats/importing/channels.ts';
+import { describeFailures, type ImportWarning } from '../../formats/importing/describeImport.ts';
+import { isReadFailure } from '../../formats/importing/readFailure.ts';
+import { errorFromPlain } from '../../common/messages/plainError.ts';
+import { showWholeDiagram } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { isModelOpen, showActivity } from '../frame/activity.ts';
+import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { reportError } from '../frame/errors/reportError.ts';
+import { showToast } from '../frame/toast/toast.ts';
+import { closeProject } from '../lifecycle/closeModel.ts';
+import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
+import { showNewModelDialog } from '../lifecycle/newModel/newModelDialog.ts';
+import { openProject } from '../lifecycle/opening/openModel.ts';
+import type { Thunk } from '../store/store.ts';
+import { canImport, type KindName } from './importKinds.ts';
+import { runImport, type ImportReport, type ImportRequest } from './runImport.ts';
+
+export const kindDialog = defineDialog<object, KindName>('importKind');
+
+export const importDialog = defineDialog<{ readonly kind: KindName }, ImportRequest>('import');
+
+export interface ImportResult {
+  readonly imported: string;
+  readonly warnings: readonly ImportWarning[];
+}
+
+export const resultDialog = defineDialog<ImportResult>('importResult');
+
+/** Asks for the kind of file first. */
+export const importSomeFiles: Thunk<Promise<void>> = async function importSomeFilesAction(dispatch) {
+  const kind = await dispatch(openDialog(kindDialog, {}));
+  if (kind) await dispatch(importFiles(kind));
+};
+
+/** Files join the open model. Where none is open they become a new one, whose target the person chooses. */
+export const importFiles = (kind: KindName): Thunk<Promise<void>> =>
+  async function importFilesAction(dispatch, getState) {
+    const isNew = !isModelOpen(getState());
+    if (isNew) {
+      const choice = await dispatch(showNewModelDialog({ isOffered: (target) => canImport(target, kind) }));
+      if (!choice) return;
+      dispatch(createNewProjectHandle(choice));
+    }
+    const request = await dispatch(openDialog(importDialog, { kind }));
+    await dispatch(importAndTell(request, { isNew }));
+  };
+
+/** @param isNew the model was made for this import, and goes again when nothing came */
+export const importAndTell = (
+  request: ImportRequest | undefined,
+  { isNew }: { readonly isNew: boolean },
+): Thunk<Promise<void>> =>
+  async function importAndTellAction(dispatch) {
+    const report = request && (await dispatch(tryToImport({ ...request, canModelBeOpened: true })));
+    const { imported, warnings = [], failures = [], modelToOpen } = report ?? {};
+    if (imported) dispatch(showDiagram);
+    else if (isNew) await dispatch(closeProject());
+
+    if (modelToOpen) await dispatch(openProject({ path: modelToOpen }));
+    if (failures.length > 0) await dispatch(showFailures(failures, request?.files.length ?? 0));
+    if (!imported) return;
+    if (warnings.length > 0) await dispatch(openDialog(resultDialog, { imported, warnings }));
+    else dispatch(showToast(imported));
+  };
+
+const tryToImport = (request: ImportRequest): Thunk<Promise<ImportReport | undefined>> =>
+  async function tryToImportAction(dispatch) {
+    try {
+      return await dispatch(runImport(request));
+    } catch (error) {
+      await dispatch(reportError(error, getText(undefined, 'MODAL_WINDOW___SOMETHING_WENT_WRONG_DURING_RE')));
+      return undefined;
+    }
+  };
+
+const showDiagram: Thunk = function showDiagramAction(dispatch) {
+  dispatch(showActivity('modelView'));
+  dispatch(showWholeDiagram);
+};
+
+const showFailures = (failures: readonly FailedFile[], fileCount: number): Thunk<Promise<unknown>> => {
+  const bugs = failures.filter(({ error }) => !isReadFailure(errorFromPlain(error)));
+
+  return showMessageBox({
+    ...describeFailures(failures, fileCount),
+    ...(bugs.length > 0 && { details: bugs.map(({ error }) => error.stack).join('\n\n') }),
+    buttons: {
+      close: getText(undefined, 'MODAL_WINDOW___CLOSE'),
+      openLog: { text: getText(undefined, 'MODAL_WINDOW___OPEN_LOG_FILE'), run: openImportLog },
+    },
+  });
+};
+
+export const openImportLog: Thunk<Promise<void>> = async function openImportLogAction(_dispatch, _getState, { host }) {
+  await host.main.request('links:openPath', { path: await host.main.request('importing:findLog') });
+};

@@ -1,0 +1,206 @@
+import { createCancellation } from '../../common/cancellation.ts';
+import { serializeTarget } from '../../config/registry/serializeTarget.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { listLeftBehind } from '../../formats/importing/asDefinitions.ts';
+import type { ChosenFile, FailedFile, FileOutcome, ReadFile } from '../../formats/importing/channels.ts';
+import { createStrategyChooser, type Strategy } from '../../formats/importing/conflicts.ts';
+import {
+  describeImported,
+  describeWarning,
+  listWarnings,
+  type ImportWarning,
+} from '../../formats/importing/describeImport.ts';
+import { getFileParts } from '../../formats/importing/fileParts.ts';
+import { formats } from '../../formats/importing/formats.ts';
+import { importParts } from '../../formats/importing/importParts.ts';
+import type { ReadOptions } from '../../formats/importing/reader.ts';
+import type { Document } from '../../model/document.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
+import { omit } from '../../model/objects.ts';
+import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
+import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
+import type { NameKind } from '../../modelling/labels/objectName.ts';
+import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { openDialog } from '../frame/dialogs/dialogs.ts';
+import { listEntries } from '../frame/hook.ts';
+import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
+import { layoutChanged } from '../store/layout.ts';
+import { modelReplaced } from '../store/mainModel.ts';
+import { selectionReset } from '../store/selection.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+import { importSteps } from './hooks.ts';
+import { reverseEngineeringOptions } from './options.ts';
+import {
+  askAboutModelFile,
+  askForReader,
+  askHowShouldNamingOptionsBeApplied,
+  conflictDialog,
+  showChoiceWarning,
+} from './questions.ts';
+
+/** What a dialog or a command has settled. The person is asked about what is left open, where it matters. */
+export interface ImportRequest {
+  readonly files: readonly ChosenFile[];
+  readonly options?: ReadOptions;
+  /** The name of the container that gets all. */
+  readonly container?: string | undefined;
+  /** For all conflicts. */
+  readonly strategy?: Strategy | 'cancel' | undefined;
+  readonly namesAre?: NameKind | undefined;
+  /** Switches lineage on or off for the model, in the same step. */
+  readonly isLineageEnabled?: boolean | undefined;
+  /** The names of those of `importSteps` that are wanted. */
+  readonly steps?: readonly string[];
+  /** One file that fails keeps all others out, too. */
+  readonly isAllOrNothing?: boolean;
+  readonly canModelBeOpened?: boolean;
+}
+
+export interface ImportReport {
+  /** What came, in words. Nothing where the model is as it was. */
+  readonly imported?: string;
+  readonly warnings: readonly ImportWarning[];
+  readonly failures: readonly FailedFile[];
+  /** The file was a model, and the person wants it opened. */
+  readonly modelToOpen?: string;
+}
+
+/**
+ * Brings files into the open model, for dialogs and commands alike. All is read, asked and computed first; then one
+ * step puts the new document in place. After a cancel nothing comes back, and nothing has changed.
+ */
+export const runImport = (request: ImportRequest): Thunk<Promise<ImportReport | undefined>> =>
+  async function runImportAction(dispatch) {
+    const title = getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEER');
+    const message = getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEERING_PROGRESS_START').trim();
+    const done = await dispatch(runLong({ title, message }, (run) => dispatch(computeImport(request, run))));
+    if (done?.document) dispatch(showImported(done.document));
+
+    return done?.report;
+  };
+
+const showImported = ({ model, layout }: Document): Thunk =>
+  function importFilesAction(dispatch) {
+    dispatch(modelReplaced({ model }));
+    dispatch(layoutChanged({ layout }));
+    dispatch(selectionReset());
+  };
+
+const computeImport = (
+  request: ImportRequest,
+  run: LongRun,
+): Thunk<Promise<{ readonly report: ImportReport; readonly document?: Document }>> =>
+  async function computeImportAction(dispatch, getState, { host }) {
+    const { mainModel } = getState();
+    const { definitions = getEmptyDefinitions() } = mainModel;
+    const { isLineageEnabled } = request;
+    const model: Model = { ...mainModel, definitions, ...(isLineageEnabled !== undefined && { isLineageEnabled }) };
+    const namesAre = request.namesAre ?? (await dispatch(askHowShouldNamingOptionsBeApplied));
+
+    const outcomes = await dispatch(readInWorker(model, request, run));
+    const failures = outcomes.filter((outcome) => 'error' in outcome);
+    if (failures.length > 0 && request.isAllOrNothing) return { report: { warnings: [], failures } };
+
+    const files: ReadFile[] = [];
+    for (const file of outcomes.filter((outcome) => 'result' in outcome)) {
+      const canModelBeOpened = Boolean(request.canModelBeOpened) && outcomes.length === 1;
+      const answer = file.result.isModelFile ? await dispatch(askAboutModelFile(file, canModelBeOpened)) : 'read';
+      if (answer === 'open') return { report: { warnings: [], failures, modelToOpen: file.path } };
+      if (answer === 'read') files.push(file);
+    }
+    if (files.length === 0) return { report: { warnings: [], failures } };
+
+    const choices = files.flatMap(({ result }) => result.reducedChoices ?? []);
+    if (choices.length > 0) await dispatch(showChoiceWarning([...new Set(choices)]));
+    const document = await dispatch(mergeAndArrange({ model, files, request: { ...request, namesAre }, run }));
+
+    const isDefinitions = request.options?.destination === 'model_definition';
+    const warnings = listWarnings(isDefinitions ? files.map(listLeftBehind) : files);
+    const counted = files.map(({ result: { parts } }) =>
+      isDefinitions ? { definitions: [...(parts.collections ?? []), ...(parts.definitions ?? [])] } : parts,
+    );
+    const imported = describeImported(getTarget(getState()), counted);
+    const data = [imported, ...warnings.map(describeWarning)];
+    host.main.push('log:write', { log: 'reverseEngineering', kind: 'info', title: 'Finished', data });
+    return { document, report: { imported, warnings, failures } };
+  };
+
+const readInWorker = (
+  model: Model,
+  { files, options }: ImportRequest,
+  { signal, report }: LongRun,
+): Thunk<Promise<readonly FileOutcome[]>> =>
+  async function readInWorkerAction(dispatch, getState, { host: { main } }) {
+    signal.throwIfAborted();
+    const settings = reverseEngineeringOptions.get(getState());
+    const cancel = () => void main.request('importing:cancel');
+    const endings = [
+      main.listen('importing:progress', report),
+      main.listen('importing:question', async (question) =>
+        main.request('importing:answer', await dispatch(askForReader(question))),
+      ),
+      () => signal.removeEventListener('abort', cancel),
+    ];
+    signal.addEventListener('abort', cancel);
+    try {
+      return await main.request('importing:read', {
+        files,
+        target: serializeTarget(getTarget(getState())),
+        model: files.some(({ format }) => formats[format].looksAtModel) ? model : withoutItems(model),
+        options: { fieldOrder: settings.fieldInference.active, settings, ...options },
+      });
+    } finally {
+      for (const end of endings) end();
+    }
+  };
+
+const withoutItems = (model: Model): Model => ({
+  ...omit(model, [...itemLists, ...definitionBlocks]),
+  definitions: getEmptyDefinitions(model.definitions?.id),
+});
+
+interface Merge {
+  readonly model: Model;
+  readonly files: readonly ReadFile[];
+  readonly request: ImportRequest;
+  readonly run: LongRun;
+}
+
+const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<Promise<Document>> =>
+  async function mergeAndArrangeAction(dispatch, getState) {
+    const { signal, report } = run;
+    const { strategy, container, namesAre, options, steps = [] } = request;
+    const target = getTarget(getState());
+    const choose = createStrategyChooser(async (conflict) => {
+      if (strategy === 'cancel') throw createCancellation();
+      return strategy ? { strategy, applyToAll: true } : dispatch(openDialog(conflictDialog, conflict));
+    });
+
+    report({ message: getText(target, 'IMPORT___MERGING'), fraction: undefined });
+    const { changedIds, removedIds, ...merged } = await importParts({
+      target,
+      model: before,
+      files: files.map((file) => getFileParts(target, before, file)),
+      destination: options?.destination,
+      displayName: getState().options.namingConvention.displayName,
+      container,
+      namesAre,
+      choose,
+      signal,
+    });
+
+    let { model } = merged;
+    for (const step of listEntries(importSteps).filter(({ name }) => steps.includes(name))) {
+      const changed = new Set(changedIds);
+      const ids = (model.collections ?? []).map(({ id }) => id);
+      const entityIds = ids.filter((id) => changed.has(id) || !indexById(before.collections).has(id));
+      model = await dispatch(step.run({ target, model, entityIds, run }));
+    }
+
+    report({ message: getText(target, 'EXCEL_IMPORT___LOG_ARRANGING_ITEMS'), fraction: undefined });
+    const layout = withoutBoxes(getState().layout, removedIds);
+    return dispatch(arrangeNewObjects({ model, layout }, { signal, changedIds }));
+  };

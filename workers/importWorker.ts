@@ -1,0 +1,25 @@
+import { deserializeTarget } from '../config/registry/serializeTarget.ts';
+import { readFiles } from '../formats/importing/readFiles.ts';
+import { openSourceFile } from './openSourceFile.ts';
+import { serveWorker } from './serveWorker.ts';
+
+/** In milliseconds. Readers tell of every statement; nobody reads that fast. */
+const reportInterval = 50;
+
+serveWorker({
+  'importing:read': (request, asking) => {
+    let reportedAt = -Infinity;
+    return readFiles(
+      { ...request, target: deserializeTarget(request.target) },
+      {
+        openFile: openSourceFile,
+        ask: (question) => asking.request('importing:question', question),
+        report: (progress) => {
+          if (performance.now() - reportedAt < reportInterval) return;
+          reportedAt = performance.now();
+          asking.push('importing:progress', progress);
+        },
+      },
+    );
+  },
+});

@@ -1,0 +1,68 @@
+import { createReadStream } from 'node:fs';
+import { readFile, realpath, stat } from 'node:fs/promises';
+import { basename, dirname, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { getText } from '../config/texts/getText.ts';
+import { createDecoder } from '../formats/importing/decodeText.ts';
+import { createReadFailure } from '../formats/importing/readFailure.ts';
+import type { SourceFile } from '../formats/importing/sourceFile.ts';
+
+/** A file of this computer, as readers want it. */
+export const openSourceFile = async (given: string): Promise<SourceFile> => {
+  const explain = (error: unknown): never => {
+    throw explainFailure(given, (error as NodeJS.ErrnoException).code);
+  };
+  const path = await realpath(given).catch(explain);
+  const facts = await stat(path).catch(explain);
+  // A stranger's file may name a device or a pipe, which never ends.
+  if (!facts.isFile()) throw explainFailure(given);
+
+  return {
+    path,
+    name: basename(given),
+    size: facts.size,
+    readText: () => readWhole(path).catch(explain),
+    readPieces: async function* () {
+      const decode = createDecoder();
+      try {
+        for await (const bytes of createReadStream(path, { highWaterMark: 1 << 20 })) yield decode(bytes);
+      } catch (error) {
+        explain(error);
+      }
+      yield decode();
+    },
+    open: async (reference) => openSourceFile(resolve(dirname(path), toPath(reference))),
+  };
+};
+
+const readWhole = async (path: string): Promise<string> => {
+  const decode = createDecoder();
+  return decode(await readFile(path)) + decode();
+};
+
+/** Nothing is fetched, and no other computer is called, because a file says so. */
+const toPath = (reference: string): string => {
+  const path = reference.startsWith('file:///') ? fileURLToPath(reference) : withoutEscapes(reference);
+  if (!/^([a-z][\w+.-]+:|[/\\]{2})/i.test(path)) return path;
+
+  throw createReadFailure(getText(undefined, 'IMPORT___FILE_IS_ON_THE_WEB', { address: reference }));
+};
+
+const withoutEscapes = (reference: string): string => {
+  try {
+    return decodeURIComponent(reference);
+  } catch {
+    return reference;
+  }
+};
+
+const explainFailure = (path: string, code?: string): Error => {
+  const title = getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE');
+  if (code === 'ENOENT') {
+    const words = [getText(undefined, 'MODAL_WINDOW___FILE'), path, getText(undefined, 'MODAL_WINDOW___DOES_NOT_EXIST')];
+    return createReadFailure(words.join(''), { title });
+  }
+  return code === 'ERR_STRING_TOO_LONG' || code === 'ERR_FS_FILE_TOO_LARGE'
+    ? createReadFailure(getText(undefined, 'IMPORT___FILE_IS_TOO_LARGE'), { title })
+    : createReadFailure(getText(undefined, 'IMPORT___FILE_IS_UNREADABLE', { path }), { title });
+};
