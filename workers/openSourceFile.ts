@@ -25,20 +25,17 @@ export const openSourceFile = async (given: string): Promise<SourceFile> => {
     readPieces: async function* () {
       const decode = createDecoder();
       try {
-        for await (const bytes of createReadStream(path, { highWaterMark: 1 << 20 })) yield decode(bytes);
+        for await (const bytes of createReadStream(path, { highWaterMark: 1 << 20 })) yield decode(bytes, false);
       } catch (error) {
         explain(error);
       }
-      yield decode();
+      yield decode(new Uint8Array(), true);
     },
     open: async (reference) => openSourceFile(resolve(dirname(path), toPath(reference))),
   };
 };
 
-const readWhole = async (path: string): Promise<string> => {
-  const decode = createDecoder();
-  return decode(await readFile(path)) + decode();
-};
+const readWhole = async (path: string): Promise<string> => createDecoder()(await readFile(path), true);
 
 /** Nothing is fetched, and no other computer is called, because a file says so. */
 const toPath = (reference: string): string => {

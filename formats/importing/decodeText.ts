@@ -1,26 +1,25 @@
 /**
- * Turns the bytes of one file into text, piece by piece; without bytes, it gives what it still holds.
+ * Turns the bytes of one file into text, piece by piece.
  *
  * Few files say how they are encoded. A byte-order mark decides first, then the zero bytes of UTF-16, then an XML
  * declaration. All others are UTF-8, until their letters prove to be those of ISO 8859-1 and its Windows form.
  */
-export const createDecoder = (): ((bytes?: Uint8Array) => string) => {
+export const createDecoder = (): ((bytes: Uint8Array, isLast: boolean) => string) => {
   let decoder: TextDecoder | undefined;
   let isCertain = false;
 
-  return (bytes) => {
-    if (!bytes) return decoder?.decode() ?? '';
+  return (bytes, isLast) => {
     if (!decoder) {
       const told = findToldEncoding(bytes);
       isCertain = told !== undefined;
       decoder = new TextDecoder(told ?? 'utf-8');
     }
-    const text = decoder.decode(bytes, { stream: true });
+    const text = decoder.decode(bytes, { stream: !isLast });
     if (isCertain || !text.includes(unreadable) || !isMostlyUnreadable(text)) return text;
 
     isCertain = true;
     decoder = new TextDecoder('windows-1252');
-    return decoder.decode(bytes, { stream: true });
+    return decoder.decode(bytes, { stream: !isLast });
   };
 };
 

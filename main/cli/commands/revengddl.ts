@@ -1,6 +1,8 @@
-import { getDefaultDialect, sqlDialects } from '../../../formats/sql/dialectNames.ts';
+import { findDialect, getDefaultDialect, sqlDialects } from '../../../formats/sql/dialectNames.ts';
 import { defineCommand } from '../defineCommand.ts';
 import { importByCommand, importOptions } from '../importing.ts';
+
+const keys = sqlDialects.map(({ key }) => key).join(', ');
 
 export const command = defineCommand({
   description: 'Reverse-engineers SQL scripts into a model.',
@@ -8,14 +10,18 @@ export const command = defineCommand({
     ...importOptions,
     database: {
       kind: 'text',
-      choices: sqlDialects.map(({ key }) => key),
-      description: 'The dialect of the scripts. Without it, that of the target.',
+      description: `The dialect of the scripts: ${keys}. Without it, that of the target.`,
     },
   },
   run: async (run) => {
+    const { database } = run.options;
+    const dialect = database === undefined ? undefined : findDialect(database);
+    if (database !== undefined && !dialect) {
+      throw new Error(`Database ${database} is not valid. Possible value(s): ${keys}`);
+    }
     await importByCommand(run, {
       kind: 'ddl',
-      getOptions: (target) => ({ dialect: run.options.database ?? getDefaultDialect(target) }),
+      getOptions: (target) => ({ dialect: dialect?.key ?? getDefaultDialect(target) }),
     });
     run.output.report('Reverse engineering of DDL has been successfully finished.');
   },

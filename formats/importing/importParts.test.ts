@@ -1,0 +1,182 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { getFieldSources, getModelSources } from '../../modelling/lineage/sources.ts';
+import { findFaults } from '../../testing/invariants.ts';
+import { createStrategyChooser, type Conflict, type Strategy } from './conflicts.ts';
+import { importParts, type PartsImport } from './importParts.ts';
+import type { ModelParts } from './reader.ts';
+
+/** A container "sales" with these entities. Ids begin with the prefix; "orders.buyer" refers to "customers.id". */
+const sales = (prefix: string, entities: Record<string, readonly string[]>, more: Partial<Field> = {}): ModelParts => {
+  const collections = Object.entries(entities).map(
+    ([name, fields]): Entity => ({
+      id: `${prefix}${name}`,
+      type: 'object',
+      collectionName: name,
+      bucketId: `${prefix}sales`,
+      properties: fields.map((field) => ({ id: `${prefix}${name}.${field}`, name: field, type: 'string', ...more })),
+    }),
+  );
+  const [parentCollection, childCollection] = [`${prefix}customers`, `${prefix}orders`];
+  const places = {
+    id: `${prefix}places`,
+    name: 'places',
+    parentCollection,
+    childCollection,
+    parentField: [[parentCollection, `${parentCollection}.id`]],
+    childField: [[childCollection, `${childCollection}.buyer`]],
+  };
+  const relationships = entities['orders']?.includes('buyer') && entities['customers'] ? [places] : [];
+  return { buckets: [{ id: `${prefix}sales`, name: 'sales' }], collections, relationships };
+};
+
+const empty: Model = { id: 'model', appTarget: 'MONGODB', modelName: 'Shop', definitions: { id: 'block' } };
+
+const run = async (model: Model, parts: ModelParts | ModelParts[], strategy?: Strategy, more?: Partial<PartsImport>) => {
+  const files = [parts].flat().map((each) => ({ path: 'a.sql', sourceKind: 'ddl' as const, containerName: 'a', parts: each }));
+  const choose = async ({ level }: Conflict) => (level === 'container' ? 'merge' : (strategy ?? expect.unreachable()));
+  const result = await importParts({ target, model, files, choose, ...more });
+  expect(findFaults(result.model, emptyLayout).filter((fault) => !fault.includes('box'))).toEqual([]);
+  return result.model;
+};
+
+const shop = await run(empty, sales('', { customers: ['id', 'name'], orders: ['buyer'] }, { description: 'By hand' }));
+
+const outline = ({ buckets = [], collections = [], relationships = [] }: Model) => [
+  ...collections.map(({ bucketId, collectionName, properties = [] }) => {
+    const container = buckets.find(({ id }) => id === bucketId)?.name;
+    return `${container}.${collectionName}: ${properties.map(({ id }) => id).join(' ')}`;
+  }),
+  ...relationships.map(({ id }) => id),
+];
+
+test.each([
+  ['merge', ['sales.customers: +customers.code customers.id customers.name +customers.mail', 'sales.orders: orders.buyer', 'places']],
+  ['replace', ['sales.customers: +customers.code customers.id +customers.mail', 'sales.orders: orders.buyer', 'places']],
+  [
+    'keepBoth',
+    [
+      'sales.customers: customers.id customers.name',
+      'sales.orders: orders.buyer',
+      'sales.customers_1: +customers.code +customers.id +customers.mail',
+      'sales.orders_1: +orders.buyer',
+      'places',
+      '+places',
+    ],
+  ],
+] as const)('entities of the same names, with "%s"', async (strategy, expected) => {
+  expect(outline(await run(shop, sales('+', { customers: ['code', 'id', 'mail'], orders: ['buyer'] }), strategy))).toEqual(expected);
+});
+
+test('a relationship goes with the field that a replacement lacks', async () => {
+  expect(outline(await run(shop, sales('+', { customers: ['name'] }), 'replace'))).toEqual([
+    'sales.customers: customers.name',
+    'sales.orders: orders.buyer',
+  ]);
+});
+
+test.each([
+  ['replace', ['sales.customers: customers.id']],
+  ['keepBoth', [...outline(shop).slice(0, 2), 'sales_1.customers: +customers.id', 'places']],
+] as const)('a container of the same name, with "%s"', async (strategy, expected) => {
+  const choose = async () => strategy;
+  expect(outline(await run(shop, sales('+', { customers: ['id'] }), strategy, { choose }))).toEqual(expected);
+});
+
+test('a merge keeps what a person wrote, and drops what belonged to another type', async () => {
+  const before = await run(empty, sales('', { customers: ['id'] }, { description: 'By hand', maxLength: 3 }));
+  const merged = await run(before, sales('+', { customers: ['id'] }, { type: 'bool', description: '' }), 'merge');
+  expect(merged.collections?.[0]?.properties).toEqual([
+    { id: 'customers.id', name: 'id', type: 'bool', description: 'By hand' },
+  ]);
+});
+
+test('a second import of the same file doubles no index and no function', async () => {
+  const withLists = (prefix: string, body: string): ModelParts => {
+    const { buckets = [], collections = [] } = sales(prefix, { customers: ['id'] });
+    const key = [{ keyId: `${prefix}customers.id` }];
+    const indexes = [{ id: `${prefix}named`, name: 'byId', key }, { id: `${prefix}nameless`, key }];
+    return {
+      buckets: buckets.map((each) => ({ ...each, description: body, UDFs: [{ id: `${prefix}f`, name: 'f', body }] })),
+      collections: collections.map((each) => ({ ...each, indexes })),
+    };
+  };
+  const first = await run(empty, withLists('', 'old'));
+  const second = await run(first, withLists('+', 'new'), 'merge');
+
+  expect(second.collections).toEqual(first.collections);
+  expect(second.buckets).toMatchObject([{ description: 'old', UDFs: [{ id: 'f', body: 'new' }] }]);
+});
+
+test('a later file refers to an entity of an earlier one that was merged away', async () => {
+  const { relationships, collections = [], buckets } = sales('+', { customers: ['id'], orders: ['buyer'] });
+  const [customers, orders] = [collections.slice(0, 1), collections.slice(1)];
+  const before = await run(empty, sales('', { customers: ['id'] }));
+  const model = await run(before, [{ buckets, collections: customers }, { collections: orders, relationships }], 'merge');
+
+  expect(model.relationships).toMatchObject([{ parentField: [['customers', 'customers.id']] }]);
+  expect(model.buckets).toMatchObject([{ collectionIds: ['customers', '+orders'] }]);
+});
+
+test('a destination is found by its technical name too, and is made where it is missing', async () => {
+  const coded = { ...shop, buckets: shop.buckets?.map((each) => ({ ...each, name: 'Sales', code: 'SLS' })) };
+  const into = async (container: string) => outline(await run(coded, sales('+', { items: [] }), undefined, { container }))[2];
+
+  expect([await into('SLS'), await into('stock')]).toEqual(['Sales.items: ', 'stock.items: ']);
+});
+
+test('as definitions, an entity brings its own along, and its references follow a new name', async () => {
+  const address: Field = { id: 'address', name: 'address', type: 'string' };
+  const home = { id: 'home', name: 'home', type: 'reference', ref: 'address', refType: 'internal' } as const;
+  const person: Entity = {
+    id: 'person',
+    collectionName: 'person',
+    properties: [{ ...home, $ref: '#/definitions/address', refIdPath: ['person', 'own', 'address'] }],
+    definitions: { id: 'own', properties: [address] },
+  };
+  const before = { ...empty, definitions: { id: 'block', properties: [{ ...address, id: 'older' }] } };
+  const model = await run(before, { collections: [person] }, 'keepBoth', { destination: 'model_definition' });
+
+  expect(model.collections).toEqual([]);
+  expect(model.definitions?.properties).toMatchObject([
+    { name: 'address' },
+    { name: 'person', properties: [{ $ref: '#model/definitions/address_1', refIdPath: ['model', 'block', 'address'] }] },
+    { name: 'address_1', definitionRefs: [['model', 'block', 'person', 'home']] },
+  ]);
+});
+
+test('names of a file as technical names', async () => {
+  const model = await run(empty, sales('', { customers: ['id'] }), undefined, { namesAre: 'technical' });
+  expect(model.collections).toMatchObject([
+    {
+      code: 'customers',
+      quorvelanMeta: { namingConvention: 'collectionName' },
+      properties: [{ name: 'id', code: 'id', quorvelanMeta: { namingConvention: 'name' } }],
+    },
+  ]);
+});
+
+test('with lineage, fields tell their file, and that they were merged', async () => {
+  const model = await run({ ...shop, isLineageEnabled: true }, sales('+', { customers: ['id', 'mail'] }), 'merge');
+  const nameOf = (id?: string) => getModelSources(model).find((source) => source.id === id)?.sourceName;
+  const told = model.collections?.[0]?.properties?.map((field) =>
+    getFieldSources(field).map((each) => `${nameOf(each.lineageSourceGUID)}: ${each.lineageSourceAttrBusName}`),
+  );
+
+  expect(told).toEqual([["RE'd from DDL file: id", 'Merged: id'], [], ["RE'd from DDL file: mail"]]);
+  expect(shop.sources).toBeUndefined();
+});
+
+test('an answer for all is given once on its level, and no answer cancels', async () => {
+  const answers = [{ strategy: 'replace', applyToAll: false }, { strategy: 'merge', applyToAll: true }] as const;
+  let asked = 0;
+  const choose = createStrategyChooser(async () => answers[asked++]);
+  const conflict = { level: 'entity', name: 'a' } as const;
+
+  expect([await choose(conflict), await choose(conflict), await choose(conflict)]).toEqual(['replace', 'merge', 'merge']);
+  await expect(choose({ level: 'view', name: 'a' })).rejects.toMatchObject({ code: 'CANCELLED' });
+});

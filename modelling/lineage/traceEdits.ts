@@ -1,0 +1,111 @@
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { withChanges } from '../../model/objects.ts';
+import { changeField } from '../edits/fieldTree.ts';
+import type { SourceKind } from './sourceKinds.ts';
+import {
+  createModelSource,
+  extendEntityWithSource,
+  extendFieldWithSource,
+  getFieldSources,
+  getModelSources,
+  withModelSource,
+  type ModelSource,
+  type Origin,
+} from './sources.ts';
+
+// What edits leave in the lineage of a model. Without lineage, each gives the model as it is.
+
+export interface Renamed {
+  readonly category: keyof typeof renameKinds;
+  /** Of a field; the id alone of all others. */
+  readonly path: IdPath;
+}
+
+const renameKinds = {
+  field: 'renamedField',
+  collection: 'renamedEntity',
+  view: 'renamedView',
+  bucket: 'renamedContainer',
+  relationship: 'renamedRelationship',
+} as const satisfies Record<string, SourceKind>;
+
+/** After a rename: every field that it concerns notes the names that lead to it now. */
+export const traceRename = (model: Model, { category, path }: Renamed, modelPath: string | undefined): Model => {
+  if (!model.isLineageEnabled) return model;
+
+  const source = findOrCreateSource(model, createModelSource(renameKinds[category], modelPath));
+  const traced =
+    category === 'field'
+      ? changeField(model, path, (field) => extendFieldWithSource(field, findOrigin(model, path, source.id)))
+      : traceOwners(model, path[0] ?? '', source.id);
+
+  return traced === model ? model : withModelSource(traced, source);
+};
+
+/** An entity, a view, an edge, or all that a container holds. */
+const traceOwners = (model: Model, id: Id, sourceId: Id): Model => {
+  const trace = <Item extends TreeItem>(items: readonly Item[] | undefined): readonly Item[] | undefined =>
+    items &&
+    mapList(items, (item) =>
+      item.id === id || item['bucketId'] === id
+        ? extendEntityWithSource(item, findOrigin(model, [item.id], sourceId))
+        : item,
+    );
+  const { collections, views, graphConnections } = model;
+
+  return withChanges(model, {
+    collections: trace(collections),
+    views: trace(views),
+    graphConnections: trace(graphConnections),
+  });
+};
+
+export interface Pasted {
+  /** Where the copies stand, and where their originals do. */
+  readonly copies: readonly { readonly path: IdPath; readonly originalPath: IdPath }[];
+  /** The model that has the originals. */
+  readonly from: Model;
+  /** Its file, or what stands for it. */
+  readonly fromPath: string | undefined;
+}
+
+/** After a paste of fields: each notes where it was copied from. */
+export const tracePaste = (model: Model, { copies, from, fromPath }: Pasted): Model => {
+  if (!model.isLineageEnabled || copies.length === 0) return model;
+
+  const created = createModelSource('copy', fromPath);
+  const source = findOrCreateSource(model, created, ['lineageSourceType', 'lineageFilePathName']);
+  return copies.reduce(
+    (traced, { path, originalPath }) =>
+      changeField(traced, path, (field) => extendFieldWithSource(field, findOrigin(from, originalPath, source.id))),
+    withModelSource(model, source),
+  );
+};
+
+/** A new reference has its data from where its definition has them. */
+export const copyDefinitionSource = (model: Model, reference: Field, definition: TreeItem): Field => {
+  const sources = model.isLineageEnabled ? getFieldSources(definition) : [];
+
+  return sources.length > 0
+    ? { ...reference, sources: sources.map((source) => ({ ...source, id: getNewGuid() })) }
+    : reference;
+};
+
+/** All edits of one kind share their source. */
+const findOrCreateSource = (
+  model: Model,
+  created: ModelSource,
+  sameBy: readonly (keyof ModelSource)[] = ['lineageSourceType'],
+): ModelSource => getModelSources(model).find((source) => sameBy.every((key) => source[key] === created[key])) ?? created;
+
+const findOrigin = (model: Model, [ownerId = '']: IdPath, sourceId: Id): Origin => {
+  const entity: TreeItem | undefined = [model.collections, model.views, model.relationships]
+    .map((list: readonly TreeItem[] | undefined) => indexById(list).get(ownerId))
+    .find(Boolean);
+
+  return { sourceId, entity, container: indexById(model.buckets).get(String(entity?.['bucketId'])) };
+};
