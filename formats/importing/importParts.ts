@@ -58,9 +58,9 @@ export interface ImportedModel {
 /** The model with all that files gave, one file after the other. It leaves the window time to draw while it works. */
 export const importParts = async (request: PartsImport): Promise<ImportedModel> => {
   const { target, files, choose, displayName = 'business', signal } = request;
-  const { buckets = [], isLineageEnabled, directory } = request.model;
+  const { buckets = [], isLineageEnabled } = request.model;
   const container = buckets.find(({ name, code }) => request.container && [name, code].includes(request.container));
-  const mergeSource = isLineageEnabled ? createModelSource('merged', directory) : undefined;
+  const mergeSource = isLineageEnabled ? createModelSource('merged') : undefined;
   const breathe = createBreather(signal);
   const joining: Joining = {
     target,
@@ -76,13 +76,16 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   const containerName = container ? getObjectName(container, displayName) : request.container;
 
   let { model } = request;
+  const joinedParts: ModelParts[] = [];
   for (const file of files) {
     const source = isLineageEnabled ? createModelSource(file.sourceKind, file.path) : undefined;
     const named = nameParts(target, file.parts, request.namesAre);
     await breathe();
     const traced = source ? traceParts(named, source.id) : named;
     await breathe();
-    model = await joinParts(model, sendToDestination(traced, { ...request, container: containerName }, file), joining);
+    const parts = sendToDestination(traced, { ...request, container: containerName }, file);
+    joinedParts.push(parts);
+    model = await joinParts(model, parts, joining);
     if (source) model = withModelSource(model, source);
   }
 
@@ -92,7 +95,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     repairContainers,
     repairFieldLinks,
     repairReferences,
-    (joined: Model) => (hasOtherNames(joined, files) ? updateReferenceNames(joined, []) : joined),
+    (joined: Model) => (hasOtherNames(joined, joinedParts) ? updateReferenceNames(joined, []) : joined),
     (joined: Model) => checkAllNames(target, joined),
   ];
   for (const step of steps) {
@@ -127,10 +130,10 @@ const sendToDestination = (parts: ModelParts, request: PartsImport, { containerN
 };
 
 /** References tell their way by names too. That is another one where an object was renamed, or stands in a folder. */
-const hasOtherNames = (model: Model, files: readonly FileParts[]): boolean => {
+const hasOtherNames = (model: Model, all: readonly ModelParts[]): boolean => {
   const [entities, definitions] = [indexById(model.collections), indexById(model.definitions?.properties)];
 
-  return files.some(({ parts }) =>
+  return all.some((parts) =>
     [...(parts.collections ?? []), ...(parts.definitions ?? [])].some((read) => {
       const joined = entities.get(read.id) ?? definitions.get(read.id);
       return !joined || getObjectName(joined, 'technical') !== getObjectName(read, 'technical');
