@@ -5,6 +5,7 @@ import { getTopItems } from '../../model/modelParts.ts';
 import { isRecord } from '../../model/objects.ts';
 import { getIdToNameHashTableFromProperties } from '../../modelling/items/idToNames.ts';
 import { nameInFile, writeIdKeys } from './idKeys.ts';
+import { getModelSources } from '../../modelling/lineage/sources.ts';
 
 export type PrintItem = (item: object) => string;
 
@@ -19,7 +20,8 @@ export const printModel = (file: Model, printItem: PrintItem): string => {
     const pieces = isList ? enclose('[]', value.map(printItem), 1) : [print(value, 1)];
     return pieces[0] === undefined ? [] : [[`${JSON.stringify(nameInFile(key))}: `, ...pieces]];
   });
-  const names = getTopItems(file).map(printNames).filter(Boolean);
+  const sources = getModelSources(file).map(({ id, sourceName }) => ({ id, name: sourceName }));
+  const names = [...getTopItems(file), ...sources].map(printNames).filter(Boolean);
 
   return enclose('{}', [...members, ['"idToNameHashTable": ', ...enclose('{}', names, 1)]], 0).join('');
 };

@@ -7,11 +7,13 @@ import { withChanges } from '../../model/objects.ts';
 import { changeField } from '../edits/fieldTree.ts';
 import type { SourceKind } from './sourceKinds.ts';
 import {
+  createFieldSource,
   createModelSource,
   extendEntityWithSource,
   extendFieldWithSource,
   getFieldSources,
   getModelSources,
+  withFieldSource,
   withModelSource,
   type ModelSource,
   type Origin,
@@ -66,7 +68,7 @@ const traceOwners = (model: Model, id: Id, sourceId: Id): Model => {
 
 export interface Pasted {
   /** Where the copies stand, and where their originals do. */
-  readonly copies: readonly { readonly path: IdPath; readonly originalPath: IdPath }[];
+  readonly copies: readonly { readonly path: IdPath; readonly originalPath: IdPath; readonly original: Field }[];
   /** The model that has the originals. */
   readonly from: Model;
   /** Its file, or what stands for it. */
@@ -80,8 +82,12 @@ export const tracePaste = (model: Model, { copies, from, fromPath }: Pasted): Mo
   const created = createModelSource('copy', fromPath);
   const source = findOrCreateSource(model, created, ['lineageSourceType', 'lineageFilePathName']);
   return copies.reduce(
-    (traced, { path, originalPath }) =>
-      changeField(traced, path, (field) => extendFieldWithSource(field, findOrigin(from, originalPath, source.id))),
+    (traced, { path, originalPath, original }) => {
+      const origin = findOrigin(from, originalPath, source.id);
+      // The copy may have another name by now.
+      const told = createFieldSource(origin, original);
+      return changeField(traced, path, (field) => withFieldSource(extendEntityWithSource(field, origin), told));
+    },
     withModelSource(model, source),
   );
 };

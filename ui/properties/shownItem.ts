@@ -13,6 +13,7 @@ import type { SelectedItem } from '../../model/selectedItem.ts';
 import { getOpenTabs } from '../store/openTabs.ts';
 import type { WindowState } from '../store/state.ts';
 import { ownerOf, type Owner, type Values } from './owner.ts';
+import { getEntitySources } from '../../modelling/lineage/sources.ts';
 
 /** All that the pane shows of one item, and what its inputs ask of the model around it. */
 export interface ShownItem {
@@ -49,7 +50,7 @@ export const describeShownItem = ({
   return {
     selection,
     context: getDependencyContext({ target, model, path }),
-    owner: ownerOf(selected, { ...item, ...look }),
+    owner: ownerOf(selected, { ...item, ...look, ...('collectionName' in item && { sources: getEntitySources(item) }) }),
     // A block of definitions has nothing of its own to set; its members have.
     tabs: category === 'definitions' ? [] : getSettings(selection, item),
     diagramId,

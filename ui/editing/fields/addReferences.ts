@@ -19,6 +19,7 @@ import {
 } from '../../../modelling/edits/referenceUse.ts';
 import { replaceField } from './replaceField.ts';
 import { selectFields } from './selectFields.ts';
+import { copyDefinitionSource } from '../../../modelling/lineage/traceEdits.ts';
 
 interface DefinitionUse {
   readonly path: IdPath;
@@ -106,5 +107,6 @@ export const createReference = (
     data: getReferenceProperties(target, typeOf(definition), definition),
   });
 
-  return definition['isPatternField'] ? { ...reference, ...pick(definition, patternKeys) } : reference;
+  const traced = copyDefinitionSource(model, reference, definition);
+  return definition['isPatternField'] ? { ...traced, ...pick(definition, patternKeys) } : traced;
 };

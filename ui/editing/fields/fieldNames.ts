@@ -8,6 +8,7 @@ import { changeName, coupleNames } from '../../../modelling/names/coupledNames.t
 import { renameInReferences } from '../../../modelling/names/renameInReferences.ts';
 import { editFields } from './editFields.ts';
 import { changeField } from '../../../modelling/edits/fieldTree.ts';
+import { withRenameNoted } from '../items/sources.ts';
 
 interface NameChange {
   readonly path: IdPath;
@@ -16,10 +17,17 @@ interface NameChange {
 
 /** Gives a field another business name. The technical one changes too when it follows that. */
 export const changeFieldBusinessName = ({ path, value }: NameChange): Thunk =>
-  changeNames(path, (field) => changeName(field, 'name', { fieldKeyword: 'name', value }));
+  renameField({ path, value }, 'name');
 
 export const changeFieldTechnicalName = ({ path, value }: NameChange): Thunk =>
-  changeNames(path, (field) => changeName(field, 'name', { fieldKeyword: 'code', value }));
+  renameField({ path, value }, 'code');
+
+const renameField = ({ path, value }: NameChange, fieldKeyword: 'name' | 'code'): Thunk =>
+  function renameFieldAction(dispatch, getState) {
+    const renamed = { category: 'field', path: getReferenceRootPath(getState().mainModel, path) } as const;
+    const rename = changeNames(path, (field) => changeName(field, 'name', { fieldKeyword, value }));
+    dispatch(withRenameNoted(renamed, rename));
+  };
 
 /** Makes one name follow the other from now on: "code" the business name, "name" the technical one, '' neither. */
 export const coupleFieldNames = ({ path, value }: NameChange): Thunk =>

@@ -34,6 +34,7 @@ import {
   leaveInternalDefinitions,
 } from '../../../modelling/edits/referenceUse.ts';
 import { selectFields } from './selectFields.ts';
+import { notePaste } from '../items/sources.ts';
 
 export interface CopiedField {
   readonly value: Field;
@@ -68,10 +69,12 @@ export const pasteFields = ({ fields, path: parentPath, position, source, relati
           : fitIntoView({ target, model }, { value, originalPath, parentPath }),
         { id: getNewGuid() },
       ),
+      original: value,
       originalPath,
       place: { parentPath, index: position === undefined ? undefined : position + offset },
     }));
-    const copied = pasted.map(({ copy: { item, idMap }, originalPath }) => ({
+    const copied = pasted.map(({ copy: { item, idMap }, original, originalPath }) => ({
+      original,
       originalPath,
       path: [...parentPath, item.id],
       idMap,
@@ -87,6 +90,7 @@ export const pasteFields = ({ fields, path: parentPath, position, source, relati
         return copyRelationships(placed, [...new Set(originals)], copied);
       }),
     );
+    dispatch(notePaste(copied, source));
     dispatch(selectFields(copied.map(({ path }) => path)));
   };
 

@@ -1,4 +1,3 @@
-import { lineageSourceFormats } from '../../../config/levels/shared/modelSources.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { isRecord } from '../../../model/objects.ts';
@@ -7,6 +6,10 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { addItemRow, removeItemRow } from './changeItemProperty.ts';
+import type { Model } from '../../../model/model.ts';
+import { createModelSource } from '../../../modelling/lineage/sources.ts';
+import { tracePaste, traceRename, type Pasted, type Renamed } from '../../../modelling/lineage/traceEdits.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
 
 const model: SelectedItem = { category: 'model', path: [] };
 const parentFieldKeyword = 'sources';
@@ -14,16 +17,7 @@ const parentFieldKeyword = 'sources';
 /** Notes where data of the model come from. What isn't known yet is the model's own file. */
 export const addModelSource = ({ id }: { readonly id: Id }): Thunk =>
   function addModelSourceAction(dispatch, getState) {
-    const target = getTarget(getState());
-    const { directory } = getState().mainModel;
-    const additionalData = {
-      id,
-      sourceName: getText(target, 'LINEAGE___NEW_SOURCE'),
-      lineageSourceFormat: lineageSourceFormats.file,
-      lineageSourceType: getText(target, 'LINEAGE___SOURCE_TYPE_OPTION_OTHER'),
-      lineageFilePathName: directory || getText(target, 'LINEAGE___CURRENT_MODEL'),
-      lineageTimestamp: new Date().toISOString(),
-    };
+    const additionalData = { ...createModelSource('other', getState().openFile.path), id };
     dispatch(addItemRow({ selected: model, parentFieldKeyword, additionalData }));
   };
 
@@ -52,4 +46,23 @@ export const addFieldSource = ({ selected, id }: { readonly selected: SelectedIt
     };
     if (readFirst() === undefined) dispatch(addModelSource({ id: getNewGuid() }));
     dispatch(addItemRow({ selected, parentFieldKeyword, additionalData: { id, lineageSourceGUID: readFirst() } }));
+  };
+
+/** Runs a rename, and notes it in the lineage of the fields that it concerns. */
+export const withRenameNoted = (renamed: Renamed, rename: Thunk): Thunk =>
+  function renameAction(dispatch, getState) {
+    const { mainModel: before, openFile } = getState();
+    dispatch(rename);
+    const { mainModel: after } = getState();
+    const traced = after === before ? after : traceRename(after, renamed, openFile.path);
+    if (traced !== after) dispatch(modelReplaced({ model: traced }));
+  };
+
+/** Notes on pasted fields where they were copied from. */
+export const notePaste = (copies: Pasted['copies'], source: Model | undefined): Thunk =>
+  function notePasteAction(dispatch, getState) {
+    const { mainModel, openFile } = getState();
+    const fromPath = source ? source.modelName || getText(undefined, 'LINEAGE___ANOTHER_MODEL') : openFile.path;
+    const traced = tracePaste(mainModel, { copies, from: source ?? mainModel, fromPath });
+    if (traced !== mainModel) dispatch(modelReplaced({ model: traced }));
   };

@@ -13,6 +13,7 @@ import { getTarget } from '../../store/targets.ts';
 import { checkNames } from '../../../modelling/checks/checkNames.ts';
 import { changeName, coupleNames, type BusinessKey } from '../../../modelling/names/coupledNames.ts';
 import { renameInReferences } from '../../../modelling/names/renameInReferences.ts';
+import { withRenameNoted } from '../items/sources.ts';
 
 /** The items that are named in lists of the model. Fields have their siblings elsewhere. */
 export type ListedCategory = 'bucket' | 'collection' | 'view';
@@ -37,7 +38,8 @@ export const renameItem = ({
 }: Naming & { readonly fieldKeyword: string; readonly value: string }): Thunk =>
   function renameItemAction(dispatch) {
     const { businessKey } = lists[category];
-    dispatch(changeNames({ category, id }, (item) => changeName(item, businessKey, { fieldKeyword, value })));
+    const rename = changeNames({ category, id }, (item) => changeName(item, businessKey, { fieldKeyword, value }));
+    dispatch(withRenameNoted({ category, path: [id] }, rename));
   };
 
 /** Makes one name follow the other from now on; none with an empty text. */

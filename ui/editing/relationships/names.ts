@@ -12,6 +12,7 @@ import { getMark, mergeErrors } from '../../../modelling/checks/itemErrors.ts';
 import { duplicateMark } from '../../../modelling/checks/checkNames.ts';
 import { applyNamingOptions, changeName, coupleNames } from '../../../modelling/names/coupledNames.ts';
 import { editRelationship } from './editRelationship.ts';
+import { withRenameNoted } from '../items/sources.ts';
 
 interface NameChange {
   readonly relationshipId: Id;
@@ -19,10 +20,16 @@ interface NameChange {
 }
 
 export const renameRelationship = ({ relationshipId, value }: NameChange): Thunk =>
-  changeNames(relationshipId, (relationship) => changeName(relationship, 'name', { fieldKeyword: 'name', value }));
+  rename({ relationshipId, value }, 'name');
 
 export const changeRelationshipTechnicalName = ({ relationshipId, value }: NameChange): Thunk =>
-  changeNames(relationshipId, (relationship) => changeName(relationship, 'name', { fieldKeyword: 'code', value }));
+  rename({ relationshipId, value }, 'code');
+
+const rename = ({ relationshipId, value }: NameChange, fieldKeyword: 'name' | 'code'): Thunk =>
+  withRenameNoted(
+    { category: 'relationship', path: [relationshipId] },
+    changeNames(relationshipId, (relationship) => changeName(relationship, 'name', { fieldKeyword, value })),
+  );
 
 /** Makes one name follow the other from now on: "code" the business name, "name" the technical one, '' neither. */
 export const coupleRelationshipNames = ({ relationshipId, value }: NameChange): Thunk =>
