@@ -56,7 +56,11 @@ const withoutEscapes = (reference: string): string => {
 const explainFailure = (path: string, code?: string): Error => {
   const title = getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE');
   if (code === 'ENOENT') {
-    const words = [getText(undefined, 'MODAL_WINDOW___FILE'), path, getText(undefined, 'MODAL_WINDOW___DOES_NOT_EXIST')];
+    const words = [
+      getText(undefined, 'MODAL_WINDOW___FILE'),
+      path,
+      getText(undefined, 'MODAL_WINDOW___DOES_NOT_EXIST'),
+    ];
     return createReadFailure(words.join(''), { title });
   }
   return code === 'ERR_STRING_TOO_LONG' || code === 'ERR_FS_FILE_TOO_LARGE'

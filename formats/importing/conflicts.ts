@@ -89,7 +89,8 @@ const createNamer = <Item extends TreeItem>(existing: readonly Item[]): ((item: 
     const businessKey = 'collectionName' in item ? 'collectionName' : 'name';
     return [businessKey, 'code'].reduce((named, fieldKeyword) => {
       const name = named[fieldKeyword];
-      if (typeof name !== 'string' || name === '' || fieldKeyword === item.quorvelanMeta?.namingConvention) return named;
+      if (typeof name !== 'string' || name === '' || fieldKeyword === item.quorvelanMeta?.namingConvention)
+        return named;
       return changeName(named, businessKey, { fieldKeyword, value: check(getGroup(item), fieldKeyword, name) });
     }, item);
   };

@@ -38,11 +38,12 @@ export const forgetLostFields = (model: Model, { target, before, lost }: Loss): 
   const broken = (model.relationships ?? []).filter(({ parentField, childField }) =>
     [...getFieldPaths(parentField), ...getFieldPaths(childField)].some(isLost),
   );
-  const { buckets = [], collections = [], views = [], ...rest } = withoutObjects(
-    target,
-    model,
-    new Set(broken.map(({ id }) => id)),
-  );
+  const {
+    buckets = [],
+    collections = [],
+    views = [],
+    ...rest
+  } = withoutObjects(target, model, new Set(broken.map(({ id }) => id)));
   const change = (row: KeyRow): KeyRow | undefined => (lost.has(row.keyId ?? '') || isLost(row.path) ? undefined : row);
   const forgotten: Model = {
     ...rest,
@@ -54,6 +55,8 @@ export const forgetLostFields = (model: Model, { target, before, lost }: Loss): 
   };
 
   return mapFields(forgotten, (field) =>
-    isLost(field.refIdPath) ? renewIds(convertReferenceToAttribute(target, field, before), { id: field.id }).item : field,
+    isLost(field.refIdPath)
+      ? renewIds(convertReferenceToAttribute(target, field, before), { id: field.id }).item
+      : field,
   );
 };

@@ -21,7 +21,12 @@ export interface FormatFacts {
 
 /** What the runner knows about each format, without loading its reader. */
 export const formats: Readonly<Record<ImportFormat, FormatFacts>> = {
-  ddl: { failureTitle: 'MODAL_WINDOW___ERROR_READING_DDL_FILE', sourceKind: 'ddl', namesModel: true, looksAtModel: true },
+  ddl: {
+    failureTitle: 'MODAL_WINDOW___ERROR_READING_DDL_FILE',
+    sourceKind: 'ddl',
+    namesModel: true,
+    looksAtModel: true,
+  },
   json: {
     failureTitle: 'MODAL_WINDOW___ERROR_READING_JSON_DATA_SIN',
     failuresTitle: 'MODAL_WINDOW___ERROR_READING_JSON_DATA_PLU',

@@ -12,15 +12,13 @@ import type { ModelParts } from './reader.ts';
 
 /** A container "sales" with these entities. Ids begin with the prefix; "orders.buyer" refers to "customers.id". */
 const sales = (prefix: string, entities: Record<string, readonly string[]>, more: Partial<Field> = {}): ModelParts => {
-  const collections = Object.entries(entities).map(
-    ([name, fields]): Entity => ({
-      id: `${prefix}${name}`,
-      type: 'object',
-      collectionName: name,
-      bucketId: `${prefix}sales`,
-      properties: fields.map((field) => ({ id: `${prefix}${name}.${field}`, name: field, type: 'string', ...more })),
-    }),
-  );
+  const collections = Object.entries(entities).map(([name, fields]): Entity => ({
+    id: `${prefix}${name}`,
+    type: 'object',
+    collectionName: name,
+    bucketId: `${prefix}sales`,
+    properties: fields.map((field) => ({ id: `${prefix}${name}.${field}`, name: field, type: 'string', ...more })),
+  }));
   const [parentCollection, childCollection] = [`${prefix}customers`, `${prefix}orders`];
   const places = {
     id: `${prefix}places`,
@@ -36,8 +34,15 @@ const sales = (prefix: string, entities: Record<string, readonly string[]>, more
 
 const empty: Model = { id: 'model', appTarget: 'MONGODB', modelName: 'Shop', definitions: { id: 'block' } };
 
-const run = async (model: Model, parts: ModelParts | ModelParts[], strategy?: Strategy, more?: Partial<PartsImport>) => {
-  const files = [parts].flat().map((each) => ({ path: 'a.sql', sourceKind: 'ddl' as const, containerName: 'a', parts: each }));
+const run = async (
+  model: Model,
+  parts: ModelParts | ModelParts[],
+  strategy?: Strategy,
+  more?: Partial<PartsImport>,
+) => {
+  const files = [parts]
+    .flat()
+    .map((each) => ({ path: 'a.sql', sourceKind: 'ddl' as const, containerName: 'a', parts: each }));
   const choose = async ({ level }: Conflict) => (level === 'container' ? 'merge' : (strategy ?? expect.unreachable()));
   const result = await importParts({ target, model, files, choose, ...more });
   expect(findFaults(result.model, emptyLayout).filter((fault) => !fault.includes('box'))).toEqual([]);
@@ -55,8 +60,18 @@ const outline = ({ buckets = [], collections = [], relationships = [] }: Model) 
 ];
 
 test.each([
-  ['merge', ['sales.customers: +customers.code customers.id customers.name +customers.mail', 'sales.orders: orders.buyer', 'places']],
-  ['replace', ['sales.customers: +customers.code customers.id +customers.mail', 'sales.orders: orders.buyer', 'places']],
+  [
+    'merge',
+    [
+      'sales.customers: +customers.code customers.id customers.name +customers.mail',
+      'sales.orders: orders.buyer',
+      'places',
+    ],
+  ],
+  [
+    'replace',
+    ['sales.customers: +customers.code customers.id +customers.mail', 'sales.orders: orders.buyer', 'places'],
+  ],
   [
     'keepBoth',
     [
@@ -69,7 +84,9 @@ test.each([
     ],
   ],
 ] as const)('entities of the same names, with "%s"', async (strategy, expected) => {
-  expect(outline(await run(shop, sales('+', { customers: ['code', 'id', 'mail'], orders: ['buyer'] }), strategy))).toEqual(expected);
+  expect(
+    outline(await run(shop, sales('+', { customers: ['code', 'id', 'mail'], orders: ['buyer'] }), strategy)),
+  ).toEqual(expected);
 });
 
 test('a relationship goes with the field that a replacement lacks', async () => {
@@ -99,7 +116,10 @@ test('a second import of the same file doubles no index and no function', async 
   const withLists = (prefix: string, body: string): ModelParts => {
     const { buckets = [], collections = [] } = sales(prefix, { customers: ['id'] });
     const key = [{ keyId: `${prefix}customers.id` }];
-    const indexes = [{ id: `${prefix}named`, name: 'byId', key }, { id: `${prefix}nameless`, key }];
+    const indexes = [
+      { id: `${prefix}named`, name: 'byId', key },
+      { id: `${prefix}nameless`, key },
+    ];
     return {
       buckets: buckets.map((each) => ({ ...each, description: body, UDFs: [{ id: `${prefix}f`, name: 'f', body }] })),
       collections: collections.map((each) => ({ ...each, indexes })),
@@ -116,7 +136,14 @@ test('a later file refers to an entity of an earlier one that was merged away', 
   const { relationships, collections = [], buckets } = sales('+', { customers: ['id'], orders: ['buyer'] });
   const [customers, orders] = [collections.slice(0, 1), collections.slice(1)];
   const before = await run(empty, sales('', { customers: ['id'] }));
-  const model = await run(before, [{ buckets, collections: customers }, { collections: orders, relationships }], 'merge');
+  const model = await run(
+    before,
+    [
+      { buckets, collections: customers },
+      { collections: orders, relationships },
+    ],
+    'merge',
+  );
 
   expect(model.relationships).toMatchObject([{ parentField: [['customers', 'customers.id']] }]);
   expect(model.buckets).toMatchObject([{ collectionIds: ['customers', '+orders'] }]);
@@ -124,7 +151,8 @@ test('a later file refers to an entity of an earlier one that was merged away', 
 
 test('a destination is found by its technical name too, and is made where it is missing', async () => {
   const coded = { ...shop, buckets: shop.buckets?.map((each) => ({ ...each, name: 'Sales', code: 'SLS' })) };
-  const into = async (container: string) => outline(await run(coded, sales('+', { items: [] }), undefined, { container }))[2];
+  const into = async (container: string) =>
+    outline(await run(coded, sales('+', { items: [] }), undefined, { container }))[2];
 
   expect([await into('SLS'), await into('stock')]).toEqual(['Sales.items: ', 'stock.items: ']);
 });
@@ -144,7 +172,10 @@ test('as definitions, an entity brings its own along, and its references follow 
   expect(model.collections).toEqual([]);
   expect(model.definitions?.properties).toMatchObject([
     { name: 'address' },
-    { name: 'person', properties: [{ $ref: '#model/definitions/address_1', refIdPath: ['model', 'block', 'address'] }] },
+    {
+      name: 'person',
+      properties: [{ $ref: '#model/definitions/address_1', refIdPath: ['model', 'block', 'address'] }],
+    },
     { name: 'address_1', definitionRefs: [['model', 'block', 'person', 'home']] },
   ]);
 });
@@ -172,11 +203,18 @@ test('with lineage, fields tell their file, and that they were merged', async ()
 });
 
 test('an answer for all is given once on its level, and no answer cancels', async () => {
-  const answers = [{ strategy: 'replace', applyToAll: false }, { strategy: 'merge', applyToAll: true }] as const;
+  const answers = [
+    { strategy: 'replace', applyToAll: false },
+    { strategy: 'merge', applyToAll: true },
+  ] as const;
   let asked = 0;
   const choose = createStrategyChooser(async () => answers[asked++]);
   const conflict = { level: 'entity', name: 'a' } as const;
 
-  expect([await choose(conflict), await choose(conflict), await choose(conflict)]).toEqual(['replace', 'merge', 'merge']);
+  expect([await choose(conflict), await choose(conflict), await choose(conflict)]).toEqual([
+    'replace',
+    'merge',
+    'merge',
+  ]);
   await expect(choose({ level: 'view', name: 'a' })).rejects.toMatchObject({ code: 'CANCELLED' });
 });

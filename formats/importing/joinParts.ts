@@ -46,7 +46,9 @@ export const joinParts = async (model: Model, parts: ModelParts, joining: Joinin
   );
   const placed = followToDefinitionFolder(target, model, fitIntoContainers(target, moved, keyHolders));
 
-  const replacedIds = new Set(containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []));
+  const replacedIds = new Set(
+    containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []),
+  );
   const decisions = await decideObjects(model, placed, { ...joining, replacedIds });
   for (const { item, existing } of [containers, ...Object.values(decisions)].flat()) {
     if (existing) pairIds(existing, item, joining);
@@ -192,7 +194,8 @@ const succeed = (
   category: ItemCategory,
   { target, mergeSourceId, removedIds }: Joining,
 ): TreeItem => {
-  if (category === 'bucket') return strategy === 'merge' ? mergeContainer(existing as Container, item as Container) : item;
+  if (category === 'bucket')
+    return strategy === 'merge' ? mergeContainer(existing as Container, item as Container) : item;
 
   const successor = strategy === 'merge' ? mergeItem(existing, item, { target, category, mergeSourceId }) : item;
   // Entities that are nested in it, or that it is nested in, count on it whatever the file says.
@@ -222,7 +225,13 @@ const addRelationships = (model: Model, { relationships = [], graphConnections =
   };
 };
 
-const describeEnds = ({ name, parentCollection, childCollection, parentField, childField }: RelationshipRecord): string => {
+const describeEnds = ({
+  name,
+  parentCollection,
+  childCollection,
+  parentField,
+  childField,
+}: RelationshipRecord): string => {
   const fields = [...getFieldPaths(parentField), ...getFieldPaths(childField)];
   // Entities as a whole may be joined many times, with other meanings.
   return `${parentCollection} ${childCollection} ${fields.length > 0 ? fields.join(' ') : name}`;

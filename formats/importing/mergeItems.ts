@@ -53,8 +53,20 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, incoming: Item,
 };
 
 const keysOfAnyType = [
-  ...['name', 'collectionName', 'code', 'description', 'comments', 'isActivated', 'quorvelanMeta', 'bucketId'],
-  ...['sources', 'lineageDescription', 'lineageTransformation', 'required', 'primaryKey', 'compositeKey'],
+  'name',
+  'collectionName',
+  'code',
+  'description',
+  'comments',
+  'isActivated',
+  'quorvelanMeta',
+  'bucketId',
+  'sources',
+  'lineageDescription',
+  'lineageTransformation',
+  'required',
+  'primaryKey',
+  'compositeKey',
 ];
 
 /** A new field goes in front of the first one that follows it in the file and that the model has; else to the end. */

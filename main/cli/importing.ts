@@ -33,7 +33,10 @@ export const importOptions = {
     choices: ['merge', 'replace', 'keepBoth', 'cancel'],
     description: 'For objects that the model has already. Without it, containers are merged and both entities kept.',
   },
-  update: { kind: 'flag', description: 'Merges into the objects that the model has, unless conflictResolution is given.' },
+  update: {
+    kind: 'flag',
+    description: 'Merges into the objects that the model has, unless conflictResolution is given.',
+  },
   namingConventions: {
     kind: 'text',
     choices: ['business', 'technical'],
@@ -94,7 +97,9 @@ export const importByCommand = async (
   for (const warning of warnings.slice(0, printedWarnings)) output.warn(describeWarning(warning));
   const count = warnings.length - printedWarnings;
   if (count > 0) output.warn(getText(undefined, 'IMPORT___MORE_WARNINGS', { count }));
-  output.report([imported, describeSkipped(warnings), '', 'Model saved.'].filter((line) => line !== undefined).join('\n'));
+  output.report(
+    [imported, describeSkipped(warnings), '', 'Model saved.'].filter((line) => line !== undefined).join('\n'),
+  );
 };
 
 const importOrFail = (request: ImportRequest): Thunk<Promise<ImportReport>> =>

@@ -10,7 +10,11 @@ interface SourceKindEntry {
 /** What a source of a model is called when it comes by itself. */
 export const sourceKinds = {
   ddl: { name: 'LINEAGE___RE_DDL_FILE', type: 'LINEAGE___SOURCE_TYPE_OPTION_DDL', format: 'file' },
-  jsonDocument: { name: 'LINEAGE___RE_JSON_DOCUMENT', type: 'LINEAGE___SOURCE_TYPE_OPTION_JSON_DOCUMENT', format: 'file' },
+  jsonDocument: {
+    name: 'LINEAGE___RE_JSON_DOCUMENT',
+    type: 'LINEAGE___SOURCE_TYPE_OPTION_JSON_DOCUMENT',
+    format: 'file',
+  },
   jsonSchema: { name: 'LINEAGE___RE_JSON_SCHEMA', type: 'LINEAGE___SOURCE_TYPE_OPTION_JSON_SCHEMA', format: 'file' },
   yamlDocument: { name: 'LINEAGE___RE_YAML_FILE', type: 'LINEAGE___SOURCE_TYPE_OPTION_YAML_FILE', format: 'file' },
   yamlSchema: { name: 'LINEAGE___RE_YAML_SCHEMA', type: 'LINEAGE___SOURCE_TYPE_OPTION_YAML_SCHEMA', format: 'file' },
@@ -19,12 +23,28 @@ export const sourceKinds = {
   targetFile: { name: 'LINEAGE___RE_TARGET', type: 'LINEAGE___SOURCE_TYPE_OPTION_TARGET_FILE', format: 'file' },
   other: { name: 'LINEAGE___NEW_SOURCE', type: 'LINEAGE___SOURCE_TYPE_OPTION_OTHER', format: 'file' },
   merged: { name: 'LINEAGE___MERGED', type: 'LINEAGE___SOURCE_TYPE_OPTION_OTHER', format: 'model' },
-  copy: { name: 'LINEAGE___COPIED_FROM_MODEL', type: 'LINEAGE___SOURCE_TYPE_OPTION_TARGET_COPY_PASTE', format: 'model' },
+  copy: {
+    name: 'LINEAGE___COPIED_FROM_MODEL',
+    type: 'LINEAGE___SOURCE_TYPE_OPTION_TARGET_COPY_PASTE',
+    format: 'model',
+  },
   renamedField: { name: 'LINEAGE___RENAMED_FIELD', type: 'LINEAGE___SOURCE_TYPE_OPTION_RENAME_FIELD', format: 'model' },
-  renamedEntity: { name: 'LINEAGE___RENAMED_COLLECTION', type: 'LINEAGE___SOURCE_TYPE_OPTION_RENAME_COLLECTION', format: 'model' },
+  renamedEntity: {
+    name: 'LINEAGE___RENAMED_COLLECTION',
+    type: 'LINEAGE___SOURCE_TYPE_OPTION_RENAME_COLLECTION',
+    format: 'model',
+  },
   renamedView: { name: 'LINEAGE___RENAMED_VIEW', type: 'LINEAGE___SOURCE_TYPE_OPTION_RENAME_VIEW', format: 'model' },
-  renamedContainer: { name: 'LINEAGE___RENAMED_BUCKET', type: 'LINEAGE___SOURCE_TYPE_OPTION_RENAME_BUCKET', format: 'model' },
-  renamedRelationship: { name: 'LINEAGE___RENAMED_RELATIONSHIP', type: 'LINEAGE___SOURCE_TYPE_OPTION_RENAME_RELATIONSHIP', format: 'model' },
+  renamedContainer: {
+    name: 'LINEAGE___RENAMED_BUCKET',
+    type: 'LINEAGE___SOURCE_TYPE_OPTION_RENAME_BUCKET',
+    format: 'model',
+  },
+  renamedRelationship: {
+    name: 'LINEAGE___RENAMED_RELATIONSHIP',
+    type: 'LINEAGE___SOURCE_TYPE_OPTION_RENAME_RELATIONSHIP',
+    format: 'model',
+  },
 } as const satisfies Record<string, SourceKindEntry>;
 
 export type SourceKind = keyof typeof sourceKinds;

@@ -92,6 +92,7 @@ export const extendFieldWithSource = (field: Field, origin: Origin): Field =>
   withFieldSource(extendEntityWithSource(field, origin), createFieldSource(origin, field));
 
 /** An entity has no sources of its own: it shows those of all its fields, the newest of each first. */
-export const getEntitySources: (item: TreeItem) => readonly FieldSource[] = memoize((item: TreeItem): readonly FieldSource[] =>
-  (item.properties ?? []).flatMap((field) => [...getFieldSources(field).toReversed(), ...getEntitySources(field)]),
+export const getEntitySources: (item: TreeItem) => readonly FieldSource[] = memoize(
+  (item: TreeItem): readonly FieldSource[] =>
+    (item.properties ?? []).flatMap((field) => [...getFieldSources(field).toReversed(), ...getEntitySources(field)]),
 );

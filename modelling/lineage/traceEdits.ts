@@ -106,7 +106,8 @@ const findOrCreateSource = (
   model: Model,
   created: ModelSource,
   sameBy: readonly (keyof ModelSource)[] = ['lineageSourceType'],
-): ModelSource => getModelSources(model).find((source) => sameBy.every((key) => source[key] === created[key])) ?? created;
+): ModelSource =>
+  getModelSources(model).find((source) => sameBy.every((key) => source[key] === created[key])) ?? created;
 
 const findOrigin = (model: Model, [ownerId = '']: IdPath, sourceId: Id): Origin => {
   const entity: TreeItem | undefined = [model.collections, model.views, model.relationships]

@@ -4,6 +4,7 @@ import { editingFeature } from '../editing/feature.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import type { Feature } from '../frame/feature.ts';
 import { helpFeature } from '../help/feature.ts';
+import { importingFeature } from '../importing/feature.ts';
 import { lifecycleFeature } from '../lifecycle/feature.ts';
 import { pluginsFeature } from '../plugins/feature.ts';
 import { propertiesFeature } from '../properties/feature.ts';
@@ -19,6 +20,7 @@ export const features: readonly Feature[] = [
   browserFeature,
   propertiesFeature,
   diagramFeature,
+  importingFeature,
   pluginsFeature,
   helpFeature,
 ];

@@ -41,7 +41,11 @@ export const ImportDialog = ({ request, onAnswer }: DialogProps<{ readonly kind:
       onCancel={onAnswer}
       onSubmit={() => isReady && onAnswer(toRequest(request.kind, form))}
       footer={
-        <ModalButtons action={getText(target, 'MODAL_WINDOW___REVERSE_ENGINEER')} isReady={isReady} onCancel={onAnswer} />
+        <ModalButtons
+          action={getText(target, 'MODAL_WINDOW___REVERSE_ENGINEER')}
+          isReady={isReady}
+          onCancel={onAnswer}
+        />
       }
     >
       <div className="modal-body importing">
@@ -59,7 +63,11 @@ const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
   const dispatch = useWindowDispatch();
   const choose = async () => {
     const chosen = await dispatch(
-      chooseFilesToOpen({ title: findText(target, kind.title), category: 'reverseEngineering', filters: [kind.filter] }),
+      chooseFilesToOpen({
+        title: findText(target, kind.title),
+        category: 'reverseEngineering',
+        filters: [kind.filter],
+      }),
     );
     if (chosen) change({ paths: [...new Set([...paths, ...chosen])] });
   };
@@ -93,7 +101,12 @@ const Dialect = ({ target, form, change }: PartProps) => {
   return (
     <div className="property">
       <label htmlFor={id}>{getText(target, 'IMPORT___DIALECT')}</label>
-      <select id={id} className="input" value={form.dialect} onChange={(event) => change({ dialect: event.target.value })}>
+      <select
+        id={id}
+        className="input"
+        value={form.dialect}
+        onChange={(event) => change({ dialect: event.target.value })}
+      >
         {sqlDialects.map(({ key, title }) => (
           <option key={key} value={key}>
             {title}
@@ -147,7 +160,9 @@ const Destination = ({ target, form, change }: PartProps) => {
           onChange={(event) => change({ container: event.target.value })}
         />
         <datalist id={`${id}-containers`}>
-          {containers?.map((each) => <option key={each.id} value={getObjectName(each, displayName)} />)}
+          {containers?.map((each) => (
+            <option key={each.id} value={getObjectName(each, displayName)} />
+          ))}
         </datalist>
       </div>
     </>

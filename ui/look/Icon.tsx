@@ -21,6 +21,7 @@ import database from 'lucide-static/icons/database.svg?raw';
 import ellipsis from 'lucide-static/icons/ellipsis.svg?raw';
 import eye from 'lucide-static/icons/eye.svg?raw';
 import file from 'lucide-static/icons/file.svg?raw';
+import fileInput from 'lucide-static/icons/file-input.svg?raw';
 import filePlus2 from 'lucide-static/icons/file-plus-2.svg?raw';
 import folder from 'lucide-static/icons/folder.svg?raw';
 import folderOpen from 'lucide-static/icons/folder-open.svg?raw';
@@ -80,6 +81,7 @@ const drawings = {
   ellipsis,
   eye,
   file,
+  fileInput,
   filePlus2,
   folder,
   folderOpen,

@@ -50,7 +50,11 @@ export const describeShownItem = ({
   return {
     selection,
     context: getDependencyContext({ target, model, path }),
-    owner: ownerOf(selected, { ...item, ...look, ...('collectionName' in item && { sources: getEntitySources(item) }) }),
+    owner: ownerOf(selected, {
+      ...item,
+      ...look,
+      ...('collectionName' in item && { sources: getEntitySources(item) }),
+    }),
     // A block of definitions has nothing of its own to set; its members have.
     tabs: category === 'definitions' ? [] : getSettings(selection, item),
     diagramId,

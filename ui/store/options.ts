@@ -29,6 +29,8 @@ export interface OptionsState {
     readonly graphDBNodeDefaultColor?: string;
     readonly graphDBNodeDefaultSize?: number;
     readonly hideModelViews: boolean;
+    /** Of new models. */
+    readonly isLineageEnabled: boolean;
     /** Up to this zoom diagrams are drawn as a sketch. */
     readonly sketchyErdZoomLevel: number;
     readonly sortPrimaryKeysToTop: boolean;
@@ -58,6 +60,7 @@ const defaultOptions: OptionsState = {
     fkBehaviorDnd: 'parentToChild',
     fkBehaviorCtrlDnd: 'childToParent',
     hideModelViews: false,
+    isLineageEnabled: false,
     sketchyErdZoomLevel: 0.33,
     sortPrimaryKeysToTop: false,
   },

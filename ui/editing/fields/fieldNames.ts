@@ -16,11 +16,9 @@ interface NameChange {
 }
 
 /** Gives a field another business name. The technical one changes too when it follows that. */
-export const changeFieldBusinessName = ({ path, value }: NameChange): Thunk =>
-  renameField({ path, value }, 'name');
+export const changeFieldBusinessName = ({ path, value }: NameChange): Thunk => renameField({ path, value }, 'name');
 
-export const changeFieldTechnicalName = ({ path, value }: NameChange): Thunk =>
-  renameField({ path, value }, 'code');
+export const changeFieldTechnicalName = ({ path, value }: NameChange): Thunk => renameField({ path, value }, 'code');
 
 const renameField = ({ path, value }: NameChange, fieldKeyword: 'name' | 'code'): Thunk =>
   function renameFieldAction(dispatch, getState) {

@@ -3,6 +3,11 @@ import { createShopStore } from '../../../testing/exampleShop.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getItem } from '../../../modelling/edits/itemAccess.ts';
 import { addFieldSource, addModelSource, removeModelSource } from './sources.ts';
+import { getFieldSources, getModelSources } from '../../../modelling/lineage/sources.ts';
+import { modelPropertiesChanged } from '../../store/mainModel.ts';
+import { changeFieldBusinessName } from '../fields/fieldNames.ts';
+import { copyPasteDroppedFields } from '../fields/pasteFields.ts';
+import { renameItem } from '../names/renameItem.ts';
 
 test('a field’s source is the model’s first one, which is made when there is none', async () => {
   const { dispatch, getState } = createShopStore();
@@ -30,4 +35,32 @@ test('a field’s source is the model’s first one, which is made when there is
     await removing;
     expect(readSources()).toHaveLength(left);
   }
+});
+
+test('with lineage, a field tells of renames and of being copied; each kind of edit is one source', () => {
+  const { dispatch, getState } = createShopStore();
+  const rename = (id: string, value: string) =>
+    dispatch(renameItem({ category: 'collection', id, fieldKeyword: 'collectionName', value }));
+  rename('orders', 'unnoted');
+  expect(getState().mainModel.sources).toBeUndefined();
+
+  dispatch(modelPropertiesChanged({ isLineageEnabled: true }));
+  rename('orders', 'purchases');
+  rename('customers', 'clients');
+  dispatch(changeFieldBusinessName({ path: ['orders', 'orderId'], value: 'number' }));
+  dispatch(copyPasteDroppedFields({ paths: [['orders', 'orderId']], targetPath: ['orders'] }));
+
+  const { mainModel } = getState();
+  const sources = getModelSources(mainModel);
+  const copy = mainModel.collections?.[1]?.properties?.at(-1);
+  const told = getFieldSources(copy!).map((each) => [
+    sources.find(({ id }) => id === each.lineageSourceGUID)?.lineageSourceType,
+    `${each.lineageSourceContainerBusName}.${each.lineageSrcEntityBusName}.${each.lineageSourceAttrBusName}`,
+  ]);
+  expect([sources.length, copy?.name]).toEqual([3, 'number_1']);
+  expect(told).toEqual([
+    ['Rename Entity', 'sales.purchases.orderId'],
+    ['Rename Attribute', 'sales.purchases.number'],
+    ['Copy/Paste/Duplicate', 'sales.purchases.number'],
+  ]);
 });

@@ -5,15 +5,20 @@ import { useWindowState, useWording } from '../../frame/hooks.tsx';
 import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
-import { getTargetVersions, type NewModelChoice } from './newModelDialog.ts';
+import { getTargetVersions, type NewModelChoice, type NewModelRequest } from './newModelDialog.ts';
 import './newModel.css';
 
 /** Every target that is installed, with the versions it comes in. It starts with that of the open model. */
-export const NewModelDialog = ({ onAnswer }: DialogProps<object, NewModelChoice>) => {
+export const NewModelDialog = ({
+  request: { isOffered = () => true },
+  onAnswer,
+}: DialogProps<NewModelRequest, NewModelChoice>) => {
   const wording = useWording();
   const registry = useWindowState(({ targets }) => targets);
   const openTarget = useWindowState(({ mainModel }) => mainModel.appTarget);
-  const targets = [...registry.values()].toSorted((left, right) => left.target.name.localeCompare(right.target.name));
+  const targets = [...registry.values()]
+    .filter(isOffered)
+    .toSorted((left, right) => left.target.name.localeCompare(right.target.name));
   const [target, setTarget] = useState(registry.has(openTarget) ? openTarget : targets[0]?.target.link);
   const [versions, setVersions] = useState<Readonly<Record<string, string>>>({});
 

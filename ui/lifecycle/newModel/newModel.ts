@@ -34,7 +34,12 @@ export const createNewProjectHandle = ({ target: link, targetVersion }: NewModel
     const target = getConfigsByTarget(getState().targets, link);
     if (!target) throw new Error(`No configuration of the target "${link}"`);
 
-    const model = { ...getEmptyModel(target), ...(targetVersion && { dbVersion: targetVersion }) };
+    const { isLineageEnabled } = getState().options.general;
+    const model = {
+      ...getEmptyModel(target),
+      ...(isLineageEnabled && { isLineageEnabled }),
+      ...(targetVersion && { dbVersion: targetVersion }),
+    };
     dispatch(showDocument({ document: { model, layout: emptyLayout } }));
     if (!checkFeature(target, 'initNewModelWithDefaultBucket')) return;
 

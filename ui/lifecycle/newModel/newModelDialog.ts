@@ -9,12 +9,17 @@ export interface NewModelChoice {
   readonly targetVersion?: string | undefined;
 }
 
-export const newModelDialog = defineDialog<object, NewModelChoice>('newModel');
+export interface NewModelRequest {
+  /** Whether a target can do what the model is made for. All can when it is left out. */
+  readonly isOffered?: (target: TargetConfigs) => boolean;
+}
+
+export const newModelDialog = defineDialog<NewModelRequest, NewModelChoice>('newModel');
 
 /** Asks what the new model is for. */
-export const showNewModelDialog = (): Thunk<Promise<NewModelChoice | undefined>> =>
+export const showNewModelDialog = (request: NewModelRequest = {}): Thunk<Promise<NewModelChoice | undefined>> =>
   function showNewModelDialogAction(dispatch) {
-    return dispatch(openDialog(newModelDialog, {}));
+    return dispatch(openDialog(newModelDialog, request));
   };
 
 /** The versions that models of the target can be for, and the one that a new model begins with. */
