@@ -1,5 +1,5 @@
 import { dialogView } from '../frame/dialogs/dialogViews.tsx';
-import type { Screens } from '../frame/screens.tsx';
+import type { Screens } from '../frame/registerScreens.tsx';
 import { ConflictDialog } from './ConflictDialog.tsx';
 import { ImportDialog } from './ImportDialog.tsx';
 import { importDialog, kindDialog, resultDialog } from './importFromMenu.ts';

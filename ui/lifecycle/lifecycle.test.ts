@@ -35,7 +35,7 @@ import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
 import { closeProject } from './closeModel.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { createNewProject } from './newModel/newModel.ts';
-import { isModelChanged } from './openFile.ts';
+import { isModelChanged } from '../store/openFile.ts';
 import { openInNewInstanceByPath, openReferencedModel } from './opening/openInNewInstance.ts';
 import { openProject } from './opening/openModel.ts';
 import { showDocument } from './opening/showDocument.ts';

@@ -1,7 +1,7 @@
 import { getText } from '../../config/texts/getText.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
-import { outsideChangeIgnored } from './openFile.ts';
+import { outsideChangeIgnored } from '../store/openFile.ts';
 import { openProject } from './opening/openModel.ts';
 import { findOutsideChange } from './outsideChanges.ts';
 

@@ -4,7 +4,7 @@ import type { Document } from '../../model/document.ts';
 import { getDocument, isSameDocument } from '../store/document.ts';
 import type { Thunk } from '../store/store.ts';
 import { removeBackup } from './backups/backupFiles.ts';
-import { isModelChanged } from './openFile.ts';
+import { isModelChanged } from '../store/openFile.ts';
 import { saveProject } from './saving/saveModel.ts';
 import { keepUiSettings } from './uiSettings/uiSettingsFile.ts';
 

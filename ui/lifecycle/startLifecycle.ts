@@ -6,7 +6,7 @@ import type { Thunk, WindowStore } from '../store/store.ts';
 import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
 import { closeWindow } from './closeModel.ts';
 import { onceAtATime } from './onceAtATime.ts';
-import { isModelChanged } from './openFile.ts';
+import { isModelChanged } from '../store/openFile.ts';
 import { openProject } from './opening/openModel.ts';
 import { restoreRecent, takeOverRecentFiles } from './recent/recentFiles.ts';
 import { offerToReload } from './reloadChangedFile.ts';

@@ -1,7 +1,7 @@
 import { getText } from '../../config/texts/getText.ts';
 import { getFileName } from '../frame/dialogs/files/paths.ts';
 import type { WindowState } from '../store/state.ts';
-import { isModelChanged } from './openFile.ts';
+import { isModelChanged } from '../store/openFile.ts';
 
 /** The name of the model's file, or of the model while it has none. A star says that there is work to save. */
 export const getWindowTitle = (state: Pick<WindowState, 'mainModel' | 'layout' | 'openFile'>): string => {

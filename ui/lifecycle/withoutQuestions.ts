@@ -5,7 +5,7 @@ import { renameModel } from '../editing/names/renameItem.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { createNewProjectHandle } from './newModel/newModel.ts';
-import { documentSaved } from './openFile.ts';
+import { documentSaved } from '../store/openFile.ts';
 import { tryToRead } from './opening/readModel.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { findOutsideChange } from './outsideChanges.ts';

@@ -3,6 +3,7 @@ import { getMoment, isSameDocument } from './document.ts';
 import { freezeDeep } from './freezeDeep.ts';
 import { stepExtended, stepTaken } from './history.ts';
 import type { WindowServices } from './services.ts';
+import './openFile.ts';
 import './options.ts';
 import { completeState, countSlices, reduceWindow, type PlainAction } from './slice.ts';
 import type { WindowState } from './state.ts';

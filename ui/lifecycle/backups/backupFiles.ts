@@ -7,7 +7,7 @@ import { getDocument, isSameDocument } from '../../store/document.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
-import { backupChanged, isModelChanged } from '../openFile.ts';
+import { backupChanged, isModelChanged } from '../../store/openFile.ts';
 
 /**
  * Writes the open model to where the next start looks for it, unless it is there already. Where that isn't possible,

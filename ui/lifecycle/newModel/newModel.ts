@@ -11,7 +11,7 @@ import { selectionReset } from '../../store/selection.ts';
 import { getDocument } from '../../store/document.ts';
 import { historyDropped } from '../../store/history.ts';
 import type { Thunk } from '../../store/store.ts';
-import { documentSaved } from '../openFile.ts';
+import { documentSaved } from '../../store/openFile.ts';
 import { showDocument } from '../opening/showDocument.ts';
 import { replaceModel } from '../replaceModel.ts';
 

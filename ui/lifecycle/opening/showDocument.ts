@@ -9,7 +9,7 @@ import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { modelShown } from '../hooks.ts';
-import { fileOpened, type OpenFileState } from '../openFile.ts';
+import { fileOpened, type OpenFileState } from '../../store/openFile.ts';
 import { restoreUiSettings } from '../uiSettings/uiSettings.ts';
 
 export interface ShownDocument {

@@ -1,7 +1,7 @@
 import { changeGeneralOptions } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
 import { saveBackupToTempDirectory } from '../backups/backupFiles.ts';
-import { autoSaveSuspended, isModelChanged } from '../openFile.ts';
+import { autoSaveSuspended, isModelChanged } from '../../store/openFile.ts';
 import { findOutsideChange } from '../outsideChanges.ts';
 import { saveProjectAs, showSavingFailure, writeModel } from './saveModel.ts';
 

@@ -11,7 +11,7 @@ import { inLastStep, type Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { removeBackup } from '../backups/backupFiles.ts';
 import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
-import { documentSaved } from '../openFile.ts';
+import { documentSaved } from '../../store/openFile.ts';
 import { findOutsideChange } from '../outsideChanges.ts';
 import { addFilePathToRecentFiles } from '../recent/recentFiles.ts';
 import { keepUiSettings } from '../uiSettings/uiSettingsFile.ts';

@@ -1,9 +1,9 @@
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
 import type { Document } from '../../model/document.ts';
-import { isSameDocument } from '../store/document.ts';
-import { createSlice } from '../store/slice.ts';
-import type { WindowState } from '../store/state.ts';
+import { isSameDocument } from './document.ts';
+import { createSlice } from './slice.ts';
+import type { WindowState } from './state.ts';
 
 /** What is on disk of the open model. Whether it is changed follows from comparing: nobody has to note an edit. */
 export interface OpenFileState {
@@ -23,7 +23,7 @@ export interface OpenFileState {
   readonly isAutoSaveSuspended?: boolean;
 }
 
-declare module '../store/state.ts' {
+declare module './state.ts' {
   interface WindowState {
     readonly openFile: OpenFileState;
   }
