@@ -5,7 +5,7 @@ import { measureTime } from './log/performanceLog.ts';
 import { logClosed, logOpened, writeLog } from './log/writeLog.ts';
 import { describePolicy, getDeploymentPolicy } from './settings/deploymentPolicy.ts';
 import { readApplicationVersion } from './version.ts';
-import { openApplication, type OpenOptions } from './window/openApplication.ts';
+import { closeWithBackup, openApplication, type OpenOptions } from './window/openApplication.ts';
 
 /** A run with a window. It goes on until the person closes the window. */
 export const startWindow = async (typed: readonly string[]): Promise<void> => {
@@ -35,6 +35,6 @@ export const openMainWindow = async ({ modelToOpen }: Pick<OpenOptions, 'modelTo
   const application = await openApplication({ ...(modelToOpen && { modelToOpen }) });
   noteOpened();
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.once(signal, () => void application.close().finally(() => process.exit(0)));
+    process.on(signal, () => void closeWithBackup(application).finally(() => process.exit(0)));
   }
 };

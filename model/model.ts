@@ -52,8 +52,6 @@ export interface Model {
   readonly modelChanged?: boolean;
   /** The present changes are in a backup. */
   readonly modelAutoSaved?: boolean;
-  /** The path of its file; empty while there is none. */
-  readonly directory?: string;
   readonly modelSourceMeta?: unknown;
 
   readonly quorvelanMeta?: SystemData;

@@ -2,11 +2,15 @@
 export interface WindowChannels {
   /** What the window needs before it can show anything. */
   'window:start': () => StartRecord;
+  /** From a page: it has started, and answers what it is asked. */
+  'window:ready': () => void;
   'window:close': () => void;
   /** The path on disk of a file that was dropped on the window, where its browser tells. */
   'window:pathOfDroppedFile': (request: { readonly name: string }) => string | undefined;
   /** To the window: the person wants to close it, but it holds unsaved work. */
   'window:closeAttempted': () => void;
+  /** To the window: the application is about to be ended from outside, and nobody can be asked. */
+  'window:writeBackup': () => void;
 }
 
 export interface StartRecord {

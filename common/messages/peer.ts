@@ -23,6 +23,8 @@ export interface Peer {
   push<Name extends ChannelName>(channel: Name, ...words: RequestWords<Name>): void;
   /** Listens for pushes; returns what ends the listening. */
   listen<Name extends ChannelName>(channel: Name, listener: (payload: RequestOf<Name>) => void): () => void;
+  /** Answers a request from now on: for a side whose parts start after it has connected, as those of a window do. */
+  answer<Name extends ChannelName>(channel: Name, handler: Handler<Name>): void;
   onClose(listener: (reason: Error) => void): void;
   close(): void;
 }
@@ -44,6 +46,7 @@ type Listener = (payload: unknown) => void;
 export const createPeer = (port: Port, given: Partial<Handlers> | FindHandlers = {}): Peer => {
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   const listeners = new Map<string, Set<Listener>>();
+  const added = new Map<string, AnyHandler>();
   const closeListeners = new Set<(reason: Error) => void>();
   let closedBecause: Error | undefined;
   let lastId = 0;
@@ -51,7 +54,9 @@ export const createPeer = (port: Port, given: Partial<Handlers> | FindHandlers =
   const answer = async (id: number, channel: string, payload: unknown) => {
     try {
       const handlers = typeof given === 'function' ? await given(channel) : given;
-      const handler = Object.hasOwn(handlers, channel) ? (handlers as Record<string, AnyHandler>)[channel] : undefined;
+      const handler = Object.hasOwn(handlers, channel)
+        ? (handlers as Record<string, AnyHandler>)[channel]
+        : added.get(channel);
       if (!handler) throw new Error(`Nobody answers "${channel}"`);
       const result = await handler(payload, peer);
       if (!closedBecause) port.send({ kind: 'answer', id, result });
@@ -81,6 +86,10 @@ export const createPeer = (port: Port, given: Partial<Handlers> | FindHandlers =
       const ofChannel = listeners.get(channel) ?? new Set();
       listeners.set(channel, ofChannel.add(listener as Listener));
       return () => ofChannel.delete(listener as Listener);
+    },
+    answer: (channel, handler) => {
+      if (added.has(channel)) throw new Error(`"${channel}" is answered twice`);
+      added.set(channel, handler as AnyHandler);
     },
     onClose: (listener) => {
       if (closedBecause) listener(closedBecause);

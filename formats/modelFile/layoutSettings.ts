@@ -1,7 +1,7 @@
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { readBoxes } from '../../diagrams/layout/readBoxes.ts';
-import type { DiagramViewLayout, ErdLayout, GraphViewLayout } from '../../model/layout.ts';
+import type { DiagramViewLayout, ErdBox, ErdLayout, GraphViewLayout } from '../../model/layout.ts';
 
 type Settings = Readonly<Record<string, unknown>>;
 
@@ -42,49 +42,62 @@ const readLayout = (stored: unknown): ErdLayout => {
   // Every member keeps its place, so that saving again changes no line of the file.
   return {
     ...layout,
-    ...readBoxLists(layout),
+    ...readBoxLists(layout, someBox),
     ...(isRecord(graphView) && { graphView: readGraphView(graphView) }),
-    ...(Array.isArray(diagramViews) && { diagramViews: diagramViews.filter(isRecord).map(readDiagramView) }),
+    ...(Array.isArray(diagramViews) && { diagramViews: diagramViews.map(readDiagramView) }),
   };
 };
 
-const readBoxLists = ({ erd, buckets, decorativeSymbols }: Settings): ErdLayout => ({
-  erd: readBoxes(erd),
-  buckets: readBoxes(buckets),
-  decorativeSymbols: readBoxes(decorativeSymbols),
+const readBoxLists = ({ erd, buckets, decorativeSymbols }: Settings, nodeMeasures: Partial<ErdBox>): ErdLayout => ({
+  erd: readPlaced(erd, nodeMeasures),
+  buckets: readPlaced(buckets, somePlace),
+  decorativeSymbols: readPlaced(decorativeSymbols, someBox),
 });
+
+const somePlace = { x: 10, y: 10 };
+const someBox = { ...somePlace, width: 100, height: 100 };
+
+/** One box without a place or a size would leave the whole diagram without them. */
+const readPlaced = (stored: unknown, needed: Partial<ErdBox>): readonly ErdBox[] =>
+  readBoxes(stored).map((box) => (Object.keys(needed).every((key) => key in box) ? box : { ...needed, ...box }));
 
 const readGraphView = (stored: Settings): GraphViewLayout => ({
   ...withoutWrongKinds(stored),
-  ...readBoxLists(stored),
+  ...readBoxLists(stored, somePlace),
 });
 
 const readDiagramView = (stored: Settings): DiagramViewLayout => {
-  const { graphView } = stored;
+  const { graphView, buckets, decorativeSymbols } = stored;
   return {
     ...withoutWrongKinds(stored),
-    entities: readBoxes(stored['entities']),
+    entities: readPlaced(stored['entities'], someBox),
+    ...(Array.isArray(buckets) && { buckets: readPlaced(buckets, somePlace) }),
+    ...(Array.isArray(decorativeSymbols) && { decorativeSymbols: readPlaced(decorativeSymbols, someBox) }),
     ...(isRecord(graphView) && { graphView: readGraphView(graphView) }),
   } as DiagramViewLayout;
 };
 
-const lists = new Set([
-  'buckets',
-  'decorativeSymbols',
-  'diagramViews',
-  'relationships',
-  'hiddenBuckets',
-  'options',
-  'collapsedNodes',
-  'expandCollections',
+const isText = (value: unknown): boolean => typeof value === 'string';
+
+/** With what each holds. */
+const lists = new Map<string, (entry: unknown) => boolean>([
+  ['buckets', isRecord],
+  ['decorativeSymbols', isRecord],
+  ['diagramViews', isRecord],
+  ['relationships', isRecord],
+  ['options', isRecord],
+  ['hiddenBuckets', isText],
+  ['collapsedNodes', isText],
+  ['expandCollections', isText],
 ]);
 const records = new Set(['graphView', 'displayOptions', 'erdDefinitions', 'erdBackgroundColor']);
 
-/** What isn't a list where one belongs counts as missing: every diagram can do without. */
+/** What is of another kind than belongs there counts as missing: every diagram can do without. */
 const withoutWrongKinds = (stored: Settings): Settings =>
-  omit(
-    stored,
-    Object.keys(stored).filter(
-      (key) => (lists.has(key) && !Array.isArray(stored[key])) || (records.has(key) && !isRecord(stored[key])),
-    ),
+  Object.fromEntries(
+    Object.entries(stored).flatMap(([key, value]) => {
+      const isEntry = lists.get(key);
+      if (isEntry) return Array.isArray(value) ? [[key, value.filter(isEntry)]] : [];
+      return records.has(key) && !isRecord(value) ? [] : [[key, value]];
+    }),
   );

@@ -9,6 +9,7 @@ import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import type { Document } from '../../model/document.ts';
 import { isModelText, isModelTextOfTarget } from './modelKinds.ts';
+import { parseModelFile } from './parseModelFile.ts';
 import { readModelFile } from './readModelFile.ts';
 import { prepareModelContentForSave } from './writeModelFile.ts';
 
@@ -85,6 +86,75 @@ test('a copy under another id refers to itself by that id', () => {
   const request = { document: { model, layout: shopLayout }, target: mongoDbTarget, applicationVersion: '0.1.0' };
   const copy = JSON.parse(prepareModelContentForSave({ ...request, fileId: 'copy' }));
   expect([copy.GUID, copy.relationships[0].parentField]).toEqual(['copy', [['copy', 'definitions', 'money']]]);
+});
+
+test('an id that was made by hand changes only where it is the id', () => {
+  const field = { id: 'f', name: '1', type: 'string', enum: ['1', '2'], refIdPath: ['1', '2', '3'] };
+  const definition = {
+    id: '3',
+    type: 'string',
+    definitionRefs: [
+      ['e', '1'],
+      ['1', '2', '4'],
+    ],
+  };
+  const model = {
+    ...shopModel,
+    id: '1',
+    collections: [{ id: 'e', collectionName: 'e', properties: [field] }],
+    definitions: { id: '2', properties: [definition] },
+  };
+  const request = { document: { model, layout: shopLayout }, target: mongoDbTarget, applicationVersion: '0.1.0' };
+  expect(JSON.parse(prepareModelContentForSave({ ...request, fileId: 'copy' }))).toMatchObject({
+    GUID: 'copy',
+    collections: [{ properties: [{ name: '1', enum: ['1', '2'], refIdPath: ['copy', '2', '3'] }] }],
+    definitions: {
+      properties: [
+        {
+          definitionRefs: [
+            ['e', '1'],
+            ['copy', '2', '4'],
+          ],
+        },
+      ],
+    },
+  });
+});
+
+test('properties of a model that nobody here knows are saved as they came', () => {
+  const own = { databaseName: 'shop_db', extras: [{ properties: { a: {} } }] };
+  const document = read({ ...writeFile(shop), appTarget: 'JSON', ...own });
+  expect(JSON.parse(write(document, jsonTarget))).toMatchObject({ modelName: 'Shop', ...own });
+});
+
+test('a model whose plugin is missing can be read all the same', () => {
+  expect(parseModelFile(JSON.stringify({ ...writeFile(shop), appTarget: 'OTHER' }))).toEqual({
+    kind: 'document',
+    document: { ...shop, model: { ...shop.model, appTarget: 'OTHER' } },
+  });
+});
+
+test('opening leaves what the relationships don’t settle as it was saved', () => {
+  const { collections: [customers, orders] = [], relationships: [places] = [] } = shopModel;
+  const chosen = { foreignCollection: 'orders', relationshipType: 'Foreign Master' };
+  const key = { ...customers!.properties![0]!, ...chosen, childRelationships: ['again', 'places'] };
+  const model = {
+    ...shop.model,
+    collections: [{ ...customers!, properties: [key] }, orders!],
+    relationships: [places!, { ...places!, id: 'again', name: 'again' }],
+  };
+  expect(read(write({ model, layout: shopLayout })).model).toEqual(model);
+});
+
+test('definitions know the entities and graph connections that refer to them', () => {
+  const reference = { type: 'reference', refType: 'model', ref: 'money', refIdPath: ['shop', 'definitions', 'money'] };
+  const { definitions } = read({
+    ...writeFile(shop),
+    relationships: [],
+    collections: [{ GUID: 'prices', collectionName: 'prices', ...reference }],
+    graphConnections: [{ GUID: 'pays', properties: [{ GUID: 'sum', ...reference }] }],
+  }).model;
+  expect(definitions?.properties?.[0]?.definitionRefs).toEqual([['prices'], ['pays', 'sum']]);
 });
 
 test('data of relationships stands on them in the file, and apart from them in the window', () => {

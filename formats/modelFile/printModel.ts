@@ -1,8 +1,7 @@
 import { memoize } from '../../common/memoize.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { getTopItems } from '../../model/modelParts.ts';
-import { isRecord } from '../../model/objects.ts';
+import { getTopItems, itemLists } from '../../model/modelParts.ts';
 import { getIdToNameHashTableFromProperties } from '../../modelling/items/idToNames.ts';
 import { nameInFile, writeIdKeys } from './idKeys.ts';
 import { getModelSources } from '../../modelling/lineage/sources.ts';
@@ -16,7 +15,7 @@ export type PrintItem = (item: object) => string;
  */
 export const printModel = (file: Model, printItem: PrintItem): string => {
   const members = Object.entries(file).flatMap(([key, value]): readonly Pieces[] => {
-    const isList = Array.isArray(value) && value.length > 0 && value.every(isRecord);
+    const isList = Array.isArray(value) && itemLists.some((name) => name === key);
     const pieces = isList ? enclose('[]', value.map(printItem), 1) : [print(value, 1)];
     return pieces[0] === undefined ? [] : [[`${JSON.stringify(nameInFile(key))}: `, ...pieces]];
   });

@@ -1,3 +1,4 @@
+import { validate } from 'uuid';
 import { checkFeature } from '../../config/features/features.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -39,7 +40,16 @@ export const prepareModelContentForSave = ({ document, target, applicationVersio
   };
   const text = printModel(file, getItemPrinter(target));
 
-  return fileId ? text.replaceAll(model.id, fileId) : text;
+  return fileId ? replaceModelId(text, model.id, fileId) : text;
+};
+
+/** A real id stands nowhere by chance. One made by hand, such as "1", counts at the top and at the head of paths only. */
+const replaceModelId = (text: string, id: Id, fileId: Id): string => {
+  if (validate(id)) return text.replaceAll(id, fileId);
+
+  const places = /(^ {4}"GUID": |"(?:\w*(?:Path|Field)|path)": \[\s*|^ *\[\s*)("(?:[^"\\]|\\.)*")/gm;
+  const [known, own] = [id, fileId].map((each) => JSON.stringify(each));
+  return text.replace(places, (whole, before: string, value: string) => (value === known ? `${before}${own}` : whole));
 };
 
 const getAdapter = memoize(

@@ -6,19 +6,23 @@ import { generalLog, logPath } from '../log/logFile.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 import { readApplicationVersion } from '../version.ts';
 
-type AnsweredHere = Exclude<keyof WindowChannels, 'window:closeAttempted'>;
+type AnsweredHere = Exclude<keyof WindowChannels, 'window:ready' | 'window:closeAttempted' | 'window:writeBackup'>;
 
-export const createHandlers = ({ windows, settings, modelToOpen }: HandlerContext): Handlers<AnsweredHere> => ({
-  'window:start': (): StartRecord => ({
-    version: readApplicationVersion().text,
-    homeFolder: homedir(),
-    temporaryFolder: tmpdir(),
-    logPath: logPath(generalLog),
-    pathSeparator: sep,
-    lineEnd: EOL as '\n' | '\r\n',
-    settings: settings.getAll(),
-    modelToOpen,
-  }),
-  'window:close': async (_, asking) => windows.findByPeer(asking)?.page?.close(),
-  'window:pathOfDroppedFile': ({ name }, asking) => windows.findByPeer(asking)?.page?.pathOfDroppedFile(name),
-});
+export const createHandlers = ({ windows, settings, modelToOpen }: HandlerContext): Handlers<AnsweredHere> => {
+  // A page that is loaded again after a crash offers the backup, not the file that the work began with.
+  const modelsToOpen = [modelToOpen];
+  return {
+    'window:start': (): StartRecord => ({
+      version: readApplicationVersion().text,
+      homeFolder: homedir(),
+      temporaryFolder: tmpdir(),
+      logPath: logPath(generalLog),
+      pathSeparator: sep,
+      lineEnd: EOL as '\n' | '\r\n',
+      settings: settings.getAll(),
+      modelToOpen: modelsToOpen.pop(),
+    }),
+    'window:close': async (_, asking) => windows.findByPeer(asking)?.page?.close(),
+    'window:pathOfDroppedFile': ({ name }, asking) => windows.findByPeer(asking)?.page?.pathOfDroppedFile(name),
+  };
+};

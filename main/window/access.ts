@@ -4,9 +4,12 @@ import type { IncomingMessage } from 'node:http';
 /**
  * Decides who may talk to the page server. Any program and any web page on this machine can reach its port:
  * the secret keeps programs out, the checks of Host and Origin keep foreign pages out that ride on the cookie.
+ * Browsers send a cookie to every port of a host, so it opens only the page's files. The socket, behind which the
+ * person's files lie, has a key of its own, which only the page's own origin holds.
  */
 export const createAccess = () => {
   const secret = newSecret();
+  const socketKey = newSecret();
   const oneTimeKeys = new Set<string>();
   // Cookies don't tell ports apart: two instances side by side must not overwrite each other's.
   const name = `quorvelan-${process.pid}`;
@@ -18,6 +21,7 @@ export const createAccess = () => {
   return {
     cookie: { name, value: secret },
     cookieHeader: `${name}=${secret}; HttpOnly; SameSite=Strict; Path=/`,
+    socketKey,
     setHost: (own: string) => {
       host = own;
     },
@@ -25,6 +29,7 @@ export const createAccess = () => {
       const given = request.headers.cookie?.split('; ').find((cookie) => cookie.startsWith(`${name}=`));
       return isOwnRequest(request) && isEqual(given?.slice(name.length + 1) ?? '', secret);
     },
+    mayConnect: (request: IncomingMessage, key: string): boolean => isOwnRequest(request) && isEqual(key, socketKey),
     createOneTimeKey: (): string => {
       const key = newSecret();
       oneTimeKeys.add(key);

@@ -16,6 +16,8 @@ export interface BrowserPage {
   /** The page wants to close although it holds it back; it was kept open. */
   onCloseAttempt(listener: () => void): void;
   onClose(listener: () => void): void;
+  /** Its process has died, for want of memory perhaps. It shows nothing until it is loaded again. */
+  onCrash(listener: () => void): void;
   resize(size: Size): Promise<void>;
   /** A PNG of exactly these pixels; where the page paints nothing, it is transparent. */
   capture(area: Size & { readonly x: number; readonly y: number }): Promise<Uint8Array>;
@@ -86,7 +88,8 @@ export const startBrowser = async ({ isVisible, server, openExternally }: Browse
       '--no-default-browser-check',
       '--disable-quic',
       // Chromium refuses to start as root with its sandbox on; nobody else goes without.
-      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      // The second switch spares them a bar that says so at every start.
+      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ],
   });
   keepForeignPagesOut({ browser, server, openExternally });
@@ -115,7 +118,7 @@ const showRoute = async ({
   openExternally,
 }: { page: Page; route: string } & Surroundings): Promise<BrowserPage> => {
   const session = await page.createCDPSession();
-  await keepForeignAddressesOut({ session, server, openExternally });
+  await keepOtherAddressesOut({ session, route, server, openExternally });
 
   const closeAttempts = new Set<() => void>();
   page.on('dialog', (dialog) => {
@@ -123,11 +126,14 @@ const showRoute = async ({
     void dialog.dismiss();
     if (dialog.type() === 'beforeunload') for (const listener of closeAttempts) listener();
   });
-  await page.goto(`${server.origin}${route}`, { waitUntil: 'domcontentloaded' });
+  await page.goto(server.addressOf(route), { waitUntil: 'domcontentloaded' });
+  // "Back" would lead to the empty page that the browser started with.
+  await session.send('Page.resetNavigationHistory');
 
   return {
     onCloseAttempt: (listener) => void closeAttempts.add(listener),
     onClose: (listener) => void page.once('close', listener),
+    onCrash: (listener) => void page.on('error', listener),
     resize: ({ width, height }) => page.setViewport({ width, height }),
     capture: async (clip) => page.screenshot({ clip, omitBackground: true, captureBeyondViewport: true }),
     print: (options) => page.pdf(toPdfOptions(options)),
@@ -138,13 +144,18 @@ const showRoute = async ({
   };
 };
 
-/** A link that leads out would replace the application in its own window; it opens in the person's browser instead. */
-const keepForeignAddressesOut = async ({ session, server, openExternally }: { session: CDPSession } & Surroundings) => {
+/** A link would replace the application in its own window. One that leads out opens in the person's browser instead. */
+const keepOtherAddressesOut = async ({
+  session,
+  route,
+  server,
+  openExternally,
+}: { session: CDPSession; route: string } & Surroundings) => {
   session.on('Fetch.requestPaused', ({ requestId, request }) => {
-    if (request.url.startsWith(`${server.origin}/`)) {
+    if (request.url === `${server.origin}${route}`) {
       void session.send('Fetch.continueRequest', { requestId }).catch(() => {});
     } else {
-      openExternally(request.url);
+      if (!request.url.startsWith(`${server.origin}/`)) openExternally(request.url);
       void session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => {});
     }
   });
@@ -155,8 +166,7 @@ const keepForeignPagesOut = ({ browser, server, openExternally }: { browser: Bro
   browser.on('targetcreated', async (target) => {
     if (target.type() !== 'page' || !target.opener()) return;
     const address = target.url();
-    if (address.startsWith(`${server.origin}/`)) return;
-    if (/^(https?|mailto):/.test(address)) openExternally(address);
+    if (/^(https?|mailto):/.test(address) && !address.startsWith(`${server.origin}/`)) openExternally(address);
     // It may have closed by itself meanwhile, as a download does.
     await (await target.page())?.close().catch(() => {});
   });
@@ -174,6 +184,8 @@ const toPdfOptions = ({ paper, landscape = false, header, footer }: PrintOptions
   ...(typeof paper === 'string' ? { format: paper } : { width: paper.width, height: paper.height }),
   landscape,
   printBackground: true,
+  // Header and footer are printed in the margins.
+  margin: { top: header ? '14mm' : '8mm', bottom: footer ? '14mm' : '8mm', left: '8mm', right: '8mm' },
   displayHeaderFooter: Boolean(header || footer),
   headerTemplate: toTemplate(header),
   footerTemplate: toTemplate(footer),

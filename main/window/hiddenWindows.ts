@@ -4,7 +4,7 @@ import type { PageServer } from './pageServer.ts';
 import type { WindowHandle, Windows } from './windows.ts';
 
 export interface HiddenWindows {
-  /** Opens a page that nobody sees, to draw what a picture, a document or a printer needs. */
+  /** Opens a page that nobody sees, to draw what a picture, a document or a printer needs. It settles when the page answers requests. */
   open(route: string): Promise<WindowHandle>;
   close(): Promise<void>;
 }
@@ -34,10 +34,12 @@ export const createHiddenWindows = ({ getServer, windows }: Surroundings): Hidde
       const id = windows.newId();
       const page = await browser.openPage(`${route}?window=${id}`);
       windows.attachPage(id, page);
+      // Whoever waits for its answer hears that it is gone.
+      page.onCrash(() => void page.close());
       const closed = new Promise<never>((_, reject) =>
         page.onClose(() => reject(new Error('The hidden window closed before it was ready'))),
       );
-      return Promise.race([windows.whenConnected(id), closed]);
+      return Promise.race([windows.whenReady(id), closed]);
     },
     close: async () => {
       const browser = await starting?.catch(() => undefined);

@@ -47,12 +47,6 @@ test('a window that holds unsaved work stays open and hears of the attempt', asy
   expect(await driver().title()).toBe('Quorvelan');
 });
 
-test('a hidden window is a window of its own', async () => {
-  const hidden = await application.hiddenWindows.open('/print-diag');
-  expect(hidden.id).not.toBe(mainWindow.id);
-  expect(new URL(hidden.page!.driver.url()).pathname).toBe('/print-diag');
-});
-
 test('closing the window ends the application', async () => {
   await mainWindow.page!.close();
   await expect.poll(() => onClose.mock.calls).toEqual([[0]]);
@@ -63,10 +57,17 @@ test('a browser that is killed ends the application as a failure', async () => {
   await expect.poll(() => onClose.mock.calls).toEqual([[1]]);
 });
 
-test('a link that leads out opens elsewhere, and the window stays', async () => {
-  await driver().evaluate(() => location.assign('http://elsewhere.invalid/'));
-  await new Promise((resolve) => setTimeout(resolve, 100));
-  expect(driver().url()).toMatch(application.server.origin);
+test('neither a link nor "Back" takes the window away', async () => {
+  await application.windows.whenReady(mainWindowId);
+  for (const leave of [
+    "location.assign('http://elsewhere.invalid/')",
+    "location.assign('docs/orders.md')",
+    'history.back()',
+  ]) {
+    await driver().evaluate(leave);
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    expect(driver().url()).toBe(`${application.server.origin}/main?window=main`);
+  }
 });
 
 test('100 MiB reach the window while it goes on drawing', { retry: 2 }, async () => {

@@ -1,5 +1,7 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { writeLog } from '../log/writeLog.ts';
 import { createMainProcess, type MainProcess, type MainProcessOptions } from '../mainProcess.ts';
-import { startBrowser, type BrowserProcess } from './browser.ts';
+import { startBrowser, type BrowserPage, type BrowserProcess } from './browser.ts';
 import type { HiddenWindows } from './hiddenWindows.ts';
 import { openExternally } from './openExternally.ts';
 import type { PageServer } from './pageServer.ts';
@@ -57,7 +59,27 @@ Ctrl+C ends the application.`);
   const close = endOnce({ browser, main, onClose });
   page.onClose(() => void close(0));
   browser.onExit(() => void close(1));
+  reloadAfterCrashes(page, () => void close(1));
   return { windows, hiddenWindows, server, browser, close: () => close(0) };
+};
+
+/** For an end that comes from outside, such as a shutdown: the next start offers what the person hasn't saved. */
+export const closeWithBackup = async ({ windows, close }: Application): Promise<void> => {
+  const writing = windows.find(mainWindowId)?.peer.request('window:writeBackup');
+  // A window that hangs must not hold up the shutdown.
+  await Promise.race([writing?.catch(() => {}), wait(8000, undefined, { ref: false })]);
+  await close();
+};
+
+/** The new page offers the backup. One that crashes again and again as it starts is given up. */
+const reloadAfterCrashes = (page: BrowserPage, giveUp: () => void): void => {
+  const crashes: number[] = [];
+  page.onCrash(() => {
+    writeLog({ kind: 'error', title: 'The window has crashed' });
+    crashes.unshift(performance.now());
+    if (performance.now() - (crashes[2] ?? -Infinity) < 10_000) giveUp();
+    else page.reload().catch(giveUp);
+  });
 };
 
 /**

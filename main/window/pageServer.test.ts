@@ -37,11 +37,12 @@ test.each([
   expect(answer).toBe(status);
 });
 
-test.each(['//', '/messages', '/messages?window=main&', '/messages?window=main'])(
-  'a program without the secret can open no connection at %s, and ends nothing',
+test.each(['//', '/messages', '/messages?window=main&', '/messages?window=main', '/messages?window=main&key=guessed'])(
+  'a program that has caught the cookie can open no connection at %s, and ends nothing',
   async (path) => {
     const { hostname, port } = new URL(server.origin);
     const headers = {
+      Cookie: `${server.cookie.name}=${server.cookie.value}`,
       Connection: 'Upgrade',
       Upgrade: 'websocket',
       'Sec-WebSocket-Version': '13',
@@ -61,6 +62,6 @@ test.each(['//', '/messages', '/messages?window=main&', '/messages?window=main']
 test('a one-time address lets one browser in, once', async () => {
   const address = server.createOneTimeAddress('/main');
   const first = await fetch(address, { redirect: 'manual' });
-  expect([first.status, first.headers.get('location')]).toEqual([303, '/main']);
+  expect([first.status, first.headers.get('location')]).toEqual([303, expect.stringMatching(/^\/main#key=./)]);
   expect((await fetch(address, { redirect: 'manual' })).status).toBe(403);
 });

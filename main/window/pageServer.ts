@@ -13,6 +13,8 @@ export interface PageServer {
   readonly origin: string;
   /** The cookie that lets a browser in. It is handed to our own browsers over their pipe, never in an address. */
   readonly cookie: { readonly name: string; readonly value: string };
+  /** The address of a route for such a browser. The key of the socket stands behind "#", which no server is sent. */
+  addressOf(route: string): string;
   /** An address that lets the first browser in that opens it. */
   createOneTimeAddress(route: string): string;
   close(): void;
@@ -27,12 +29,15 @@ interface PageServerOptions {
 /** Serves the window's page to the browsers of this machine that hold the secret, and connects it to this process. */
 export const startPageServer = async ({ folder, onConnect }: PageServerOptions): Promise<PageServer> => {
   const access = createAccess();
+  const withKey = (route: string) => `${route}#key=${access.socketKey}`;
   const server = createServer((request, response) => {
     if (access.takeOneTimeKey(request)) {
       const target = new URL(request.url ?? '/', 'http://localhost').pathname;
-      response.writeHead(303, { 'Set-Cookie': access.cookieHeader, Location: target }).end();
+      response.writeHead(303, { 'Set-Cookie': access.cookieHeader, Location: withKey(target) }).end();
     } else if (request.url === '/empty') {
-      response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end('<!doctype html>');
+      response
+        .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' })
+        .end('<!doctype html><title>Quorvelan</title>');
     } else if (!access.isAllowed(request)) {
       refuse(response, 403, 'This window belongs to someone else. Open the address that the application printed.');
     } else {
@@ -44,8 +49,8 @@ export const startPageServer = async ({ folder, onConnect }: PageServerOptions):
   server.on('upgrade', (request, socket, head) => {
     // From here on, nobody else listens: a connection that breaks off would end the application.
     socket.on('error', () => socket.destroy());
-    const [, windowId] = /^\/messages\?window=([\w-]+)$/.exec(request.url ?? '') ?? [];
-    if (!access.isAllowed(request) || windowId === undefined) {
+    const [, windowId, key = ''] = /^\/messages\?window=([\w-]+)&key=([\w-]+)$/.exec(request.url ?? '') ?? [];
+    if (!access.mayConnect(request, key) || windowId === undefined) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }
@@ -62,6 +67,7 @@ export const startPageServer = async ({ folder, onConnect }: PageServerOptions):
   return {
     origin: `http://${host}`,
     cookie: access.cookie,
+    addressOf: (route) => `http://${host}${withKey(route)}`,
     createOneTimeAddress: (route) => `http://${host}${route}?key=${access.createOneTimeKey()}`,
     close: () => {
       for (const socket of sockets.clients) socket.terminate();
@@ -126,7 +132,7 @@ const contentPolicy = [
   "default-src 'self'",
   "script-src 'self' 'unsafe-eval'",
   "style-src 'self' 'unsafe-inline'",
-  "img-src 'self' data: blob: http: https:",
+  "img-src 'self' data: blob: https:",
   "font-src 'self' data:",
   "worker-src 'self' blob:",
   "object-src 'none'",

@@ -1,3 +1,4 @@
+import type {} from '../../common/channels/windows.ts';
 import { createPeer, type FindHandlers, type Peer, type Port } from '../../common/messages/peer.ts';
 import type { BrowserPage } from './browser.ts';
 
@@ -17,7 +18,14 @@ export const createWindows = () => {
   const peers = new Map<string, Peer>();
   const pages = new Map<string, BrowserPage>();
   const connectListeners = new Set<(window: WindowHandle) => void>();
+  const readiness = new Map<string, PromiseWithResolvers<void>>();
   let lastId = 0;
+
+  const getReadiness = (id: string) => {
+    const known = readiness.get(id) ?? Promise.withResolvers<void>();
+    readiness.set(id, known);
+    return known;
+  };
 
   const find = (id: string): WindowHandle | undefined => {
     const peer = peers.get(id);
@@ -30,6 +38,7 @@ export const createWindows = () => {
     connect: ({ id, port, handlers }: { id: string; port: Port; handlers: FindHandlers }): WindowHandle => {
       const peer = createPeer(port, handlers);
       peers.set(id, peer);
+      peer.listen('window:ready', () => getReadiness(id).resolve());
       peer.onClose(() => {
         if (peers.get(id) === peer) peers.delete(id);
       });
@@ -47,6 +56,11 @@ export const createWindows = () => {
     onConnect: (listener: (window: WindowHandle) => void) => {
       connectListeners.add(listener);
       return () => connectListeners.delete(listener);
+    },
+    /** Settles when the window's page has started for the first time, and answers what it is asked. */
+    whenReady: async (id: string): Promise<WindowHandle> => {
+      await getReadiness(id).promise;
+      return windows.whenConnected(id);
     },
     whenConnected: (id: string): Promise<WindowHandle> =>
       new Promise((resolve) => {

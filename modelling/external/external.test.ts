@@ -212,10 +212,10 @@ test('an entity that refers to a definition becomes one of its own, and paths fo
 
 test("a model without a file can't keep relative paths", async () => {
   const entries = [{ definitionsData: [{ kind: 'relative' }] }];
-  const validate = (directory: string, answer?: string) =>
+  const validate = (modelPath: string, answer?: string) =>
     validateExternalDefinitions({
       externalDefinitionsData: entries,
-      model: createModel('model', { directory }),
+      modelPath,
       askForPaths: async () => answer,
       updateLinks: () => [{ definitionsData: [{ kind: 'absolute' }] }],
     });

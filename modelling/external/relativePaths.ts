@@ -1,5 +1,3 @@
-import type { Model } from '../../model/model.ts';
-
 interface DefinitionsOfFile {
   readonly definitionsData: readonly { readonly kind?: string }[];
 }
@@ -10,19 +8,19 @@ interface DefinitionsOfFile {
  */
 export const validateExternalDefinitions = async <Entry extends DefinitionsOfFile, Answer>({
   externalDefinitionsData,
-  model,
+  modelPath,
   askForPaths,
   updateLinks,
 }: {
   readonly externalDefinitionsData: readonly Entry[];
-  readonly model: Model;
+  readonly modelPath: string | undefined;
   readonly askForPaths: () => Promise<Answer | undefined>;
   readonly updateLinks: (entries: readonly Entry[], answer: Answer) => readonly Entry[];
 }): Promise<readonly Entry[] | undefined> => {
   const hasRelativePath = externalDefinitionsData.some(({ definitionsData }) =>
     definitionsData.some(({ kind }) => kind === 'relative'),
   );
-  if (!hasRelativePath || model.directory) return externalDefinitionsData;
+  if (!hasRelativePath || modelPath) return externalDefinitionsData;
 
   const answer = await askForPaths();
   return answer ? updateLinks(externalDefinitionsData, answer) : undefined;

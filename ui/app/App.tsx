@@ -11,6 +11,7 @@ import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { MenuBar } from './MenuBar.tsx';
 import { getPaneColumns, restorePanes } from '../frame/panes/panes.ts';
 import './shell.css';
+import { TextMenu } from './TextMenu.tsx';
 import { Toast } from '../frame/toast/Toast.tsx';
 import { useWindowGuards } from './useWindowGuards.tsx';
 
@@ -37,6 +38,7 @@ export const App = () => {
       <LongRuns />
       <DialogHost />
       <Toast />
+      <TextMenu />
     </div>
   );
 };

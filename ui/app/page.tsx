@@ -5,6 +5,8 @@ import '../look/tokens.css';
 import '../look/components.css';
 import { createRoot } from 'react-dom/client';
 import { Provider } from 'react-redux';
+import { Boundary } from '../frame/errors/Boundary.tsx';
+import { reportError } from '../frame/errors/reportError.ts';
 import { answerProxyLogins } from '../proxyLogin/proxyLogin.ts';
 import { connectPage } from '../host/pageHost.tsx';
 import { loadPackages } from '../plugins/loadPackages.ts';
@@ -27,11 +29,18 @@ try {
     for (const { start } of features) start?.({ host, store });
   }
   if (import.meta.env.MODE === 'measuring') (await import('./measuring.tsx')).offerForMeasuring({ host, store });
-  root.render(
-    <Provider store={store as never}>
-      <App />
-    </Provider>,
-  );
+  if (location.pathname === '/main') {
+    root.render(
+      <Provider store={store as never}>
+        <Boundary onError={(error) => void store.dispatch(reportError(error))}>
+          <App />
+        </Boundary>
+      </Provider>,
+    );
+  } else {
+    document.body.style.background = 'none';
+  }
+  host.main.push('window:ready');
 } catch (error) {
   root.render(<p className="start-failure">{error instanceof Error ? error.message : String(error)}</p>);
 }

@@ -1,3 +1,4 @@
+import { createLastingPort } from '../../common/messages/lastingPort.ts';
 import type { Peer, Port } from '../../common/messages/peer.ts';
 import { createPeer } from '../../common/messages/peer.ts';
 import { createSocketPort, type Socket } from '../../common/messages/socketPort.ts';
@@ -11,7 +12,7 @@ declare global {
 
 /** Connects this page to the main process. */
 export const connectPage = async (): Promise<Host> => {
-  const main = createPeer(await openPort());
+  const main = createPeer(createLastingPort(await openPort(), openPort));
   const start = await main.request('window:start');
   const darkness = matchMedia('(prefers-color-scheme: dark)');
 
@@ -54,10 +55,22 @@ export const findPathOfFile = async (main: Peer, file: File): Promise<string | u
 const openPort = (): Promise<Port> =>
   new Promise((resolve, reject) => {
     const windowId = new URLSearchParams(location.search).get('window') ?? 'main';
-    const socket = new WebSocket(`ws://${location.host}/messages?window=${encodeURIComponent(windowId)}`);
+    const socket = new WebSocket(
+      `ws://${location.host}/messages?window=${encodeURIComponent(windowId)}&key=${takeSocketKey()}`,
+    );
     socket.addEventListener('open', () => resolve(createSocketPort(socket as Socket, 'the application')));
     socket.addEventListener('error', () => reject(new Error(getText(undefined, 'WELCOME_PAGE___NO_APPLICATION'))));
   });
+
+/** It comes with the page's first address. Storage, unlike a cookie, is shown to no other port. */
+const takeSocketKey = (): string | null => {
+  const given = new URLSearchParams(location.hash.slice(1)).get('key');
+  if (given) {
+    localStorage.setItem('socketKey', given);
+    history.replaceState(null, '', `${location.pathname}${location.search}`);
+  }
+  return localStorage.getItem('socketKey');
+};
 
 const createClosingGuard = (): Host['holdClosing'] => {
   let isHeld = false;

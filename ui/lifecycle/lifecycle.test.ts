@@ -338,6 +338,8 @@ describe('after a crash', () => {
 
   test('nothing is offered while another instance runs: the backup may be its own', async () => {
     isAnotherRunning = true;
+    // This process has written it, and would know it again.
+    for (const name of readdirSync(pathOf('own/backups'))) utimesSync(pathOf(`own/backups/${name}`), 1000, 1000);
     await store.dispatch(handleBackupModelOnStartup());
     expect([store.getState().dialogs, countBackups()]).toEqual([[], 1]);
   });

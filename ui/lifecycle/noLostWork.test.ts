@@ -6,6 +6,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -14,7 +15,7 @@ import type { Page } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { openSettings, type Settings } from '../../main/settings/settings.ts';
-import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
+import { closeWithBackup, mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
 import { createPerson, type Person } from '../../testing/person.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import type {} from '../app/measuring.tsx';
@@ -118,6 +119,41 @@ test('after a kill, the next start offers what no file has', async () => {
   await person.click('Yes');
   await expect.poll(getName).toBe('Not saved');
   expect([await page.title(), nameInFile()]).toEqual(['Not saved *', 'Shop']);
+});
+
+test('a shutdown leaves a backup that only its owner can read, and the next start says what it holds', async () => {
+  await openShop();
+  await rename('Just typed');
+  await closeWithBackup(application);
+  const [backup = ''] = readdirSync(pathOf('settings/backups'));
+  expect(statSync(pathOf(`settings/backups/${backup}`)).mode & 0o077).toBe(0);
+
+  await start();
+  expect(await readBox()).toMatch(/Model: Just typed\nBackup: Today, .*\n“Cancel” deletes/);
+});
+
+test('a page that crashes comes back, and offers its backup', async () => {
+  await openShop();
+  await rename('Before the crash');
+  await application.windows.find(mainWindowId)!.peer.request('window:writeBackup');
+  const isBack = new Promise((resolve) => application.windows.onConnect(resolve));
+  void (await page.createCDPSession()).send('Page.crash').catch(() => {});
+  await isBack;
+  await person.click('Yes');
+  await expect.poll(getName).toBe('Before the crash');
+});
+
+test('a connection that breaks is made again; when the application is gone, the window says so at once', async () => {
+  await openShop();
+  await rename('Saved all the same');
+  const isBack = new Promise((resolve) => application.windows.onConnect(resolve));
+  application.windows.find(mainWindowId)!.peer.close();
+  await isBack;
+  await person.press('Control+s');
+  await expect.poll(nameInFile).toBe('Saved all the same');
+
+  application.server.close();
+  await person.see('The application has ended');
 });
 
 test('a file that breaks off leaves the open model alone, and says what is wrong', async () => {

@@ -13,6 +13,7 @@ export const findOutsideChange: Thunk<Promise<number | undefined>> = async funct
   const { path, changedAt: known } = getState().openFile;
   if (path === undefined) return undefined;
 
-  const file = await host.main.request('files:describe', { path });
+  // Where nothing can be asked, the write that follows says so.
+  const file = await host.main.request('files:describe', { path }).catch(() => undefined);
   return !file || file.isOwn || file.changedAt === known ? undefined : file.changedAt;
 };

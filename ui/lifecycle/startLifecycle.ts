@@ -1,8 +1,11 @@
 import type {} from '../../common/channels/windows.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Host } from '../host/host.ts';
 import { followSettings } from '../store/keptSettings.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk, WindowStore } from '../store/store.ts';
+import { saveBackupToTempDirectory } from './backups/backupFiles.ts';
 import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
 import { closeWindow } from './closeModel.ts';
 import { onceAtATime } from './onceAtATime.ts';
@@ -37,12 +40,24 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
     'window:closeAttempted',
     onceAtATime(() => dispatch(closeWindow())),
   );
+  host.main.answer('window:writeBackup', async () => {
+    if (isModelChanged(getState())) await dispatch(saveBackupToTempDirectory());
+  });
+  host.main.onClose(() => void dispatch(tellOfEnd));
 
   const offerChangedFile = onceAtATime(() => dispatch(offerToReload));
   host.onActivation((isActive) => isActive && offerChangedFile());
   startAutoSave({ host, store });
   void dispatch(openFirstModel);
 };
+
+/** In a browser of the person's own, the page outlives the application. */
+const tellOfEnd = showMessageBox({
+  type: 'error',
+  title: getText(undefined, 'MODAL_WINDOW___APPLICATION_ENDED_TITLE'),
+  message: getText(undefined, 'MODAL_WINDOW___APPLICATION_ENDED'),
+  buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+});
 
 /** The model that the application was started with, or else the work of a run that ended without saving. */
 const openFirstModel: Thunk<Promise<void>> = async function openFirstModelAction(dispatch, _getState, { host }) {

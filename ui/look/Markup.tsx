@@ -1,11 +1,40 @@
 import purify from 'dompurify';
 import { useMemo } from 'react';
 
-/** Formatted text from a model, a plugin or the network. What could run or load something is taken out of it. */
+/**
+ * Formatted text from a model, a plugin or the network. It runs nothing, loads nothing, and stays in its box. Its links
+ * lead out of the application, or nowhere.
+ */
 export const Markup = ({ html, className }: { readonly html: string; readonly className?: string }) => {
-  const clean = useMemo(
-    () => purify.sanitize(html, { ADD_ATTR: ['target'], FORBID_TAGS: ['style', 'form', 'input', 'button'] }),
-    [html],
-  );
+  const clean = useMemo(() => toHarmless(html), [html]);
   return <span className={className} dangerouslySetInnerHTML={{ __html: clean }} />;
+};
+
+const allowed = {
+  ALLOWED_TAGS: `p div span br hr h1 h2 h3 h4 h5 h6 blockquote pre details summary a img b strong i em u s del
+    ins mark small sub sup code kbd ul ol li dl dt dd table caption thead tbody tfoot tr th td`.split(/\s+/),
+  ALLOWED_ATTR: ['href', 'src', 'alt', 'title', 'class', 'align', 'colspan', 'rowspan', 'start', 'width'],
+  ALLOW_DATA_ATTR: false,
+  ALLOW_ARIA_ATTR: false,
+};
+
+const toHarmless = (html: string): string => {
+  // It belongs to a document that loads nothing.
+  const body = purify.sanitize(html, { ...allowed, RETURN_DOM: true }) as HTMLElement;
+
+  // Fetching a picture would tell its server who reads the text, and when. The person may follow its address.
+  for (const picture of body.querySelectorAll('img:not([src^="data:image/"])')) {
+    const address = picture.getAttribute('src') ?? '';
+    const link = body.ownerDocument.createElement('a');
+    link.setAttribute('href', address);
+    link.textContent = picture.getAttribute('alt') || address;
+    picture.replaceWith(picture.closest('a') ? link.textContent : link);
+  }
+  for (const link of body.querySelectorAll('a')) {
+    if (/^(https?:\/\/|mailto:)/i.test(link.getAttribute('href') ?? '')) link.target = '_blank';
+    else link.removeAttribute('href');
+  }
+  // With the window's own classes, a text could pose as a part of it.
+  for (const element of body.querySelectorAll('[class]:not([class="bold-text"])')) element.removeAttribute('class');
+  return body.innerHTML;
 };

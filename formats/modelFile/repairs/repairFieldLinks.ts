@@ -1,9 +1,11 @@
 import isEqual from 'lodash/isEqual.js';
 import pickBy from 'lodash/pickBy.js';
 import type { Field, TreeItem } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { isBlank, omit } from '../../../model/objects.ts';
+import { isBlank, omit, pick } from '../../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
 import {
   getRelationshipLinks,
@@ -19,19 +21,47 @@ export const repairFieldLinks = (model: Model): Model => {
 
   const repaired = mapList(collections, (entity) => {
     const links = getRelationshipLinksOfFields(model, entity.id);
-    const repair = <Item extends TreeItem>(item: Item): Item =>
-      item.id === entity.id ? item : repairLinks(item, links.get(item.id));
+    const repair = <Item extends TreeItem>(item: Item): Item => {
+      const [present, found] = [getRelationshipLinks(item), links.get(item.id)];
+      if (item.id === entity.id || (!present && !found) || isSame(present, found)) return item;
+
+      const wanted = keepChoices({ model, entityId: entity.id, field: item as TreeItem as Field, found });
+      return isSame(present, wanted) ? item : { ...omit(item, relationshipLinkKeys), ...wanted };
+    };
     return mapPropertiesWithDefinitions(entity, repair);
   });
 
   return repaired === collections ? model : { ...model, collections: repaired };
 };
 
-const repairLinks = <Item extends TreeItem>(item: Item, links: RelationshipLinks | undefined): Item => {
-  const present = getRelationshipLinks(item);
-  if (!present && !links) return item;
+interface LinkedField {
+  readonly model: Model;
+  readonly entityId: Id;
+  readonly field: Field;
+  /** What the relationships say. */
+  readonly found: RelationshipLinks | undefined;
+}
 
-  return isEqual(dropEmpty(present), dropEmpty(links)) ? item : { ...omit(item, relationshipLinkKeys), ...links };
+/** The relationships don't settle everything. What they leave open stays as the person's edits have left it. */
+const keepChoices = ({ model, entityId, field, found = {} }: LinkedField): RelationshipLinks => {
+  const { childRelationships: listed = [], parentRelationship } = field;
+  const { childRelationships: children = [] } = found;
+  const isInOtherOrder = listed.length === children.length && children.every((id) => listed.includes(id));
+
+  // A field may be the child of several, and name any of them.
+  const named = [indexById(model.relationships).get(parentRelationship ?? '') ?? []].flat();
+  const ofNamed = getRelationshipLinksOfFields({ ...model, relationships: named }, entityId).get(field.id);
+
+  return {
+    // Chosen in the pane for a relationship that isn't there yet.
+    ...(!parentRelationship && pick(field, ['foreignCollection', 'relationshipType'])),
+    ...found,
+    ...(ofNamed?.parentRelationship && omit(ofNamed, ['childRelationships'])),
+    ...(isInOtherOrder && listed.length > 0 && { childRelationships: listed }),
+  };
 };
+
+const isSame = (left: RelationshipLinks | undefined, right: RelationshipLinks | undefined): boolean =>
+  isEqual(dropEmpty(left), dropEmpty(right));
 
 const dropEmpty = (links: RelationshipLinks = {}): Partial<Field> => pickBy(links, (value) => !isBlank(value));

@@ -3,10 +3,10 @@ import { getNewGuid } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { definitionBlocks, itemLists } from '../../../model/modelParts.ts';
-import { isRecord, omit } from '../../../model/objects.ts';
+import { omit } from '../../../model/objects.ts';
 import { canHaveMode } from '../../../modelling/fieldTypes/fieldTypes.ts';
 
-/** Drops entries that hold nothing, gives ids to items without one, and takes modes from fields that can't have any. */
+/** Gives ids to items without one, and takes modes from fields that can't have any. */
 export const repairItems = (model: Model, target: TargetConfigs): Model =>
   repairMembers(model, [...itemLists, ...definitionBlocks], (item) => repairItem(item, target));
 
@@ -14,7 +14,7 @@ type Item = Readonly<Record<string, unknown>>;
 
 const repairItem = (item: Item, target: TargetConfigs): Item => {
   const { id, mode, type } = item;
-  const identified = typeof id === 'string' && id !== '' ? item : { ...item, id: getNewGuid() };
+  const identified = id ? item : { ...item, id: getNewGuid() };
   const isModeWrong = mode !== undefined && type !== undefined && type !== 'reference' && !hasMode(item, target);
 
   return repairMembers(
@@ -27,7 +27,7 @@ const repairItem = (item: Item, target: TargetConfigs): Item => {
 const hasMode = ({ type, childType, physicalType }: Item, target: TargetConfigs): boolean =>
   [childType ?? type, physicalType].some((name) => typeof name === 'string' && canHaveMode(target, name));
 
-/** Repairs what lists and blocks hold. Those that are empty values go: missing and empty mean the same. */
+/** Repairs what lists and blocks hold. */
 const repairMembers = <Holder extends object>(
   holder: Holder,
   keys: readonly string[],
@@ -35,18 +35,11 @@ const repairMembers = <Holder extends object>(
 ): Holder => {
   let repaired = holder;
   for (const key of keys) {
-    const member: unknown = Reflect.get(holder, key);
+    const member = Reflect.get(holder, key) as Item | Item[] | undefined;
     if (member === undefined) continue;
 
-    const changed = repairMember(member, repair);
-    if (changed === undefined) repaired = omit(repaired, [key]);
-    else if (changed !== member) repaired = { ...repaired, [key]: changed };
+    const changed = Array.isArray(member) ? mapList(member, repair) : repair(member);
+    if (changed !== member) repaired = { ...repaired, [key]: changed };
   }
   return repaired;
-};
-
-const repairMember = (member: unknown, repair: (item: Item) => Item): unknown => {
-  if (!Array.isArray(member)) return isRecord(member) ? repair(member) : undefined;
-
-  return mapList(member.every(isRecord) ? member : member.filter(isRecord), repair);
 };

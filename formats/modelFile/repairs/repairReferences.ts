@@ -4,16 +4,19 @@ import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit, withChanges } from '../../../model/objects.ts';
 import { mapPropertiesWithDefinitions, type Place } from '../../../model/treeWalks.ts';
+import { isReference } from '../../../modelling/navigation.ts';
 import { findAllReferences } from '../../../modelling/references/allReferences.ts';
 
 /** Lets every definition of the model know the references that lead to it, and no others. */
 export const repairReferences = (model: Model): Model => {
-  const { collections = [], views = [], definitions } = model;
-  const hasDefinitions = [...collections, model].some((item) => item.definitions?.properties?.length);
+  const { collections = [], views = [], graphConnections = [], definitions } = model;
+  const objects = [...collections, ...views, ...graphConnections];
+  const hasDefinitions = [...objects, model].some((item) => item.definitions?.properties?.length);
   if (!hasDefinitions) return model;
 
   const found = [
-    ...[...collections, ...views].flatMap((item) => findAllReferences(item)),
+    ...objects.filter(isReference).map((reference) => ({ reference, path: [reference.id] })),
+    ...objects.flatMap((item) => findAllReferences(item)),
     ...(definitions ? findAllReferences(definitions, [model.id]) : []),
   ];
   // Entities are referred to as well, but don't list who does.
@@ -22,13 +25,13 @@ export const repairReferences = (model: Model): Model => {
   const repair = <Item extends TreeItem>(item: Item, { path }: Place): Item =>
     withUsers(item, users.get(path.join())?.map((user) => user.path) ?? []);
 
+  // Only what stands among definitions can be referred to, and most entities have none of their own.
+  const repairOwn = <Item extends TreeItem>(item: Item): Item =>
+    item.definitions?.properties?.length ? mapPropertiesWithDefinitions(item, repair) : item;
+
   return withChanges(model, {
-    ...(model.collections && {
-      // Only what stands among definitions can be referred to, and most entities have none of their own.
-      collections: mapList(collections, (entity) =>
-        entity.definitions?.properties?.length ? mapPropertiesWithDefinitions(entity, repair) : entity,
-      ),
-    }),
+    ...(model.collections && { collections: mapList(collections, repairOwn) }),
+    ...(model.graphConnections && { graphConnections: mapList(graphConnections, repairOwn) }),
     ...(definitions && { definitions: mapPropertiesWithDefinitions(definitions, repair, { path: [model.id] }) }),
   });
 };

@@ -7,27 +7,34 @@ import type { CommandId } from './commandId.ts';
 import { matchesShortcut } from './shortcuts.ts';
 import { isTextCommand, isTextInput } from './textCommands.tsx';
 
-/** The browser would save the page, print it, show a file in its place, or load it anew and lose what is open. */
-const browserShortcuts = ['Ctrl+S', 'Ctrl+P', 'Ctrl+O', 'F5', 'Ctrl+F5', 'Shift+F5', 'Ctrl+R', 'Ctrl+Shift+R'];
+/** Keys at which the browser would show through. Some would leave the page, and lose what is open. */
+const browserShortcuts = [
+  ...'F1 F3 F5 F7 F12 Ctrl+F5 Shift+F5 Shift+F3 Shift+Escape Ctrl+Shift+Delete'.split(' '),
+  ...[...'DFGHJNOPRSTU'].map((letter) => `Ctrl+${letter}`),
+  ...[...'ABCDGIJMNOPRT'].map((letter) => `Ctrl+Shift+${letter}`),
+  // On a Mac these move the caret.
+  ...(isMac ? [] : ['Alt+ArrowLeft', 'Alt+ArrowRight', 'Alt+Home']),
+];
 
 /** Runs commands by their keys. Whoever handles a key nearer to the focus comes first. */
 export const useShortcuts = (): void => {
   const store = useWindowStore();
   useEffect(() => {
     const pressKey = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || document.activeElement?.closest('[role=menu], [role=menubar]')) return;
+      if (event.defaultPrevented) return;
       const matches = (shortcut: string) => matchesShortcut(event, shortcut, isMac);
+      if (browserShortcuts.some(matches)) event.preventDefault();
+      if (document.activeElement?.closest('[role=menu], [role=menubar]')) return;
       const state = store.getState();
       const [id] =
         [...getCommands()].find(
           ([name, { shortcut = '', otherShortcut = '' }]) =>
             (matches(shortcut) || matches(otherShortcut)) && isCommandVisible(state, name),
         ) ?? [];
-      if (!id && !browserShortcuts.some(matches)) return;
-      if (id && belongsToInput(event, id)) return;
+      if (!id || belongsToInput(event, id)) return;
 
       event.preventDefault();
-      if (id && !isDialogOpen(state)) runCommand(store, id);
+      if (!isDialogOpen(state)) runCommand(store, id);
     };
     addEventListener('keydown', pressKey);
     return () => removeEventListener('keydown', pressKey);

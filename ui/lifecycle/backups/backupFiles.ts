@@ -1,4 +1,4 @@
-import type {} from '../../../common/channels/files.ts';
+import type { FileDescription } from '../../../common/channels/files.ts';
 import type {} from '../../../common/channels/instances.ts';
 import type {} from '../../../common/channels/log.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
@@ -52,19 +52,15 @@ export const removeBackup = (): Thunk<Promise<void>> =>
     await host.main.request('files:remove', { path: backup.path });
   };
 
-export interface BackupFile {
-  readonly path: string;
-  readonly changedAt: number;
-}
-
-export const getRecentModelBackupFile = (): Thunk<Promise<BackupFile | undefined>> =>
-  async function getRecentModelBackupFileAction(dispatch, _getState, { host }) {
+/** The newest first. */
+export const listBackupFiles = (): Thunk<Promise<readonly FileDescription[]>> =>
+  async function listBackupFilesAction(dispatch, _getState, { host }) {
     const folder = await dispatch(getBackupFolder());
-    if (!(await host.main.request('files:describe', { path: folder }))) return undefined;
+    if (!(await host.main.request('files:describe', { path: folder }))) return [];
 
     const files = await host.main.request('files:listFolder', { path: folder });
     const backups = files.filter(({ name, isFolder }) => !isFolder && name.endsWith('.json'));
-    return backups.toSorted((left, right) => right.changedAt - left.changedAt)[0];
+    return backups.toSorted((left, right) => right.changedAt - left.changedAt);
   };
 
 const getBackupFolder = (): Thunk<Promise<string>> =>

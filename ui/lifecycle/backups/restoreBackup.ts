@@ -1,9 +1,13 @@
+import { fromBase64 } from '../../../common/base64.ts';
+import type { FileDescription } from '../../../common/channels/files.ts';
+import { findModelName } from '../../../formats/modelFile/modelKinds.ts';
+import { formatMoment } from '../../look/formatMoment.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { readModel } from '../opening/readModel.ts';
 import { showDocument } from '../opening/showDocument.ts';
-import { getRecentModelBackupFile } from './backupFiles.ts';
+import { listBackupFiles } from './backupFiles.ts';
 
 /**
  * Offers the work of a run that ended without saving. While another instance runs, the backup may be its own; and a
@@ -13,14 +17,16 @@ export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
   async function handleBackupModelOnStartupAction(dispatch, getState, { host }) {
     // Asked in any case: only who has asked is known to the instances that start later, and keep off its backups.
     const isAnotherRunning = await host.main.request('instances:isAnotherRunning');
-    const backup = await dispatch(getRecentModelBackupFile());
-    if (!backup || isAnotherRunning || getState().mainModel.id !== '') return;
+    // One that this very run wrote is from a page that crashed.
+    const backup = (await dispatch(listBackupFiles())).find(({ isOwn }) => isOwn || !isAnotherRunning);
+    const details = backup && (await dispatch(describeBackup(backup)));
+    if (!backup || getState().mainModel.id !== '') return;
 
     const choice = await dispatch(
       showMessageBox({
         type: 'info',
         title: getText(undefined, 'MODAL_WINDOW___UNSAVED_CHANGES'),
-        message: getText(undefined, 'MODAL_WINDOW___RESTORE_BACKUP_MODEL'),
+        message: `${getText(undefined, 'MODAL_WINDOW___RESTORE_BACKUP_MODEL')}\n\n${details}`,
         buttons: { yes: getText(undefined, 'MODAL_WINDOW___YES'), cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
       }),
     );
@@ -32,4 +38,11 @@ export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
     if (!document || getState().mainModel.id !== '') return;
     // No file holds it yet, so it counts as changed, and saving asks where to.
     dispatch(showDocument({ document, file: { backup: { path: backup.path, document } } }));
+  };
+
+const describeBackup = ({ path, changedAt }: FileDescription): Thunk<Promise<string>> =>
+  async function describeBackupAction(_dispatch, _getState, { host }) {
+    const beginning = await host.main.request('files:readBytes', { path, length: 4096 }).catch(() => '');
+    const name = findModelName(new TextDecoder().decode(fromBase64(beginning))) ?? '';
+    return getText(undefined, 'MODAL_WINDOW___RESTORE_BACKUP_DETAILS', { name, moment: formatMoment(changedAt) });
   };

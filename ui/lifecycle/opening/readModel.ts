@@ -53,7 +53,7 @@ export const tryToRead = (path: string): Thunk<Promise<ModelReading>> =>
     try {
       const text = await host.main.request('files:readText', { path });
       return readModelFile(text, getState().targets, (error) =>
-        host.main.push('log:write', { kind: 'error', title: 'Updating model', data: toPlainError(error) }),
+        host.main.push('log:write', { kind: 'error', title: 'Reading a model', data: toPlainError(error) }),
       );
     } catch (error) {
       const { code, message } = error as Error & { readonly code?: string };

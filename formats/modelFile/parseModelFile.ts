@@ -1,0 +1,78 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { DecorativeSymbolRecord } from '../../model/decorativeSymbol.ts';
+import type { Document } from '../../model/document.ts';
+import { getNewGuid } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord, omit } from '../../model/objects.ts';
+import { keysBesideModel, persistenceSchemaVersion } from './header.ts';
+import { readIdKeys } from './idKeys.ts';
+import { splitLayout } from './layoutSettings.ts';
+import { detectTypeOfJsonData } from './modelKinds.ts';
+import { settleShapes, type Damage } from './settleShapes.ts';
+
+/** A document, or a sentence that says why there is none. */
+export type ModelParsing =
+  | { readonly kind: 'document'; readonly document: Document }
+  | { readonly kind: 'problem'; readonly message: string };
+
+/**
+ * What the file of a model holds, whatever its target, and whether that is installed or not. It can be walked and
+ * taken from; to be edited it needs what `readModelFile` does besides.
+ */
+export const parseModelFile = (text: string): ModelParsing => {
+  if (text.trim() === '') return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_EMPTY'));
+
+  let file: unknown;
+  try {
+    // Some editors begin a file with a mark that no JSON may have.
+    file = JSON.parse(readIdKeys(text.replace(/^\uFEFF/, '')));
+  } catch (error) {
+    return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_BROKEN', { reason: (error as Error).message }));
+  }
+  if (!isRecord(file) || detectTypeOfJsonData(file) !== 'quorvelanSchema') {
+    return problem(getText(undefined, 'MODAL_WINDOW___ERROR_MODEL_IS_NOT_COMPATIBLE'));
+  }
+  const damage = settleShapes(file) ?? (file['appTarget'] ? undefined : { place: ['appTarget'], expected: 'text' });
+  if (damage) return problem(describeDamage(damage));
+
+  return { kind: 'document', document: splitLayout(joinAnnotations(readHeader(file as unknown as Model))) };
+};
+
+const problem = (message: string): ModelParsing => ({ kind: 'problem', message });
+
+const describeDamage = ({ place, expected }: Damage): string =>
+  expected === 'shallower'
+    ? getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_TOO_DEEP', { place: place.slice(0, 4).join('/') })
+    : getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_DAMAGED', {
+        place: place.join('/'),
+        shape: getText(undefined, shapeTexts[expected]),
+      });
+
+const shapeTexts = {
+  text: 'MODEL_FILE___A_TEXT',
+  texts: 'MODEL_FILE___A_LIST_OF_IDS',
+  paths: 'MODEL_FILE___A_LIST_OF_IDS',
+  record: 'MODEL_FILE___AN_OBJECT',
+  item: 'MODEL_FILE___AN_OBJECT',
+  list: 'MODEL_FILE___A_LIST',
+  items: 'MODEL_FILE___A_LIST',
+} as const;
+
+const readHeader = (file: Model): Model => {
+  const isOurs = file['persistenceSchemaVersion'] === persistenceSchemaVersion;
+  const rest = omit(file, [...keysBesideModel, ...(isOurs ? ['persistenceSchemaVersion'] : [])]);
+  // Without an id it would count as no model at all, and never as unsaved.
+  const model = rest.id ? rest : { ...rest, id: getNewGuid() };
+
+  // Older files have the name under the other key. Beside a name, that one is a property like any other.
+  if (model.modelName !== undefined) return model;
+  return { ...omit(model, ['databaseName']), modelName: String(model['databaseName'] ?? '') };
+};
+
+/** Other versions keep some of the annotations in a list of their own. */
+const joinAnnotations = ({ extendedDecorativeSymbols: others, ...model }: Model): Model => {
+  if (!Array.isArray(others)) return model;
+  const { decorativeSymbols = [] } = model;
+
+  return { ...model, decorativeSymbols: [...decorativeSymbols, ...(others as DecorativeSymbolRecord[])] };
+};
