@@ -1,13 +1,14 @@
 import { createLocalPorts } from '../../common/messages/localPorts.ts';
 import { createPeer, type FindHandlers } from '../../common/messages/peer.ts';
 import { startWindow } from '../../ui/app/startWindow.ts';
+import type { Host } from '../../ui/host/host.ts';
 import type { WindowStore } from '../../ui/store/store.ts';
 import type { Windows } from './windows.ts';
 
 interface NodeWindowOptions {
   readonly windows: Windows;
   readonly handlers: FindHandlers;
-  readonly unattended?: { warn(text: string): void; progress(text: string): void };
+  readonly unattended?: Host['unattended'];
 }
 
 /** The window's own code without a page: the same work, and no browser. It is never the one that a person is asked in. */

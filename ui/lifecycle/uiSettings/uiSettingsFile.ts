@@ -12,7 +12,7 @@ import { prepareSettingsContentForSave } from './uiSettings.ts';
 export const keepUiSettings = (): Thunk<Promise<void>> =>
   async function keepUiSettingsAction(dispatch, getState, { host }) {
     const { mainModel, openFile } = getState();
-    if (mainModel.id === '' || 'unattended' in host) return;
+    if (mainModel.id === '' || host.unattended) return;
     const { fileId = mainModel.id } = openFile;
     const text = prepareSettingsContentForSave(getState()).replaceAll(mainModel.id, fileId);
     try {
