@@ -12,6 +12,7 @@ import { connectionsTexts } from './exchange/connections.ts';
 import { forwardEngineeringTexts } from './exchange/forwardEngineering.ts';
 import { importLogsTexts } from './exchange/importLogs.ts';
 import { powerDesignerTexts } from './exchange/powerDesigner.ts';
+import { readingTexts } from './exchange/reading.ts';
 import { reverseEngineeringTexts } from './exchange/reverseEngineering.ts';
 import { scriptsTexts } from './exchange/scripts.ts';
 import { gitActionsTexts } from './git/actions.ts';
@@ -64,6 +65,7 @@ export const sharedTexts = {
   ...connectionsTexts,
   ...reverseEngineeringTexts,
   ...importLogsTexts,
+  ...readingTexts,
   ...powerDesignerTexts,
   ...forwardEngineeringTexts,
   ...scriptsTexts,

@@ -1,0 +1,31 @@
+/** What the readers of documents, schemas and migration projects say about a file. */
+export const readingTexts = {
+  READING___CHILDREN_LEFT_OUT: 'What "${name}" holds was left out: this target has no nested fields. Normalization makes entities of them.',
+  READING___CHOICE_REDUCED: 'Of the choice in "${name}" only the first subschema was kept.',
+  READING___EMPTY_FILE: 'File is empty, no entity can be reversed',
+  READING___RELATIONSHIP_LEFT_OUT: 'The relationship "${name}" was left out: one of its fields is not in the model.',
+  READING___TYPES_REDUCED: '"${name}" has values of several types (${types}), which this target does not allow. It became ${type}.',
+
+  READING_DOCUMENTS___NO_DOCUMENT: 'A value that is no object is not a document, and was left out.',
+  READING_DOCUMENTS___NO_DOCUMENTS: 'The file holds no document: a document is an object with keys.',
+  READING_DOCUMENTS___SAMPLED: '${read} of ${total} documents were read, as the sampling options say.',
+  READING_DOCUMENTS___TOO_DEEP: 'What is nested more than ${limit} levels deep was left out.',
+  READING_DOCUMENTS___TOO_MANY_KEYS: 'There are too many different keys in "${path}". Those after the first ${limit} were left out.',
+
+  READING_SCHEMA___OTHER_FILE: '"${reference}" could not be followed: ${reason}',
+  READING_SCHEMA___NOTHING_THERE: 'There is no schema at that place.',
+
+  READING_MONGOOSE___NO_SCHEMA: 'There is no "new Schema({ … })" in the file.',
+  READING_MONGOOSE___UNKNOWN_MODEL: '"${name}" refers to the model "${model}", which is not in this file or in those before it.',
+  READING_MONGOOSE___UNKNOWN_TYPE: 'The type of "${name}" is only known when the program runs: ${code}',
+  READING_MONGOOSE___UNREADABLE: 'Left out, because it is only known when the program runs: ${code}',
+
+  READING_MIGRATION___CALCULATED: 'The project does not tell the type of the calculated field "${name}". It became a text.',
+  READING_MIGRATION___NO_PROJECT: 'There is no "project.content.collections" in the file, so it is no migration project.',
+
+  READING_XSD___FILE_LEFT_OUT: 'The schema "${location}" was left out: ${reason}',
+  READING_XSD___KEY_LEFT_OUT: 'The key "${name}" was left out: what it names is not a field of an entity.',
+  READING_XSD___NOT_A_SCHEMA: 'The file begins with <${name}>, where an XML Schema has <xs:schema>.',
+  READING_XSD___NOT_READ: '<${name}> has no counterpart in a model, and was left out.',
+  READING_XSD___UNKNOWN_NAME: '"${name}" is declared in none of the files that were read.',
+} as const;

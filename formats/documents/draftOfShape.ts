@@ -1,0 +1,70 @@
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { getNewGuid } from '../../model/ids.ts';
+import { type EntityDraft, type FieldDraft, withValues } from '../drafts/draft.ts';
+import type { ReadWarning } from '../importing/reader.ts';
+import { limits, type Shape, type Variant } from './shapes.ts';
+
+interface Drafting {
+  readonly target: TargetConfigs;
+  readonly warn: (warning: ReadWarning) => void;
+  /** The entity's name, and those of the fields that lead here. */
+  readonly path: string;
+}
+
+/** The entity that the documents of a shape belong to. A field is required where each of them has a value for it. */
+export const draftEntity = (shape: Shape, drafting: Drafting): EntityDraft => {
+  const documents = shape.variants.get('document');
+  const fields = documents ? (draftVariant(documents, drafting).children ?? []) : [];
+
+  return {
+    id: getNewGuid(),
+    name: drafting.path,
+    fields: fields.map((field) => (field.name === '_id' ? withValues(field, { primaryKey: true }) : field)),
+    ...(fields.some(holdsDbRef) && { values: { dbRef: true } }),
+  };
+};
+
+const holdsDbRef = ({ values, children = [] }: FieldDraft): boolean =>
+  values?.['dbRef'] === true || children.some(holdsDbRef);
+
+const draftVariant = (variant: Variant, drafting: Drafting): FieldDraft => {
+  const { kind, sample, format, fields = new Map<string, Shape>(), items, count } = variant;
+  warnOfOverflow(variant, drafting);
+  if (kind === 'array') return { kind, children: items && draftVariants(items, drafting) };
+  if (kind === 'document') {
+    const children = [...fields].map(([name, shape]) => draftField({ name, shape, count }, drafting));
+    return { kind, children, ...(fields.has('$ref') && fields.has('$id') && { values: { dbRef: true } }) };
+  }
+
+  // Where documents have dates of their own, a text that looks like one is stored as a text all the same.
+  const isDate = format && !checkFeature(drafting.target, 'forwardEngineering.jsonData.enableBson');
+  return isDate ? { kind: format.kind, notation: format.format, values: { sample } } : { kind, values: { sample } };
+};
+
+const draftVariants = ({ variants }: Shape, drafting: Drafting): readonly FieldDraft[] =>
+  [...variants.values()].map((variant) => draftVariant(variant, drafting));
+
+const draftField = (
+  { name, shape, count }: { readonly name: string; readonly shape: Shape; readonly count: number },
+  drafting: Drafting,
+): FieldDraft => {
+  const { sampleName } = shape;
+  const children = draftVariants(shape, { ...drafting, path: `${drafting.path}.${name}` });
+  const [only] = children;
+  const field: FieldDraft = only && children.length === 1 ? { ...only, name } : { kind: 'multiple', name, children };
+  if (sampleName !== undefined) return withValues(field, { isPatternField: true, sampleName });
+
+  return shape.count === count && !shape.variants.has('null') ? withValues(field, { required: true }) : field;
+};
+
+const warnOfOverflow = ({ overflow, fields }: Variant, { target, warn, path }: Drafting): void => {
+  if (!overflow) return;
+
+  const message =
+    overflow === 'keys'
+      ? getText(target, 'READING_DOCUMENTS___TOO_MANY_KEYS', { path, limit: fields?.size ?? 0 })
+      : getText(target, 'READING_DOCUMENTS___TOO_DEEP', { limit: limits.depth });
+  warn({ message, skipped: 'part of an object' });
+};

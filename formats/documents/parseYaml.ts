@@ -1,0 +1,24 @@
+import { parseAllDocuments } from 'yaml';
+import { getPlaceAt } from '../importing/readFailure.ts';
+import type { Parsed } from './parseJson.ts';
+
+/** The document of a YAML text, or the list of them where it has several. */
+export const parseYaml = (text: string): Parsed => {
+  const documents = parseAllDocuments(text, { merge: true, prettyErrors: false, logLevel: 'error' });
+  const values: unknown[] = [];
+  for (const document of documents) {
+    const [error] = document.errors;
+    if (error) return { fault: error.message, place: getPlaceAt(text, error.pos[0]) };
+
+    try {
+      const value: unknown = document.toJS({ maxAliasCount: 10_000 });
+      // An anchor can stand inside of what it names. No walk over that would end.
+      JSON.stringify(value);
+      if (value !== null) values.push(value);
+    } catch (thrown) {
+      const [fault = ''] = (thrown as Error).message.split('\n');
+      return { fault, place: getPlaceAt(text, document.range[0]) };
+    }
+  }
+  return { value: values.length > 1 ? values : values[0] };
+};

@@ -1,0 +1,138 @@
+import { isRecord } from '../../model/objects.ts';
+import { numberKinds, type ValueKind } from '../drafts/valueKinds.ts';
+import { type DateTimeFormat, detectDateTimeFormat } from './dateTimeFormats.ts';
+import { readExtendedJson, readMarker, readNumber, type TypedValue } from './typedValues.ts';
+
+/**
+ * All that the values at one place of many documents have been. It grows in place, one document at a time, so no
+ * document is kept and its size is that of the schema, not of the data.
+ */
+export interface Shape {
+  count: number;
+  /** In the order in which they were met. All numbers are one variant, of the widest kind. */
+  readonly variants: Map<ValueKind | 'number', Variant>;
+  /** The key stands for many: it is a pattern, and this is one of them. */
+  sampleName?: string;
+}
+
+export interface Variant {
+  kind: ValueKind;
+  count: number;
+  sample?: unknown;
+  /** Of texts, as long as all of them have been dates or times of one kind. */
+  format?: DateTimeFormat;
+  fields?: Map<string, Shape>;
+  items?: Shape;
+  /** What was left out below, for there being too much of it. */
+  overflow?: 'keys' | 'depth';
+}
+
+export const limits = { keys: 5000, depth: 100, shapes: 200_000 };
+
+export const createShape = (): Shape => ({ count: 0, variants: new Map() });
+
+export interface Inference {
+  readonly shape: Shape;
+  readonly add: (value: unknown) => void;
+}
+
+export const createInference = (): Inference => {
+  const root = createShape();
+  let shapes = 0;
+
+  const add = (shape: Shape, value: unknown, depth: number): void => {
+    const typed = readValue(value);
+    const variant = countVariant(shape, typed.kind, 1);
+    if (typed.kind !== 'document' && typed.kind !== 'array') return addSample(variant, typed.sample);
+
+    if (depth >= limits.depth) variant.overflow = 'depth';
+    else if (Array.isArray(value)) for (const item of value) add((variant.items ??= createShape()), item, depth + 1);
+    else if (isRecord(value)) addFields(variant, value, depth + 1);
+  };
+
+  const addFields = (variant: Variant, document: Readonly<Record<string, unknown>>, depth: number): void => {
+    const fields = (variant.fields ??= new Map<string, Shape>());
+    for (const key in document) {
+      let shape = fields.get(key);
+      if (!shape && (fields.size >= limits.keys || shapes >= limits.shapes)) {
+        variant.overflow = 'keys';
+        continue;
+      }
+      if (!shape) {
+        shapes += 1;
+        fields.set(key, (shape = createShape()));
+      }
+      add(shape, document[key], depth);
+    }
+  };
+
+  return { shape: root, add: (value) => add(root, value, 0) };
+};
+
+/** Adds to a shape what another one has seen. The other one stays as it is. */
+export const mergeShape = (into: Shape, other: Shape): Shape => {
+  for (const { kind, count, sample, format, fields, items } of other.variants.values()) {
+    const variant = countVariant(into, kind, count);
+    variant.sample ??= sample;
+    variant.format = variant.count === count || variant.format?.kind === format?.kind ? format : undefined;
+    if (items) mergeShape((variant.items ??= createShape()), items);
+    for (const [key, shape] of fields ?? []) {
+      variant.fields ??= new Map();
+      variant.fields.set(key, mergeShape(variant.fields.get(key) ?? createShape(), shape));
+    }
+  }
+  return into;
+};
+
+const readValue = (value: unknown): TypedValue => {
+  if (typeof value === 'string') return readMarker(value) ?? { kind: 'string', sample: value };
+  if (typeof value === 'number') return readNumber(value);
+  if (typeof value === 'boolean') return { kind: 'boolean', sample: value };
+  if (Array.isArray(value)) return { kind: 'array' };
+  if (value instanceof Date) return { kind: 'dateTime', sample: value.toJSON() };
+  if (value instanceof Uint8Array) return { kind: 'binary' };
+
+  return isRecord(value) ? (readExtendedJson(value) ?? { kind: 'document' }) : { kind: 'null' };
+};
+
+const countVariant = (shape: Shape, kind: ValueKind, count: number): Variant => {
+  const width = numberKinds.indexOf(kind);
+  const key = width === -1 ? kind : 'number';
+  let variant = shape.variants.get(key);
+  if (!variant) shape.variants.set(key, (variant = { kind, count: 0 }));
+  if (width > numberKinds.indexOf(variant.kind)) variant.kind = kind;
+  shape.count += count;
+  variant.count += count;
+
+  return variant;
+};
+
+const longestSample = 1000;
+
+const addSample = (variant: Variant, sample: unknown): void => {
+  if (typeof sample === 'number') {
+    if (Number.isFinite(sample)) variant.sample = chooseNumber(variant.sample, sample);
+    return;
+  }
+  if (variant.kind === 'string' && typeof sample === 'string') narrowFormat(variant, sample);
+  const isTelling = sample !== undefined && sample !== '' && String(sample).length <= longestSample;
+  if (isTelling) variant.sample = sample;
+};
+
+/** The number that says most about its field: one with a fraction, else the largest. */
+const chooseNumber = (known: unknown, met: number): number => {
+  if (typeof known !== 'number') return met;
+  if (!Number.isInteger(known)) return known;
+
+  return Number.isInteger(met) ? Math.max(Math.abs(known), Math.abs(met)) : met;
+};
+
+const narrowFormat = (variant: Variant, text: string): void => {
+  const { count, format } = variant;
+  if (count > 1 && (!format || format.pattern.test(text))) return;
+
+  const met = detectDateTimeFormat(text);
+  // The longer notation has room for the values of the shorter one.
+  if (!format || met?.kind !== format.kind) variant.format = count === 1 ? met : undefined;
+  else if (met.format.length > format.format.length) variant.format = met;
+};

@@ -1,0 +1,103 @@
+import { markers } from '../../common/bson/markers.ts';
+import { isRecord } from '../../model/objects.ts';
+import type { ValueKind } from '../drafts/valueKinds.ts';
+
+/** A value that says what it is, and what of it can be kept as a sample. */
+export interface TypedValue {
+  readonly kind: ValueKind;
+  readonly sample?: unknown;
+}
+
+export const readNumber = (sample: number): TypedValue => {
+  if (!Number.isInteger(sample) || Math.abs(sample) > 2 ** 63) return { kind: 'double', sample };
+
+  return { kind: sample >= -(2 ** 31) && sample < 2 ** 31 ? 'int32' : 'int64', sample };
+};
+
+/** What an object of Extended JSON stands for: `{ "$oid": "…" }`. Nothing for a document. */
+export const readExtendedJson = (value: Readonly<Record<string, unknown>>): TypedValue | undefined => {
+  for (const key in value) {
+    if (!key.startsWith('$')) return undefined;
+
+    const read = wrappers.get(key);
+    if (read) return Object.keys(value).length <= 2 ? read(value[key], value) : undefined;
+  }
+  return undefined;
+};
+
+/** What the marker stands for that a literal of the shell has left: `ObjectId("…")`. */
+export const readMarker = (text: string): TypedValue | undefined => {
+  const found = text.startsWith('$__') ? markedKinds.find(([marker]) => text.startsWith(marker)) : undefined;
+
+  return found?.[1](text.slice(found[0].length));
+};
+
+type Read = (content: unknown, whole?: Readonly<Record<string, unknown>>) => TypedValue | undefined;
+
+const ofText =
+  (kind: ValueKind): Read =>
+  (content) =>
+    typeof content === 'string' ? { kind, sample: content } : undefined;
+
+const ofNumber =
+  (kind: ValueKind): Read =>
+  (content) =>
+    isRecord(content) ? undefined : { kind, sample: Number(content) };
+
+const without =
+  (kind: ValueKind): Read =>
+  () => ({ kind });
+
+const ofMember =
+  (kind: ValueKind, member: string): Read =>
+  (content) =>
+    ofText(kind)(isRecord(content) ? content[member] : content);
+
+const toMomentText = (moment: unknown): string | undefined => {
+  const isCount = typeof moment === 'number' || (typeof moment === 'string' && /^-?\d+$/.test(moment));
+
+  return isCount ? (new Date(Number(moment)).toJSON() ?? undefined) : String(moment);
+};
+
+const readDate: Read = (content) => {
+  const moment = isRecord(content) ? content['$numberLong'] : content;
+
+  return moment === undefined ? undefined : { kind: 'dateTime', sample: toMomentText(moment) };
+};
+
+const readTimestamp: Read = (content) => {
+  const seconds = isRecord(content) ? Number(content['t']) : Number.parseInt(String(content));
+
+  return { kind: 'timestamp', sample: toMomentText(seconds * 1000) };
+};
+
+const wrappers: ReadonlyMap<string, Read> = new Map<string, Read>([
+  ['$oid', ofText('objectId')],
+  ['$date', readDate],
+  ['$numberInt', ofNumber('int32')],
+  ['$numberLong', ofNumber('int64')],
+  ['$numberDouble', ofNumber('double')],
+  ['$numberDecimal', ofNumber('decimal')],
+  ['$binary', ofMember('binary', 'base64')],
+  ['$uuid', without('binary')],
+  ['$timestamp', readTimestamp],
+  ['$regularExpression', ofMember('regex', 'pattern')],
+  ['$regex', ofText('regex')],
+  ['$code', (content, whole) => ofText(whole?.['$scope'] ? 'codeWithScope' : 'code')(content)],
+  ['$symbol', ofText('symbol')],
+  ['$minKey', without('minKey')],
+  ['$maxKey', without('maxKey')],
+  ['$undefined', without('null')],
+]);
+
+const markedKinds: readonly (readonly [string, Read])[] = [
+  [markers.objectId, ofText('objectId')],
+  [markers.date, readDate],
+  [markers.timestamp, readTimestamp],
+  [markers.regexp, ofText('regex')],
+  [markers.binary, without('binary')],
+  [markers.integer32, ofNumber('int32')],
+  [markers.integer64, ofNumber('int64')],
+  [markers.double, ofNumber('double')],
+  [markers.decimal128, ofNumber('decimal')],
+];

@@ -1,0 +1,180 @@
+import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Field } from '../../model/field.ts';
+import { getNewGuid, type IdPath } from '../../model/ids.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
+import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipleTypes.ts';
+import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
+import { getArrayItem, getChoice, getField, getReference, getSubschema } from '../../modelling/items/newFields.ts';
+import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
+import { createRefText } from '../../modelling/references/definitions.ts';
+import type { ReadWarning } from '../importing/reader.ts';
+import { type FieldDraft, withValues } from './draft.ts';
+import { fillField } from './fieldValues.ts';
+import { findJsonTypeOfKind, findTypeOfKind, type KindType } from './typeOfKind.ts';
+import type { ValueKind } from './valueKinds.ts';
+
+export interface Building {
+  readonly target: TargetConfigs;
+  readonly schemaDraft: JsonSchemaDraft;
+  /** The ids of the model and of its definitions. */
+  readonly definitionsPath: IdPath;
+  readonly isAlphabetical: boolean;
+  /** Normalization follows, and takes the nesting apart: until then it stays, whatever the target allows. */
+  readonly keepsNesting: boolean;
+  readonly warn: (warning: ReadWarning) => void;
+  readonly reduceChoice: (name: string) => void;
+  /** The names that lead to the fields, for warnings. */
+  readonly path: readonly string[];
+  readonly isInJson?: boolean;
+}
+
+/** The fields of a document or an entity, as the target has them. No two have the same name. */
+export const buildFields = (building: Building, drafts: readonly FieldDraft[]): readonly Field[] => {
+  const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: [] });
+  const allowed = drafts.flatMap((draft) => withoutForbiddenChoice(building, draft));
+  const ordered = building.isAlphabetical ? allowed.toSorted(byName) : allowed;
+
+  return ordered.map((draft) =>
+    buildField(building, draft.name === undefined ? draft : { ...draft, name: makeUnique(draft.name) }),
+  );
+};
+
+/** Choices have no name, and come last. */
+const byName = (left: FieldDraft, right: FieldDraft): number =>
+  Number(left.name === undefined) - Number(right.name === undefined) ||
+  (left.name ?? '').localeCompare(right.name ?? '', 'en');
+
+const withoutForbiddenChoice = (building: Building, draft: FieldDraft): readonly FieldDraft[] => {
+  const { target, path } = building;
+  if (draft.kind !== 'choice' || building.keepsNesting || !checkFeature(target, 'disableChoices')) return [draft];
+
+  const name = path.join('.');
+  building.reduceChoice(name);
+  building.warn({ message: getText(target, 'READING___CHOICE_REDUCED', { name }), skipped: 'choice' });
+  return (draft.children?.[0]?.children ?? []).flatMap((child) => withoutForbiddenChoice(building, child));
+};
+
+const buildField = (above: Building, draft: FieldDraft): Field => {
+  const building = draft.name === undefined ? above : { ...above, path: [...above.path, draft.name] };
+  const { kind } = draft;
+  if (kind === 'choice') return buildChoice(building, draft);
+  if (kind === 'reference') return buildReference(building, draft);
+  if (kind === 'multiple') return buildMultiple(building, draft);
+
+  return buildValue(building, draft, kind);
+};
+
+const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Field => {
+  const { target, schemaDraft, path } = building;
+  const { id, name, children = [], values = {} } = draft;
+  const found = findType(building, draft, kind);
+  const type = found?.type ?? findTypeOfKind(target, 'string')?.type ?? getDefaultType(target);
+  const created =
+    name === undefined
+      ? getArrayItem({ target, type, id, data: found?.values })
+      : getField({ target, type, id, data: { ...found?.values, name } });
+  const field = fillField({ target, schemaDraft, field: created, values });
+  if (kind !== 'document' && kind !== 'array') return field;
+
+  if (!found) {
+    const message = getText(target, 'READING___CHILDREN_LEFT_OUT', { name: path.join('.') });
+    if (children.length > 0) building.warn({ message, skipped: 'nested structure' });
+    return field;
+  }
+  const below = { ...building, isInJson: found.holdsJson };
+  const items = (): readonly Field[] => children.map((item) => buildField(below, { ...item, name: undefined }));
+  return { ...field, properties: kind === 'array' ? items() : buildFields(below, children) };
+};
+
+const findType = (building: Building, { notation, children }: FieldDraft, kind: ValueKind): KindType | undefined => {
+  const { target, isInJson, keepsNesting } = building;
+  if (keepsNesting && children?.length) return { type: kind };
+
+  return (isInJson ? findJsonTypeOfKind(target, kind) : undefined) ?? findTypeOfKind(target, kind, notation);
+};
+
+const buildChoice = (building: Building, { id, choice = 'oneOf', children = [] }: FieldDraft): Field => {
+  const { target, isInJson } = building;
+  const type = isInJson ? findJsonTypeOfKind(target, 'document')?.type : undefined;
+  const buildSubschema = (draft: FieldDraft): Field =>
+    draft.kind === 'document'
+      ? { ...getSubschema({ target, type, id: draft.id }), properties: buildFields(building, draft.children ?? []) }
+      : { ...omit(buildField(building, draft), ['arrayItem']), subschema: true };
+
+  return { ...getChoice(target, choice, id), properties: children.map(buildSubschema) };
+};
+
+const buildReference = ({ definitionsPath }: Building, { id, name, definition, values = {} }: FieldDraft): Field => {
+  const reference = getReference({
+    id,
+    name,
+    $ref: createRefText('model', [definition?.name ?? '']),
+    refType: 'model',
+    refIdPath: [...definitionsPath, definition?.id ?? ''],
+    data: {
+      ...pick(values, ['required', 'primaryKey', 'isPatternField', 'sampleName']),
+      ...(typeof values['description'] === 'string' && { refDescription: values['description'] }),
+    },
+  });
+
+  return name === undefined ? { ...omit(reference, ['name']), arrayItem: true } : reference;
+};
+
+const buildMultiple = (building: Building, draft: FieldDraft): Field => {
+  const { target, schemaDraft } = building;
+  const { id = getNewGuid(), name, values = {} } = draft;
+  const alternatives = getAllowedAlternatives(building, draft);
+  const [first = { kind: 'any' }] = alternatives;
+  const inside = { ...building, path: name === undefined ? building.path : building.path.slice(0, -1) };
+  if (alternatives.length < 2) return buildField(inside, withValues({ ...first, id, name }, values));
+
+  const built = alternatives.map((alternative) => buildField(inside, { ...alternative, name }));
+  const own = name === undefined ? { arrayItem: true } : { name };
+  const whole = { isActivated: true, ...getEntityModelConfig(target, 'multipleField'), ...own, id, type: 'multiple' };
+  const multipleTypes = built.map((field) => omit(field, getMultipleShredProperties(target, whole)));
+  const properties = getPropertiesOfMultipleTypes({
+    target,
+    multipleTypes,
+    properties: built.flatMap((field) => field.properties ?? []),
+  });
+
+  return {
+    ...fillField({ target, schemaDraft, field: whole, values }),
+    multipleTypes,
+    ...(properties && { properties }),
+  };
+};
+
+/** One for each type that they come to. Where the target allows only one, that which loses least. */
+const getAllowedAlternatives = (building: Building, { children = [] }: FieldDraft): readonly FieldDraft[] => {
+  const { target, path, keepsNesting } = building;
+  const typeOfDraft = (draft: FieldDraft): string =>
+    findType(building, draft, draft.kind as ValueKind)?.type ?? draft.kind;
+  const hasNull = typeOfDraft({ kind: 'null' }) !== typeOfDraft({ kind: 'string' });
+  const meant = children.filter(({ kind }) => hasNull || kind !== 'null');
+  const distinct = [...Map.groupBy(meant, typeOfDraft).values()].flatMap(
+    // Dates among other texts are texts.
+    (same) => same.find(({ kind }) => kind === 'string') ?? same.slice(0, 1),
+  );
+
+  const nested = distinct.find(({ kind }) => kind === 'document' || kind === 'array');
+  const isForbidden =
+    checkFeature(target, 'disableMultipleTypes') ||
+    (nested !== undefined && (keepsNesting || checkFeature(target, 'disableMultipleNonScalarTypes')));
+  if (!isForbidden) return distinct;
+
+  const filled = distinct.filter(({ kind }) => kind !== 'null');
+  if (filled.length < 2) return filled;
+
+  const kept: FieldDraft = nested ?? filled.find(({ kind }) => kind === 'string') ?? { kind: 'string' };
+  const types = filled.map(({ kind }) => kind);
+  building.warn({
+    message: getText(target, 'READING___TYPES_REDUCED', { name: path.join('.'), types, type: kept.kind }),
+  });
+  return [kept];
+};

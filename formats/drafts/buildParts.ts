@@ -1,0 +1,61 @@
+import { getJsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { getCollection } from '../../modelling/items/newEntities.ts';
+import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
+import { joinFields } from '../../modelling/relationships/joinFields.ts';
+import type { ReadRequest, ReadResult, ReadWarning } from '../importing/reader.ts';
+import { buildFields, type Building } from './buildFields.ts';
+import type { EntityDraft, ModelDraft } from './draft.ts';
+import { finishParts, isNormalizing } from './finishParts.ts';
+
+/** The target's items for what a reader has drafted, and what didn't arrive as the file has it. */
+export const buildParts = (request: ReadRequest, draft: ModelDraft, found: readonly ReadWarning[] = []): ReadResult => {
+  const { target, model, options, earlier } = request;
+  const warnings = [...found];
+  const reducedChoices = new Set<string>();
+  const building: Building = {
+    target,
+    schemaDraft: getJsonSchemaDraft({ target, model }),
+    definitionsPath: [model.id, model.definitions?.id ?? ''],
+    isAlphabetical: options.fieldOrder === 'alphabetical',
+    keepsNesting: isNormalizing(options),
+    warn: (warning) => warnings.push(warning),
+    reduceChoice: (name) => reducedChoices.add(name),
+    path: [],
+  };
+
+  const makeUnique = createNameChecker({ fieldKeyword: 'collectionName', siblings: [] });
+  const collections = draft.entities.map((entity) =>
+    buildEntity(building, { ...entity, name: makeUnique(entity.name) }),
+  );
+  const definitions = buildFields(building, draft.definitions ?? []);
+
+  const known = { ...model, collections: [...earlier.flatMap((parts) => parts.collections ?? []), ...collections] };
+  const exists = (path: IdPath): boolean => {
+    const entity = indexById(known.collections).get(path[0] ?? '');
+    return entity !== undefined && indexFields(entity).has(path.at(-1) ?? '');
+  };
+  const relationships = (draft.relationships ?? []).flatMap((ends) => {
+    const joined = joinFields({ target, model: known, ...ends });
+    if ([...ends.parentField, ...ends.childField].every(exists)) return joined;
+
+    const message = getText(target, 'READING___RELATIONSHIP_LEFT_OUT', { name: joined[0]?.name ?? '' });
+    warnings.push({ message, skipped: 'relationship' });
+    return [];
+  });
+
+  return {
+    parts: finishParts(request, { collections, definitions, relationships }),
+    warnings,
+    ...(reducedChoices.size > 0 && { reducedChoices: [...reducedChoices] }),
+  };
+};
+
+const buildEntity = (building: Building, { id, name, fields, values }: EntityDraft): Entity => ({
+  ...getCollection({ target: building.target, id, data: { ...values, collectionName: name } }),
+  properties: buildFields({ ...building, path: [name] }, fields),
+});

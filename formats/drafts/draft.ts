@@ -1,0 +1,51 @@
+import type { ChoiceKind } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import type { Cardinality } from '../../model/relationship.ts';
+import type { ValueKind } from './valueKinds.ts';
+
+/** What a file says, in the words of no target. Readers make drafts; `buildParts` makes a target's items of them. */
+export interface ModelDraft {
+  readonly entities: readonly EntityDraft[];
+  readonly definitions?: readonly FieldDraft[];
+  readonly relationships?: readonly RelationshipDraft[];
+}
+
+export type Values = Readonly<Record<string, unknown>>;
+
+export interface EntityDraft {
+  readonly id: Id;
+  readonly name: string;
+  readonly fields: readonly FieldDraft[];
+  readonly values?: Values;
+}
+
+export interface FieldDraft {
+  /** Needed only where something points to the field. */
+  readonly id?: Id;
+  /** Items of arrays and alternatives have none. */
+  readonly name?: string;
+  readonly kind: ValueKind | 'multiple' | 'choice' | 'reference';
+  /** How a date or a time is written: "YYYY-MM-DD hh:mm:ss.nnn". */
+  readonly notation?: string;
+  /** Keywords as draft 4 of JSON Schema has them, `required` on the field. Those that the type lacks are dropped. */
+  readonly values?: Values;
+  /** The fields of a document, the items of an array, the types of a "multiple", the subschemas of a choice. */
+  readonly children?: readonly FieldDraft[];
+  readonly choice?: ChoiceKind;
+  /** The model definition that a reference points to. */
+  readonly definition?: { readonly id: Id; readonly name: string };
+}
+
+/** Its paths begin with an entity's id, and belong together by their place in the two lists. */
+export interface RelationshipDraft {
+  readonly name?: string;
+  readonly type?: string;
+  readonly parentField: readonly IdPath[];
+  readonly childField: readonly IdPath[];
+  readonly childCardinality: Cardinality;
+}
+
+export const withValues = <Draft extends { readonly values?: Values }>(draft: Draft, values: Values): Draft => ({
+  ...draft,
+  values: { ...draft.values, ...values },
+});

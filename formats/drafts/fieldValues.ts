@@ -1,0 +1,57 @@
+import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { breaksFormat } from '../../config/values/checks/formats.ts';
+import { validateSample } from '../../config/values/checks/samples.ts';
+import type { Field } from '../../model/field.ts';
+import { omit, pick } from '../../model/objects.ts';
+import type { Values } from './draft.ts';
+
+interface Filling {
+  readonly target: TargetConfigs;
+  readonly schemaDraft: JsonSchemaDraft;
+  readonly field: Field;
+  readonly values: Values;
+}
+
+/** The field with those values of a draft that its type has, in the form that the model's JSON Schema draft asks. */
+export const fillField = ({ target, schemaDraft, field, values }: Filling): Field => {
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: field, category: 'field' });
+  const declared = descriptors.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
+  const { sample, ...others } = schemaDraft === 'draft-04' ? values : withExclusiveLimits(values);
+  const offered = Object.entries({ length: values['maxLength'], ...others }).filter(([, value]) => value !== undefined);
+  const filled = { ...field, ...pick(Object.fromEntries(offered), [...declared, ...ofEveryType]) };
+  if (sample === undefined) return filled;
+
+  // A date without its zone is one all the same, but not in the format that JSON Schema means.
+  const described = breaksFormat(filled['format'], sample) ? omit(filled, ['format']) : filled;
+  const stored = getSample(target, described, sample);
+  if (stored === undefined) return described;
+
+  const item = getSampleItem(stored, declared.includes('examples') ? schemaDraft : 'draft-04');
+  return { ...described, ...pick(item, declared) };
+};
+
+export const getSampleItem = (value: unknown, schemaDraft: JsonSchemaDraft): Values =>
+  schemaDraft === 'draft-04' ? { sample: value } : { examples: [value] };
+
+/** A sample that the target would mark as wrong is worse than none. Of a moment, a shorter form may do. */
+const getSample = (target: TargetConfigs, field: Field, value: unknown): unknown => {
+  if (field.type === 'date' && checkFeature(target, 'enableReversingDateTypeAsISODate')) {
+    return `ISODate("${String(value)}")`;
+  }
+  const [, day, time] = /^(\d{4}-\d\d-\d\d)[T ](\d\d:\d\d:\d\d)/.exec(String(value)) ?? [];
+  const forms = day ? [value, `${day} ${time}`, day] : [value];
+
+  return forms.find((form) => !validateSample({ target, field, value: form }));
+};
+
+/** From draft 6 on, an exclusive limit is a number of its own, not a flag beside the limit. */
+const withExclusiveLimits = (values: Values): Values => ({
+  ...values,
+  ...(values['exclusiveMinimum'] === true && { exclusiveMinimum: values['minimum'], minimum: undefined }),
+  ...(values['exclusiveMaximum'] === true && { exclusiveMaximum: values['maximum'], maximum: undefined }),
+});
+
+const ofEveryType = ['required', 'description', 'isPatternField', 'sampleName'];

@@ -1,0 +1,23 @@
+import { checkFeature } from '../../config/features/features.ts';
+import { convertNonRequiredAsNull } from '../../modelling/convert/optionalAsNull.ts';
+import { normalize } from '../../modelling/normalization/normalize.ts';
+import type { ModelParts, ReadOptions, ReadRequest } from '../importing/reader.ts';
+import { findTypeOfKind } from './typeOfKind.ts';
+
+/** What is done to nested entities of any source: normalization where it was chosen, and what the target asks for. */
+export const finishParts = ({ target, model, options }: ReadRequest, read: ModelParts): ModelParts => {
+  const keyType = findTypeOfKind(target, 'int64');
+  const parts = isNormalizing(options) ? { ...read, ...normalize({ target, model, keyType, ...read }) } : read;
+  if (!checkFeature(target, 'reverseMissedJsonPropertyAsNull')) return parts;
+
+  const definitions = { id: model.definitions?.id ?? '', properties: parts.definitions };
+  const context = { target, model: { ...model, collections: parts.collections, definitions } };
+  return {
+    ...parts,
+    collections: parts.collections?.map((entity) => convertNonRequiredAsNull(entity, context)),
+    definitions: convertNonRequiredAsNull({ ...definitions, type: 'definitions' }, context).properties,
+  };
+};
+
+export const isNormalizing = ({ normalization, destination }: ReadOptions): boolean =>
+  normalization === true && destination !== 'model_definition';

@@ -1,0 +1,105 @@
+import { memoize } from '../../common/memoize.ts';
+import type { NeutralType } from '../../config/descriptors/typeDescriptor.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { omit } from '../../model/objects.ts';
+import { getChildType, getDefaultType, isArray, isDocument } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { findJsonType, isJsonType, type JsonKind } from '../../modelling/fieldTypes/jsonTypes.ts';
+import { getModes } from '../../modelling/typeMapping/findType.ts';
+import { findTypeByDescriptor } from '../../modelling/typeMapping/typeDescriptors.ts';
+import type { Values } from './draft.ts';
+import { numberKinds, type ValueKind, valueKinds } from './valueKinds.ts';
+
+export interface KindType {
+  readonly type: string;
+  /** What says more than the type's name does: a mode, a format, a subtype. */
+  readonly values?: Values;
+  /** The field is a JSON text, so those below it have the types of JSON. */
+  readonly holdsJson?: boolean;
+}
+
+/** The target's type for a kind of value. Nothing for a document or an array where fields can't be nested. */
+export const findTypeOfKind = (target: TargetConfigs, kind: ValueKind, notation?: string): KindType | undefined => {
+  const known = getKnownTypes(target);
+  const key = `${kind} ${notation}`;
+  if (!known.has(key)) known.set(key, search(target, kind, notation));
+
+  return known.get(key);
+};
+
+/** The same inside of a JSON text. */
+export const findJsonTypeOfKind = (target: TargetConfigs, kind: ValueKind): KindType | undefined => {
+  const type = findJsonType(target, numberKinds.includes(kind) ? 'number' : (jsonKinds[kind] ?? 'string'));
+
+  return type === undefined ? undefined : { type, holdsJson: true };
+};
+
+const jsonKinds: Partial<Record<ValueKind, JsonKind>> = {
+  document: 'object',
+  array: 'array',
+  boolean: 'boolean',
+  null: 'null',
+};
+
+const getKnownTypes = memoize((_target: TargetConfigs) => new Map<string, KindType | undefined>());
+
+const search = (target: TargetConfigs, kind: ValueKind, notation?: string): KindType | undefined => {
+  if (kind === 'document' || kind === 'array') return findNestingType(target, kind) ?? findJsonHolder(target, kind);
+
+  const { holds, names = [], otherwise } = valueKinds[kind];
+  return (
+    (notation ? findByContent(target, { format: notation }) : undefined) ??
+    (holds && findByContent(target, holds)) ??
+    findByName(target, names) ??
+    (otherwise ? search(target, otherwise) : { type: getDefaultType(target) })
+  );
+};
+
+/** A near miss is no match here: a size without "floating" would make whole numbers of prices. */
+const findByContent = (target: TargetConfigs, wanted: NeutralType): KindType | undefined => {
+  const fitting = (target.fieldConfiguration.typeDescriptors ?? []).filter(
+    ({ mode, format, capacity = 0 }) =>
+      mode === wanted.mode && format === wanted.format && capacity >= (wanted.capacity ?? 0),
+  );
+  const found = findTypeByDescriptor(wanted, fitting);
+  const type = found?.schema['childType'] ?? found?.schema['type'];
+  if (!found || typeof type !== 'string') return undefined;
+
+  return { type, values: { ...found.defaultValues, ...omit(found.schema, ['type', 'childType']) } };
+};
+
+const findByName = (target: TargetConfigs, names: readonly string[]): KindType | undefined => {
+  const types = getOwnTypes(target);
+  for (const name of names) {
+    const isNamed = (other: string): boolean => other.toLowerCase() === name.toLowerCase();
+    const type = types.find(isNamed) ?? types.find((other) => getModes(target, other).some(isNamed));
+    if (type === undefined) continue;
+
+    const mode = getModes(target, type).find(isNamed);
+    return { type, ...(mode && { values: { mode } }) };
+  }
+  return undefined;
+};
+
+const findNestingType = (target: TargetConfigs, kind: 'document' | 'array'): KindType | undefined => {
+  const types = getOwnTypes(target).filter((type) => (kind === 'array' ? isArray : isDocument)(target, type));
+  const preferred = [getChildType(target, kind), ...(valueKinds[kind].names ?? [])];
+  const type = preferred.find((name) => name !== undefined && types.includes(name)) ?? types[0];
+  if (type === undefined) return undefined;
+
+  const holder = findJsonHolder(target, kind);
+  return holder?.type === type ? holder : { type };
+};
+
+const findJsonHolder = (target: TargetConfigs, kind: 'document' | 'array'): KindType | undefined => {
+  const held = findJsonTypeOfKind(target, kind)?.type;
+  const holders = Object.entries(target.fieldConfiguration.parentChildMap.subtypes).flatMap(([type, subtypes]) =>
+    Object.entries(subtypes)
+      .filter(([, { parentType }]) => held !== undefined && parentType === held)
+      .map(([subtype]) => ({ type, values: { subtype }, holdsJson: true })),
+  );
+
+  return holders.find(({ type }) => /json/i.test(type)) ?? holders[0];
+};
+
+const getOwnTypes = (target: TargetConfigs): readonly string[] =>
+  Object.keys(target.fieldConfiguration.options).filter((type) => !isJsonType(target, type));

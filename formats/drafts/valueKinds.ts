@@ -1,0 +1,48 @@
+import type { NeutralType } from '../../config/descriptors/typeDescriptor.ts';
+
+/** How a target's type for a kind of value is found: by what it holds, else by a name, else as that of another kind. */
+export interface KindSearch {
+  readonly holds?: NeutralType;
+  /** Of types or of their modes, the best first. */
+  readonly names?: readonly string[];
+  readonly otherwise?: ValueKind;
+}
+
+export type ValueKind = keyof typeof table;
+
+const table = {
+  any: { names: ['any', 'variant'], otherwise: 'string' },
+  null: { names: ['null'], otherwise: 'string' },
+  boolean: { names: ['boolean', 'bool', 'bit'], otherwise: 'string' },
+  string: { names: ['string', 'varchar', 'text', 'varchar2'] },
+  document: { names: ['document', 'object', 'map', 'struct', 'record'] },
+  array: { names: ['array', 'list'] },
+
+  int16: { holds: { capacity: 2 }, names: ['smallint'], otherwise: 'int32' },
+  int32: { holds: { capacity: 4 }, names: ['integer', 'int'], otherwise: 'int64' },
+  int64: { holds: { capacity: 8 }, names: ['bigint', 'long', 'integer'], otherwise: 'decimal' },
+  float: { holds: { capacity: 4, mode: 'floating' }, names: ['real', 'float'], otherwise: 'double' },
+  double: { holds: { capacity: 8, mode: 'floating' }, names: ['double', 'double precision'], otherwise: 'decimal' },
+  decimal: { holds: { mode: 'decimal' }, names: ['decimal', 'numeric', 'number'], otherwise: 'string' },
+
+  date: { holds: { format: 'YYYY-MM-DD' }, names: ['date'], otherwise: 'string' },
+  time: { holds: { format: 'hh:mm:ss' }, names: ['time'], otherwise: 'string' },
+  dateTime: { holds: { format: 'YYYY-MM-DD hh:mm:ss' }, names: ['datetime', 'timestamp'], otherwise: 'string' },
+  duration: { holds: { format: 'PnYnMnDTnHnMnS' }, names: ['duration', 'interval'], otherwise: 'string' },
+
+  binary: { names: ['binary', 'bytes', 'bytea', 'varbinary', 'blob'], otherwise: 'string' },
+  uuid: { names: ['uuid'], otherwise: 'string' },
+  objectId: { names: ['objectId'], otherwise: 'string' },
+  timestamp: { names: ['timestamp'], otherwise: 'dateTime' },
+  regex: { names: ['regex'], otherwise: 'string' },
+  code: { names: ['JavaScript'], otherwise: 'string' },
+  codeWithScope: { names: ['JavaScript(w/scope)'], otherwise: 'code' },
+  symbol: { names: ['symbol'], otherwise: 'string' },
+  minKey: { names: ['minKey'], otherwise: 'int32' },
+  maxKey: { names: ['maxKey'], otherwise: 'int32' },
+} as const;
+
+export const valueKinds: Readonly<Record<ValueKind, KindSearch>> = table;
+
+/** From the narrowest to the widest: each holds the values of those before it. */
+export const numberKinds: readonly ValueKind[] = ['int16', 'int32', 'int64', 'float', 'double', 'decimal'];

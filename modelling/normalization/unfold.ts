@@ -1,0 +1,96 @@
+import type { Entity } from '../../model/entity.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import { getAssociatedId, type Id } from '../../model/ids.ts';
+import { omit } from '../../model/objects.ts';
+import { isMultipleStructureField, isSubschema } from '../fieldTypes/fieldTypes.ts';
+import { isReference } from '../navigation.ts';
+import { definitionOnlyKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
+
+/** A field as a flat entity sees it: a plain value, or the place of something that needs an entity of its own. */
+export interface Unfolded {
+  readonly field: Field;
+  /** What holds the fields of that entity. It has the same id wherever it is met. */
+  readonly nested?: TreeItem;
+  readonly isRepeated?: boolean;
+}
+
+/** Gives the fields of an entity or a document with references followed and choices dissolved. */
+export const createUnfolder = (
+  entities: readonly Entity[],
+  definitions: readonly Definition[],
+): ((holder: TreeItem) => readonly Unfolded[]) => {
+  const items = new Map<Id, TreeItem>();
+  const register = (item: TreeItem): void => {
+    items.set(item.id, item);
+    item.properties?.forEach(register);
+    item.definitions?.properties?.forEach(register);
+  };
+  [...entities, ...definitions].forEach(register);
+
+  const follow = (start: TreeItem): TreeItem => {
+    const passed = new Set<TreeItem>();
+    let item = start;
+    while (isReference(item) && !passed.has(item)) {
+      passed.add(item);
+      item = items.get(item.ref ?? '') ?? item;
+    }
+    return item.type === 'multiple' ? (findFilledPart(item) ?? item) : item;
+  };
+
+  return (holder) => {
+    const fields = dissolve(holder, follow, new Set());
+    return [...Map.groupBy(fields, ({ name }) => name).values()].flatMap(([field]) =>
+      field ? [unfoldField(field, follow)] : [],
+    );
+  };
+};
+
+type Follow = (item: TreeItem) => TreeItem;
+
+const findFilledPart = ({ name, properties }: TreeItem): TreeItem | undefined => {
+  const part = properties?.find((child) => isMultipleStructureField(child) && child.properties?.length);
+  return part && { ...part, name };
+};
+
+/** A row has the columns of all alternatives, and those of one are empty in the rows of another. */
+const dissolve = (holder: TreeItem, follow: Follow, passed: Set<Id>): readonly Field[] => {
+  if (passed.has(holder.id)) return [];
+  passed.add(holder.id);
+
+  return (holder.properties ?? []).flatMap((field) => {
+    if (field.choice === 'not' || field.conditional === 'if' || field.arrayItem) return [];
+    if (!isSubschema(field) && !field.conditional && !['choice', 'conditional'].includes(field.type)) return [field];
+
+    const inner = dissolve(follow(field), follow, passed);
+    const isOptional = field.type === 'conditional' || (field.type === 'choice' && field.choice !== 'allOf');
+    return isOptional ? inner.map((below) => ({ ...below, required: false })) : inner;
+  });
+};
+
+const unfoldField = (field: Field, follow: Follow): Unfolded => {
+  const hasFields = (item: TreeItem): boolean => dissolve(item, follow, new Set()).length > 0;
+  const content = follow(field);
+  const items = content.properties?.filter(({ arrayItem }) => arrayItem) ?? [];
+  const [first] = items;
+  if (!first) {
+    return hasFields(content) || 'collectionName' in content
+      ? { field, nested: content }
+      : { field: toPlainField(field, content) };
+  }
+
+  const { name } = field;
+  const document = items.map(follow).find((item) => hasFields(item) || 'collectionName' in item);
+  if (document) return { field, nested: { ...document, name: document.name ?? name }, isRepeated: true };
+
+  const value = { ...omit(first, ['arrayItem']), name };
+  const nested = { id: getAssociatedId('values', content.id), name, properties: [value] };
+  return { field, nested, isRepeated: true };
+};
+
+const toPlainField = (field: Field, content: TreeItem): Field => {
+  const own = isReference(field) ? omit(field, referenceOnlyKeys) : field;
+  // Only a reference that leads nowhere, or back to itself, is still one here.
+  const ofContent = isReference(content) ? { type: 'string' } : omit(content, definitionOnlyKeys);
+
+  return omit({ ...ofContent, ...own }, ['properties']);
+};

@@ -1,0 +1,47 @@
+import { checkStrictlyFeatureByPath } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { type Cardinality, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
+import { getRelationship } from '../items/newRelationships.ts';
+import { getForeignKeyRelationshipName } from './relationshipName.ts';
+
+interface Joining {
+  readonly target: TargetConfigs;
+  /** Holds the entities, after which a relationship without a name is called. */
+  readonly model: Model;
+  readonly name?: string;
+  readonly type?: string;
+  /** Paths that begin with their entity's id. A child field goes with the parent field at the same place. */
+  readonly parentField: readonly IdPath[];
+  readonly childField: readonly IdPath[];
+  readonly childCardinality: Cardinality;
+}
+
+/** One relationship over all pairs of fields where the target has composite ones, otherwise one for each pair. */
+export const joinFields = (joining: Joining): readonly RelationshipRecord[] => {
+  const { target, model, name, type = relationshipTypes.foreignKey, childCardinality } = joining;
+  const count = Math.min(joining.parentField.length, joining.childField.length);
+  const size = checkStrictlyFeatureByPath(target, 'relationships.compositeRelationships') === true ? count : 1;
+
+  return Array.from({ length: count && count / size }, (_, index) => {
+    const parentField = joining.parentField.slice(index, index + size);
+    const childField = joining.childField.slice(index, index + size);
+    const ends = {
+      parentCollection: parentField[0]?.[0],
+      parentField,
+      childCollection: childField[0]?.[0],
+      childField,
+    };
+
+    return getRelationship({
+      target,
+      data: {
+        ...ends,
+        name: name ?? getForeignKeyRelationshipName({ target, model, relationship: ends }),
+        relationshipType: type,
+        childCardinality,
+      },
+    });
+  });
+};
