@@ -1,5 +1,4 @@
 import { distance } from 'fastest-levenshtein';
-import type { PatternExample } from '../importing/reader.ts';
 import { createShape, mergeShape, type Shape, type Variant } from './shapes.ts';
 
 export interface PatternOptions {
@@ -7,6 +6,13 @@ export interface PatternOptions {
   readonly patternDetectionDistance: number;
   /** Keys that differ only in their numbers may be one, however far apart they are. */
   readonly combineSimilarPatterns: boolean;
+}
+
+/** Keys that would become one pattern field. */
+export interface PatternExample {
+  readonly path: string;
+  readonly keys: readonly string[];
+  readonly pattern: string;
 }
 
 export const defaultPatternOptions: PatternOptions = { patternDetectionDistance: 2, combineSimilarPatterns: true };

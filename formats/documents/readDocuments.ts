@@ -1,73 +1,69 @@
+import escape from 'lodash/escape.js';
 import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isRecord } from '../../model/objects.ts';
 import { relationshipDbRef } from '../../modelling/relationships/reverseEngineered.ts';
 import { buildParts } from '../drafts/buildParts.ts';
-import type { ReadRequest, ReadResult, ReadWarning } from '../importing/reader.ts';
+import type { Question, ReadRequest, ReadResult } from '../importing/reader.ts';
 import { createReadFailure } from '../importing/readFailure.ts';
 import { getNameWithoutExtension } from '../importing/sourceFile.ts';
 import { draftEntity } from './draftOfShape.ts';
-import { defaultPatternOptions, optimizePatternFields } from './patternFields.ts';
-import { createSampler, getSampleDocSize, isRecordSampling } from './sampling.ts';
-import { createInference, type Shape } from './shapes.ts';
+import { type DocumentSource, inferShape } from './inferShape.ts';
+import { defaultPatternOptions, optimizePatternFields, type PatternExample } from './patternFields.ts';
+import type { Shape } from './shapes.ts';
 
-/** One entity, called after the file, for a document or a list of them. */
-export const readDocuments = (request: ReadRequest, content: unknown): ReadResult => {
-  const { target, report } = request;
-  const values: readonly unknown[] = Array.isArray(content) ? content.flat() : [content];
-  const documents = values.filter(isRecord);
-  const { isTaken, warnings } = startSampling(request, documents.length);
-  const message = getText(target, 'READING_DOCUMENTS___NO_DOCUMENT');
-  const others = values.filter((value) => !isRecord(value)).map(() => ({ message, skipped: 'value' }));
+/** One entity, called after the first file, for the documents of all sources. */
+export const readDocuments = async (request: ReadRequest, sources: readonly DocumentSource[]): Promise<ReadResult> => {
+  const { target, earlier, report } = request;
+  const name = getNameWithoutExtension(sources[0]?.file.name ?? '');
 
   report(getText(target, 'JSON_RE_LOG___CONVERT_DOCUMENTS_TO_JSON_SCHEMA'));
-  const { shape, add } = createInference();
-  for (const document of documents) if (isTaken()) add(document);
+  const inferred = await inferShape(request, sources);
+  if (inferred.shape.count === 0) throw createReadFailure(getText(target, 'READING_DOCUMENTS___NO_DOCUMENTS'));
 
-  const isModelFile = isRecord(content) && typeof content['appTarget'] === 'string' && 'collections' in content;
-  return { ...readShape(request, shape, [...warnings, ...others]), ...(isModelFile && { isModelFile }) };
-};
-
-/** All documents are read, unless the person's options ask for a sample. */
-export const startSampling = (
-  { target, options }: ReadRequest,
-  total: number,
-): { readonly isTaken: () => boolean; readonly warnings: readonly ReadWarning[] } => {
-  const sampling = options.settings?.['recordSampling'];
-  const read = isRecordSampling(sampling) ? getSampleDocSize(total, sampling) : total;
-  if (read >= total) return { isTaken: () => true, warnings: [] };
-
-  const message = getText(target, 'READING_DOCUMENTS___SAMPLED', { read, total });
-  return { isTaken: createSampler(total, read), warnings: [{ message }] };
-};
-
-/** The entity for what documents were seen to be, and beside it the one with pattern fields, where there are any. */
-export const readShape = (request: ReadRequest, shape: Shape, warnings: readonly ReadWarning[]): ReadResult => {
-  const { target, file, options, report } = request;
-  if (!shape.variants.has('document')) throw createReadFailure(getText(target, 'READING_DOCUMENTS___NO_DOCUMENTS'));
-
-  const result = { ...buildEntity(request, shape, warnings), content: 'document' as const };
-  if (checkFeature(target, 'disablePatternField')) return result;
-
-  report(getText(target, 'JSON_RE_LOG___DETECT_PATTERN_FIELDS'));
-  const name = getNameWithoutExtension(file.name);
-  const found = optimizePatternFields(shape, name, { ...defaultPatternOptions, ...options.settings });
-  if (!found) return result;
-
-  return { ...result, patternFields: { ...found.example, parts: buildEntity(request, found.shape, []).parts } };
-};
-
-const buildEntity = (request: ReadRequest, shape: Shape, found: readonly ReadWarning[]): ReadResult => {
-  const { target, file, earlier } = request;
-  const warnings = [...found];
-  const path = getNameWithoutExtension(file.name);
-  const entity = draftEntity(shape, { target, path, warn: (warning) => warnings.push(warning) });
+  const shape = await offerPatternFields(request, inferred.shape, name);
+  const warnings = [...inferred.warnings];
+  const entity = draftEntity(shape, { target, path: name, warn: (warning) => warnings.push(warning) });
   const { parts, ...result } = buildParts(request, { entities: [entity] }, warnings);
 
   const entities = [...earlier, parts].flatMap(({ collections = [] }) => collections);
   const references = relationshipDbRef(target, entities).filter(
     ({ parentCollection, childCollection }) =>
-      parentCollection !== undefined && (parentCollection === entity.id || childCollection === entity.id),
+      parentCollection !== undefined && [parentCollection, childCollection].includes(entity.id),
   );
-  return { ...result, parts: { ...parts, relationships: [...(parts.relationships ?? []), ...references] } };
+  return {
+    ...result,
+    parts: { ...parts, relationships: [...(parts.relationships ?? []), ...references] },
+    content: 'document',
+    ...(sources.some(isSavedModel) && { isModelFile: true }),
+  };
 };
+
+const isSavedModel = ({ content }: DocumentSource): boolean =>
+  isRecord(content) && typeof content['appTarget'] === 'string' && Array.isArray(content['collections']);
+
+const offerPatternFields = async (request: ReadRequest, shape: Shape, name: string): Promise<Shape> => {
+  const { target, options, report, ask } = request;
+  if (checkFeature(target, 'disablePatternField')) return shape;
+
+  report(getText(target, 'JSON_RE_LOG___DETECT_PATTERN_FIELDS'));
+  const found = optimizePatternFields(shape, name, { ...defaultPatternOptions, ...options.settings });
+
+  return found && (await ask(getPatternQuestion(target, found.example))) ? found.shape : shape;
+};
+
+const getPatternQuestion = (target: TargetConfigs, { path, keys, pattern }: PatternExample): Question => ({
+  title: getText(target, 'READING_DOCUMENTS___PATTERN_FIELDS'),
+  markup: getText(target, 'MODAL_WINDOW__PATTERN_FOUND', {
+    collectionsLabel: getText(target, 'OBJECT___BROWSER_COLLECTION').toLowerCase(),
+    fieldLabel: getText(target, 'OBJECT___BROWSER_FIELDS').replace(/(?<!s)$/, 's'),
+    fieldsLabel: getText(target, 'CONTEXT_MENU___FIELD').toLowerCase(),
+    path: escape(path),
+    examples: escape(keys.join('\n')),
+    patternExample: escape(pattern),
+  }),
+  yes: getText(target, 'MODAL_WINDOW___YES'),
+  no: getText(target, 'MODAL_WINDOW___NO'),
+  unattendedAnswer: false,
+});

@@ -7,7 +7,7 @@ import { findJsonType, isJsonType, type JsonKind } from '../../modelling/fieldTy
 import { getModes } from '../../modelling/typeMapping/findType.ts';
 import { findTypeByDescriptor } from '../../modelling/typeMapping/typeDescriptors.ts';
 import type { Values } from './draft.ts';
-import { numberKinds, type ValueKind, valueKinds } from './valueKinds.ts';
+import { isNumberKind, type ValueKind, valueKinds } from './valueKinds.ts';
 
 export interface KindType {
   readonly type: string;
@@ -28,7 +28,7 @@ export const findTypeOfKind = (target: TargetConfigs, kind: ValueKind, notation?
 
 /** The same inside of a JSON text. */
 export const findJsonTypeOfKind = (target: TargetConfigs, kind: ValueKind): KindType | undefined => {
-  const type = findJsonType(target, numberKinds.includes(kind) ? 'number' : (jsonKinds[kind] ?? 'string'));
+  const type = findJsonType(target, isNumberKind(kind) ? 'number' : (jsonKinds[kind] ?? 'string'));
 
   return type === undefined ? undefined : { type, holdsJson: true };
 };

@@ -46,3 +46,5 @@ export const valueKinds: Readonly<Record<ValueKind, KindSearch>> = table;
 
 /** From the narrowest to the widest: each holds the values of those before it. */
 export const numberKinds: readonly ValueKind[] = ['int16', 'int32', 'int64', 'float', 'double', 'decimal'];
+
+export const isNumberKind = (kind: string): boolean => (numberKinds as readonly string[]).includes(kind);

@@ -163,7 +163,7 @@ const withParentType = ({ fieldConfiguration }: TargetConfigs, type: string): Va
   return parentType ? { type: parentType, childType: type } : { type };
 };
 
-const connectsEntitiesOnly = (target: TargetConfigs): boolean =>
+export const connectsEntitiesOnly = (target: TargetConfigs): boolean =>
   checkFeature(target, 'relationships.connectOnEntityLevel') &&
   !checkFeature(target, 'relationships.connectOnFieldLevel');
 

@@ -3,11 +3,13 @@ export const readingTexts = {
   READING___CHILDREN_LEFT_OUT: 'What "${name}" holds was left out: this target has no nested fields. Normalization makes entities of them.',
   READING___CHOICE_REDUCED: 'Of the choice in "${name}" only the first subschema was kept.',
   READING___EMPTY_FILE: 'File is empty, no entity can be reversed',
+  READING___INDEX_LEFT_OUT: 'The index "${name}" was left out: the target has no such indexes, or the entity lacks one of its fields.',
   READING___RELATIONSHIP_LEFT_OUT: 'The relationship "${name}" was left out: one of its fields is not in the model.',
   READING___TYPES_REDUCED: '"${name}" has values of several types (${types}), which this target does not allow. It became ${type}.',
 
   READING_DOCUMENTS___NO_DOCUMENT: 'A value that is no object is not a document, and was left out.',
   READING_DOCUMENTS___NO_DOCUMENTS: 'The file holds no document: a document is an object with keys.',
+  READING_DOCUMENTS___PATTERN_FIELDS: 'Pattern Fields',
   READING_DOCUMENTS___SAMPLED: '${read} of ${total} documents were read, as the sampling options say.',
   READING_DOCUMENTS___TOO_DEEP: 'What is nested more than ${limit} levels deep was left out.',
   READING_DOCUMENTS___TOO_MANY_KEYS: 'There are too many different keys in "${path}". Those after the first ${limit} were left out.',
@@ -16,7 +18,7 @@ export const readingTexts = {
   READING_SCHEMA___NOTHING_THERE: 'There is no schema at that place.',
 
   READING_MONGOOSE___NO_SCHEMA: 'There is no "new Schema({ … })" in the file.',
-  READING_MONGOOSE___UNKNOWN_MODEL: '"${name}" refers to the model "${model}", which is not in this file or in those before it.',
+  READING_MONGOOSE___UNKNOWN_MODEL: '"${name}" refers to the model "${model}", which is not in this file. They are joined only if its file is imported too.',
   READING_MONGOOSE___UNKNOWN_TYPE: 'The type of "${name}" is only known when the program runs: ${code}',
   READING_MONGOOSE___UNREADABLE: 'Left out, because it is only known when the program runs: ${code}',
 

@@ -1,0 +1,86 @@
+import { getText } from '../../config/texts/getText.ts';
+import { isRecord } from '../../model/objects.ts';
+import type { ReadRequest, ReadWarning } from '../importing/reader.ts';
+import type { Place } from '../importing/readFailure.ts';
+import { readLines, type SourceFile } from '../importing/sourceFile.ts';
+import { createParseFailure, isFilled } from './loadContent.ts';
+import { parseJson } from './parseJson.ts';
+import { createSampler, getSampleDocSize, isRecordSampling } from './sampling.ts';
+import { createInference, type Shape } from './shapes.ts';
+
+export interface DocumentSource {
+  readonly file: SourceFile;
+  /** A document or a list of them. A file with one document a line has none: it is never held whole. */
+  readonly content?: unknown;
+}
+
+/** What the documents of the sources are like: all of them, unless the person's options ask for a sample. */
+export const inferShape = async (
+  request: ReadRequest,
+  sources: readonly DocumentSource[],
+): Promise<{ readonly shape: Shape; readonly warnings: readonly ReadWarning[] }> => {
+  const { target, options, report } = request;
+  const sampling = options.settings?.['recordSampling'];
+  const message = getText(target, 'READING_DOCUMENTS___NO_DOCUMENT');
+  const warnings: ReadWarning[] = [];
+  const inference = createInference();
+
+  for (const source of sources) {
+    const { file, content } = source;
+    const inFile = file === request.file ? {} : { file: file.name };
+    const add = (value: unknown, place: Place): void => {
+      if (isRecord(value)) inference.add(value);
+      else warnings.push({ message, place, skipped: 'value' });
+    };
+
+    let isTaken = (): boolean => true;
+    if (isRecordSampling(sampling)) {
+      const total = await countDocuments(source);
+      const read = Math.max(1, getSampleDocSize(total, sampling));
+      report(getText(target, 'JSON_RE_LOG___READ_FILE', { type: file.name, documents: total, max: read }));
+      if (read < total) {
+        warnings.push({ message: getText(target, 'READING_DOCUMENTS___SAMPLED', { read, total }), place: inFile });
+        isTaken = createSampler(total, read);
+      }
+    }
+
+    if (content === undefined) await addLines({ ...request, file }, { isTaken, add, inFile });
+    else for (const value of listOf(content)) if (isTaken()) add(value, inFile);
+  }
+  return { shape: inference.shape, warnings };
+};
+
+interface Receiver {
+  readonly isTaken: () => boolean;
+  readonly add: (value: unknown, place: Place) => void;
+  readonly inFile: Place;
+}
+
+const addLines = async ({ file, target, report }: ReadRequest, { isTaken, add, inFile }: Receiver): Promise<void> => {
+  let line = 0;
+  for await (const lines of readLines(file)) {
+    for (const text of lines) {
+      line += 1;
+      if (!isFilled(text)) continue;
+
+      // Also outside of the sample: whether a file is broken must not depend on the options.
+      const parsed = parseJson(text);
+      if ('fault' in parsed) {
+        const place = { ...inFile, ...parsed.place, line };
+        throw createParseFailure(target, { fault: parsed.fault, place, type: 'ND JSON' });
+      }
+      if (isTaken()) for (const value of listOf(parsed.value)) add(value, { ...inFile, line });
+    }
+    report(getText(target, 'JSON_RE_LOG___NDJSON_READ_LINES', { lines: line }));
+  }
+};
+
+const countDocuments = async ({ file, content }: DocumentSource): Promise<number> => {
+  if (content !== undefined) return listOf(content).length;
+
+  let count = 0;
+  for await (const lines of readLines(file)) count += lines.filter(isFilled).length;
+  return count;
+};
+
+const listOf = (content: unknown): readonly unknown[] => (Array.isArray(content) ? content.flat() : [content]);

@@ -1,0 +1,25 @@
+import { isRecord } from '../../model/objects.ts';
+import type { Values } from '../drafts/draft.ts';
+
+/** Whether data describes documents, and isn't one. Documents name a `$schema` too, and have a `type`. */
+export const isJsonSchema = (content: unknown): content is Values => {
+  if (!isRecord(content)) return false;
+
+  const { $schema, type, properties, patternProperties, definitions, $defs, items, oneOf, anyOf, allOf } = content;
+  if (typeof $schema === 'string' && $schema.includes('json-schema.org')) return true;
+  if (type !== undefined && ![type].flat().every((name) => types.has(name))) return false;
+  // The description of an API has definitions as well.
+  if ('swagger' in content || 'openapi' in content) return false;
+
+  const maps = [properties, patternProperties, definitions, $defs].filter(isRecord).map(Object.values);
+  const lists = [type === 'array' ? [items].flat() : undefined, oneOf, anyOf, allOf].filter(Array.isArray);
+  return [...maps, ...lists].some((below) => below.some(hasKeyword) && below.every(mayBeSchema));
+};
+
+const types: ReadonlySet<unknown> = new Set(['object', 'array', 'string', 'number', 'integer', 'boolean', 'null']);
+
+const keywords = ['type', '$ref', 'properties', 'items', 'enum', 'const', 'oneOf', 'anyOf', 'allOf'];
+
+const hasKeyword = (value: unknown): boolean => isRecord(value) && keywords.some((keyword) => keyword in value);
+
+const mayBeSchema = (value: unknown): boolean => isRecord(value) || typeof value === 'boolean';

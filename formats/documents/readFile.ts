@@ -1,0 +1,67 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { Reader, ReadRequest, ReadResult } from '../importing/reader.ts';
+import { isReadFailure } from '../importing/readFailure.ts';
+import type { SourceFile } from '../importing/sourceFile.ts';
+import { isValidatorFile, readValidator } from '../mongoDb/readValidator.ts';
+import type { DocumentSource } from './inferShape.ts';
+import { isJsonSchema } from './isJsonSchema.ts';
+import { getNotation, hasDocumentsInLines, loadContent, type Notation } from './loadContent.ts';
+import { readDocuments } from './readDocuments.ts';
+
+/** A JSON Schema, a validator of MongoDB, a document, a list of documents, or one document a line. */
+export const readJson: Reader = (request) => readFile(request, 'json');
+
+/** A schema written in YAML, a document, or a stream of documents. */
+export const readYaml: Reader = (request) => readFile(request, 'yaml');
+
+const readFile = async (request: ReadRequest, notation: Notation): Promise<ReadResult> => {
+  const { file, combined = [] } = request;
+  const sources: DocumentSource[] = [];
+  const results: ReadResult[] = [];
+  for (const each of [file, ...combined]) {
+    const source = await openSource(request, each, getNotation(each, notation));
+    const earlier = [...request.earlier, ...results.map(({ parts }) => parts)];
+    const result = await readAsSchema({ ...request, file: each, earlier }, source.content);
+    if (result) results.push({ ...result, content: 'schema' });
+    else sources.push(source);
+  }
+  if (sources.length > 0) results.push(await readDocuments(request, sources));
+
+  return results.reduce(joinResults);
+};
+
+const openSource = async (request: ReadRequest, file: SourceFile, notation: Notation): Promise<DocumentSource> => {
+  const { target, options, report } = request;
+  if (notation === 'json' && (options.ndjson || (await hasDocumentsInLines(file)))) return { file };
+
+  report(getText(target, notation === 'yaml' ? 'YAML_RE_LOG___START_PARSING_YAML' : 'JSON_RE_LOG___START_PARSING_JSON'));
+  try {
+    return { file, content: await loadContent(target, file, notation) };
+  } catch (error) {
+    if (!isReadFailure(error) || file === request.file) throw error;
+    throw Object.assign(error, { place: { ...error.place, file: file.name } });
+  }
+};
+
+const readAsSchema = async (request: ReadRequest, content: unknown): Promise<ReadResult | undefined> => {
+  if (isValidatorFile(content)) return readValidator(request, content);
+  if (!isJsonSchema(content)) return undefined;
+
+  return (await import('./readSchemaFile.ts')).readSchemaFile(request, content);
+};
+
+/** Only documents can be combined. A schema among them stays an entity of its own. */
+const joinResults = (first: ReadResult, second: ReadResult): ReadResult => {
+  const join = <Item>(one: readonly Item[] = [], other: readonly Item[] = []): readonly Item[] => [...one, ...other];
+
+  return {
+    ...second,
+    parts: {
+      collections: join(first.parts.collections, second.parts.collections),
+      definitions: join(first.parts.definitions, second.parts.definitions),
+      relationships: join(first.parts.relationships, second.parts.relationships),
+    },
+    warnings: join(first.warnings, second.warnings),
+    reducedChoices: join(first.reducedChoices, second.reducedChoices),
+  };
+};

@@ -1,0 +1,91 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { isRecord, omit, ownValue, pick } from '../../model/objects.ts';
+import { getIndex } from '../../modelling/entities/indexes.ts';
+import { getEmptyCollection } from '../../modelling/items/newEntities.ts';
+import { type EntityDraft, type Values, withValues } from '../drafts/draft.ts';
+import { findByNames, locateFields, withIds } from '../drafts/locate.ts';
+import type { ReadWarning } from '../importing/reader.ts';
+
+/** An index as MongoDB tells it. */
+export interface IndexRecord extends Values {
+  /** By the dotted path of a field: a direction, or the kind of index. */
+  readonly key: Values;
+}
+
+interface Indexing {
+  readonly target: TargetConfigs;
+  readonly indexes: readonly IndexRecord[];
+  readonly warn: (warning: ReadWarning) => void;
+}
+
+/** The entity with its indexes, whose keys name its fields by id. */
+export const withIndexes = (draft: EntityDraft, { target, indexes, warn }: Indexing): EntityDraft => {
+  const entity = { ...draft, fields: withIds(draft.fields) };
+  const fields = locateFields(entity);
+
+  const rows = indexes.flatMap((record) => {
+    const index = convertWildcardIndex(record);
+    const name = String(index['name'] ?? Object.entries(record.key).flat().join('_'));
+    const key = Object.entries(index.key).map(([path, kind]) => ({
+      keyId: findByNames(fields, path.split('.'))?.id,
+      type: ownValue(keyTypes, String(kind)) ?? 'ascending',
+    }));
+    if (target.target.link === 'MONGODB' && key.every(({ keyId }) => keyId)) {
+      const texts = Object.entries(pick(index, ['partialFilterExpression', 'weights'])).map(
+        ([keyword, value]) => [keyword, JSON.stringify(value)] as const,
+      );
+      const preset = getIndex({ target, entity: getEmptyCollection() });
+      return [{ ...preset, ...pick(index, options), ...Object.fromEntries(texts), name, key }];
+    }
+
+    warn({ message: getText(target, 'READING___INDEX_LEFT_OUT', { name }), skipped: 'index' });
+    return [];
+  });
+  return rows.length > 0 ? withValues(entity, { indexes: rows }) : entity;
+};
+
+/** An index over "$**" with the fields that it covers as its key. Any other stays as it is. */
+export const convertWildcardIndex = (index: IndexRecord): IndexRecord => {
+  const paths = Object.keys(index.key);
+  if (!paths.some((path) => path.endsWith('$**'))) return index;
+  if (!paths.every((path) => path === '$**')) {
+    return { ...index, wildcard: true, wildcardOnAllFields: false, key: Object.fromEntries(flatten(index.key)) };
+  }
+
+  const projection = isRecord(index['wildcardProjection']) ? index['wildcardProjection'] : {};
+  return {
+    ...omit(index, ['wildcardProjection']),
+    wildcard: true,
+    wildcardOnAllFields: Object.keys(projection).length === 0,
+    key: Object.fromEntries(flatten(projection)),
+  };
+};
+
+const flatten = (projection: Values, above = ''): readonly (readonly [string, number])[] =>
+  Object.entries(projection).flatMap(([path, value]) => {
+    if (isRecord(value)) return flatten(value, `${above}${path}.`);
+    return value ? [[above + path.replace(/\.?\$\*\*$/, ''), Number(value)] as const] : [];
+  });
+
+const keyTypes = {
+  '-1': 'descending',
+  desc: 'descending',
+  hashed: 'hashed',
+  text: 'text',
+  '2dsphere': '2DSphere',
+  '2d': '2D',
+  geoHaystack: 'geoHaystack',
+};
+
+const options = [
+  'unique',
+  'sparse',
+  'hidden',
+  'background',
+  'expireAfterSeconds',
+  'default_language',
+  'language_override',
+  'wildcard',
+  'wildcardOnAllFields',
+];

@@ -1,0 +1,152 @@
+import { fromExtendedJson } from '../../common/bson/extendedJson.ts';
+import { getNewGuid } from '../../model/ids.ts';
+import { isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
+import { readExtendedJson } from '../documents/typedValues.ts';
+import { buildParts } from '../drafts/buildParts.ts';
+import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
+import type { ValueKind } from '../drafts/valueKinds.ts';
+import type { ReadRequest, ReadResult, ReadWarning } from '../importing/reader.ts';
+import { getNameWithoutExtension } from '../importing/sourceFile.ts';
+import { type IndexRecord, withIndexes } from './indexes.ts';
+
+/** A `$jsonSchema` by itself, in the options of a collection, or in the description that a dump holds of one. */
+export const isValidatorFile = (content: unknown): content is Values =>
+  isRecord(content) && findSchema(content) !== undefined;
+
+export const readValidator = (request: ReadRequest, given: Values): ReadResult => {
+  const { target, file } = request;
+  const content = withPlainNumbers(given) as Values;
+  const schema = findSchema(content) ?? {};
+  const { validationLevel, validationAction } = isRecord(content['options']) ? content['options'] : content;
+  const name = textOf(content['collectionName'] ?? content['name'] ?? schema['title']);
+  const entity = {
+    id: getNewGuid(),
+    name: name ?? getNameWithoutExtension(file.name),
+    fields: draftMembers(schema).map((field) => (field.name === '_id' ? withValues(field, { primaryKey: true }) : field)),
+    values: {
+      ...pick(schema, ['description']),
+      ...(typeof schema['additionalProperties'] === 'boolean' && pick(schema, ['additionalProperties'])),
+      ...readEncryption(schema['encryptMetadata'], 'encryptMetadata', 'encryptMetadataOptions'),
+      ...(typeof validationLevel === 'string' && { validationLevel: capitalize(validationLevel) }),
+      ...(typeof validationAction === 'string' && { validationAction: capitalize(validationAction) }),
+    },
+  };
+
+  const warnings: ReadWarning[] = [];
+  const indexes = listOf(content['indexes']).filter(
+    (index): index is IndexRecord => isRecord(index['key']) && index['name'] !== '_id_',
+  );
+  const indexed = withIndexes(entity, { target, indexes, warn: (warning) => warnings.push(warning) });
+  return buildParts(request, { entities: [indexed] }, warnings);
+};
+
+const findSchema = (content: Values): Values | undefined => {
+  const { options, validator, $jsonSchema, bsonType, properties } = content;
+  if (isRecord($jsonSchema)) return $jsonSchema;
+  if (bsonType === 'object' && isRecord(properties) && !('$schema' in content)) return content;
+
+  const holder = validator ?? options;
+  return isRecord(holder) ? findSchema(holder) : undefined;
+};
+
+/** A dump writes each number as an object that tells its type. */
+const withPlainNumbers = (value: unknown): unknown => {
+  if (Array.isArray(value)) return value.map(withPlainNumbers);
+  if (!isRecord(value)) return value;
+
+  const { sample } = readExtendedJson(value) ?? {};
+  if (typeof sample === 'number') return sample;
+  return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, withPlainNumbers(member)]));
+};
+
+const draftMembers = (schema: Values): readonly FieldDraft[] => {
+  const required: readonly unknown[] = Array.isArray(schema['required']) ? schema['required'] : [];
+  const draftAll = (members: unknown, valuesOf: (name: string) => Values): readonly FieldDraft[] =>
+    Object.entries(isRecord(members) ? members : {}).map(([name, member]) =>
+      withValues({ ...draftSchema(isRecord(member) ? member : {}), name }, valuesOf(name)),
+    );
+  const choices = (['allOf', 'anyOf', 'oneOf', 'not'] as const)
+    .filter((choice) => listOf(schema[choice]).length > 0)
+    .map((choice): FieldDraft => ({ kind: 'choice', choice, children: listOf(schema[choice]).map(draftSchema) }));
+
+  return [
+    ...draftAll(schema['properties'], (name) => ({ required: required.includes(name) })),
+    ...draftAll(schema['patternProperties'], () => ({ isPatternField: true })),
+    ...draftAll(isRecord(schema['additionalProperties']) && { '^.*$': schema['additionalProperties'] }, () => ({
+      isPatternField: true,
+    })),
+    ...choices,
+  ];
+};
+
+const draftSchema = (schema: Values): FieldDraft => {
+  const { encrypt, encryptMetadata } = schema;
+  const described = isRecord(encrypt) ? pick(encrypt, ['bsonType']) : schema;
+  const own = Object.entries(omit(described, structural)).filter(
+    ([keyword, value]) => !keyword.startsWith('additional') || typeof value === 'boolean',
+  );
+  const values = {
+    ...Object.fromEntries(own),
+    ...readEncryption(encrypt ?? encryptMetadata, 'encrypt', 'encryptionOptions'),
+  };
+
+  const drafts = getKinds(described).map((kind): FieldDraft => {
+    if (kind === 'document') return { kind, values, children: draftMembers(described) };
+    if (kind !== 'array') return { kind, values };
+    return { kind, values, children: listOf([schema['items'], schema['additionalItems']].flat()).map(draftSchema) };
+  });
+  const [only] = drafts;
+  return only && drafts.length === 1 ? only : { kind: 'multiple', values, children: drafts };
+};
+
+const structural = ['type', 'bsonType', 'properties', 'required', 'name', 'code', 'id', 'encrypt'];
+
+const getKinds = (schema: Values): readonly ValueKind[] => {
+  const named = [schema['bsonType'] ?? schema['type']].flat().flatMap((type) => ownValue(kinds, String(type)) ?? []);
+  if (named.length > 0) return named;
+  if ('items' in schema) return ['array'];
+  if (['properties', 'patternProperties', 'required', 'oneOf', 'anyOf', 'allOf'].some((key) => key in schema)) {
+    return ['document'];
+  }
+  return [[schema['enum']].flat().some((value) => typeof value === 'number') ? 'double' : 'any'];
+};
+
+const readEncryption = (encryption: unknown, flag: string, optionsKeyword: string): Values => {
+  if (!isRecord(encryption)) return {};
+
+  const { keyId, algorithm } = encryption;
+  const keys = [fromExtendedJson(keyId) ?? []].flat().map((key) => toKeyText(key));
+  const options = { ...(keys.length > 0 && { keyId: keys.join(', ') }), ...(algorithm !== undefined && { algorithm }) };
+  return { [flag]: true, ...(Object.keys(options).length > 0 && { [optionsKeyword]: { id: getNewGuid(), ...options } }) };
+};
+
+/** A key is a UUID, or a pointer to the field that holds its name. */
+const toKeyText = (key: unknown): string => String(isRecord(key) ? (key['$uuid'] ?? key) : key);
+
+const listOf = (value: unknown): readonly Values[] => [value].flat().filter(isRecord);
+
+const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
+
+const kinds: Readonly<Record<string, ValueKind>> = {
+  object: 'document',
+  array: 'array',
+  string: 'string',
+  bool: 'boolean',
+  boolean: 'boolean',
+  null: 'null',
+  int: 'int32',
+  long: 'int64',
+  double: 'double',
+  number: 'double',
+  decimal: 'decimal',
+  date: 'dateTime',
+  timestamp: 'timestamp',
+  objectId: 'objectId',
+  binData: 'binary',
+  regex: 'regex',
+  javascript: 'code',
+  javascriptWithScope: 'codeWithScope',
+  symbol: 'symbol',
+  minKey: 'minKey',
+  maxKey: 'maxKey',
+};

@@ -1,0 +1,146 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import { isRecord, ownValue } from '../../model/objects.ts';
+import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
+import { isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
+import type { ReadWarning } from '../importing/reader.ts';
+import { memberOf, toData, type Value } from './evaluate.ts';
+
+export interface Drafting {
+  readonly target: TargetConfigs;
+  /** A reference to the definition of a schema that stands inside of another. */
+  readonly refer: (schema: Value, name: string) => FieldDraft;
+  readonly warn: (at: Value, warning: ReadWarning) => void;
+  /** By the id of a field: what its options say about more than the field itself. */
+  readonly marks: Map<Id, Marks>;
+  /** How many fields may still be made. A few lines of constants that name each other could describe billions. */
+  readonly budget: { fields: number };
+}
+
+export interface Marks {
+  readonly at: Value;
+  /** The name of the model that it points to. */
+  readonly ref?: string;
+  readonly index?: Values;
+}
+
+export const isSchema = (value: Value | undefined): value is Value & { readonly is: 'call' } =>
+  value?.is === 'call' && value.callee === 'Schema';
+
+/** The fields of what is given to `new Schema` or to `add`. */
+export const draftPaths = (drafting: Drafting, definition: Value): readonly FieldDraft[] => {
+  if (definition.is === 'list') return definition.items.flatMap((item) => draftPaths(drafting, item));
+
+  const unread = definition.is === 'record' && drafting.budget.fields > 0 ? definition.unread : [definition];
+  for (const value of unread) warnOfUnread(drafting, value, 'group of fields');
+  if (definition.is !== 'record' || drafting.budget.fields <= 0) return [];
+
+  return [...definition.members]
+    .filter(([, value]) => toData(value, 0) !== false)
+    .map(([name, value]) => ({ ...draftPath(drafting, value, name), name }));
+};
+
+export const warnOfUnread = ({ target, warn }: Drafting, value: Value, skipped: string): void =>
+  warn(value, { message: getText(target, 'READING_MONGOOSE___UNREADABLE', { code: quote(value) }), skipped });
+
+const quote = ({ module, node }: Value): string =>
+  module.text.slice(node.start, Math.min(node.end, node.start + 80)).replace(/\s+/g, ' ');
+
+const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft => {
+  drafting.budget.fields -= 1;
+  const type = memberOf(value, 'type');
+  // In `{ type: { type: String } }`, "type" is the name of a field.
+  if (!type || memberOf(type, 'type')) return draftType(drafting, value, name);
+
+  const id = getNewGuid();
+  const draft = draftType(drafting, type, name);
+  const options = toData(value, 3) as Values;
+  const ref = memberOf(value, 'ref');
+  drafting.marks.set(id, { at: value, ref: getModelName(ref), index: getIndex(options) });
+
+  const of = type.is === 'name' && type.name === 'Map' ? memberOf(value, 'of') : undefined;
+  const children = of && [withValues({ ...draftPath(drafting, of, name), name: '^.+$' }, { isPatternField: true })];
+  const isNow = /^Date\.now\b/.test(quote(memberOf(value, 'default') ?? value));
+  return withValues({ ...draft, id, ...(children && { children }) }, { ...readOptions(draft, options), ...(isNow && { now: true }) });
+};
+
+const draftType = (drafting: Drafting, value: Value, name: string): FieldDraft => {
+  if (isSchema(value)) return drafting.refer(value, name);
+  if (value.is === 'record') return { kind: 'document', children: draftPaths(drafting, value) };
+  if (value.is === 'list') {
+    const isMixed = (item: Value): boolean => getTypeName(memberOf(item, 'type') ?? item) === 'mixed';
+    const items = drafting.budget.fields > 0 ? value.items.filter((item) => !isMixed(item)) : [];
+    return { kind: 'array', children: items.map((item) => draftPath(drafting, item, name)) };
+  }
+
+  const kind = ownValue(kinds, getTypeName(value));
+  if (kind) return { kind };
+
+  const message = getText(drafting.target, 'READING_MONGOOSE___UNKNOWN_TYPE', { name, code: quote(value) });
+  drafting.warn(value, { message, skipped: 'type' });
+  return { kind: 'any' };
+};
+
+const getTypeName = (value: Value): string => (value.is === 'name' ? value.name : String(toData(value, 0))).toLowerCase();
+
+const getModelName = (ref: Value | undefined): string | undefined => {
+  const name = toData(ref?.is === 'call' && ref.callee === 'model' ? ref.parameters[0] : ref);
+
+  return typeof name === 'string' ? name : undefined;
+};
+
+const getIndex = ({ index, unique, sparse, expires }: Values): Values | undefined => {
+  const given = Object.entries({ unique, sparse }).filter(([, value]) => withoutMessage(value) === true);
+  if (!index && given.length === 0 && expires === undefined) return undefined;
+
+  return {
+    ...Object.fromEntries(given),
+    ...(isRecord(index) && index),
+    ...(typeof expires === 'number' && { expireAfterSeconds: expires }),
+    kind: typeof index === 'string' ? index : 1,
+  };
+};
+
+const readOptions = ({ kind }: FieldDraft, options: Values): Values => {
+  const numberOf = (...names: readonly string[]): number | undefined =>
+    names.map((name) => Number(withoutMessage(options[name]) ?? Number.NaN)).find(Number.isFinite);
+  const listed = isRecord(options['enum']) ? (options['enum']['values'] ?? Object.values(options['enum'])) : options['enum'];
+  const preset = typeof options['default'] === 'object' ? undefined : options['default'];
+
+  return {
+    required: withoutMessage(options['required']) === true || typeof options['required'] === 'string',
+    description: options['description'],
+    default: isNumberKind(kind) ? numberOf('default') : kind === 'boolean' && preset !== undefined ? String(preset) === 'true' : preset,
+    enum: Array.isArray(listed) ? listed.filter((item) => item != null) : undefined,
+    pattern: withoutMessage(options['match']),
+    minimum: numberOf('min'),
+    maximum: numberOf('max'),
+    minLength: numberOf('minlength', 'minLength'),
+    maxLength: numberOf('maxlength', 'maxLength'),
+  };
+};
+
+/** A limit may come with the message for those who break it: `min: [1, "Too few"]`. */
+const withoutMessage = (option: unknown): unknown => (Array.isArray(option) ? option[0] : option);
+
+const kinds: Readonly<Record<string, ValueKind>> = {
+  string: 'string',
+  number: 'double',
+  double: 'double',
+  int32: 'int32',
+  bigint: 'int64',
+  long: 'int64',
+  decimal128: 'decimal',
+  boolean: 'boolean',
+  bool: 'boolean',
+  date: 'dateTime',
+  buffer: 'binary',
+  uuid: 'uuid',
+  objectid: 'objectId',
+  oid: 'objectId',
+  array: 'array',
+  mixed: 'document',
+  object: 'document',
+  map: 'document',
+};

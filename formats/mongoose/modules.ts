@@ -1,0 +1,80 @@
+import { type AnyNode, parse, type Program } from 'acorn';
+import { getText } from '../../config/texts/getText.ts';
+import type { ReadRequest } from '../importing/reader.ts';
+import { createReadFailure, getPlaceAt, isReadFailure } from '../importing/readFailure.ts';
+import type { SourceFile } from '../importing/sourceFile.ts';
+
+/** A JavaScript file as its syntax tree. It is a stranger's program, and is never run. */
+export interface Module {
+  readonly file: SourceFile;
+  readonly text: string;
+  /** All nodes, in the order of the text. */
+  readonly nodes: readonly AnyNode[];
+  /** The files beside it that it requires or imports, by the name that it gives them. */
+  readonly neighbours: Map<string, Module>;
+}
+
+export const loadModule = async (request: ReadRequest): Promise<Module> => {
+  const first = await parseModule(request, request.file);
+  const modules = new Map([[request.file.path, first]]);
+  // The loop also reaches the modules that it adds.
+  for (const module of modules.values()) {
+    for (const name of module.nodes.flatMap((node) => getRequiredName(node) ?? [])) {
+      const neighbour = name.startsWith('.') && modules.size < 200 && (await findNeighbour(module, name));
+      if (!neighbour) continue;
+
+      const parsed = modules.get(neighbour.path) ?? (await orNothing(parseModule(request, neighbour)));
+      if (!parsed) continue;
+      modules.set(neighbour.path, parsed);
+      module.neighbours.set(name, parsed);
+    }
+  }
+  return first;
+};
+
+/** The name in `require("…")` or `import … from "…"`. */
+export const getRequiredName = (node: AnyNode): string | undefined => {
+  const isRequire = node.type === 'CallExpression' && node.callee.type === 'Identifier' && node.callee.name === 'require';
+  const source = isRequire ? node.arguments[0] : node.type === 'ImportDeclaration' ? node.source : undefined;
+
+  return source?.type === 'Literal' ? String(source.value) : undefined;
+};
+
+const findNeighbour = async ({ file }: Module, name: string): Promise<SourceFile | undefined> =>
+  /\.[cm]?js$/.test(name)
+    ? orNothing(file.open(name))
+    : ((await orNothing(file.open(`${name}.js`))) ?? orNothing(file.open(`${name}/index.js`)));
+
+/** What a schema takes from a file that can't be read is reported where it is used. */
+const orNothing = <Value>(reading: Promise<Value>): Promise<Value | undefined> =>
+  reading.catch((error: unknown) => (isReadFailure(error) ? undefined : Promise.reject(error)));
+
+const parseModule = async ({ target }: ReadRequest, file: SourceFile): Promise<Module> => {
+  const text = await file.readText();
+  let program: Program;
+  try {
+    program = parse(text, {
+      ecmaVersion: 'latest',
+      allowImportExportEverywhere: true,
+      allowAwaitOutsideFunction: true,
+      allowReturnOutsideFunction: true,
+    });
+  } catch (error) {
+    const { message, pos = 0 } = error as Error & { readonly pos?: number };
+    const fault = message.replace(/ \(\d+:\d+\)$/, '');
+    throw createReadFailure(`${getText(target, 'MODAL_WINDOW___INVALID_MONGOOSE_SCHEMA')}: ${fault}`, {
+      title: getText(target, 'MODAL_WINDOW___ERROR_READING_MONGOOSE_SCHEMA'),
+      place: getPlaceAt(text, pos),
+    });
+  }
+  return { file, text, nodes: listNodes(program), neighbours: new Map() };
+};
+
+const listNodes = (program: Program): readonly AnyNode[] => {
+  const nodes: AnyNode[] = [program];
+  for (const node of nodes) for (const below of Object.values(node).flat()) if (isNode(below)) nodes.push(below);
+
+  return nodes.toSorted((left, right) => left.start - right.start);
+};
+
+const isNode = (value: unknown): value is AnyNode => typeof value === 'object' && value !== null && 'start' in value;

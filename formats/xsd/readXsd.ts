@@ -1,0 +1,124 @@
+import { checkFeature } from '../../config/features/features.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
+import { buildParts } from '../drafts/buildParts.ts';
+import type { EntityDraft, FieldDraft } from '../drafts/draft.ts';
+import { isNormalizing } from '../drafts/finishParts.ts';
+import type { Reader, ReadRequest } from '../importing/reader.ts';
+import { type Constraints, readConstraints } from './constraints.ts';
+import { draftComplexType, draftDeclaration, type Drafting, findComplexType } from './members.ts';
+import { createRelationships } from './relationships.ts';
+import { getDescription, loadSchemaSet, type SchemaSet } from './schemaSet.ts';
+import type { XmlNode } from './xmlTree.ts';
+
+/**
+ * Global elements with a complex type become entities, and so do those that keys select. All other global
+ * declarations become model definitions. An entity has the members of its base types and groups itself, since keys
+ * lie among them; a definition refers to theirs.
+ */
+export const readXsd: Reader = async (request) => {
+  const schemas = await loadSchemaSet(request);
+  const asDefinitions = request.options.destination === 'model_definition';
+  const constraints = asDefinitions ? { keys: [], foreignKeys: [] } : readConstraints(schemas);
+  const entities = new Map((asDefinitions ? [] : findEntities(schemas, constraints)).map((node) => [node, getNewGuid()]));
+  const { drafting, define, draftDefinitions } = startDrafting(request, schemas, entities);
+
+  schemas.declarations.filter((node) => !entities.has(node)).forEach(define);
+  const drafts = [...entities].map(([element, id]) => [element, draftEntity(drafting, element, id)] as const);
+  const kept = new Map(drafts.filter(([element, entity]) => !isMereWrapper(drafting, element, entity)));
+  const joined = createRelationships(drafting, kept, constraints);
+  const definitions = draftDefinitions();
+
+  const result = buildParts(request, { ...joined, definitions }, schemas.warnings);
+  const { collections = [] } = result.parts;
+  if (!checkFeature(request.target, 'nestedCollections')) return result;
+
+  const parents = new Map([...entities].map(([element, id]) => [id, findHead(drafting, element)]));
+  const children = Map.groupBy(parents.keys(), (id) => parents.get(id));
+  const nested = collections.map((entity) => {
+    const [parentCollection, childCollection] = [parents.get(entity.id), children.get(entity.id)];
+    return {
+      ...entity,
+      ...(parentCollection && { parentCollection, parentCollections: [parentCollection] }),
+      ...(childCollection && { childCollection }),
+    };
+  });
+  return { ...result, parts: { ...result.parts, collections: nested } };
+};
+
+const findHead = ({ schemas, entities }: Drafting, element: XmlNode): Id | undefined => {
+  const head = schemas.find('element', element.attributes['substitutionGroup'] ?? '', element);
+
+  return head && entities.get(head);
+};
+
+const findEntities = (schemas: SchemaSet, { keys, foreignKeys }: Constraints): readonly XmlNode[] => {
+  const selections = [...keys.filter((key) => key.isPrimary), ...foreignKeys.flatMap((key) => [key.parent, key.child])];
+  const elements = new Set([
+    ...schemas.declarations.filter(({ name }) => name === 'element'),
+    ...selections.flatMap((selection) => selection?.element ?? []),
+  ]);
+
+  return [...elements].filter((element) => findComplexType(schemas, element));
+};
+
+const startDrafting = ({ target, options }: ReadRequest, schemas: SchemaSet, entities: ReadonlyMap<XmlNode, Id>) => {
+  const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: [] });
+  const defined = new Map<XmlNode, { readonly id: Id; readonly name: string }>();
+  const define = (node: XmlNode): FieldDraft => {
+    const definition = defined.get(node) ?? { id: getNewGuid(), name: makeUnique(node.attributes['name'] ?? '') };
+    defined.set(node, definition);
+    return { kind: 'reference', definition };
+  };
+  const refer = (node: XmlNode): FieldDraft => {
+    const id = entities.get(node);
+    // Normalization takes it from here, and leaves no reference behind.
+    if (id && isNormalizing(options)) return { kind: 'reference', definition: { id, name: '' } };
+
+    const type = id ? findComplexType(schemas, node) : undefined;
+    return define(type?.attributes['name'] ? type : node);
+  };
+  const drafting: Drafting = {
+    target,
+    schemas,
+    entities,
+    refer,
+    isNormalizing: isNormalizing(options),
+    simpleTypes: new Map(),
+    origins: new Map(),
+  };
+
+  const draftDefinitions = (): readonly FieldDraft[] => {
+    const drafts: FieldDraft[] = [];
+    // The loop also reaches the definitions that it asks for.
+    for (const [node, definition] of defined) drafts.push({ ...draftDeclaration(drafting, node), ...definition });
+    return drafts;
+  };
+  return { drafting, define, draftDefinitions };
+};
+
+const draftEntity = (drafting: Drafting, element: XmlNode, id: Id): EntityDraft => {
+  const type = findComplexType(drafting.schemas, element) ?? element;
+  const { children = [], values } = draftComplexType({ ...drafting, inlined: new Set([type]) }, type);
+  const description = getDescription(element);
+
+  return {
+    id,
+    name: element.attributes['name'] ?? '',
+    fields: children,
+    values: { ...values, ...(description && { description }) },
+  };
+};
+
+/** Schemas of databases put their tables into one root, which says nothing but that they are there. */
+const isMereWrapper = ({ origins, entities, schemas }: Drafting, element: XmlNode, { fields }: EntityDraft): boolean => {
+  const isTable = ({ id = '', name, children = [] }: FieldDraft): boolean => {
+    const declaration = origins.get(id)?.declaration;
+    return name === undefined ? children.every(isTable) : declaration !== undefined && entities.has(declaration);
+  };
+  const hasConstraints = element.children.some(({ name }) => ['key', 'keyref', 'unique'].includes(name));
+  const isUsed = (): boolean =>
+    schemas.nodes.some((node) => node.attributes['ref'] && schemas.find('element', node.attributes['ref'], node) === element);
+
+  return hasConstraints && schemas.declarations.includes(element) && fields.every(isTable) && !isUsed();
+};

@@ -1,0 +1,123 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { ReadRequest, ReadWarning } from '../importing/reader.ts';
+import { createReadFailure, getPlaceAt, isReadFailure } from '../importing/readFailure.ts';
+import type { SourceFile } from '../importing/sourceFile.ts';
+import { childOf, childrenOf, descendantsOf, parseXml, splitName, type XmlNode } from './xmlTree.ts';
+
+/** A schema with all that it includes and imports. It names types before it tells them, so all are known first. */
+export interface SchemaSet {
+  /** The global declarations of all files. */
+  readonly declarations: readonly XmlNode[];
+  readonly nodes: readonly XmlNode[];
+  /** What a name that stands in a node means. Nothing for the types of XML Schema itself. */
+  readonly find: (category: Category, name: string, at: XmlNode) => XmlNode | undefined;
+  /** The same warning at the same node is given once, however often a type is used. */
+  readonly warn: (at: XmlNode, warning: ReadWarning) => void;
+  readonly warnings: readonly ReadWarning[];
+}
+
+export type Category = 'element' | 'attribute' | 'type' | 'group' | 'attributeGroup';
+
+interface Schema {
+  readonly file: SourceFile;
+  readonly text: string;
+  readonly root: XmlNode;
+}
+
+export const loadSchemaSet = async (request: ReadRequest): Promise<SchemaSet> => {
+  const { target, file } = request;
+  const first = await loadSchema(request, file);
+  const schemas = new Map([[file.path, first]]);
+  const schemaOfNode = new Map<XmlNode, Schema>();
+  const warnings: ReadWarning[] = [];
+  const given = new Set<string>();
+  const warn: SchemaSet['warn'] = (at, warning) => {
+    const schema = schemaOfNode.get(at) ?? first;
+    const key = `${schema.file.path} ${at.offset} ${warning.message}`;
+    if (given.has(key)) return;
+
+    given.add(key);
+    const place = { ...getPlaceAt(schema.text, at.offset), ...(schema !== first && { file: schema.file.name }) };
+    warnings.push({ ...warning, place });
+  };
+
+  // The loop also reaches the schemas that it adds.
+  for (const schema of schemas.values()) {
+    for (const node of descendantsOf(schema.root)) schemaOfNode.set(node, schema);
+    for (const node of schema.root.children.filter(({ name }) => inclusions.has(name))) {
+      const { schemaLocation: location } = node.attributes;
+      try {
+        const other = location ? await schema.file.open(location) : schema.file;
+        if (!schemas.has(other.path)) schemas.set(other.path, await loadSchema(request, other));
+      } catch (error) {
+        if (!isReadFailure(error)) throw error;
+        const values = { location: location ?? '', reason: error.message };
+        warn(node, { message: getText(target, 'READING_XSD___FILE_LEFT_OUT', values), skipped: 'schema' });
+      }
+    }
+  }
+
+  const nodes = [...schemaOfNode.keys()];
+  for (const node of nodes.filter(isWithoutCounterpart)) {
+    warn(node, { message: getText(target, 'READING_XSD___NOT_READ', { name: node.name }), skipped: 'declaration' });
+  }
+  return { ...indexDeclarations([...schemas.values()].map(({ root }) => root)), nodes, warn, warnings };
+};
+
+/** The text of a node's annotations, without the indentation that it has in the file. */
+export const getDescription = (node: XmlNode | undefined): string | undefined => {
+  const all = childrenOf(childOf(node, 'annotation'), 'documentation');
+  const described = all.filter(({ attributes }) => attributes['source'] === 'description');
+  const lines = (described.length > 0 ? described : all).flatMap(({ text }) => text.trim().split('\n'));
+
+  return lines.map((line) => line.trim()).join('\n') || undefined;
+};
+
+const inclusions: ReadonlySet<string> = new Set(['include', 'import', 'redefine', 'override']);
+
+const isWithoutCounterpart = ({ name, namespace }: XmlNode): boolean =>
+  isOfXmlSchema(namespace) && ['redefine', 'override', 'notation', 'assert', 'assertion', 'alternative'].includes(name);
+
+/** Drafts of the standard had other years in their address. */
+const isOfXmlSchema = (namespace = ''): boolean => /^http:\/\/www\.w3\.org\/[\d/]+XMLSchema$/.test(namespace);
+
+const loadSchema = async ({ target }: ReadRequest, file: SourceFile): Promise<Schema> => {
+  const title = getText(target, 'MODAL_WINDOW___ERROR_READING_XSD_FILE');
+  const text = (await file.readText()).replaceAll('\r\n', '\n');
+  if (text.trim() === '') throw createReadFailure(getText(target, 'READING___EMPTY_FILE'), { title });
+
+  const root = parseXml(text);
+  if ('fault' in root) throw createReadFailure(root.fault, { title, place: root.place });
+  if (root.name === 'schema') return { file, text, root };
+
+  const message = getText(target, 'READING_XSD___NOT_A_SCHEMA', { name: root.name });
+  throw createReadFailure(message, { title, place: getPlaceAt(text, root.offset) });
+};
+
+const indexDeclarations = (roots: readonly XmlNode[]): Pick<SchemaSet, 'declarations' | 'find'> => {
+  const byName = new Map<string, XmlNode>();
+  // A schema without a namespace takes that of whoever includes it, and many files are careless about theirs.
+  const byLocalName = new Map<string, XmlNode>();
+  for (const { attributes, children } of roots) {
+    for (const node of children) {
+      const category = node.name.endsWith('Type') ? 'type' : node.name;
+      const local = `${category} ${node.attributes['name']}`;
+      const qualified = `${local} ${attributes['targetNamespace'] ?? ''}`;
+      if (!node.attributes['name'] || category === 'notation' || byName.has(qualified)) continue;
+
+      byName.set(qualified, node);
+      if (!byLocalName.has(local)) byLocalName.set(local, node);
+    }
+  }
+
+  return {
+    declarations: [...byName.values()],
+    find: (category, name, at) => {
+      const { prefix, local } = splitName(name);
+      const namespace = at.scope.get(prefix) ?? '';
+      const isBuiltIn = category === 'type' && isOfXmlSchema(namespace) && prefix !== '';
+      const exact = byName.get(`${category} ${local} ${namespace}`);
+      return exact ?? (isBuiltIn ? undefined : byLocalName.get(`${category} ${local}`));
+    },
+  };
+};

@@ -1,0 +1,114 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { isExpression } from '../../config/values/checks/expressions.ts';
+import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
+import { isNumberKind } from '../drafts/valueKinds.ts';
+import { builtInTypes } from './builtInTypes.ts';
+import type { SchemaSet } from './schemaSet.ts';
+import { childOf, childrenOf, splitName, type XmlNode } from './xmlTree.ts';
+
+export interface Typing {
+  readonly target: TargetConfigs;
+  readonly schemas: SchemaSet;
+  /** The types that were worked out. One that is being worked out stands here as a text, so none contains itself. */
+  readonly simpleTypes: Map<XmlNode, FieldDraft>;
+}
+
+/** A simple type with the facets of all that it derives from. */
+export const draftSimpleType = (typing: Typing, node: XmlNode): FieldDraft => {
+  const known = typing.simpleTypes.get(node);
+  if (known) return known;
+
+  typing.simpleTypes.set(node, { kind: 'string' });
+  const draft = derive(typing, childOf(childOf(node, 'simpleContent') ?? node, ...derivations));
+  typing.simpleTypes.set(node, draft);
+  return draft;
+};
+
+/** The value that the name of a type stands for. An unknown one is a text, and is reported. */
+export const draftNamedValue = (typing: Typing, name: string, at: XmlNode): FieldDraft => {
+  const declared = typing.schemas.find('type', name, at);
+  const draft = declared ? draftSimpleType(typing, declared) : builtInTypes.get(splitName(name).local);
+  if (!draft) warnOfUnknownName(typing, name, at);
+
+  return draft ?? { kind: 'string' };
+};
+
+export const warnOfUnknownName = ({ target, schemas }: Typing, name: string, at: XmlNode): void =>
+  schemas.warn(at, { message: getText(target, 'READING_XSD___UNKNOWN_NAME', { name }), skipped: 'type' });
+
+/** A default or a value of an enumeration, which XML has as a text. */
+export const toValue = ({ kind }: FieldDraft, text: string): unknown => {
+  if (kind === 'boolean') return text === 'true' || text === '1';
+
+  return isNumberKind(kind) && Number.isFinite(Number(text)) ? Number(text) : text;
+};
+
+const derivations = ['restriction', 'extension', 'list', 'union'];
+
+const derive = (typing: Typing, node: XmlNode | undefined): FieldDraft => {
+  if (!node) return { kind: 'string' };
+
+  const { base, itemType, memberTypes } = node.attributes;
+  const names = (base ?? itemType ?? memberTypes ?? '').split(/\s+/).filter(Boolean);
+  const types = [
+    ...childrenOf(node, 'simpleType').map((type) => draftSimpleType(typing, type)),
+    ...names.map((name) => draftNamedValue(typing, name, node)),
+  ];
+  const [first = { kind: 'string' }] = types;
+  if (node.name === 'list') return { kind: 'array', children: [first] };
+
+  return node.name === 'union' ? unite(types) : withValues(first, readFacets(node, first));
+};
+
+const unite = (types: readonly FieldDraft[]): FieldDraft => {
+  const members = types.flatMap((type) => (type.kind === 'multiple' ? (type.children ?? []) : [type]));
+  const children = [...Map.groupBy(members, ({ kind }) => kind)].map(([kind, same]): FieldDraft => {
+    const lists = same.map(({ values }) => values?.['enum']);
+    if (same.length === 1) return { kind, ...same[0] };
+    return lists.every(Array.isArray) ? { kind, values: { enum: [...new Set(lists.flat())] } } : { kind };
+  });
+
+  return children.length > 1 ? { kind: 'multiple', children } : (children[0] ?? { kind: 'string' });
+};
+
+const readFacets = (restriction: XmlNode, base: FieldDraft): Values => {
+  const all = (facet: string): readonly string[] =>
+    childrenOf(restriction, facet).map(({ attributes }) => attributes['value'] ?? '');
+  const numberOf = (...facets: readonly string[]): number | undefined =>
+    facets.flatMap(all).map(Number).find(Number.isFinite);
+  const [minimum, maximum] = [numberOf('minInclusive', 'minExclusive'), numberOf('maxInclusive', 'maxExclusive')];
+  const counted = base.kind === 'array' ? 'Items' : 'Length';
+
+  const values = {
+    minimum,
+    maximum,
+    exclusiveMinimum: minimum === undefined ? undefined : all('minExclusive').length > 0,
+    exclusiveMaximum: maximum === undefined ? undefined : all('maxExclusive').length > 0,
+    [`min${counted}`]: numberOf('length', 'minLength'),
+    [`max${counted}`]: numberOf('length', 'maxLength'),
+    precision: numberOf('totalDigits'),
+    scale: numberOf('fractionDigits'),
+    pattern: toPattern(all('pattern')),
+    enum: all('enumeration').length > 0 ? all('enumeration').map((text) => toValue(base, text)) : undefined,
+  };
+  return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined));
+};
+
+/** In XML Schema a pattern covers the whole value, and has two classes for the characters of names. */
+const toPattern = (patterns: readonly string[]): string | undefined => {
+  const source = patterns
+    .join('|')
+    .replace(/\[(?:\\.|[^\]\\])*\]|\\./g, (part) =>
+      part.startsWith('[')
+        ? part.replace(/\\./g, (escape) => nameClasses[escape] ?? escape)
+        : nameClasses[part]
+          ? `[${nameClasses[part]}]`
+          : part,
+    );
+  const pattern = source.includes('|') ? `^(${source})$` : `^${source}$`;
+
+  return patterns.length === 0 ? undefined : isExpression(pattern) ? pattern : patterns.join('|');
+};
+
+const nameClasses: Readonly<Record<string, string>> = { '\\i': '_:A-Za-z', '\\c': '._:A-Za-z0-9\\-' };

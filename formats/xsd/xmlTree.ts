@@ -1,0 +1,92 @@
+import { XMLParser, XMLValidator } from 'fast-xml-parser';
+import type { Place } from '../importing/readFailure.ts';
+
+/** An element with its prefix resolved, so that nobody has to know whether a file writes "xs:", "xsd:" or nothing. */
+export interface XmlNode {
+  readonly name: string;
+  readonly namespace: string | undefined;
+  readonly attributes: Readonly<Record<string, string | undefined>>;
+  readonly children: readonly XmlNode[];
+  readonly text: string;
+  /** The namespaces of the prefixes that hold here. Names in the values of attributes need them too. */
+  readonly scope: ReadonlyMap<string, string>;
+  /** Where it begins in the text. */
+  readonly offset: number;
+}
+
+export const parseXml = (text: string): XmlNode | { readonly fault: string; readonly place: Place } => {
+  const verdict = XMLValidator.validate(text);
+  if (verdict !== true) return { fault: verdict.err.msg, place: { line: verdict.err.line, column: verdict.err.col } };
+
+  try {
+    const [root] = toNodes(parser.parse(text), new Map());
+    return root ?? { fault: 'Start tag expected.', place: {} };
+  } catch (error) {
+    // Entities that are external or that multiply, and nesting without end.
+    return { fault: (error as Error).message, place: {} };
+  }
+};
+
+export const splitName = (name: string): { readonly prefix: string; readonly local: string } => {
+  const colon = name.indexOf(':');
+
+  return { prefix: name.slice(0, Math.max(colon, 0)), local: name.slice(colon + 1) };
+};
+
+export const childrenOf = (node: XmlNode | undefined, name: string): readonly XmlNode[] =>
+  node?.children.filter((child) => child.name === name) ?? [];
+
+export const childOf = (node: XmlNode | undefined, ...names: readonly string[]): XmlNode | undefined =>
+  node?.children.find((child) => names.includes(child.name));
+
+export const descendantsOf = (node: XmlNode): readonly XmlNode[] =>
+  node.children.flatMap((child) => [child, ...descendantsOf(child)]);
+
+/** An attribute of another vocabulary, under whichever prefix the file gives it. */
+export const getForeignAttribute = ({ attributes }: XmlNode, name: string): string | undefined =>
+  Object.entries(attributes).find(([key]) => key.endsWith(`:${name}`))?.[1];
+
+const parser = new XMLParser({
+  preserveOrder: true,
+  ignoreAttributes: false,
+  attributeNamePrefix: '',
+  parseTagValue: false,
+  trimValues: false,
+  htmlEntities: true,
+  ignorePiTags: true,
+  captureMetaData: true,
+});
+
+type Parsed = Readonly<Record<string | symbol, unknown>>;
+
+const metaData = XMLParser.getMetaDataSymbol() as symbol;
+
+const toNodes = (list: readonly Parsed[], outer: ReadonlyMap<string, string>): readonly XmlNode[] =>
+  list.flatMap((parsed) => {
+    const tag = getTag(parsed);
+    if (!tag) return [];
+
+    const attributes = (parsed[':@'] ?? {}) as Readonly<Record<string, string>>;
+    const declared = Object.entries(attributes)
+      .filter(([key]) => /^xmlns(:|$)/.test(key))
+      .map(([key, namespace]) => [key.slice('xmlns:'.length), namespace] as const);
+    const scope = declared.length > 0 ? new Map([...outer, ...declared]) : outer;
+    const { prefix, local } = splitName(tag);
+    const content = parsed[tag] as readonly Parsed[];
+
+    return {
+      name: local,
+      namespace: scope.get(prefix),
+      attributes,
+      children: toNodes(content, scope),
+      text: local === 'documentation' ? getText(content) : '',
+      scope,
+      offset: (parsed[metaData] as { readonly startIndex?: number } | undefined)?.startIndex ?? 0,
+    };
+  });
+
+const getTag = (parsed: Parsed): string | undefined => Object.keys(parsed).find((key) => !/^[:#?]/.test(key));
+
+/** Documentation may hold markup. */
+const getText = (content: readonly Parsed[]): string =>
+  content.map((parsed) => parsed['#text'] ?? getText((parsed[getTag(parsed) ?? ''] ?? []) as Parsed[])).join('');
