@@ -66,5 +66,5 @@ const warnOfOverflow = ({ overflow, fields }: Variant, { target, warn, path }: D
     overflow === 'keys'
       ? getText(target, 'READING_DOCUMENTS___TOO_MANY_KEYS', { path, limit: fields?.size ?? 0 })
       : getText(target, 'READING_DOCUMENTS___TOO_DEEP', { limit: limits.depth });
-  warn({ message, skipped: 'part of an object' });
+  warn({ message, skipped: 'object part' });
 };

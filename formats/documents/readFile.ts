@@ -34,7 +34,9 @@ const openSource = async (request: ReadRequest, file: SourceFile, notation: Nota
   const { target, options, report } = request;
   if (notation === 'json' && (options.ndjson || (await hasDocumentsInLines(file)))) return { file };
 
-  report(getText(target, notation === 'yaml' ? 'YAML_RE_LOG___START_PARSING_YAML' : 'JSON_RE_LOG___START_PARSING_JSON'));
+  report(
+    getText(target, notation === 'yaml' ? 'YAML_RE_LOG___START_PARSING_YAML' : 'JSON_RE_LOG___START_PARSING_JSON'),
+  );
   try {
     return { file, content: await loadContent(target, file, notation) };
   } catch (error) {

@@ -35,13 +35,18 @@ export const buildParts = (request: ReadRequest, draft: ModelDraft, found: reado
   const definitions = buildFields(building, draft.definitions ?? []);
 
   const known = { ...model, collections: [...earlier.flatMap((parts) => parts.collections ?? []), ...collections] };
-  const exists = (path: IdPath): boolean => {
+  // A choice that the target doesn't allow is gone from the path, or has taken the field with it.
+  const toBuiltPath = (path: IdPath): readonly IdPath[] => {
     const entity = indexById(known.collections).get(path[0] ?? '');
-    return entity !== undefined && indexFields(entity).has(path.at(-1) ?? '');
+    const fields = entity && indexFields(entity);
+    const isKept = fields !== undefined && (path.length === 1 || fields.has(path.at(-1) ?? ''));
+    return isKept ? [path.filter((id, index) => index === 0 || fields.has(id))] : [];
   };
   const relationships = (draft.relationships ?? []).flatMap((ends) => {
-    const joined = joinFields({ target, model: known, ...ends });
-    if ([...ends.parentField, ...ends.childField].every(exists)) return joined;
+    const [parentField, childField] = [ends.parentField.flatMap(toBuiltPath), ends.childField.flatMap(toBuiltPath)];
+    const isWhole = parentField.length + childField.length === ends.parentField.length + ends.childField.length;
+    const joined = joinFields({ target, model: known, ...ends, ...(isWhole && { parentField, childField }) });
+    if (isWhole) return joined;
 
     const message = getText(target, 'READING___RELATIONSHIP_LEFT_OUT', { name: joined[0]?.name ?? '' });
     warnings.push({ message, skipped: 'relationship' });

@@ -20,7 +20,9 @@ export const fillField = ({ target, schemaDraft, field, values }: Filling): Fiel
   const descriptors = getConfigStructureByItemAndCategory({ target, item: field, category: 'field' });
   const declared = descriptors.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
   const { sample, ...others } = schemaDraft === 'draft-04' ? values : withExclusiveLimits(values);
-  const offered = Object.entries({ length: values['maxLength'], ...others }).filter(([key, value]) => value !== undefined && !(key.startsWith('exclusive') && value === false));
+  const offered = Object.entries({ length: values['maxLength'], ...others }).filter(
+    ([key, value]) => value !== undefined && !(key.startsWith('exclusive') && value === false),
+  );
   const filled = { ...field, ...pick(Object.fromEntries(offered), [...declared, ...ofEveryType]) };
   if (sample === undefined) return filled;
 

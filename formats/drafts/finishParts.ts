@@ -7,7 +7,10 @@ import { findTypeOfKind } from './typeOfKind.ts';
 /** What is done to nested entities of any source: normalization where it was chosen, and what the target asks for. */
 export const finishParts = ({ target, model, options }: ReadRequest, read: ModelParts): ModelParts => {
   const keyType = findTypeOfKind(target, 'int64');
-  const parts = isNormalizing(options) ? { ...read, ...normalize({ target, model, keyType, ...read }) } : read;
+  const flat = isNormalizing(options) ? { ...read, ...normalize({ target, model, keyType, ...read }) } : read;
+  const edges = flat.relationships?.filter(({ level }) => level === 'entity') ?? [];
+  const graphConnections = edges.map(({ id, name }) => ({ id, name, properties: [] }));
+  const parts = checkFeature(target, 'graphDB') ? { ...flat, graphConnections } : flat;
   if (!checkFeature(target, 'reverseMissedJsonPropertyAsNull')) return parts;
 
   const definitions = { id: model.definitions?.id ?? '', properties: parts.definitions };

@@ -23,7 +23,12 @@ export const withIds = (fields: readonly FieldDraft[]): readonly FieldDraft[] =>
 export const locateFields = ({ id: entityId, fields }: EntityDraft): readonly Located[] => {
   const locate = (field: FieldDraft, above: Pick<Located, 'path' | 'names'>): readonly Located[] => {
     const { id = '', name, children = [], kind } = field;
-    const own = { id, field, path: [...above.path, id], names: name === undefined ? above.names : [...above.names, name] };
+    const own = {
+      id,
+      field,
+      path: [...above.path, id],
+      names: name === undefined ? above.names : [...above.names, name],
+    };
     const below = kind === 'multiple' ? [] : children.flatMap((child) => locate(child, own));
     return name === undefined ? below : [own, ...below];
   };

@@ -2,6 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import type { GraphConnection, RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
@@ -96,6 +97,14 @@ export interface ModelParts {
   readonly definitions?: readonly Definition[];
   /** Properties of the model itself. Lists (users, tablespaces) join those that it has, by name. */
   readonly modelProperties?: Readonly<Record<string, unknown>>;
+  /** For the readers of the files that follow: they join those whose entity they bring. */
+  readonly openReferences?: readonly OpenReference[];
+}
+
+/** A field that points to an entity which no file has brought so far. */
+export interface OpenReference {
+  readonly entityName: string;
+  readonly path: IdPath;
 }
 
 /** Something in the file that didn't arrive as it stands there. All are named in the log. */

@@ -7,4 +7,9 @@ export const readers: Partial<Record<ImportFormat, () => Promise<Reader>>> = {
   ddl: async () => (await import('../sql/readDdl.ts')).readDdl,
 
   // Documents and schemas
+  json: async () => (await import('../documents/readFile.ts')).readJson,
+  yaml: async () => (await import('../documents/readFile.ts')).readYaml,
+  xsd: async () => (await import('../xsd/readXsd.ts')).readXsd,
+  mongoose: async () => (await import('../mongoose/readMongoose.ts')).readMongoose,
+  relmig: async () => (await import('../relationalMigration/readMigration.ts')).readMigration,
 };

@@ -22,7 +22,9 @@ export const readValidator = (request: ReadRequest, given: Values): ReadResult =
   const entity = {
     id: getNewGuid(),
     name: name ?? getNameWithoutExtension(file.name),
-    fields: draftMembers(schema).map((field) => (field.name === '_id' ? withValues(field, { primaryKey: true }) : field)),
+    fields: draftMembers(schema).map((field) =>
+      field.name === '_id' ? withValues(field, { primaryKey: true }) : field,
+    ),
     values: {
       ...pick(schema, ['description']),
       ...(typeof schema['additionalProperties'] === 'boolean' && pick(schema, ['additionalProperties'])),
@@ -117,7 +119,10 @@ const readEncryption = (encryption: unknown, flag: string, optionsKeyword: strin
   const { keyId, algorithm } = encryption;
   const keys = [fromExtendedJson(keyId) ?? []].flat().map((key) => toKeyText(key));
   const options = { ...(keys.length > 0 && { keyId: keys.join(', ') }), ...(algorithm !== undefined && { algorithm }) };
-  return { [flag]: true, ...(Object.keys(options).length > 0 && { [optionsKeyword]: { id: getNewGuid(), ...options } }) };
+  return {
+    [flag]: true,
+    ...(Object.keys(options).length > 0 && { [optionsKeyword]: { id: getNewGuid(), ...options } }),
+  };
 };
 
 /** A key is a UUID, or a pointer to the field that holds its name. */

@@ -33,7 +33,7 @@ export const draftPaths = (drafting: Drafting, definition: Value): readonly Fiel
   if (definition.is === 'list') return definition.items.flatMap((item) => draftPaths(drafting, item));
 
   const unread = definition.is === 'record' && drafting.budget.fields > 0 ? definition.unread : [definition];
-  for (const value of unread) warnOfUnread(drafting, value, 'group of fields');
+  for (const value of unread) warnOfUnread(drafting, value, 'field group');
   if (definition.is !== 'record' || drafting.budget.fields <= 0) return [];
 
   return [...definition.members]
@@ -62,7 +62,10 @@ const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft =
   const of = type.is === 'name' && type.name === 'Map' ? memberOf(value, 'of') : undefined;
   const children = of && [withValues({ ...draftPath(drafting, of, name), name: '^.+$' }, { isPatternField: true })];
   const isNow = /^Date\.now\b/.test(quote(memberOf(value, 'default') ?? value));
-  return withValues({ ...draft, id, ...(children && { children }) }, { ...readOptions(draft, options), ...(isNow && { now: true }) });
+  return withValues(
+    { ...draft, id, ...(children && { children }) },
+    { ...readOptions(draft, options), ...(isNow && { now: true }) },
+  );
 };
 
 const draftType = (drafting: Drafting, value: Value, name: string): FieldDraft => {
@@ -82,7 +85,8 @@ const draftType = (drafting: Drafting, value: Value, name: string): FieldDraft =
   return { kind: 'any' };
 };
 
-const getTypeName = (value: Value): string => (value.is === 'name' ? value.name : String(toData(value, 0))).toLowerCase();
+const getTypeName = (value: Value): string =>
+  (value.is === 'name' ? value.name : String(toData(value, 0))).toLowerCase();
 
 const getModelName = (ref: Value | undefined): string | undefined => {
   const name = toData(ref?.is === 'call' && ref.callee === 'model' ? ref.parameters[0] : ref);
@@ -105,13 +109,19 @@ const getIndex = ({ index, unique, sparse, expires }: Values): Values | undefine
 const readOptions = ({ kind }: FieldDraft, options: Values): Values => {
   const numberOf = (...names: readonly string[]): number | undefined =>
     names.map((name) => Number(withoutMessage(options[name]) ?? Number.NaN)).find(Number.isFinite);
-  const listed = isRecord(options['enum']) ? (options['enum']['values'] ?? Object.values(options['enum'])) : options['enum'];
+  const listed = isRecord(options['enum'])
+    ? (options['enum']['values'] ?? Object.values(options['enum']))
+    : options['enum'];
   const preset = typeof options['default'] === 'object' ? undefined : options['default'];
 
   return {
     required: withoutMessage(options['required']) === true || typeof options['required'] === 'string',
     description: options['description'],
-    default: isNumberKind(kind) ? numberOf('default') : kind === 'boolean' && preset !== undefined ? String(preset) === 'true' : preset,
+    default: isNumberKind(kind)
+      ? numberOf('default')
+      : kind === 'boolean' && preset !== undefined
+        ? String(preset) === 'true'
+        : preset,
     enum: Array.isArray(listed) ? listed.filter((item) => item != null) : undefined,
     pattern: withoutMessage(options['match']),
     minimum: numberOf('min'),

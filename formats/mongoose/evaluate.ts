@@ -8,15 +8,16 @@ interface Place {
 }
 
 /** What an expression is, as far as its text tells. */
-export type Value = Place & (
-  | { readonly is: 'literal'; readonly literal: unknown }
-  | { readonly is: 'list'; readonly items: readonly Value[] }
-  | { readonly is: 'record'; readonly members: ReadonlyMap<string, Value>; readonly unread: readonly Value[] }
-  /** Something from outside, of which only the last name is known: "String", "ObjectId", "Schema". */
-  | { readonly is: 'name'; readonly name: string }
-  | { readonly is: 'call'; readonly callee: string; readonly of?: Value; readonly parameters: readonly Value[] }
-  | { readonly is: 'unknown' }
-);
+export type Value = Place &
+  (
+    | { readonly is: 'literal'; readonly literal: unknown }
+    | { readonly is: 'list'; readonly items: readonly Value[] }
+    | { readonly is: 'record'; readonly members: ReadonlyMap<string, Value>; readonly unread: readonly Value[] }
+    /** Something from outside, of which only the last name is known: "String", "ObjectId", "Schema". */
+    | { readonly is: 'name'; readonly name: string }
+    | { readonly is: 'call'; readonly callee: string; readonly of?: Value; readonly parameters: readonly Value[] }
+    | { readonly is: 'unknown' }
+  );
 
 /** The same node gives the same object, so a schema is recognised wherever its variable stands. */
 export const evaluate = (module: Module, node: AnyNode): Value => {
@@ -53,7 +54,8 @@ const compute = (module: Module, node: AnyNode): Value => {
 
   if (node.type === 'Literal') return literal(node.regex ? node.regex.pattern : node.value);
   if (node.type === 'TemplateLiteral' && node.expressions.length === 0) return literal(node.quasis[0]?.value.cooked);
-  if (node.type === 'Identifier') return getBindings(module).get(node.name)?.() ?? { ...at, is: 'name', name: node.name };
+  if (node.type === 'Identifier')
+    return getBindings(module).get(node.name)?.() ?? { ...at, is: 'name', name: node.name };
   if (node.type === 'ObjectExpression') return computeRecord(module, node);
   if (node.type === 'AssignmentExpression' || node.type === 'LogicalExpression') return valueOf(node.right);
   if (node.type === 'MemberExpression') {
@@ -68,7 +70,10 @@ const compute = (module: Module, node: AnyNode): Value => {
     return { ...at, is: 'list', items };
   }
   if (node.type === 'UnaryExpression' || node.type === 'BinaryExpression') {
-    const operands = node.type === 'UnaryExpression' ? [0, toData(valueOf(node.argument))] : [node.left, node.right].map((side) => toData(valueOf(side)));
+    const operands =
+      node.type === 'UnaryExpression'
+        ? [0, toData(valueOf(node.argument))]
+        : [node.left, node.right].map((side) => toData(valueOf(side)));
     const [left, right] = operands;
     const operate = operators.get(node.operator);
     if (operate && typeof left === 'number' && typeof right === 'number') return literal(operate(left, right));
@@ -146,7 +151,9 @@ const getBindings = memoize((module: Module): ReadonlyMap<string, () => Value> =
     const whole = (): Value => requireModule({ node, module }, String(node.source.value));
     for (const specifier of node.specifiers) {
       const name = specifier.type === 'ImportSpecifier' ? getKey(module, specifier.imported, false) : undefined;
-      bind(specifier.local, () => (name ? select(whole(), name, { node: specifier, module }) : (memberOf(whole(), 'default') ?? whole())));
+      bind(specifier.local, () =>
+        name ? select(whole(), name, { node: specifier, module }) : (memberOf(whole(), 'default') ?? whole()),
+      );
     }
   }
   return bindings;

@@ -34,7 +34,8 @@ export const loadModule = async (request: ReadRequest): Promise<Module> => {
 
 /** The name in `require("…")` or `import … from "…"`. */
 export const getRequiredName = (node: AnyNode): string | undefined => {
-  const isRequire = node.type === 'CallExpression' && node.callee.type === 'Identifier' && node.callee.name === 'require';
+  const isRequire =
+    node.type === 'CallExpression' && node.callee.type === 'Identifier' && node.callee.name === 'require';
   const source = isRequire ? node.arguments[0] : node.type === 'ImportDeclaration' ? node.source : undefined;
 
   return source?.type === 'Literal' ? String(source.value) : undefined;

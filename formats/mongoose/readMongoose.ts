@@ -52,7 +52,8 @@ const getCalls = memoize((module: Module): readonly Call[] =>
 const findModels = (module: Module): readonly MongooseModel[] => {
   const calls = [...new Set(getCalls(module))];
   const models = calls.flatMap(({ callee, of, parameters: [name, schema, collection] }) => {
-    if (!['model', 'discriminator'].includes(callee) || !schema || !(isSchema(schema) || schema.is === 'record')) return [];
+    if (!['model', 'discriminator'].includes(callee) || !schema || !(isSchema(schema) || schema.is === 'record'))
+      return [];
 
     const base = callee === 'discriminator' && of?.is === 'call' ? of.parameters.slice(1, 2) : [];
     return {
@@ -157,13 +158,24 @@ const draftSchema = (drafting: Drafting, schema: Value): readonly FieldDraft[] =
 
 const draftEntity = (drafting: Drafting, { name, collection, schemas }: MongooseModel): EntityDraft => {
   const { target, marks, warn } = drafting;
-  const byName = new Map(schemas.flatMap((schema) => draftSchema(drafting, schema)).map((field) => [field.name, field]));
-  const key = withValues(byName.get('_id') ?? { kind: 'objectId', name: '_id' }, { primaryKey: true, required: true });
+  const byName = new Map(
+    schemas.flatMap((schema) => draftSchema(drafting, schema)).map((field) => [field.name, field]),
+  );
+  const key = withValues<FieldDraft>(byName.get('_id') ?? { kind: 'objectId', name: '_id' }, {
+    primaryKey: true,
+    required: true,
+  });
   byName.delete('_id');
 
   const [schema] = schemas;
-  const code = collection ?? textOf(toData(memberOf(isSchema(schema) ? schema.parameters[1] : undefined, 'collection')));
-  const entity = { id: getNewGuid(), name, fields: withIds([key, ...byName.values()]), ...(code && { values: { code } }) };
+  const code =
+    collection ?? textOf(toData(memberOf(isSchema(schema) ? schema.parameters[1] : undefined, 'collection')));
+  const entity = {
+    id: getNewGuid(),
+    name,
+    fields: withIds([key, ...byName.values()]),
+    ...(code && { values: { code } }),
+  };
   const indexes = [
     ...locateFields(entity).flatMap(({ id, names }) => {
       const { index } = marks.get(id) ?? {};
@@ -190,7 +202,11 @@ const joinModels = ({ target, earlier }: ReadRequest, { marks, warn }: Drafting,
     });
   const keys = new Map<string, IdPath | undefined>([...earlierKeys, ...ownKeys]);
 
-  const find = ({ id = '', name, children = [] }: FieldDraft, above: IdPath, holder: string): readonly OpenReference[] => {
+  const find = (
+    { id = '', name, children = [] }: FieldDraft,
+    above: IdPath,
+    holder: string,
+  ): readonly OpenReference[] => {
     const [path, { ref, at }] = [[...above, id], marks.get(id) ?? {}];
     const below = children.flatMap((child) => find(child, path, name ?? holder));
     if (!ref || !at) return below;
@@ -200,7 +216,9 @@ const joinModels = ({ target, earlier }: ReadRequest, { marks, warn }: Drafting,
     return [{ entityName: ref, path: children[0]?.id ? [...path, children[0].id] : path }, ...below];
   };
   const references = entities.flatMap(({ id, fields }) => fields.flatMap((field) => find(field, [id], '')));
-  const waiting = earlier.flatMap(({ openReferences = [] }) => openReferences).filter(({ entityName }) => ownKeys.has(entityName));
+  const waiting = earlier
+    .flatMap(({ openReferences = [] }) => openReferences)
+    .filter(({ entityName }) => ownKeys.has(entityName));
 
   return {
     relationships: [...waiting, ...references].flatMap(({ entityName, path }): readonly RelationshipDraft[] => {

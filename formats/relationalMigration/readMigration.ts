@@ -38,7 +38,10 @@ export const readMigration: Reader = async (request) => {
 /** For each rule that was met: the fields that its columns became. */
 type FieldIds = Map<Rule, ReadonlyMap<string, Id>>;
 
-const draftRule = (drafting: { readonly project: Project; readonly fieldIds: FieldIds }, rule: Rule): readonly FieldDraft[] => {
+const draftRule = (
+  drafting: { readonly project: Project; readonly fieldIds: FieldIds },
+  rule: Rule,
+): readonly FieldDraft[] => {
   const { project, fieldIds } = drafting;
   // A damaged project may embed a rule in itself.
   if (fieldIds.has(rule)) return [];
@@ -71,11 +74,18 @@ const mergeByName = (fields: readonly FieldDraft[]): readonly FieldDraft[] =>
     }),
   );
 
-const withPrimaryKey = (project: Project, rules: readonly Rule[], fields: readonly FieldDraft[]): readonly FieldDraft[] => {
+const withPrimaryKey = (
+  project: Project,
+  rules: readonly Rule[],
+  fields: readonly FieldDraft[],
+): readonly FieldDraft[] => {
   const keys = (rules[0]?.columns ?? []).filter(({ isPrimaryKey }) => isPrimaryKey);
-  const inherited = project.keyHandling === 'GENERATED' ? [] : keys.map((key) => ({ name: key.name, kind: kindOf(key) }));
+  const inherited =
+    project.keyHandling === 'GENERATED' ? [] : keys.map((key) => ({ name: key.name, kind: kindOf(key) }));
   const isWrapped = inherited.length > 1 || (inherited.length > 0 && project.keyHandling.includes('WRAPPED'));
-  const made: FieldDraft = isWrapped ? { kind: 'document', children: inherited } : (inherited[0] ?? { kind: 'objectId' });
+  const made: FieldDraft = isWrapped
+    ? { kind: 'document', children: inherited }
+    : (inherited[0] ?? { kind: 'objectId' });
   const key = fields.find(({ name }) => name === '_id') ?? { ...made, name: '_id' };
 
   return [withValues(key, { primaryKey: true, required: true }), ...fields.filter((field) => field !== key)];

@@ -61,7 +61,12 @@ export const readConstraints = (schemas: SchemaSet): Constraints => {
       return { node, parent: end('parent'), child: end('child') };
     });
   const annotatedKeys = elements
-    .map((node) => ({ node, element: node, fields: toColumns(getForeignAttribute(node, 'key-fields')), isPrimary: true }))
+    .map((node) => ({
+      node,
+      element: node,
+      fields: toColumns(getForeignAttribute(node, 'key-fields')),
+      isPrimary: true,
+    }))
     .filter(({ fields }) => fields.length > 0);
 
   return { keys: [...declared, ...annotatedKeys], foreignKeys: [...references, ...annotated] };

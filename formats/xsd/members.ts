@@ -52,7 +52,7 @@ export const draftComplexType = (drafting: Drafting, type: XmlNode): FieldDraft 
 /** The complex type of an element, its own or a named one. One that says nothing has that of the head of its group. */
 export const findComplexType = ({ find }: SchemaSet, start: XmlNode): XmlNode | undefined => {
   const passed = new Set<XmlNode>();
-  for (let element: XmlNode | undefined = start; element && !passed.has(element); ) {
+  for (let element: XmlNode | undefined = start; element && !passed.has(element);) {
     passed.add(element);
     const { type, substitutionGroup }: XmlNode['attributes'] = element.attributes;
     const own = type ? find('type', type, element) : childOf(element, 'complexType', 'simpleType');

@@ -16,11 +16,15 @@ import type { XmlNode } from './xmlTree.ts';
  * declarations become model definitions. An entity has the members of its base types and groups itself, since keys
  * lie among them; a definition refers to theirs.
  */
-export const readXsd: Reader = async (request) => {
-  const schemas = await loadSchemaSet(request);
-  const asDefinitions = request.options.destination === 'model_definition';
+export const readXsd: Reader = async (given) => {
+  const schemas = await loadSchemaSet(given);
+  const asDefinitions = given.options.destination === 'model_definition';
   const constraints = asDefinitions ? { keys: [], foreignKeys: [] } : readConstraints(schemas);
-  const entities = new Map((asDefinitions ? [] : findEntities(schemas, constraints)).map((node) => [node, getNewGuid()]));
+  const entities = new Map(
+    (asDefinitions ? [] : findEntities(schemas, constraints)).map((node) => [node, getNewGuid()]),
+  );
+  // Normalization keeps only what entities use, which would be nothing.
+  const request = entities.size > 0 ? given : { ...given, options: { ...given.options, normalization: false } };
   const { drafting, define, draftDefinitions } = startDrafting(request, schemas, entities);
 
   schemas.declarations.filter((node) => !entities.has(node)).forEach(define);
@@ -111,14 +115,20 @@ const draftEntity = (drafting: Drafting, element: XmlNode, id: Id): EntityDraft 
 };
 
 /** Schemas of databases put their tables into one root, which says nothing but that they are there. */
-const isMereWrapper = ({ origins, entities, schemas }: Drafting, element: XmlNode, { fields }: EntityDraft): boolean => {
+const isMereWrapper = (
+  { origins, entities, schemas }: Drafting,
+  element: XmlNode,
+  { fields }: EntityDraft,
+): boolean => {
   const isTable = ({ id = '', name, children = [] }: FieldDraft): boolean => {
     const declaration = origins.get(id)?.declaration;
     return name === undefined ? children.every(isTable) : declaration !== undefined && entities.has(declaration);
   };
   const hasConstraints = element.children.some(({ name }) => ['key', 'keyref', 'unique'].includes(name));
   const isUsed = (): boolean =>
-    schemas.nodes.some((node) => node.attributes['ref'] && schemas.find('element', node.attributes['ref'], node) === element);
+    schemas.nodes.some(
+      (node) => node.attributes['ref'] && schemas.find('element', node.attributes['ref'], node) === element,
+    );
 
   return hasConstraints && schemas.declarations.includes(element) && fields.every(isTable) && !isUsed();
 };

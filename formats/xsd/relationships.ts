@@ -111,7 +111,9 @@ const joinByReferences = (joining: Joining, joined: ReadonlySet<string>): readon
       const held = joining.tables.get(declaration);
       if (!held || isInherited) return [];
 
-      const [parent, child, childCardinality] = isRepeated ? [holder, held, 'n' as const] : [held, holder, '1' as const];
+      const [parent, child, childCardinality] = isRepeated
+        ? [holder, held, 'n' as const]
+        : [held, holder, '1' as const];
       if (joined.has(`${parent.entity.id} ${child.entity.id}`)) return [];
       if (connectsEntitiesOnly(joining.target)) return [joinWhole(parent, child, childCardinality)];
       if (parent.keys.length === 0) return [];

@@ -1,8 +1,10 @@
 import { checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { type Cardinality, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
+import { connectsEntitiesOnly } from '../items/newFields.ts';
 import { getRelationship } from '../items/newRelationships.ts';
 import { getForeignKeyRelationshipName } from './relationshipName.ts';
 
@@ -21,6 +23,8 @@ interface Joining {
 /** One relationship over all pairs of fields where the target has composite ones, otherwise one for each pair. */
 export const joinFields = (joining: Joining): readonly RelationshipRecord[] => {
   const { target, model, name, type = relationshipTypes.foreignKey, childCardinality } = joining;
+  if (connectsEntitiesOnly(target)) return [joinEntities(joining)];
+
   const count = Math.min(joining.parentField.length, joining.childField.length);
   const size = checkStrictlyFeatureByPath(target, 'relationships.compositeRelationships') === true ? count : 1;
 
@@ -43,5 +47,28 @@ export const joinFields = (joining: Joining): readonly RelationshipRecord[] => {
         childCardinality,
       },
     });
+  });
+};
+
+/** The edges of a graph join nodes as a whole. */
+const joinEntities = ({
+  target,
+  model,
+  name,
+  parentField,
+  childField,
+  childCardinality,
+}: Joining): RelationshipRecord => {
+  const [parent, child] = [parentField, childField].map(([path]) => indexById(model.collections).get(path?.[0] ?? ''));
+
+  return getRelationship({
+    target,
+    data: {
+      name: name ?? `${parent?.collectionName} to ${child?.collectionName}`,
+      level: 'entity',
+      parentCollection: parent?.id,
+      childCollection: child?.id,
+      childCardinality,
+    },
   });
 };

@@ -1,0 +1,72 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { isRecord, omit } from '../../model/objects.ts';
+import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
+import { isReadFailure } from '../importing/readFailure.ts';
+import { getNameWithoutExtension, type SourceFile } from '../importing/sourceFile.ts';
+import { followPointer, getPointerSteps, type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { getNotation, loadContent } from './loadContent.ts';
+
+/**
+ * A schema that holds among its definitions what it refers to in the files beside it. A reference to the web, or to a
+ * file that can't be read, stays as it is: whoever reads the schema reports it.
+ */
+export const bundleSchema = async (
+  target: TargetConfigs,
+  root: SourceFile,
+  schema: JsonSchema,
+): Promise<JsonSchema> => {
+  const own = isRecord(schema['definitions']) ? schema['definitions'] : {};
+  const taken = Object.keys({ ...own, ...(isRecord(schema['$defs']) && schema['$defs']) });
+  const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: taken.map((name) => ({ id: name, name })) });
+  const contents = new Map<string, unknown>();
+  const copies = new Map<string, { readonly name: string; readonly file: SourceFile; readonly schema: JsonSchema }>();
+
+  const relocate = async ($ref: string, from: SourceFile): Promise<string> => {
+    const [address = '', pointer = ''] = $ref.split('#');
+    const file = address ? await from.open(address) : from;
+    if (file.path === root.path) return `#${pointer}`;
+
+    if (!contents.has(file.path)) contents.set(file.path, await loadContent(target, file, getNotation(file, 'json')));
+    const steps = pointer ? getPointerSteps($ref) : [];
+    const found = followPointer(contents.get(file.path), steps);
+    if (!isRecord(found) || (pointer && !pointer.startsWith('/'))) return $ref;
+
+    const key = `${file.path}#${pointer}`;
+    const wanted = (steps.at(-1) ?? getNameWithoutExtension(file.name)).replace(/[/~%#]/g, '_');
+    const copy = copies.get(key) ?? { name: makeUnique(wanted), file, schema: omit(found, ofDocument) };
+    copies.set(key, copy);
+    return `#/definitions/${copy.name}`;
+  };
+
+  const rewrite = async (given: JsonSchema, from: SourceFile): Promise<JsonSchema> => {
+    const moved = new Map<unknown, string>();
+    for (const $ref of listReferences(given)) {
+      const isInRoot = from === root && $ref.startsWith('#');
+      const kept = (error: unknown) => (isReadFailure(error) ? $ref : Promise.reject(error));
+      if (!isInRoot) moved.set($ref, await relocate($ref, from).catch(kept));
+    }
+    return mapJsonSchema(given, (node) =>
+      moved.has(node['$ref']) ? { ...node, $ref: moved.get(node['$ref']) } : node,
+    );
+  };
+
+  const bundled = await rewrite(schema, root);
+  const added: [string, JsonSchema][] = [];
+  // The loop also reaches the copies that it asks for.
+  for (const copy of copies.values()) added.push([copy.name, await rewrite(copy.schema, copy.file)]);
+  if (added.length === 0) return bundled;
+
+  const definitions = { ...(isRecord(bundled['definitions']) && bundled['definitions']), ...Object.fromEntries(added) };
+  return { ...bundled, definitions };
+};
+
+const ofDocument = ['$schema', '$id', 'id', 'definitions', '$defs'];
+
+const listReferences = (schema: JsonSchema): ReadonlySet<string> => {
+  const references = new Set<string>();
+  mapJsonSchema(schema, (node) => {
+    if (typeof node['$ref'] === 'string') references.add(node['$ref']);
+    return node;
+  });
+  return references;
+};

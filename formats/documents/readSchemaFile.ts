@@ -1,0 +1,97 @@
+import { checkFeature } from '../../config/features/features.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { omit, pick, textOf } from '../../model/objects.ts';
+import { isChoice } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { finishParts, isNormalizing } from '../drafts/finishParts.ts';
+import type { ReadRequest, ReadResult, ReadWarning } from '../importing/reader.ts';
+import { getNameWithoutExtension } from '../importing/sourceFile.ts';
+import { type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
+import { bundleSchema } from './bundleSchema.ts';
+
+/** The entity that a JSON Schema describes, called after its file. */
+export const readSchemaFile = async (request: ReadRequest, content: JsonSchema): Promise<ReadResult> => {
+  const { target, model, file, options, report } = request;
+  const name = textOf(content['collectionName']) ?? getNameWithoutExtension(file.name);
+  const warnings: ReadWarning[] = [];
+  const reducedChoices = new Set<string>();
+
+  report(getText(target, 'JSON_RE_LOG___ADAPT_JSON_SCHEMA'));
+  // The ids in a schema that this application wrote may be in the model already.
+  const bundled = mapJsonSchema(await bundleSchema(target, file, content), (node) => omit(node, ['GUID']));
+  const isOneField =
+    (checkFeature(target, 'reverseSchemaIntoOneColumn') && !isNormalizing(options)) || !describesDocuments(bundled);
+  const schema = { ...(isOneField ? putSchemaIntoOneField(bundled, name) : bundled), collectionName: name };
+  const warn = (message: string): void => void warnings.push({ message, skipped: 'schema part' });
+  const read = convertJsonSchemaToCollection({ target, model, schema, warn });
+
+  const reduce = (choiceName: string): void => {
+    reducedChoices.add(choiceName);
+    warnings.push({ message: getText(target, 'READING___CHOICE_REDUCED', { name: choiceName }), skipped: 'choice' });
+  };
+  const isReducing = checkFeature(target, 'disableChoices') && !isNormalizing(options);
+  const allowed = isReducing ? withoutChoices(read, name, reduce) : read;
+  const entity = options.fieldOrder === 'alphabetical' ? inAlphabeticalOrder(allowed) : allowed;
+
+  return {
+    parts: finishParts(request, { collections: [entity] }),
+    warnings,
+    ...(reducedChoices.size > 0 && { reducedChoices: [...reducedChoices] }),
+  };
+};
+
+/** An entity has fields. A list or a plain value has none, and becomes the only one. */
+const describesDocuments = ({ type, items, properties }: JsonSchema): boolean =>
+  type === undefined ? items === undefined || properties !== undefined : [type].flat().includes('object');
+
+const ofRoot = ['$schema', '$id', 'id', 'definitions', '$defs'];
+
+const putSchemaIntoOneField = (schema: JsonSchema, name: string): JsonSchema => {
+  const step = encodeURIComponent(name.replaceAll('~', '~0'));
+  const moved = mapJsonSchema(schema, (node) => {
+    const { $ref } = node;
+    const isIntoRoot = typeof $ref === 'string' && /^#($|\/(?!definitions\/|\$defs\/))/.test($ref);
+    return isIntoRoot ? { ...node, $ref: `#/properties/${step}${$ref.slice(1)}` } : node;
+  });
+
+  return { ...pick(moved, ofRoot), type: 'object', properties: { [name]: omit(moved, [...ofRoot, 'collectionName']) } };
+};
+
+const withoutChoices = <Item extends TreeItem>(item: Item, path: string, reduce: (name: string) => void): Item => {
+  const { properties, definitions } = item;
+  const dissolve = (field: Field): readonly Field[] => {
+    if (!isChoice(field)) return [withoutChoices(field, field.name ? `${path}.${field.name}` : path, reduce)];
+
+    reduce(path);
+    const [first] = field.choice === 'not' ? [] : (field.properties ?? []);
+    if (!first || !isReference(first)) return first?.properties?.flatMap(dissolve) ?? [];
+    return [{ ...omit(first, ['subschema']), name: first.$ref?.split('/').at(-1) }];
+  };
+  const named = (fields: readonly Field[]): readonly Field[] =>
+    [...Map.groupBy(fields, ({ name, id }) => name ?? id).values()].flatMap((same) => same.slice(0, 1));
+
+  return {
+    ...item,
+    ...(properties && { properties: named(properties.flatMap(dissolve)) }),
+    ...(definitions && { definitions: withoutChoices(definitions, path, reduce) }),
+  };
+};
+
+/** Items of arrays and subschemas mean something by their place, and keep it. */
+const inAlphabeticalOrder = <Item extends TreeItem>(item: Item): Item => {
+  const { properties, definitions } = item;
+  const isNamed = ({ name, arrayItem, subschema, conditional, type }: Field): boolean =>
+    name !== undefined && !arrayItem && !subschema && !conditional && type !== 'conditional';
+  const below = properties?.map(inAlphabeticalOrder);
+  const named = below
+    ?.filter(isNamed)
+    .toSorted((left, right) => (left.name ?? '').localeCompare(right.name ?? '', 'en'));
+
+  return {
+    ...item,
+    ...(below && { properties: [...(named ?? []), ...below.filter((field) => !isNamed(field))] }),
+    ...(definitions && { definitions: inAlphabeticalOrder(definitions) }),
+  };
+};
