@@ -33,6 +33,8 @@ export interface ScriptKind {
   readonly validation?: boolean;
   /** A plugin's code gets the content of definitions in place of references. */
   readonly resolvedDefinitions?: boolean;
+  /** A plugin's code needs no sample documents. */
+  readonly skipJSONDataGeneration?: boolean;
 }
 
 export type ScriptLevel = 'model' | 'container' | 'entity';

@@ -12,6 +12,8 @@ export const getScriptKinds = ({
 const minify: AdditionalOption = { id: 'minify', name: 'Minify', value: false };
 const includeSamples: AdditionalOption = { id: 'includeSamples', name: 'Include sample data', value: false };
 
+const numberOfDocumentsOptions = { value: 1, minValue: 1, maxValue: 1_000_000 };
+
 const commonScriptKinds = {
   'JSON Schema': {
     name: 'JSON Schema',
@@ -25,9 +27,9 @@ const commonScriptKinds = {
     extension: 'json',
     filterName: 'JSON',
     additionalOptions: [minify],
-    numberOfDocumentsOptions: { value: 1, minValue: 1, maxValue: 1_000_000 },
+    numberOfDocumentsOptions,
   },
-  'YAML Data': { name: 'YAML Data', extension: 'yaml', filterName: 'YAML' },
+  'YAML Data': { name: 'YAML Data', extension: 'yaml', filterName: 'YAML', numberOfDocumentsOptions },
   'YAML Schema': { name: 'YAML Schema', extension: 'yaml', filterName: 'YAML' },
   DdlScript: {
     name: 'SQL',

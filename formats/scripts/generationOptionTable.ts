@@ -59,4 +59,15 @@ export const knownGenerationOptions: Readonly<Record<string, KnownOption>> = {
     values: fixed,
     properties: { view: ['description'] },
   },
+  // For targets that don't tell one kind of comment from another.
+  comments: {
+    label: 'FE_SCRIPT_GENERATION_OPTIONS___SKIP_COMMENT_LABEL',
+    values: fixed,
+    properties: {
+      container: ['description'],
+      entity: ['description'],
+      view: ['description'],
+      field: ['description', 'refDescription'],
+    },
+  },
 };

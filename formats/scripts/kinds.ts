@@ -95,3 +95,15 @@ export const commentsDeactivated = (choice: KindChoice, model: Model): boolean =
 
   return isStated ?? isFEScriptCommentsSupported(choice.target, model.dbVersion, findFormat(choice)?.keyword);
 };
+
+export const isSchemaKind = ({ kindKey }: KindChoice): boolean => featureOfKind[kindKey] === 'jsonSchema';
+
+export const isDocumentKind = ({ kindKey }: KindChoice): boolean => featureOfKind[kindKey] === 'jsonDocument';
+
+/** With these switches, the script has sample documents in it. */
+export const hasSamples = (choice: KindChoice, additionalOptions: Readonly<Record<string, unknown>> = {}): boolean =>
+  isDocumentKind(choice) || additionalOptions['includeSamples'] === true;
+
+/** Those that a person is offered. */
+export const listFormats = ({ options = [] }: ScriptKind): readonly ScriptFormat[] =>
+  options.filter(({ cliOnly }) => !cliOnly);

@@ -1,13 +1,12 @@
 import { memoizeWith } from '../../common/memoize.ts';
 import type { GenerationProperties, ScriptKind } from '../../config/registry/scriptKind.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, withChanges } from '../../model/objects.ts';
-import { hasCompositeKey } from '../../modelling/keys/fieldKeys.ts';
-import { isPrimaryKeySortable } from '../../modelling/keys/keyMarks.ts';
+import { sortPrimaryKeys } from '../../modelling/keys/sortPrimaryKeys.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../../modelling/navigation.ts';
 import { resolveVodaravoReferenceByDefinition } from '../../modelling/references/polyglot.ts';
 import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
@@ -31,16 +30,16 @@ export const prepareModel = ({ target, model, kind, options, keepsDeactivated }:
   const { buckets, collections, views, graphConnections, relationships, definitions, externalDefinitions } = model;
   const ignored = getIgnoredOptions(kind, options.scriptGenerationOptions);
   const listDropped = (level: keyof GenerationProperties): string =>
-    [
-      ...ignored.flatMap(({ properties }) => properties[level] ?? []),
-      ...(options.dropDescription ? ['description', 'refDescription'] : []),
-    ].join();
+    ignored.flatMap(({ properties }) => properties[level] ?? []).join();
   const droppedOfFields = listDropped('field');
   const prepare = (level: keyof GenerationProperties) => {
     const dropped = listDropped(level);
     return <Item extends TreeItem>(item: Item): Item => {
       const whole = resolvePolyglotItem(item, model);
-      const sorted = options.sortPrimaryKeysToTop && level === 'entity' ? sortKeys(whole, model) : whole;
+      const sorted =
+        options.sortPrimaryKeysToTop && level === 'entity'
+          ? sortPrimaryKeys({ target, model, collection: whole })
+          : whole;
       return dropped || droppedOfFields ? (dropProperties(sorted, dropped, droppedOfFields) as Item) : sorted;
     };
   };
@@ -75,12 +74,3 @@ const dropProperties = memoizeWith((item: TreeItem, own: string, ofFields: strin
 
   return mapFieldsBelow(omit(item, own.split(',')), (field) => omit(field, keywords));
 });
-
-const sortKeys = <Item extends TreeItem>(entity: Item, model: Model): Item => {
-  const { properties = [] } = entity;
-  const isKey = (field: Field): boolean => isPrimaryKeySortable(field, model).isPrimary || hasCompositeKey(field);
-  const keys = properties.filter(isKey);
-  if (keys.every((key, index) => key === properties[index])) return entity;
-
-  return { ...entity, properties: [...keys, ...properties.filter((field) => !keys.includes(field))] };
-};

@@ -36,13 +36,15 @@ export interface FileLayout {
   readonly skipUndefinedLevel?: boolean;
   /** The model's definitions get a file too, where the kind can write them. */
   readonly generateDefinitions?: boolean;
+  /** In place of the kind's own. */
+  readonly extension?: string;
 }
 
 /** The files of all that was chosen. */
 export const writeScriptFiles = async (request: ScriptRequest, layout: FileLayout): Promise<readonly ScriptFile[]> => {
   const writing = await startWriting(request);
   const base = getDefaultName(request, layout);
-  const { extension } = getFileInfo(request);
+  const extension = layout.extension || getFileInfo(request).extension;
   const name = createNamer();
   const tree: Tree = {
     writing,

@@ -12,7 +12,8 @@ import { prepareModel } from './prepareModel.ts';
 import type { ChosenContainer, Script, ScriptJob, ScriptOptions, ScriptPart, ScriptWriter } from './writer.ts';
 import { writers } from './writers.ts';
 
-export interface ScriptRequest extends KindChoice, Partial<Pick<ScriptJob, 'progress' | 'callPlugin'>> {
+export interface ScriptRequest
+  extends KindChoice, Partial<Pick<ScriptJob, 'progress' | 'callPlugin' | 'evaluateFakes'>> {
   readonly model: Model;
   readonly options?: ScriptOptions;
   /** The entities, views and edges that were chosen. All, when left out. */
@@ -27,9 +28,10 @@ export type ScriptSubject =
   | { readonly level: 'model' };
 
 /** One script. It has no parts when its subject is gone, or left out for being deactivated. */
-export const writeScript = async (request: ScriptRequest, subject: ScriptSubject): Promise<readonly ScriptPart[]> => {
-  const writing = await startWriting(request);
+export const writeScript = async (request: ScriptRequest, subject: ScriptSubject): Promise<readonly ScriptPart[]> =>
+  writeSubject(await startWriting(request), subject);
 
+export const writeSubject = async (writing: Writing, subject: ScriptSubject): Promise<readonly ScriptPart[]> => {
   switch (subject.level) {
     case 'entity':
       return writeItem(writing, subject.id);
@@ -54,7 +56,7 @@ export interface Writing {
 }
 
 export const startWriting = async (request: ScriptRequest): Promise<Writing> => {
-  const { target, model, progress = async () => {}, callPlugin = refusePlugin } = request;
+  const { target, model, progress = async () => {}, callPlugin = refusePlugin, evaluateFakes } = request;
   const kind = getKind(request);
   const loadWriter = ownValue(writers, getWriterKey(request));
   if (!loadWriter) throw new Error(`This version can't write scripts of the kind "${getWriterKey(request)}".`);
@@ -72,7 +74,16 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
     options,
     keepsDeactivated: commentsDeactivated(request, model),
   });
-  const job = { target, model: prepared, kind, format: findFormat(request), options, progress, callPlugin };
+  const job = {
+    target,
+    model: prepared,
+    kind,
+    format: findFormat(request),
+    options,
+    progress,
+    callPlugin,
+    evaluateFakes,
+  };
 
   return { request, writer: await loadWriter(kind), job };
 };

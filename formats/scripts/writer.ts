@@ -5,6 +5,9 @@ import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
+import type { QuotingType } from '../jsonSchema/texts.ts';
+import type { DefinitionsRender, SchemaType } from '../jsonSchema/writeSchema.ts';
+import type { EvaluateFakes } from '../samples/sampleDocument.ts';
 
 /**
  * What writes one kind of script. It makes texts and knows nothing of panels, files or commands.
@@ -40,6 +43,8 @@ export interface ScriptJob {
   readonly options: ScriptOptions;
   /** To be awaited for each entity and view of a container: it lets the window draw, and throws after a cancel. */
   readonly progress: (name: string) => Promise<void>;
+  /** For `getSampleDocument`. Absent where no stranger's code can run. */
+  readonly evaluateFakes?: EvaluateFakes | undefined;
   /** Runs a method of the target's plugin, in a process of its own. */
   readonly callPlugin: (method: string, data: unknown) => Promise<unknown>;
 }
@@ -54,7 +59,6 @@ export interface ScriptOptions {
   readonly additionalOptions?: Readonly<Record<string, unknown>>;
   /** By keyword. A writer gets all that the kind has; what is ignored is gone from the model by then. */
   readonly scriptGenerationOptions?: Readonly<Record<string, GenerationChoice>>;
-  readonly dropDescription?: boolean;
   readonly sortPrimaryKeysToTop?: boolean;
 
   /** Samples for each entity. One when left out. */
@@ -62,10 +66,10 @@ export interface ScriptOptions {
   readonly fakerLocalization?: string;
   readonly jsonDataType?: 'json' | 'bson';
 
-  readonly jsonSchemaType?: 'standard' | 'full' | 'extended';
-  readonly definitionsRender?: 'referenced' | 'resolved' | 'internal';
+  readonly jsonSchemaType?: SchemaType;
+  readonly definitionsRender?: DefinitionsRender;
   readonly schemaDraftVersion?: JsonSchemaDraft;
-  readonly quotingType?: 'unquoted' | 'double' | 'single';
+  readonly quotingType?: QuotingType;
 }
 
 /** A container with what was chosen in it, in the model's order. */

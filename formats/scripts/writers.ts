@@ -6,5 +6,9 @@ import type { ScriptWriter } from './writer.ts';
  * format that a plugin leaves to the application, by its keyword. Each is loaded when it is first needed.
  */
 export const writers: Readonly<Record<string, (kind: ScriptKind) => Promise<ScriptWriter>>> = {
-  // 'Mongoose Schema': async () => (await import('../mongoose/writeMongoose.ts')).mongooseWriter,
+  'JSON Schema': async () => (await import('./schemaWriters.ts')).jsonSchemaWriter,
+  'YAML Schema': async () => (await import('./schemaWriters.ts')).yamlSchemaWriter,
+  'JSON Document': async () => (await import('./sampleWriters.ts')).jsonDocumentWriter,
+  'YAML Data': async () => (await import('./sampleWriters.ts')).yamlDocumentWriter,
+  TargetScript: async (kind) => (await import('./plugins/pluginWriter.ts')).createPluginWriter(kind),
 };

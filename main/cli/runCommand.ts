@@ -1,3 +1,4 @@
+import { constants } from 'node:os';
 import { commandWords, loadCommand } from './commandList.ts';
 import type { CommandWindow } from './commandWindow.ts';
 import { commonOptions } from './defineCommand.ts';
@@ -49,6 +50,10 @@ const createCommandWindows = (output: Output) => {
     strayFailure: stray.promise,
     open: async (): Promise<CommandWindow> => {
       process.on('uncaughtException', stray.reject);
+      // Only an exit takes workers and unfinished files along; a signal by itself would leave them.
+      for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+        process.once(signal, () => process.exit(128 + constants.signals[signal]));
+      }
       output.showProgress('');
       // Loaded only here: commands that need no window answer at once.
       const { openCommandWindow } = await import('./commandWindow.ts');

@@ -8,6 +8,7 @@ import { importingFeature } from '../importing/feature.ts';
 import { lifecycleFeature } from '../lifecycle/feature.ts';
 import { pluginsFeature } from '../plugins/feature.ts';
 import { propertiesFeature } from '../properties/feature.ts';
+import { scriptsFeature } from '../scripts/feature.ts';
 import { welcomeFeature } from '../welcome/feature.ts';
 import { windowCommands } from './windowCommands.ts';
 
@@ -21,6 +22,7 @@ export const features: readonly Feature[] = [
   propertiesFeature,
   diagramFeature,
   importingFeature,
+  scriptsFeature,
   pluginsFeature,
   helpFeature,
 ];

@@ -1,0 +1,250 @@
+import { memoize } from '../../../common/memoize.ts';
+import type { LevelConfig } from '../../../config/descriptors/levelConfig.ts';
+import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import { getContainerLevel, getEntityLevel, getViewLevel } from '../../../config/levels/levelConfigs.ts';
+import type { Container } from '../../../model/container.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Definitions, Field, TreeItem } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { definitionBlocks, itemLists } from '../../../model/modelParts.ts';
+import { isRecord, omit, pick } from '../../../model/objects.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
+import type { View } from '../../../model/view.ts';
+import { getName } from '../../../modelling/items/idToNames.ts';
+import { getDefinitionByReference } from '../../../modelling/navigation.ts';
+import { mapJsonSchema } from '../../jsonSchema/jsonSchema.ts';
+import { toPlainJson } from '../../jsonSchema/texts.ts';
+import { convertCollectionToJsonSchema, convertDefinitionsToJsonSchema } from '../../jsonSchema/writeSchema.ts';
+import { createDocument } from '../sampleWriters.ts';
+import type { ChosenContainer, ScriptJob } from '../writer.ts';
+
+// What the methods of a plugin are handed. Schemas are texts; an item's properties are records, one for each tab.
+
+export const collectEntityData = async (job: ScriptJob, entity: Entity) => {
+  const relationships = getRelationshipsOfChild(job.model, entity.id);
+
+  return {
+    ...getSharedData(job),
+    entityId: entity.id,
+    jsonSchema: getSchemaText(job, entity),
+    jsonData: await getSampleText(job, entity),
+    entityData: getEntityData(job, entity),
+    containerData: getContainerData(job, findContainer(job, entity)),
+    internalDefinitions: getDefinitionsText(job, entity.definitions),
+    relationships,
+    ...getRelatedData(job, getRelatedEntityIds(job, entity)),
+  };
+};
+
+export const collectViewData = (job: ScriptJob, view: View) => {
+  const base = indexById(job.model.collections).get(view.viewOn ?? '');
+
+  return {
+    ...getSharedData(job),
+    jsonSchema: getSchemaText(job, view),
+    viewData: getViewData(job, view),
+    entityData: base ? getEntityData(job, base) : [],
+    containerData: getContainerData(job, findContainer(job, view)),
+    collectionRefsDefinitionsMap: getCollectionRefsDefinitionsMap(job, [view]),
+    ...getRelatedData(job, getShownEntityIds(job, view)),
+  };
+};
+
+export const collectBucketData = async (job: ScriptJob, chosen: ChosenContainer) => ({
+  ...getSharedData(job),
+  ...(await getContainerRecord(job, chosen)),
+});
+
+export const collectModelData = async (job: ScriptJob, chosen: readonly ChosenContainer[]) => {
+  const containers = [];
+  for (const each of chosen) containers.push(await getContainerRecord(job, each));
+
+  return {
+    ...getSharedData(job),
+    level: 'model',
+    modelData: { ...getModelData(job.model), relationships: job.model.relationships ?? [] },
+    containers,
+  };
+};
+
+/** What every method gets. */
+export const getSharedData = memoize((job: ScriptJob) => {
+  const { target, model, kind, format, options } = job;
+  const isUpdate = options.isUpdate === true;
+
+  return {
+    pluginPath: target.target.pluginPath,
+    modelData: getModelData(model),
+    modelDefinitions: getDefinitionsText(job, model.definitions),
+    externalDefinitions: getDefinitionsText(job, model.externalDefinitions),
+    isUpdateScript: isUpdate,
+    targetScriptOptions: { ...format, id: format?.keyword, format: format?.keyword },
+    options: {
+      ...options,
+      isUpdate,
+      isUpdateScript: isUpdate,
+      isCalledFromFETab: options.origin === 'ui',
+      dropDescription: options.scriptGenerationOptions?.['comments'] === 'ignore',
+      targetScriptOptions: format && { ...format, id: format.keyword },
+      scriptGenerationOptions: { feActiveOptions: options.scriptGenerationOptions },
+      additionalOptions: (kind.additionalOptions ?? []).map((option) => ({
+        ...option,
+        value: options.additionalOptions?.[option.id],
+      })),
+    },
+  };
+});
+
+/** Where the model came from, and how it is drawn, is none of a script's business. */
+const getModelData = (model: Model): object =>
+  omit(model, [
+    ...itemLists,
+    ...definitionBlocks,
+    'settings',
+    'idToNameHashTable',
+    'sources',
+    'modelSourceMeta',
+    'modelChanged',
+    'modelAutoSaved',
+  ]);
+
+const getContainerRecord = async (job: ScriptJob, { container, entities, views }: ChosenContainer) => {
+  const jsonData: Record<Id, string | undefined> = {};
+  const jsonSchema: Record<Id, string> = {};
+  for (const item of [...entities, ...views]) {
+    await job.progress(getName(item));
+    jsonSchema[item.id] = getSchemaText(job, item);
+    if ('collectionName' in item) jsonData[item.id] = await getSampleText(job, item as Entity);
+  }
+  const relatedIds = [
+    ...entities.flatMap((entity) => getRelatedEntityIds(job, entity)),
+    ...views.flatMap((view) => getShownEntityIds(job, view)),
+  ].filter((id) => !Object.hasOwn(jsonSchema, id));
+
+  return {
+    id: container?.id,
+    containerData: getContainerData(job, container),
+    entities: entities.map(({ id }) => id),
+    views: views.map(({ id }) => id),
+    jsonSchema,
+    jsonData,
+    entityData: byId(entities, (entity) => getEntityData(job, entity)),
+    viewData: byId(views, (view) => getViewData(job, view)),
+    internalDefinitions: byId(entities, ({ definitions }) => getDefinitionsText(job, definitions)),
+    collectionRefsDefinitionsMap: getCollectionRefsDefinitionsMap(job, views),
+    relationships: entities.flatMap(({ id }) => getRelationshipsOfChild(job.model, id)),
+    ...getRelatedData(job, relatedIds),
+  };
+};
+
+const getRelatedData = (job: ScriptJob, ids: readonly Id[]) => {
+  const entities = [...new Set(ids)].flatMap((id) => indexById(job.model.collections).get(id) ?? []);
+  const containers = new Set(entities.flatMap((entity) => findContainer(job, entity) ?? []));
+
+  return {
+    relatedEntities: entities.map(({ id }) => id),
+    relatedSchemas: byId(entities, (entity) => getSchemaText(job, entity)),
+    relatedContainers: byId([...containers], (container) => getContainerData(job, container)),
+  };
+};
+
+/** Those that its properties name, and its parents. */
+const getRelatedEntityIds = ({ target, model }: ScriptJob, entity: Entity): readonly Id[] => [
+  ...getEntityLevel(target).flatMap(({ structure }) => findNamedEntities(entity, structure)),
+  ...getRelationshipsOfChild(model, entity.id).flatMap(({ parentCollection }) => parentCollection ?? []),
+];
+
+const findNamedEntities = (item: unknown, descriptors: readonly PropertyDescriptor[]): readonly Id[] =>
+  descriptors.flatMap(({ fieldKeyword = '', fieldType, template, structure }) => {
+    const value = isRecord(item) ? item[fieldKeyword] : undefined;
+    if (!value) return [];
+    if (structure) return [value].flat().flatMap((row) => findNamedEntities(row, structure));
+
+    return fieldType === 'selecthashed' && template === 'entities' ? [String(value)] : [];
+  });
+
+const getShownEntityIds = ({ target }: ScriptJob, view: View): readonly Id[] => [
+  ...(view.viewOn ? [view.viewOn] : []),
+  ...getViewLevel(target).flatMap(({ structure }) => findNamedEntities(view, structure)),
+  ...listShownFields(view).flatMap(({ refIdPath }) => refIdPath?.[0] ?? []),
+];
+
+const listShownFields = ({ properties = [] }: TreeItem): readonly Field[] =>
+  properties.flatMap((field) => (field.refType === 'collectionReference' ? [field] : listShownFields(field)));
+
+/** By the id of a view's field: the field of an entity that it shows. */
+const getCollectionRefsDefinitionsMap = (job: ScriptJob, views: readonly View[]) =>
+  byId(views.flatMap(listShownFields), (reference) => {
+    const entity = indexById(job.model.collections).get(reference.refIdPath?.[0] ?? '');
+    const definition = getDefinitionByReference(reference, job.model);
+    return {
+      name: definition && (definition.code || definition.name),
+      definitionId: definition?.id,
+      definition: definition && omit(definition, ['properties', 'definitionRefs']),
+      collection: entity ? getEntityData(job, entity) : [],
+      bucket: getContainerData(job, entity && findContainer(job, entity)),
+    };
+  });
+
+const getRelationshipsOfChild = ({ relationships }: Model, id: Id): readonly RelationshipRecord[] =>
+  (relationships && groupByChild(relationships).get(id)) ?? [];
+
+const groupByChild = memoize((relationships: readonly RelationshipRecord[]) =>
+  Map.groupBy(relationships, ({ childCollection }) => childCollection),
+);
+
+const findContainer = ({ model }: ScriptJob, { bucketId }: TreeItem): Container | undefined =>
+  indexById(model.buckets).get(String(bucketId));
+
+const getEntityData = ({ target }: ScriptJob, entity: Entity) => splitIntoTabs(entity, getEntityLevel(target));
+const getViewData = ({ target }: ScriptJob, view: View) => splitIntoTabs(view, getViewLevel(target));
+const getContainerData = ({ target }: ScriptJob, container: Container | undefined) =>
+  container ? splitIntoTabs(container, getContainerLevel(target)) : [];
+
+const splitIntoTabs = (item: TreeItem, level: LevelConfig): readonly object[] =>
+  level
+    .filter(({ system }) => !system)
+    .map(({ structure }, index) => ({
+      ...(index === 0 && { GUID: item.id, isActivated: true, ...pick(item, identifyingKeywords) }),
+      ...pick(
+        item,
+        structure.flatMap(({ fieldKeyword }) => fieldKeyword ?? []),
+      ),
+    }));
+
+const identifyingKeywords = ['name', 'collectionName', 'code', 'bucketId', 'viewOn', 'isActivated'];
+
+/** Made once in a run, since an entity is the parent of many. */
+const getSchemaText = (job: ScriptJob, item: TreeItem): string => schemaTextsOf(job)(item);
+
+const schemaTextsOf = memoize((job: ScriptJob) =>
+  memoize((collection: TreeItem): string => {
+    const schema = convertCollectionToJsonSchema({ ...getSchemaRequest(job), collection });
+    const named = checkFeature(job.target, 'enableArrayItemName')
+      ? mapJsonSchema(schema, (node) => (node['code'] ? { ...node, name: node['code'] } : node))
+      : schema;
+    const bucketName = findContainer(job, collection)?.name;
+
+    return JSON.stringify({ ...named, ...pick(collection, identifyingKeywords), GUID: collection.id, bucketName });
+  }),
+);
+
+const getDefinitionsText = (job: ScriptJob, definitions: Definitions | undefined): string =>
+  JSON.stringify(convertDefinitionsToJsonSchema({ ...getSchemaRequest(job), definitions }));
+
+const getSchemaRequest = ({ target, model, kind }: ScriptJob) =>
+  ({
+    target,
+    model,
+    forScripts: true,
+    definitionsRender: kind.resolvedDefinitions ? 'resolved' : 'referenced',
+  }) as const;
+
+const getSampleText = async (job: ScriptJob, entity: Entity): Promise<string | undefined> =>
+  job.kind.skipJSONDataGeneration ? undefined : JSON.stringify(toPlainJson(await createDocument(job, entity)));
+
+const byId = <Item extends { readonly id: Id }, Value>(items: readonly Item[], getValue: (item: Item) => Value) =>
+  Object.fromEntries(items.map((item) => [item.id, getValue(item)]));

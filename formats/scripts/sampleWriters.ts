@@ -1,0 +1,48 @@
+import type { Entity } from '../../model/entity.ts';
+import { toYaml } from '../jsonSchema/texts.ts';
+import { getSampleDocument } from '../samples/sampleDocument.ts';
+import { printJson } from './jsonTexts.ts';
+import type { ScriptJob, ScriptWriter } from './writer.ts';
+import { getItemName } from './writeScript.ts';
+
+/** Several documents are a list. Minified, each has a line of it. */
+export const jsonDocumentWriter: ScriptWriter = {
+  entity: async (job, entity) => printDocument(job, await createDocument(job, entity)),
+  async *portions(job, entity) {
+    let before = '[\n';
+    for await (const document of createDocuments(job, entity)) {
+      const text = printDocument(job, document);
+      yield before + (isMinified(job) ? text : `    ${text.replaceAll('\n', '\n    ')}`);
+      before = ',\n';
+    }
+    yield '\n]';
+  },
+};
+
+export const yamlDocumentWriter: ScriptWriter = {
+  entity: async (job, entity) => toYaml(await createDocument(job, entity), job.options.quotingType),
+  async *portions(job, entity) {
+    for await (const document of createDocuments(job, entity)) {
+      yield `---\n${await toYaml(document, job.options.quotingType)}`;
+    }
+  },
+};
+
+/** As many samples of an entity as were asked for, each made when the one before was taken. */
+export async function* createDocuments(job: ScriptJob, entity: Entity): AsyncGenerator<unknown> {
+  for (let count = 0; count < (job.options.numberOfDocuments ?? 1); count += 1) {
+    await job.progress(getItemName(entity));
+    yield createDocument(job, entity);
+  }
+}
+
+export const createDocument = (
+  { target, model, options, evaluateFakes }: ScriptJob,
+  collection: Entity,
+): Promise<unknown> =>
+  getSampleDocument({ target, model, collection, evaluateFakes, fakerLocalization: options.fakerLocalization });
+
+const isMinified = ({ options }: ScriptJob): boolean => options.additionalOptions?.['minify'] === true;
+
+const printDocument = (job: ScriptJob, document: unknown): string =>
+  printJson(document, { isMinified: isMinified(job), hasLiterals: job.options.jsonDataType === 'bson' });

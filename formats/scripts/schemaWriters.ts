@@ -1,0 +1,35 @@
+import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { toYaml } from '../jsonSchema/texts.ts';
+import { convertCollectionToJsonSchema, getJsonSchemaOfDefinitions } from '../jsonSchema/writeSchema.ts';
+import { printJson } from './jsonTexts.ts';
+import type { ScriptJob, ScriptWriter, Written } from './writer.ts';
+
+const createSchemaWriter = (
+  print: (job: ScriptJob, schema: JsonSchema) => Written,
+  entityDraft?: JsonSchemaDraft,
+): ScriptWriter => ({
+  entity: (job, collection) => {
+    const request = { ...getRequest(job), collection, ...(entityDraft && { schemaDraftVersion: entityDraft }) };
+    return print(job, convertCollectionToJsonSchema(request));
+  },
+  definitions: (job) => print(job, getJsonSchemaOfDefinitions(getRequest(job))),
+});
+
+const getRequest = ({ target, model, options }: ScriptJob) => {
+  const { jsonSchemaType: schemaType = 'standard', definitionsRender, schemaDraftVersion } = options;
+
+  return { target, model, schemaType, definitionsRender, schemaDraftVersion, removeIds: schemaType !== 'extended' };
+};
+
+export const jsonSchemaWriter = createSchemaWriter(({ options }, schema) =>
+  printJson(schema, {
+    isMinified: options.additionalOptions?.['minify'] === true,
+    hasLiterals: options.jsonSchemaType === 'extended',
+  }),
+);
+
+export const yamlSchemaWriter = createSchemaWriter(
+  ({ options }, schema) => toYaml(schema, options.quotingType),
+  'draft-04',
+);

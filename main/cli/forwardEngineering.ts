@@ -1,0 +1,119 @@
+import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { getForwardScriptType, selectByNames } from '../../formats/scripts/commandChoices.ts';
+import {
+  findFormat,
+  getFileInfo,
+  getKind,
+  getLevels,
+  listTargetKinds,
+  type KindChoice,
+} from '../../formats/scripts/kinds.ts';
+import type { ScriptOptions } from '../../formats/scripts/writer.ts';
+import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { findFakerProblems } from '../../ui/scripts/fakerProblems.ts';
+import { saveScripts } from '../../ui/scripts/saveScripts.ts';
+import { getTarget } from '../../ui/store/targets.ts';
+import type { ForwengOptions } from './commands/forweng.ts';
+import type { CommandRun } from './defineCommand.ts';
+import { parseSelectedObjects } from './notations.ts';
+
+type Run = CommandRun<ForwengOptions>;
+
+/** The body of `forweng`. */
+export const forwardEngineering = async (run: Run): Promise<void> => {
+  const { options, output } = run;
+  const window = await run.openWindow();
+  await window.openModel(options.model);
+  const target = getTarget(window.getState());
+  const kind = { target, ...getForwardScriptType(target, options.outputType, options.format) };
+  checkFormat(kind);
+
+  const level = chooseLevel(kind, options.level);
+  const choice = { ...kind, options: readOptions(kind, run), ids: select(window.getState().mainModel, run) };
+  const layout = {
+    level,
+    ...(level === 'model' && { extension: getScriptExtension(kind) }),
+    ...(options.generateDefinitions && { generateDefinitions: true }),
+    ...(options.structuredPath !== undefined && { useStructuredPath: options.structuredPath }),
+    ...(options.skipUndefinedLevel !== undefined && { skipUndefinedLevel: options.skipUndefinedLevel }),
+  };
+  const paths = await window.perform(saveScripts({ choice, layout, folder: options.path ?? process.cwd() }));
+  if (!paths?.length) throw new Error(getText(target, 'SCRIPTS___NOTHING_ACTIVE'));
+
+  for (const problem of await window.perform(findFakerProblems(choice))) output.warn(problem);
+};
+
+const checkFormat = (choice: KindChoice): void => {
+  if (!choice.format || findFormat(choice)) return;
+
+  const formats = getKind(choice).options?.map(({ keyword }) => keyword) ?? [];
+  const others =
+    formats.length > 0 ? `Possible value(s): ${formats.join(', ')}` : 'This kind of script has no formats.';
+  throw new Error(`Format ${choice.format} is not valid. ${others}`);
+};
+
+const lackOfLevel = {
+  model: 'FE_CLI___ERROR_NO_SCRIPT_GENERATION_MODEL',
+  container: 'FE_CLI___ERROR_NO_SCRIPT_GENERATION_CONTAINER',
+  entity: 'FE_CLI___ERROR_NO_SCRIPT_GENERATION_ENTITY',
+} as const;
+
+const chooseLevel = (choice: KindChoice, typed: ScriptLevel | undefined): ScriptLevel => {
+  const { target } = choice;
+  const levels = getLevels(getKind(choice));
+  const level = typed ?? levels[0];
+  if (!level) throw new Error(getText(target, 'FE_CLI___ERROR_NO_SCRIPT_GENERATION', { target: target.target.name }));
+  if (!levels.includes(level)) throw new Error(getText(target, lackOfLevel[level]));
+
+  return level;
+};
+
+/** The one file of a command ends as the target's own script does, whatever its kind. */
+const getScriptExtension = (choice: KindChoice): string => {
+  const hasPluginScript = listTargetKinds(choice.target).includes('TargetScript');
+
+  return getFileInfo(hasPluginScript ? { ...choice, kindKey: 'TargetScript' } : choice).extension;
+};
+
+const readOptions = (choice: KindChoice, { options }: Run): ScriptOptions => {
+  const { minify, includeSamples, numberOfDocuments = 1, scriptType } = options;
+  if (scriptType === 'update' && !getKind(choice).hasUpdateScript) {
+    throw new Error(getText(choice.target, 'FE_CLI___ERROR_NO_SCRIPT_GENERATION_UPDATE'));
+  }
+  if (!Number.isInteger(numberOfDocuments) || numberOfDocuments < 1) {
+    throw new Error('--numberOfDocuments must be a whole number, 1 or more.');
+  }
+  const switches = (options.option ?? []).map((typed) => [typed.split('=')[0], !/=false$/i.test(typed)]);
+
+  return {
+    origin: 'terminal',
+    isUpdate: scriptType === 'update',
+    additionalOptions: {
+      ...(minify !== undefined && { minify }),
+      ...(includeSamples !== undefined && { includeSamples }),
+      ...Object.fromEntries(switches),
+    },
+    numberOfDocuments,
+    jsonDataType: options.serialization,
+    fakerLocalization: options.fakerLocalization,
+    jsonSchemaType: options.schemaType,
+    definitionsRender: options.definitionsRender,
+    schemaDraftVersion: options.schemaDraftVersion,
+    quotingType: options.quotingType,
+  };
+};
+
+const select = (model: Model, { options, output }: Run): ReadonlySet<Id> | undefined => {
+  const isEmpty = !model.collections?.length && !model.views?.length && !options.generateDefinitions;
+  if (isEmpty) throw new Error(getText(undefined, 'FE_CLI___ERROR_EMPTY_MODEL'));
+
+  const selectedObjects = parseSelectedObjects(options.selectedObjects);
+  if (!selectedObjects) return undefined;
+
+  const { ids, missing } = selectByNames(model, selectedObjects, { includeChildren: options.includeChildren });
+  if (ids.size === 0) throw new Error(getText(undefined, 'FE_CLI___ERROR_NO_COLLECTIONS'));
+  if (missing.length > 0) output.warn(getText(undefined, 'FE_CLI___WARNING_NOT_FOUND', { names: missing }));
+  return ids;
+};

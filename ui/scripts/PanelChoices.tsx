@@ -1,0 +1,66 @@
+import { shallowEqual } from 'react-redux';
+import { getText } from '../../config/texts/getText.ts';
+import { getAdditionalOptions, getKind, listFormats } from '../../formats/scripts/kinds.ts';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { getTarget } from '../store/targets.ts';
+import { Choice, levelTexts, Switch } from './controls.tsx';
+import {
+  listPanelKinds,
+  listPanelLevels,
+  scriptPanelChanged,
+  type Panel,
+  type PanelChoice,
+  type ScriptPage,
+} from './scriptPanel.ts';
+
+/** Which script the panel shows. */
+export const PanelChoices = ({ page, panel }: { readonly page: ScriptPage; readonly panel: Panel }) => {
+  const dispatch = useWindowDispatch();
+  const target = useWindowState(getTarget);
+  const kindKeys = useWindowState((state) => listPanelKinds(state, page), shallowEqual);
+  const levels = useWindowState((state) => listPanelLevels(state, panel.kindKey), shallowEqual);
+  const kind = getKind({ target, kindKey: panel.kindKey });
+  const change = (choice: PanelChoice) => dispatch(scriptPanelChanged({ key: panel.key, ...choice }));
+
+  return (
+    <>
+      <Choice
+        label={getText(target, 'SCRIPTS___KIND')}
+        value={panel.kindKey}
+        choices={kindKeys.map((kindKey) => [kindKey, getKind({ target, kindKey }).name])}
+        onChange={(kindKey) => change({ kindKey })}
+      />
+      <Choice
+        label={getText(target, 'CENTRAL_PANE___SCRIPT_FORMAT')}
+        value={panel.format}
+        choices={listFormats(kind).map(({ keyword, name = keyword }) => [keyword, name])}
+        onChange={(format) => change({ format })}
+      />
+      <Choice
+        label={getText(target, 'SCRIPTS___LEVEL')}
+        value={panel.level}
+        choices={levels.map((level) => [level, getText(target, levelTexts[level])] as const)}
+        onChange={(level) => change({ level })}
+      />
+      {kind.hasUpdateScript && (
+        <Choice
+          label={getText(target, 'CENTRAL_PANE___SCRIPT_TYPE')}
+          value={panel.isUpdate ? 'update' : 'create'}
+          choices={[
+            ['create', getText(target, 'MODAL_WINDOW___FE_SCRIPT_OPTION_CREATE')],
+            ['update', getText(target, 'MODAL_WINDOW___FE_SCRIPT_OPTION_UPDATE')],
+          ]}
+          onChange={(type) => change({ isUpdate: type === 'update' })}
+        />
+      )}
+      {getAdditionalOptions(kind, panel.level).map(({ id, name, value }) => (
+        <Switch
+          key={id}
+          label={name}
+          isOn={panel.additionalOptions[id] ?? value === true}
+          onChange={(isOn) => change({ additionalOptions: { ...panel.additionalOptions, [id]: isOn } })}
+        />
+      ))}
+    </>
+  );
+};

@@ -1,0 +1,195 @@
+import { getJsonSchemaDraft, jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
+import { getText } from '../../config/texts/getText.ts';
+import {
+  getAdditionalOptions,
+  getFileInfo,
+  getKind,
+  getLevels,
+  isDocumentKind,
+  isSchemaKind,
+  listFormats,
+} from '../../formats/scripts/kinds.ts';
+import { openDialog } from '../frame/dialogs/dialogs.ts';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { forwardEngineeringOptions, type ForwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
+import { getTarget } from '../store/targets.ts';
+import { LabelledChoice, levelTexts, Switch } from './controls.tsx';
+import { generationOptionsDialog } from './generationOptionsDialog.ts';
+import { asksForNumber, getNumberBounds, type ScriptForm } from './scriptForm.ts';
+
+interface ScriptOptionsProps {
+  readonly form: ScriptForm;
+  readonly onChange: (changes: Partial<ScriptForm>) => void;
+}
+
+/** The side of the dialog: only what means something for this kind of script. */
+export const ScriptOptions = (props: ScriptOptionsProps) => {
+  const { form, onChange } = props;
+  const dispatch = useWindowDispatch();
+  const target = useWindowState(getTarget);
+  const choice = { target, ...form };
+  const kind = getKind(choice);
+
+  return (
+    <div className="script-options">
+      <h3>{kind.name}</h3>
+      <LabelledChoice
+        label={getText(target, 'CENTRAL_PANE___SCRIPT_FORMAT')}
+        value={form.format}
+        choices={listFormats(kind).map(({ keyword, name = keyword }) => [keyword, name])}
+        onChange={(format) => onChange({ format })}
+      />
+      {kind.hasUpdateScript && (
+        <LabelledChoice
+          label={getText(target, 'CENTRAL_PANE___SCRIPT_TYPE')}
+          value={form.isUpdate ? 'update' : 'create'}
+          choices={[
+            ['create', getText(target, 'MODAL_WINDOW___FE_SCRIPT_OPTION_CREATE')],
+            ['update', getText(target, 'MODAL_WINDOW___FE_SCRIPT_OPTION_UPDATE')],
+          ]}
+          onChange={(type) => onChange({ isUpdate: type === 'update' })}
+        />
+      )}
+      {isSchemaKind(choice) && <SchemaOptions {...props} />}
+      {(isSchemaKind(choice) || isDocumentKind(choice)) && <TextOptions {...props} />}
+      {getAdditionalOptions(kind, form.level).map(({ id, name }) => (
+        <Switch
+          key={id}
+          label={name}
+          isOn={form.additionalOptions[id] === true}
+          onChange={(isOn) => onChange({ additionalOptions: { ...form.additionalOptions, [id]: isOn } })}
+        />
+      ))}
+      {asksForNumber(target, form) && (
+        <label className="script-option">
+          <span>{getText(target, 'MODAL_WINDOW___NUMBER_OF_DOCS_PER_ENTITY')}</span>
+          <input
+            type="number"
+            className="input"
+            required
+            {...getNumberBounds(kind)}
+            value={form.numberOfDocuments}
+            onChange={(event) => onChange({ numberOfDocuments: event.target.value })}
+          />
+        </label>
+      )}
+      {Boolean(kind.scriptGenerationOptions?.length) && (
+        <button type="button" className="button" onClick={() => dispatch(openDialog(generationOptionsDialog, form))}>
+          {getText(target, 'FE_SCRIPT_GENERATION_OPTIONS___OPEN_MODAL')}
+        </button>
+      )}
+      <FileOptions {...props} levels={form.isWholeModel ? [] : getLevels(kind)} />
+    </div>
+  );
+};
+
+const changeKept = ({ form, onChange }: ScriptOptionsProps, changes: Partial<ForwardEngineeringOptions>) =>
+  onChange({ kept: { ...form.kept, ...changes } });
+
+const useKept = ({ form }: ScriptOptionsProps) => ({ ...useWindowState(forwardEngineeringOptions.get), ...form.kept });
+
+const SchemaOptions = (props: ScriptOptionsProps) => {
+  const target = useWindowState(getTarget);
+  const modelDraft = useWindowState(({ mainModel }) => getJsonSchemaDraft({ target, model: mainModel }));
+  const { schemaType, definitionRender, schemaDraftVersion = modelDraft } = useKept(props);
+
+  return (
+    <>
+      <LabelledChoice
+        label={getText(target, 'SCRIPTS___SCHEMA_TYPE')}
+        value={schemaType}
+        choices={[
+          ['standard', getText(target, 'CENTRAL_PANE___STANDARD_JSON_SCHEMA')],
+          ['full', getText(target, 'CENTRAL_PANE___FULL_JSON_SCHEMA')],
+          ['extended', getText(target, 'CENTRAL_PANE___EXTENDED_JSON_SCHEMA')],
+        ]}
+        onChange={(value) => changeKept(props, { schemaType: value })}
+      />
+      <LabelledChoice
+        label={getText(target, 'DOCUMENTATION___DEFINITIONS')}
+        value={definitionRender}
+        choices={[
+          ['referenced', getText(target, 'MODAL_WINDOW___REFERENCED_DEFINITIONS')],
+          ['resolved', getText(target, 'MODAL_WINDOW___RESOLVED_DEFINITIONS')],
+          ['internal', getText(target, 'MODAL_WINDOW___INTERNAL_DEFINITIONS')],
+        ]}
+        onChange={(value) => changeKept(props, { definitionRender: value })}
+      />
+      {props.form.kindKey === 'JSON Schema' && (
+        <LabelledChoice
+          label={getText(target, 'SCRIPTS___SCHEMA_DRAFT')}
+          value={props.form.schemaDraftVersion ?? schemaDraftVersion}
+          choices={jsonSchemaDrafts.map((draft) => [draft, draft] as const)}
+          onChange={(value) => props.onChange({ schemaDraftVersion: value })}
+        />
+      )}
+    </>
+  );
+};
+
+/** How JSON and YAML write their values. */
+const TextOptions = (props: ScriptOptionsProps) => {
+  const target = useWindowState(getTarget);
+  const { quotingType, jsonDataType } = useKept(props);
+  const choice = { target, ...props.form };
+  if (getFileInfo(choice).extension === 'yaml') {
+    return (
+      <LabelledChoice
+        label={getText(target, 'MODAL_WINDOW___FE_YAML_QUOTING_TYPE')}
+        value={quotingType}
+        choices={[
+          ['double', getText(target, 'MODAL_WINDOW___FE_YAML_QUOTING_TYPE_DOUBLE')],
+          ['single', getText(target, 'MODAL_WINDOW___FE_YAML_QUOTING_TYPE_SINGLE')],
+        ]}
+        onChange={(value) => changeKept(props, { quotingType: value })}
+      />
+    );
+  }
+
+  return (
+    isDocumentKind(choice) &&
+    checkFeature(target, 'forwardEngineering.jsonData.enableBson') && (
+      <LabelledChoice
+        label={getText(target, 'MODAL_WINDOW___FE_JSON_DATA_TYPE')}
+        value={jsonDataType}
+        choices={[
+          ['json', getText(target, 'MODAL_WINDOW___FE_JSON_DATA_TYPE_JSON')],
+          ['bson', getText(target, 'MODAL_WINDOW___FE_JSON_DATA_TYPE_BSON')],
+        ]}
+        onChange={(value) => changeKept(props, { jsonDataType: value })}
+      />
+    )
+  );
+};
+
+const FileOptions = (props: ScriptOptionsProps & { readonly levels: readonly ScriptLevel[] }) => {
+  const { form, levels, onChange } = props;
+  const target = useWindowState(getTarget);
+  const { useStructuredPath, skipUndefinedLevel } = useKept(props);
+
+  return (
+    <>
+      <h3>{getText(target, 'SCRIPTS___FILES')}</h3>
+      <LabelledChoice
+        label={getText(target, 'SCRIPTS___FILE_LEVEL')}
+        value={form.level}
+        choices={levels.map((level) => [level, getText(target, levelTexts[level])] as const)}
+        onChange={(level) => onChange({ level })}
+      />
+      <Switch
+        label={getText(target, 'MODAL_WINDOW___STRUCTURED_PATH')}
+        isOn={useStructuredPath}
+        onChange={(isOn) => changeKept(props, { useStructuredPath: isOn })}
+      />
+      {form.level === 'entity' && (
+        <Switch
+          label={getText(target, 'MODAL_WINDOW___SKIP_UNDEFINED_LEVEL')}
+          isOn={skipUndefinedLevel}
+          onChange={(isOn) => changeKept(props, { skipUndefinedLevel: isOn })}
+        />
+      )}
+    </>
+  );
+};

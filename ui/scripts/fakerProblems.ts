@@ -1,0 +1,24 @@
+import type { FakeRequest } from '../../common/channels/samples.ts';
+import { hasSamples } from '../../formats/scripts/kinds.ts';
+import { getItemName } from '../../formats/scripts/writeScript.ts';
+import type { Thunk } from '../store/store.ts';
+import { getScriptRequest, type ScriptChoice } from './scriptRun.ts';
+
+/** A line for each function that gave no value for the samples in a script. Such a field has its usual sample. */
+export const findFakerProblems = (choice: ScriptChoice): Thunk<Promise<readonly string[]>> =>
+  async function findFakerProblemsAction(_dispatch, getState, { host }) {
+    const request = getScriptRequest(getState(), choice);
+    const { target, model, ids, options = {} } = request;
+    if (!hasSamples(request, options.additionalOptions)) return [];
+
+    const { validateFakerFunctions } = await import('../../formats/samples/fakeData.ts');
+    const evaluateFakes = (fakes: FakeRequest) => host.main.request('samples:evaluateFakes', fakes);
+    const sampling = { target, model, evaluateFakes, fakerLocalization: options.fakerLocalization };
+    const lines = [];
+    for (const collection of model.collections?.filter(({ id }) => ids?.has(id) ?? true) ?? []) {
+      for (const { title, label, context } of await validateFakerFunctions({ ...sampling, collection })) {
+        lines.push(`${title}: [${getItemName(collection)} ${label}] ${context}`);
+      }
+    }
+    return lines;
+  };

@@ -1,0 +1,4 @@
+import type { Feature } from '../frame/feature.ts';
+import { scriptCommands, scriptMenus } from './scriptCommands.ts';
+
+export const scriptsFeature: Feature = { commands: scriptCommands, menus: scriptMenus };

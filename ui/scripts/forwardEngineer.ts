@@ -1,0 +1,83 @@
+import { getText } from '../../config/texts/getText.ts';
+import { getFileInfo } from '../../formats/scripts/kinds.ts';
+import { addExtension, getDefaultName } from '../../formats/scripts/scriptFiles.ts';
+import { chooseFileToSave, chooseFolder } from '../frame/dialogs/files/chooseFiles.ts';
+import { getFileName, getParentFolder, joinPath, shortenHome } from '../frame/dialogs/files/paths.ts';
+import { openDialog } from '../frame/dialogs/dialogs.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { reportError } from '../frame/errors/reportError.ts';
+import { showToast } from '../frame/toast/toast.ts';
+import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+import { findFakerProblems } from './fakerProblems.ts';
+import { saveScripts, type Saving } from './saveScripts.ts';
+import { scriptDialog, type ScriptDialogRequest, type ScriptOrder } from './scriptDialog.ts';
+import { getScriptRequest } from './scriptRun.ts';
+
+/** Asks what is to be written and how, then where. */
+export const startForwardEngineering = (request: ScriptDialogRequest): Thunk<Promise<void>> =>
+  async function startForwardEngineeringAction(dispatch) {
+    const order = await dispatch(openDialog(scriptDialog, request));
+    if (order) await dispatch(forwardEngineer(order));
+  };
+
+/** Asks where the scripts are to go, writes them, and says how it went. */
+export const forwardEngineer = (order: ScriptOrder): Thunk<Promise<void>> =>
+  async function forwardEngineerAction(dispatch, getState, { host: { start } }) {
+    const target = getTarget(getState());
+    const choice = { ...order.choice, options: { ...order.choice.options, origin: 'menu' } } as const;
+    const place = await dispatch(choosePlace(order));
+    if (!place) return;
+
+    try {
+      const paths = await dispatch(saveScripts({ choice, layout: order.layout, ...place }));
+      if (!paths) return;
+
+      const top = joinPath(place.folder, paths[0]?.split('/')[0] ?? '', start.pathSeparator);
+      const values = { count: paths.length.toLocaleString('en'), path: shortenHome(top, start.homeFolder) };
+      dispatch(showToast(getText(target, paths.length === 1 ? 'SCRIPTS___SAVED_ONE' : 'SCRIPTS___SAVED_MANY', values)));
+    } catch (error) {
+      return dispatch(reportError(error, getText(target, 'CENTRAL_PANE___FE_ERROR_SAVE')));
+    }
+
+    const problems = await dispatch(findFakerProblems(choice));
+    if (problems.length === 0) return;
+    await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(target, 'CENTRAL_PANE___FAKER_ERRORS'),
+        message: getText(target, 'SCRIPTS___FAKER_PROBLEMS'),
+        details: problems.join('\n'),
+        buttons: { close: getText(target, 'MODAL_WINDOW___CLOSE') },
+      }),
+    );
+  };
+
+const choosePlace = ({
+  choice,
+  layout,
+}: ScriptOrder): Thunk<Promise<Pick<Saving, 'folder' | 'fileName'> | undefined>> =>
+  async function choosePlaceAction(dispatch, getState, { host }) {
+    const request = getScriptRequest(getState(), choice);
+    const asked = {
+      category: 'forwardEngineering',
+      title: getText(request.target, 'MAIN_MENU___FORWARD_ENGINEER'),
+    } as const;
+    if (layout.level !== 'model') {
+      const folder = await dispatch(chooseFolder(asked));
+      return folder === undefined ? undefined : { folder };
+    }
+
+    const { extension, filterName } = getFileInfo(request);
+    const name = getDefaultName(request, { ...forwardEngineeringOptions.get(getState()), ...layout });
+    const path = await dispatch(
+      chooseFileToSave({
+        ...asked,
+        fileName: addExtension(name.replaceAll('/', ' - '), extension),
+        filters: extension ? [{ name: filterName, extensions: [extension] }] : [],
+      }),
+    );
+    const folder = path && getParentFolder(path, host.start.pathSeparator);
+    return path && folder ? { folder, fileName: getFileName(path) } : undefined;
+  };

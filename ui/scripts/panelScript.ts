@@ -1,0 +1,36 @@
+import type { ScriptMessage, ScriptPart } from '../../formats/scripts/writer.ts';
+import { startWriting, writeSubject, type ScriptSubject } from '../../formats/scripts/writeScript.ts';
+import type { Thunk } from '../store/store.ts';
+import type { Panel } from './scriptPanel.ts';
+import { runScripts, type ScriptChoice } from './scriptRun.ts';
+
+export interface PanelScript {
+  readonly parts: readonly ScriptPart[];
+  readonly canValidate: boolean;
+}
+
+export const writePanelScript = (panel: Panel, signal: AbortSignal): Thunk<Promise<PanelScript>> =>
+  runScripts(getPanelChoice(panel), { signal }, async (request) => {
+    const { level, id } = panel;
+    const subject: ScriptSubject = level === 'entity' ? { level, id: id ?? '' } : { level, id };
+    const writing = await startWriting(request);
+
+    return { parts: await writeSubject(writing, subject), canValidate: writing.writer.validate !== undefined };
+  });
+
+export const validateScript = (
+  panel: Panel,
+  script: string,
+  signal: AbortSignal,
+): Thunk<Promise<readonly ScriptMessage[]>> =>
+  runScripts(getPanelChoice(panel), { signal }, async (request) => {
+    const { writer, job } = await startWriting(request);
+
+    return (await writer.validate?.(job, script)) ?? [];
+  });
+
+const getPanelChoice = ({ kindKey, format, isUpdate, additionalOptions }: Panel): ScriptChoice => ({
+  kindKey,
+  format,
+  options: { origin: 'ui', isUpdate, additionalOptions },
+});

@@ -1,0 +1,27 @@
+import { lazy } from 'react';
+import type { TextKey } from '../../config/texts/getText.ts';
+import { dialogView } from '../frame/dialogs/dialogViews.tsx';
+import type { Page } from '../frame/places.tsx';
+import type { Screens } from '../frame/registerScreens.tsx';
+import { generationOptionsDialog } from './generationOptionsDialog.ts';
+import { listPanelKinds, type ScriptPage } from './scriptPanel.ts';
+
+const ScriptPanel = lazy(async () => ({ default: (await import('./ScriptPanel.tsx')).ScriptPanel }));
+const GenerationOptions = lazy(async () => ({ default: (await import('./GenerationOptions.tsx')).GenerationOptions }));
+
+const scriptPage = (name: ScriptPage, text: TextKey, order: number): Page => ({
+  name,
+  text,
+  order,
+  of: ['model', 'collection', 'view'],
+  isVisible: (state) => listPanelKinds(state, name).length > 0,
+  View: () => <ScriptPanel page={name} />,
+});
+
+export const screens: Screens = {
+  pages: [
+    scriptPage('forward_engineering', 'CENTRAL_PANE___FE_SCRIPT', 80),
+    scriptPage('ddl', 'CENTRAL_PANE___DDL_SCRIPT', 81),
+  ],
+  dialogs: [dialogView(generationOptionsDialog, GenerationOptions)],
+};

@@ -1,0 +1,90 @@
+import { createBreather } from '../../common/breathe.ts';
+import { isCancellation } from '../../common/cancellation.ts';
+import type {} from '../../common/channels/scripts.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { ScriptOptions } from '../../formats/scripts/writer.ts';
+import type { ScriptRequest } from '../../formats/scripts/writeScript.ts';
+import { getNewGuid } from '../../model/ids.ts';
+import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
+import type { WindowState } from '../store/state.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+
+/** What is wanted of the open model. Options that it doesn't name are as the person has set them. */
+export type ScriptChoice = Pick<ScriptRequest, 'kindKey' | 'format' | 'options' | 'ids'>;
+
+export interface ScriptRun {
+  readonly signal: AbortSignal;
+  /** An entity, a view or a sample of this name is being written. */
+  readonly onItem?: (name: string) => void;
+  readonly onPluginProgress?: (report: { readonly message: string; readonly progress?: number }) => void;
+}
+
+/** Hands a writer's caller all that it needs of a window. A plugin's process ends with the work, or with a cancel. */
+export const runScripts = <Result>(
+  choice: ScriptChoice,
+  { signal, onItem, onPluginProgress }: ScriptRun,
+  work: (request: ScriptRequest) => Promise<Result>,
+): Thunk<Promise<Result>> =>
+  async function runScriptsAction(_dispatch, getState, { host: { main, start } }) {
+    const request = getScriptRequest(getState(), choice);
+    const pluginPath = request.target.target.pluginPath ?? '';
+    const runId = getNewGuid();
+    const breathe = createBreather(signal);
+    let hasProcess = false;
+    const endProcess = () => (hasProcess ? main.request('scripts:endRun', { runId }).catch(() => {}) : undefined);
+    const stopListening = main.listen('scripts:progress', (report) => {
+      if (report.runId === runId) onPluginProgress?.(report);
+    });
+    signal.addEventListener('abort', endProcess);
+
+    try {
+      return await work({
+        ...request,
+        appVersion: start.version,
+        evaluateFakes: (fakes) => main.request('samples:evaluateFakes', fakes),
+        progress: (name) => {
+          onItem?.(name);
+          return breathe();
+        },
+        callPlugin: (method, data) => {
+          signal.throwIfAborted();
+          hasProcess = true;
+          return main.request('scripts:callPlugin', { runId, pluginPath, method, data });
+        },
+      });
+    } catch (error) {
+      const title = getText(undefined, 'MODAL_WINDOW___FE_ERROR');
+      if (!isCancellation(error)) {
+        main.push('log:write', { log: 'forwardEngineering', kind: 'error', title, data: toPlainError(error) });
+      }
+      throw error;
+    } finally {
+      signal.removeEventListener('abort', endProcess);
+      stopListening();
+      await endProcess();
+    }
+  };
+
+export const getScriptRequest = (state: WindowState, choice: ScriptChoice): ScriptRequest => {
+  const given = Object.entries(choice.options ?? {}).filter(([, value]) => value !== undefined);
+  const options = { ...getUsualOptions(state), ...Object.fromEntries(given) };
+
+  return { ...choice, target: getTarget(state), model: state.mainModel, options };
+};
+
+const getUsualOptions = (state: WindowState): ScriptOptions => {
+  const kept = forwardEngineeringOptions.get(state);
+
+  return {
+    fakerLocalization: kept.fakerLocalization,
+    jsonDataType: kept.jsonDataType,
+    jsonSchemaType: kept.schemaType,
+    definitionsRender: kept.definitionRender,
+    schemaDraftVersion: kept.schemaDraftVersion,
+    quotingType: kept.quotingType,
+    scriptGenerationOptions: kept.scriptGenerationOptions[state.mainModel.appTarget],
+    sortPrimaryKeysToTop: state.options.general.sortPrimaryKeysToTop,
+  };
+};

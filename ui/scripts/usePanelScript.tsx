@@ -1,0 +1,54 @@
+import { useEffect, useMemo, useState } from 'react';
+import { createCancellation } from '../../common/cancellation.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { writePanelScript, type PanelScript } from './panelScript.ts';
+import type { Panel } from './scriptPanel.ts';
+
+export interface ShownScript extends Partial<PanelScript> {
+  readonly failure?: string;
+  /** A newer one is on its way. */
+  readonly isWriting: boolean;
+}
+
+/** In milliseconds: while a person types into a property, no script is begun. */
+const pauseAfterEdit = 150;
+
+/**
+ * The panel's script, kept up with the model. A script that is no longer wanted is cancelled, so it never lands in the
+ * panel of another. Those of the other formats are kept for as long as the model stays as it is.
+ */
+export const usePanelScript = (panel: Panel, attempt: number): ShownScript => {
+  const dispatch = useWindowDispatch();
+  const model = useWindowState(({ mainModel }) => mainModel);
+  const options = useWindowState((state) => state.options);
+  const key = JSON.stringify(panel);
+  const written = useMemo(
+    () => ({ model, options, attempt, scripts: new Map<string, Omit<ShownScript, 'isWriting'>>() }),
+    [model, options, attempt],
+  );
+  const [last, setLast] = useState<{ readonly key: string; readonly script: Omit<ShownScript, 'isWriting'> }>();
+  const known = written.scripts.get(key);
+  const before = last?.key === key ? last.script : undefined;
+  const pause = before ? pauseAfterEdit : 0;
+
+  useEffect(() => {
+    if (known) return undefined;
+    const controller = new AbortController();
+    const write = async () => {
+      const script = await dispatch(writePanelScript(JSON.parse(key), controller.signal)).catch((error: unknown) => ({
+        failure: toPlainError(error).message,
+      }));
+      if (controller.signal.aborted) return;
+      written.scripts.set(key, script);
+      setLast({ key, script });
+    };
+    const timer = setTimeout(write, pause);
+    return () => {
+      clearTimeout(timer);
+      controller.abort(createCancellation());
+    };
+  }, [dispatch, written, key, known, pause]);
+
+  return { ...(known ?? before), isWriting: !known };
+};

@@ -1,0 +1,31 @@
+import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import type { QuotingType } from '../../formats/jsonSchema/texts.ts';
+import type { DefinitionsRender, SchemaType } from '../../formats/jsonSchema/writeSchema.ts';
+import type { GenerationChoices } from '../../formats/scripts/generationOptions.ts';
+import { defineOptions } from './options.ts';
+
+/** How a person likes scripts, schemas and samples, wherever they are made. */
+export interface ForwardEngineeringOptions {
+  readonly fakerLocalization: string;
+  readonly jsonDataType: 'json' | 'bson';
+  readonly schemaType: SchemaType;
+  readonly definitionRender: DefinitionsRender;
+  /** Absent: the model's own. */
+  readonly schemaDraftVersion?: JsonSchemaDraft;
+  readonly quotingType: QuotingType;
+  readonly useStructuredPath: boolean;
+  readonly skipUndefinedLevel: boolean;
+  /** By target. */
+  readonly scriptGenerationOptions: Readonly<Record<string, GenerationChoices>>;
+}
+
+export const forwardEngineeringOptions = defineOptions<ForwardEngineeringOptions>('forwardEngineering', {
+  fakerLocalization: 'en',
+  jsonDataType: 'json',
+  schemaType: 'standard',
+  definitionRender: 'referenced',
+  quotingType: 'double',
+  useStructuredPath: false,
+  skipUndefinedLevel: false,
+  scriptGenerationOptions: {},
+});
