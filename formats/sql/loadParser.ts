@@ -16,6 +16,6 @@ export const loadParser = async (typeOfDb: string): Promise<GetCommands> => {
     case 'db2':
       return (await import('./grammar/db2/parseDb2Ddl.ts')).parseDb2Ddl;
     default:
-      throw new Error(`DDL type "${typeOfDb}" is not supported`);
+      return (await import('./scanned/parseScannedDdl.ts')).parseScannedDdl;
   }
 };

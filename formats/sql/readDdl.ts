@@ -1,6 +1,7 @@
-import type { DdlParsingErrorDetails, DdlRequest, ParsedDdl } from '../../common/channels/ddl.ts';
+import type { DdlRequest, ParsedDdl } from '../../common/channels/ddl.ts';
 import { createReadFailure } from '../importing/readFailure.ts';
 import type { Reader } from '../importing/reader.ts';
+import { DdlParsingError } from './ddlParsingError.ts';
 import { findDialect, getDefaultDialect, sqlDialects } from './dialectNames.ts';
 import { parseDdl } from './parseDdl.ts';
 import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
@@ -26,7 +27,7 @@ const parse = async (request: DdlRequest, dialectTitle: string): Promise<ParsedD
   try {
     return await parseDdl(request);
   } catch (error) {
-    if (!isParsingError(error)) throw error;
+    if (!(error instanceof DdlParsingError)) throw error;
     const { line, column, notParsedText, antlrMessage } = error;
     const excerpt = notParsedText && `\n${notParsedText.replaceAll(/\s+/g, ' ')}`;
     throw createReadFailure(
@@ -35,6 +36,3 @@ const parse = async (request: DdlRequest, dialectTitle: string): Promise<ParsedD
     );
   }
 };
-
-const isParsingError = (error: unknown): error is DdlParsingErrorDetails =>
-  error instanceof Error && error.name === 'DdlParsingError';

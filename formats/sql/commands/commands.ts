@@ -1,5 +1,6 @@
 import type {
   DdlProperties,
+  DdlWarning,
   ParsedIndex,
   ParsedRow,
   ParsedSchema,
@@ -42,6 +43,7 @@ export type DdlCommand =
   | { readonly type: 'addProcedure'; readonly data: ParsedSchemaObject }
   | { readonly type: 'addUserDefinedType'; readonly data: DdlProperties }
   | { readonly type: 'addTablespace'; readonly data: DdlProperties }
+  | { readonly type: 'warn'; readonly data: DdlWarning }
   | { readonly type: 'addUser'; readonly data: DdlProperties };
 
 export interface InTable {

@@ -13,6 +13,10 @@ export const objectHandlers = {
     const earlier = script.tablesByName.findInSchema(nameOf(data), { matchCase: true });
     if (earlier && keepsEarlier(data.data)) return;
     const original = data.like && script.tablesByName.find(nameOf(data.like));
+    if (data.like && !original) {
+      const message = `Table "${data.tableName}" lacks the columns of "${data.like.tableName}", which the script doesn't create.`;
+      script.warnings.push({ message });
+    }
     if (earlier) removeTable(script, earlier);
     if (earlier && !data.data['orReplace']) {
       script.warnings.push({ message: `Table "${getFullName(nameOf(data))}" is created twice: the later one holds.` });
@@ -84,6 +88,7 @@ export const objectHandlers = {
   addUserDefinedType: ({ userDefinedTypes }, { data }) => void userDefinedTypes.set(getSignature(data), data),
   addTablespace: ({ tablespaces }, { data }) => void tablespaces.push(data),
   addUser: ({ users }, { data }) => void users.push(data),
+  warn: ({ warnings }, { data }) => void warnings.push(data),
 } satisfies Partial<Handlers>;
 
 const keepsEarlier = ({ ifNotExist, ifNotExists, orReplace }: DdlProperties): boolean =>

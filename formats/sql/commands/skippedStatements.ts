@@ -1,18 +1,17 @@
 import type { DdlWarning } from '../../../common/channels/ddl.ts';
+import { createLineCounter } from '../lexemes.ts';
 
 /** Is told where a statement begins that means nothing for the model. */
 export type Skip = (offset: number) => void;
 
 /** One warning for each kind of statement, at the first of them: a dump has INSERTs by the thousand. */
 export const describeSkipped = (script: string, offsets: readonly number[]): readonly DdlWarning[] => {
-  let line = 1;
-  let lineEnd = script.indexOf('\n');
+  const getLine = createLineCounter(script);
   const kinds = Map.groupBy(offsets, (offset) => nameStatement(script.slice(offset, offset + headLength)));
 
   return [...kinds].map(([kind, { 0: first = 0, length: count }]) => {
-    for (; lineEnd >= 0 && lineEnd < first; lineEnd = script.indexOf('\n', lineEnd + 1)) line += 1;
     const message = count === 1 ? `${kind} is left out.` : `${kind} is left out, here and ${count - 1} more times.`;
-    return { message, place: { line }, skipped: 'statement', count };
+    return { message, place: { line: getLine(first) }, skipped: 'statement', count };
   });
 };
 

@@ -1,22 +1,5 @@
 import { BaseErrorListener, ParserRuleContext, type ATNSimulator, type Recognizer, type Token } from 'antlr4ng';
-import type { DdlParsingErrorDetails } from '../../../common/channels/ddl.ts';
-
-/** The first statement of a script that can't be read. Its details are the error's own, so they cross to the window. */
-export class DdlParsingError extends Error implements DdlParsingErrorDetails {
-  readonly line: number;
-  readonly column: number;
-  readonly notParsedText: string;
-  readonly antlrMessage: string;
-
-  constructor({ line, column, notParsedText, antlrMessage }: DdlParsingErrorDetails) {
-    super(`Line ${line}, column ${column + 1}: ${antlrMessage}`);
-    this.name = 'DdlParsingError';
-    this.line = line;
-    this.column = column;
-    this.notParsedText = notParsedText;
-    this.antlrMessage = antlrMessage;
-  }
-}
+import { DdlParsingError } from '../ddlParsingError.ts';
 
 /** Ends the parse at the first error: what a parser makes of the rest of a broken script is no model. */
 export class ExprErrorListener extends BaseErrorListener {

@@ -25,7 +25,12 @@ export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): F
   const descriptors = getFieldDescriptors(target, blank);
   const { name, type: _type, mode: _mode, primaryKey: _key, unique: _unique, ...said } = row;
   const values = fitValues(
-    { ...said, ...getSizes(row, descriptors), default: getDefault(target, row, blank) },
+    {
+      ...said,
+      ...getSizes(row, descriptors),
+      ...getIdentity(row, descriptors),
+      default: getDefault(target, row, blank),
+    },
     descriptors,
   );
   const children = getChildren(conversion, row, typeOf({ id: '', ...blank }));
@@ -110,6 +115,21 @@ const getSizes = (row: ParsedRow, descriptors: Descriptors): DdlProperties => {
     maxLength: hasLength ? undefined : length,
     hasMaxLength: isUnlimited || undefined,
   };
+};
+
+/** Each database has its own way to count a column up. A target gets it in the way that it knows. */
+const getIdentity = (row: ParsedRow, descriptors: Descriptors): DdlProperties | undefined => {
+  const { identity, autoincrement, generatedDefaultValue: generated } = row;
+  const counter = identity ?? autoincrement ?? (isRecord(generated) ? generated['identity'] : undefined);
+  if (!counter && !row.type.endsWith('serial')) return undefined;
+
+  const { start_num, step_num, identityStart, increment }: DdlProperties = isRecord(counter) ? counter : {};
+  const [start, step] = [start_num ?? identityStart ?? 1, step_num ?? increment ?? 1];
+  const record = { start_num: start, step_num: step, identitySeed: start, identityIncrement: step };
+  const isIdentity = declares(descriptors, 'identity') && (identity || !declares(descriptors, 'autoincrement'));
+  return isIdentity
+    ? { defaultOption: 'Identity', identity: record, autoincrement: undefined }
+    : { defaultOption: 'Autoincrement', autoincrement: record };
 };
 
 const getDefault = (target: TargetConfigs, row: ParsedRow, { type, childType = type }: FieldValues): unknown => {

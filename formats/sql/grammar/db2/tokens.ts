@@ -1,5 +1,5 @@
 import { Db2Parser as P } from '../../../../build/parsers/db2/Db2Parser.js';
-import { endOfComment, endOfMatch, endOfQuoted, isFirstOnLine, skipCharacter } from '../lexemes.ts';
+import { endOfComment, endOfMatch, endOfQuoted, isFirstOnLine, skipCharacter } from '../../lexemes.ts';
 import { ScriptTokens, TokenList } from '../tokens.ts';
 import { Bodies } from './bodies.ts';
 import { keywords, symbols } from './vocabulary.ts';

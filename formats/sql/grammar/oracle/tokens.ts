@@ -1,5 +1,5 @@
 import { OracleParser as P } from '../../../../build/parsers/oracle/OracleParser.js';
-import { endOfMatch, endOfQuoted, isFirstOnLine, skipCharacter } from '../lexemes.ts';
+import { endOfMatch, endOfQuoted, isFirstOnLine, skipCharacter } from '../../lexemes.ts';
 import { ScriptTokens, TokenList } from '../tokens.ts';
 import { Blocks } from './blocks.ts';
 import { keywords, remark, sqlPlusCommands, symbols } from './vocabulary.ts';

@@ -1,4 +1,4 @@
-import { endOfMatch, endOfQuoted } from '../lexemes.ts';
+import { endOfMatch, endOfQuoted } from '../../lexemes.ts';
 
 // What only PostgreSQL writes in this way. Each end is the offset after the last character.
 

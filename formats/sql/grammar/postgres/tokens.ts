@@ -1,5 +1,5 @@
 import { PostgresParser as P } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import { endOfComment, endOfMatch, endOfQuoted, skipCharacter } from '../lexemes.ts';
+import { endOfComment, endOfMatch, endOfQuoted, skipCharacter } from '../../lexemes.ts';
 import { ScriptTokens, TokenList } from '../tokens.ts';
 import { endOfOperator, endOfString, isOperatorCharacter } from './lexemes.ts';
 import { keywords, symbols } from './vocabulary.ts';

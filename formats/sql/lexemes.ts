@@ -57,3 +57,13 @@ export const skipCharacter = (script: string, at: number): number => {
   console.error(`token recognition error at: '${script.charAt(at)}', offset ${at}`);
   return at + 1;
 };
+
+/** Tells the lines of offsets that are asked for in rising order, in one walk through the script. */
+export const createLineCounter = (script: string): ((offset: number) => number) => {
+  let line = 1;
+  let lineEnd = script.indexOf('\n');
+  return (offset) => {
+    for (; lineEnd >= 0 && lineEnd < offset; lineEnd = script.indexOf('\n', lineEnd + 1)) line += 1;
+    return line;
+  };
+};

@@ -1,0 +1,140 @@
+import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import { omit } from '../../../model/objects.ts';
+import type { DdlCommand } from '../commands/commands.ts';
+import { type Clauses, expression, readClause, readLeadingClauses, sets, text } from './clauses.ts';
+import type { Cursor } from './cursor.ts';
+import { type InTableReading, readColumn, readElement } from './elements.ts';
+import { readExistence, readTableName, type StatementReader } from './reading.ts';
+import { readType } from './types.ts';
+
+type Action = (cursor: Cursor, within: InTableReading) => readonly DdlCommand[];
+
+export const readAlterTable: StatementReader = (cursor, reading) => {
+  cursor.takes('IF EXISTS');
+  const within = { reading, table: readTableName(cursor, reading) };
+  cursor.takesOne(['WITH CHECK', 'WITH NOCHECK']);
+
+  // Where databases hold schemas, one word may serve a whole list: ADD a int, b int.
+  let earlier: Action | undefined;
+  return cursor.members().flatMap((member) => {
+    const phrase = member.takesOne(phrases);
+    const action = phrase ? actions[phrase] : earlier;
+    if (reading.dialect.hasDatabases) earlier = action;
+    return (action ?? setOptions)(member, within);
+  });
+};
+
+const add: Action = (cursor, within) => {
+  if (
+    cursor.takesOne([
+      'PARTITION',
+      'IF NOT EXISTS PARTITION',
+      'SYSTEM VERSIONING',
+      'ROW ACCESS POLICY',
+      'SEARCH OPTIMIZATION',
+    ])
+  )
+    return [];
+  readExistence(cursor);
+  return (cursor.peek()?.items ? cursor.list() : [cursor]).flatMap((member) => {
+    const { row, commands } = readElement(member, within);
+    return row ? [{ type: 'addColumn', ...within.table, data: row } as const, ...commands] : commands;
+  });
+};
+
+const dropColumn: Action = (cursor, { table }) => {
+  cursor.takes('IF EXISTS');
+  const columnName = cursor.name();
+  // DROP PARTITION p and its like are longer.
+  return columnName && (cursor.isDone || cursor.word === 'CASCADE')
+    ? [{ type: 'removeColumn', ...table, columnName }]
+    : [];
+};
+
+const dropConstraint: Action = (cursor, { table }) => {
+  cursor.takes('IF EXISTS');
+  return [{ type: 'removeConstraint', ...table, name: cursor.name() ?? '' }];
+};
+
+/** A whole new definition: what it doesn't repeat is gone. */
+const changeColumn =
+  (hasOldName: boolean): Action =>
+  (cursor, within) => {
+    const oldName = hasOldName ? cursor.name() : undefined;
+    const { row, commands } = readColumn(cursor, within);
+    return row
+      ? [{ type: 'replaceColumn', ...within.table, columnName: oldName ?? row.name, data: row }, ...commands]
+      : [];
+  };
+
+/** Only what is written changes. */
+const alterColumn: Action = (cursor, within) => {
+  const { table, reading } = within;
+  const columnName = cursor.name() ?? '';
+  const data = readClause(cursor, columnChanges) ?? readNewType(cursor, within);
+  if (!data) return [];
+  const more = readLeadingClauses(cursor, reading.dialect.column);
+  return [{ type: 'modifyColumn', ...table, columnName, data: { ...data, ...more } }];
+};
+
+const readNewType = (cursor: Cursor, { reading }: InTableReading): DdlProperties | undefined => {
+  const isAnnounced = cursor.takesOne(['SET DATA TYPE', 'TYPE']) !== undefined;
+  if (!isAnnounced && cursor.takesOne(['SET', 'UNSET', 'DROP', 'ADD', 'ENCODE'])) return undefined;
+  return { quorvelanTypeData: undefined, ...readType(cursor, reading.dialect) };
+};
+
+const columnChanges: Clauses = {
+  'SET DEFAULT': expression('default'),
+  'DROP DEFAULT': sets({ default: undefined }),
+  'SET NOT NULL': sets({ required: true }),
+  'NOT NULL': sets({ required: true }),
+  'DROP NOT NULL': sets({ required: false }),
+  COMMENT: text('description'),
+};
+
+const modifyColumn: Action = (cursor, within) =>
+  (within.reading.dialect.hasDatabases ? alterColumn : changeColumn(false))(cursor, within);
+
+const renameColumn: Action = (cursor, { table }) => {
+  const columnName = cursor.name() ?? '';
+  const newName = cursor.takesOne(['TO', 'AS']) && cursor.name();
+  return newName ? [{ type: 'renameColumn', ...table, columnName, newName }] : [];
+};
+
+const renameTable: Action = (cursor, { table }) => {
+  const newName = cursor.path().at(-1);
+  return newName && cursor.isDone ? [{ type: 'renameTable', ...table, newName }] : [];
+};
+
+const setOptions: Action = (cursor, { reading, table }) => {
+  const data = omit(readLeadingClauses(cursor, reading.dialect.table), ['partitioning']);
+  return Object.keys(data).length > 0 ? [{ type: 'updateTable', ...table, data }] : [];
+};
+
+/** Longer phrases stand before those that they begin with. */
+const actions: Readonly<Record<string, Action>> = {
+  'ADD COLUMNS': add,
+  'ADD COLUMN': add,
+  ADD: add,
+  'DROP PRIMARY KEY': (_, { table }) => [{ type: 'removePrimaryKey', ...table }],
+  'DROP FOREIGN KEY': dropConstraint,
+  'DROP CONSTRAINT': dropConstraint,
+  'DROP CHECK': dropConstraint,
+  'DROP INDEX': dropConstraint,
+  'DROP KEY': dropConstraint,
+  'DROP COLUMN': dropColumn,
+  DROP: dropColumn,
+  'MODIFY COLUMN': modifyColumn,
+  MODIFY: modifyColumn,
+  'CHANGE COLUMN': changeColumn(true),
+  CHANGE: changeColumn(true),
+  'ALTER INDEX': () => [],
+  'ALTER COLUMN': alterColumn,
+  ALTER: alterColumn,
+  'RENAME COLUMN': renameColumn,
+  'RENAME TO': renameTable,
+  'RENAME AS': renameTable,
+  RENAME: renameTable,
+  SET: setOptions,
+};
+const phrases = Object.keys(actions);

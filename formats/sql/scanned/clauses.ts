@@ -1,0 +1,119 @@
+import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import { memoize } from '../../../common/memoize.ts';
+import { readNumber } from '../commands/readNumber.ts';
+import type { Cursor } from './cursor.ts';
+
+/** By the words that begin a clause: what it says, under the keywords of the model's properties. */
+export type Clauses = Readonly<Record<string, Clause>>;
+
+/** Reads what stands behind the words. */
+export type Clause = (cursor: Cursor) => DdlProperties;
+
+/** The clause that begins here. Of two, the one with more words: NOT NULL before NOT. */
+export const readClause = (cursor: Cursor, clauses: Clauses): DdlProperties | undefined =>
+  byFirstWord(clauses)
+    .get(cursor.word)
+    ?.find(([phrase]) => cursor.takes(phrase))?.[1](cursor);
+
+/** Clauses up to the first token that begins none. */
+export const readLeadingClauses = (cursor: Cursor, clauses: Clauses): DdlProperties => {
+  const said = {};
+  for (let read = readClause(cursor, clauses); read; read = readClause(cursor, clauses)) Object.assign(said, read);
+  return said;
+};
+
+/** All clauses that are left. Each version of a database has new ones: those are passed over. */
+export const readAllClauses = (cursor: Cursor, clauses: Clauses): DdlProperties => {
+  const said = {};
+  for (; !cursor.isDone; cursor.skip()) Object.assign(said, readLeadingClauses(cursor, clauses));
+  return said;
+};
+
+export const beginsClause = (cursor: Cursor, clauses: Clauses): boolean => byFirstWord(clauses).has(cursor.word);
+
+const byFirstWord = memoize((clauses: Clauses) =>
+  Map.groupBy(
+    Object.entries(clauses).toSorted(([one], [other]) => other.length - one.length),
+    ([phrase]) => phrase.split(' ')[0],
+  ),
+);
+
+// The kinds of clauses that the dialects' tables are made of.
+
+export const sets =
+  (values: DdlProperties): Clause =>
+  () =>
+    values;
+export const flag = (keyword: string): Clause => sets({ [keyword]: true });
+export const nothing: Clause = sets({});
+
+/** Its value could be taken for another clause. */
+export const ignored: Clause = (cursor) => {
+  cursor.value();
+  return {};
+};
+
+export const text =
+  (keyword: string, change = (value: string): unknown => value): Clause =>
+  (cursor) => {
+    const value = cursor.value();
+    return value === undefined ? {} : { [keyword]: change(value) };
+  };
+
+export const capitals = (keyword: string): Clause => text(keyword, (value) => value.toUpperCase());
+export const number = (keyword: string): Clause => text(keyword, readNumber);
+export const toggle = (keyword: string): Clause => text(keyword, (value) => !/^(?:false|off|no|0)$/i.test(value));
+export const expression =
+  (keyword: string): Clause =>
+  (cursor) => ({ [keyword]: cursor.expression() });
+
+/** A list in brackets of names or texts. */
+export const names =
+  (keyword: string): Clause =>
+  (cursor) => {
+    cursor.takes('=');
+    return { [keyword]: cursor.list().flatMap((member) => member.name() ?? []) };
+  };
+
+/** Clauses of their own in brackets: `WITH (FILLFACTOR = 80)`. */
+export const inBrackets =
+  (clauses: Clauses): Clause =>
+  (cursor) => {
+    const inside = cursor.group();
+    return inside ? readAllClauses(inside, clauses) : {};
+  };
+
+/** Clauses that go into one record: `ROW FORMAT …`. */
+export const block =
+  (keyword: string, clause: Clause): Clause =>
+  (cursor) => ({ [keyword]: clause(cursor) });
+
+/** Options whose keyword in the model is their name in SQL. */
+export const byOwnName = (kind: (keyword: string) => Clause, words: string): Clauses =>
+  Object.fromEntries(words.split(' ').map((word) => [word, kind(word)]));
+
+/** `(a = 'x', b = 'y')` as rows with these two keywords. */
+export const pairs =
+  (keyword: string, [nameKeyword, valueKeyword]: readonly [string, string]): Clause =>
+  (cursor) => ({
+    [keyword]: (cursor.peek()?.items ? cursor.list() : cursor.members()).map((member) => ({
+      [nameKeyword]: member.path().join('.'),
+      [valueKeyword]: member.value(),
+    })),
+  });
+
+/** `(1, 5)` or `START 1 INCREMENT 5`. */
+export const counter =
+  (keyword: string): Clause =>
+  (cursor) => {
+    const [start_num, step_num] = cursor.list().map((member) => member.number());
+    const { start = start_num, increment = step_num } = readLeadingClauses(cursor, counterClauses);
+    return { [keyword]: { start_num: start, step_num: increment } };
+  };
+
+export const counterClauses: Clauses = {
+  START: number('start'),
+  'START WITH': number('start'),
+  INCREMENT: number('increment'),
+  'INCREMENT BY': number('increment'),
+};

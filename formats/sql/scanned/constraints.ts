@@ -1,0 +1,131 @@
+import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import { getNewGuid } from '../../../model/ids.ts';
+import { type DdlCommand, relate, type TableConstraint } from '../commands/commands.ts';
+import { type Clause, type Clauses, readLeadingClauses, sets } from './clauses.ts';
+import type { Cursor } from './cursor.ts';
+import type { InTableReading } from './elements.ts';
+import { readKeyList } from './indexes.ts';
+import { locate } from './reading.ts';
+
+interface Constrained extends InTableReading {
+  /** The one behind whose type the constraint stands. */
+  readonly column?: string;
+}
+
+interface NamedConstraint extends Constrained {
+  readonly name: string | undefined;
+}
+
+/** A key, a check, a foreign key or a default with a name. Nothing when none begins here. */
+export const readConstraint = (cursor: Cursor, within: Constrained): readonly DdlCommand[] | undefined => {
+  const isNamed = cursor.takes('CONSTRAINT');
+  if (!isNamed && !readers.has(cursor.word)) return undefined;
+  const name = isNamed && !readers.has(cursor.word) ? cursor.name() : undefined;
+  // Behind a column, a default without a name is a clause like others.
+  if (cursor.word === 'DEFAULT' && within.column !== undefined && !name) return undefined;
+
+  const read = readers.get(cursor.word);
+  return read ? read(cursor, { ...within, name }) : [];
+};
+
+type ReadConstraint = (cursor: Cursor, constraint: NamedConstraint) => readonly DdlCommand[];
+
+const readKey: ReadConstraint = (cursor, { reading, table, column, name }) => {
+  const isPrimary = cursor.takes('PRIMARY');
+  cursor.takes('UNIQUE');
+  cursor.takesOne(['KEY', 'INDEX']);
+  const read =
+    column === undefined ? readKeyList(cursor, reading) : readKeyOfColumn(cursor, reading.dialect.index, column);
+  const { parts, options } = read;
+  const constraintName = name ?? options['indxName'];
+  if (parts.some(({ isExpression }) => isExpression)) {
+    return [
+      { type: 'addTableIndex', ...table, data: { ...options, indxName: constraintName, unique: true, indxKey: parts } },
+    ];
+  }
+
+  const columns = parts.map((part) => part.name);
+  const descending = parts.filter(({ type }) => type === 'descending').map((part) => part.name);
+  // Where keys can be clustered, a primary one is unless it says otherwise.
+  const clustered = options['clusteredIndx'] ?? ('CLUSTERED' in reading.dialect.index ? isPrimary : undefined);
+  const key = { id: getNewGuid(), ...options, constraintName, clustered, ...(descending.length > 0 && { descending }) };
+  const data: TableConstraint = isPrimary
+    ? { kind: 'primaryKey', data: { ...key, compositePrimaryKey: columns } }
+    : { kind: 'uniqueKey', data: { ...key, compositeUniqueKey: columns } };
+  return [{ type: 'addTableConstraint', ...table, data }];
+};
+
+/** What follows is the column's again: a COMMENT there is not the key's. */
+const readKeyOfColumn = (cursor: Cursor, clauses: Clauses, name: string): ReturnType<typeof readKeyList> => ({
+  parts: [{ name, type: 'ascending' }],
+  options: cursor.word.endsWith('CLUSTERED') ? readLeadingClauses(cursor, clauses) : {},
+});
+
+const readCheck: ReadConstraint = (cursor, { table, name }) => {
+  cursor.skip();
+  const constrNotForReplication = cursor.takes('NOT FOR REPLICATION');
+  const data = {
+    id: getNewGuid(),
+    chkConstrName: name,
+    constrExpression: cursor.group()?.rest(),
+    constrEnforcement: cursor.takesOne(['NOT ENFORCED', 'ENFORCED']) ?? '',
+    ...(constrNotForReplication && { constrNotForReplication }),
+  };
+  return [{ type: 'addTableConstraint', ...table, data: { kind: 'chkConstr', data } }];
+};
+
+const readForeignKey: ReadConstraint = (cursor, { reading, table, column, name }) => {
+  cursor.takes('FOREIGN KEY');
+  const indexName = cursor.word === 'REFERENCES' ? undefined : cursor.name();
+  const listed = readNames(cursor);
+  if (!cursor.takes('REFERENCES')) return [];
+  cursor.takesOne(['WITH NO CHECK OPTION', 'WITH CHECK OPTION']);
+
+  // Without a current schema, a parent is looked for beside its child.
+  const parent = locate(cursor.path(), reading);
+  const parentFields = readNames(cursor);
+  const relationshipInfo = readLeadingClauses(cursor, referenceClauses);
+  return [
+    relate(table, {
+      name: name ?? indexName,
+      childFields: listed.length > 0 || column === undefined ? listed : [column],
+      parentDbName: parent.schemaName ?? table.schemaName,
+      parentTableName: parent.name,
+      parentFields: parentFields.length > 0 ? parentFields : null,
+      ...(Object.keys(relationshipInfo).length > 0 && { relationshipInfo }),
+    }),
+  ];
+};
+
+const readNames = (cursor: Cursor): readonly string[] => cursor.list().flatMap((member) => member.name() ?? []);
+
+const action =
+  (keyword: string): Clause =>
+  (cursor): DdlProperties => ({
+    [keyword]: cursor.takesOne(['CASCADE', 'RESTRICT', 'SET NULL', 'SET DEFAULT', 'NO ACTION']),
+  });
+
+const referenceClauses: Clauses = {
+  'ON DELETE': action('relationshipOnDelete'),
+  'ON UPDATE': action('relationshipOnUpdate'),
+  ...Object.fromEntries(
+    ['FULL', 'PARTIAL', 'SIMPLE'].map((kind) => [`MATCH ${kind}`, sets({ relationshipMatch: kind })]),
+  ),
+};
+
+/** `CONSTRAINT df DEFAULT 0` behind a column, or with `FOR column`. */
+const readDefault: ReadConstraint = (cursor, { table, column, name }) => {
+  cursor.skip();
+  const data = { default: cursor.expression(), ...(name && { defaultConstraintName: name }) };
+  const columnName = cursor.takes('FOR') ? cursor.name() : column;
+  return columnName === undefined ? [] : [{ type: 'modifyColumn', ...table, columnName, data }];
+};
+
+const readers: ReadonlyMap<string, ReadConstraint> = new Map([
+  ['PRIMARY', readKey],
+  ['UNIQUE', readKey],
+  ['CHECK', readCheck],
+  ['FOREIGN', readForeignKey],
+  ['REFERENCES', readForeignKey],
+  ['DEFAULT', readDefault],
+]);

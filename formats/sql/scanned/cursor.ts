@@ -1,0 +1,126 @@
+import { readNumber } from '../commands/readNumber.ts';
+import type { Token } from './statement.ts';
+
+/** A place among the tokens of a statement or of one of its groups. What finds nothing to read doesn't move on. */
+export class Cursor {
+  at = 0;
+  readonly tokens: readonly Token[];
+  readonly #script: string;
+
+  constructor(script: string, tokens: readonly Token[]) {
+    this.#script = script;
+    this.tokens = tokens;
+  }
+
+  get isDone(): boolean {
+    return this.at >= this.tokens.length;
+  }
+
+  /** The next token's word or sign. */
+  get word(): string {
+    return this.tokens[this.at]?.word ?? '';
+  }
+
+  peek(ahead = 0): Token | undefined {
+    return this.tokens[this.at + ahead];
+  }
+
+  skip(): void {
+    this.at += 1;
+  }
+
+  /** Goes past these words, if all of them follow: "IF NOT EXISTS". */
+  takes(phrase: string): boolean {
+    if (!phrase.startsWith(this.word) || this.word === '') return false;
+    const words = phrase.split(' ');
+    if (!words.every((word, ahead) => this.peek(ahead)?.word === word)) return false;
+    this.at += words.length;
+    return true;
+  }
+
+  /** The first of these phrases that follows. */
+  takesOne(phrases: readonly string[]): string | undefined {
+    return phrases.find((phrase) => this.takes(phrase));
+  }
+
+  name(): string | undefined {
+    const token = this.peek();
+    if (!token || token.kind === 'sign' || token.kind === 'group') return undefined;
+    this.skip();
+    return token.value;
+  }
+
+  /** The parts of a dotted name. One that is left out, as in `db..t`, is empty. */
+  path(): readonly string[] {
+    const first = this.name();
+    const path = first === undefined ? [] : [first];
+    while (path.length > 0 && this.takes('.')) path.push(this.name() ?? '');
+    return path;
+  }
+
+  /** What an option is set to, with or without "=": a text, a name, a number, or what stands in brackets. */
+  value(): string | undefined {
+    this.takes('=');
+    const sign = this.takesOne(['-', '+']) ?? '';
+    const value = this.group()?.rest() ?? this.path().join('.');
+    return value === '' ? undefined : sign + value;
+  }
+
+  number(): number | string | undefined {
+    return readNumber(this.value() ?? '');
+  }
+
+  group(): Cursor | undefined {
+    const items = this.peek()?.items;
+    if (items) this.skip();
+    return items && new Cursor(this.#script, items);
+  }
+
+  /** The members of the group that follows. */
+  list(): readonly Cursor[] {
+    return this.group()?.members() ?? [];
+  }
+
+  /** All that is left, cut at its commas. */
+  members(): readonly Cursor[] {
+    const members: Cursor[] = [];
+    while (!this.isDone) {
+      const from = this.at;
+      while (!this.isDone && this.word !== ',') this.skip();
+      if (this.at > from) members.push(new Cursor(this.#script, this.tokens.slice(from, this.at)));
+      this.skip();
+    }
+    return members;
+  }
+
+  /** All that is left, as it is written. */
+  rest(): string {
+    return this.textUntil(() => false);
+  }
+
+  textUntil(isEnd: (cursor: Cursor) => boolean): string {
+    const from = this.at;
+    while (!this.isDone && !isEnd(this)) this.skip();
+    return this.textSince(from);
+  }
+
+  textSince(from: number): string {
+    const [first, last] = [this.tokens[from], this.tokens[Math.min(this.at, this.tokens.length) - 1]];
+    return first && last && this.at > from ? this.#script.slice(first.start, last.end) : '';
+  }
+
+  /** Values that operators join, without brackets around the whole. A lone text is its own value. */
+  expression(): string {
+    const from = this.at;
+    this.takes('NEXT VALUE FOR');
+    for (let needsMore = true; !this.isDone; this.skip()) {
+      const { kind, word } = this.peek() ?? {};
+      const isAttached = kind === 'group' || (kind === 'text' && this.peek(-1)?.kind === 'word');
+      if (!needsMore && !isAttached && (kind !== 'sign' || word === ',')) break;
+      needsMore = kind === 'sign';
+    }
+    let tokens: readonly Token[] = this.tokens.slice(from, this.at);
+    while (tokens.length === 1 && tokens[0]?.items) tokens = tokens[0].items;
+    return tokens.length === 1 ? (tokens[0]?.value ?? '') : new Cursor(this.#script, tokens).rest();
+  }
+}

@@ -1,0 +1,43 @@
+import { type Clauses, flag, names, nothing, number, pairs, sets, text } from '../clauses.ts';
+import type { DdlDialectConfig } from '../dialect.ts';
+import { standard } from './standard.ts';
+
+/** Of a table whose rows lie in files. */
+export const fileClauses: Clauses = {
+  'ROW FORMAT DELIMITED': sets({ rowFormat: 'delimited' }),
+  'ROW FORMAT SERDE': (cursor) => ({ rowFormat: 'SerDe', serDeLibrary: cursor.name() }),
+  'FIELDS TERMINATED BY': text('fieldsTerminatedBy'),
+  'ESCAPED BY': text('fieldsescapedBy'),
+  'COLLECTION ITEMS TERMINATED BY': text('collectionItemsTerminatedBy'),
+  'MAP KEYS TERMINATED BY': text('mapKeysTerminatedBy'),
+  'LINES TERMINATED BY': text('linesTerminatedBy'),
+  'NULL DEFINED AS': text('nullDefinedAs'),
+  SERDEPROPERTIES: pairs('serDeProperties', ['serDeKey', 'serDeValue']),
+  'STORED AS': text('storedAsTable'),
+  'STORED AS INPUTFORMAT': text('inputFormatClassname'),
+  OUTPUTFORMAT: text('outputFormatClassname'),
+  LOCATION: text('location'),
+};
+
+export const hive: DdlDialectConfig = {
+  ...standard,
+  text: { escapingQuotes: `'"`, hasAngleTypes: true },
+  modifiers: { ...standard.modifiers, TRANSACTIONAL: flag('transactional'), MANAGED: nothing },
+  table: {
+    ...standard.table,
+    ...fileClauses,
+    'CLUSTERED BY': names('compositeClusteringKey'),
+    'SORTED BY': names('sortedByKey'),
+    INTO: number('numBuckets'),
+    'SKEWED BY': names('skewedby'),
+    ON: text('skewedOn'),
+    'STORED AS DIRECTORIES': flag('skewStoredAsDir'),
+    TBLPROPERTIES: pairs('tableProperties', ['tablePropKey', 'tablePropValue']),
+  },
+  view: {
+    ...standard.view,
+    ...fileClauses,
+    TBLPROPERTIES: pairs('tableProperties', ['tablePropKey', 'tablePropValue']),
+    'PARTITIONED ON': names('partitionedOn'),
+  },
+};

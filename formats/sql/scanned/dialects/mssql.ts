@@ -1,0 +1,96 @@
+import {
+  byOwnName,
+  type Clause,
+  type Clauses,
+  flag,
+  ignored,
+  inBrackets,
+  names,
+  nothing,
+  number,
+  sets,
+  text,
+  toggle,
+} from '../clauses.ts';
+import type { DdlDialectConfig } from '../dialect.ts';
+import { standard } from './standard.ts';
+
+const kindsOfIndex: Clauses = {
+  CLUSTERED: sets({ clusteredIndx: true }),
+  NONCLUSTERED: sets({ clusteredIndx: false }),
+  COLUMNSTORE: sets({ indxType: 'Columnstore' }),
+  UNIQUE: flag('unique'),
+};
+
+const indexOptions: Clauses = {
+  ...byOwnName(
+    toggle,
+    'PAD_INDEX IGNORE_DUP_KEY STATISTICS_NORECOMPUTE STATISTICS_INCREMENTAL ALLOW_ROW_LOCKS ALLOW_PAGE_LOCKS OPTIMIZE_FOR_SEQUENTIAL_KEY',
+  ),
+  ...byOwnName(number, 'FILLFACTOR COMPRESSION_DELAY'),
+  DATA_COMPRESSION: text('DATA_COMPRESSION'),
+};
+
+const filter: Clause = (cursor) => ({
+  indxFilterExpression: cursor.textUntil(({ word }) => word === 'WITH' || word === 'ON'),
+});
+
+const viewAttribute = (viewAttrbute: string): Clause => sets({ viewAttrbute });
+
+export const mssql: DdlDialectConfig = {
+  ...standard,
+  text: {
+    hasNestedComments: true,
+    hasBracketNames: true,
+    clientLine: /:[a-z][^\n]*/iy,
+    batchEnd: /go(?:[ \t]{1,20}\d{1,9})?[ \t;]{0,200}(?=\r?\n|\r?$|--)/iy,
+    nextStatement: new RegExp(
+      String.raw`(?:create|insert|exec|execute|print|use|grant|declare)\s|` +
+        String.raw`(?:alter|drop)\s{1,200}(?:table|view|index|schema|database|proc|function|trigger)|` +
+        String.raw`if\s{0,200}(?:\(|not\s|exists\s{0,200}\(|object_id|@)|set\s{1,200}(?:ansi_|quoted_|identity_|nocount)`,
+      'iy',
+    ),
+  },
+  hasDatabases: true,
+  indexWords: ['INDEX'],
+  // Its TIMESTAMP has nothing to do with time.
+  typeAliases: { timestamp: 'rowversion', integer: 'int' },
+  defaultSizes: { ...standard.defaultSizes, varchar: { length: 1 }, nvarchar: { length: 1 }, sysname: { length: 128 } },
+  modifiers: {
+    ...standard.modifiers,
+    ...kindsOfIndex,
+    FULLTEXT: sets({ indxType: 'FullText' }),
+    SPATIAL: sets({ indxType: 'Spatial' }),
+  },
+  column: {
+    ...standard.column,
+    SPARSE: flag('sparse'),
+    PERSISTED: flag('persisted'),
+    'MASKED WITH': inBrackets({ FUNCTION: text('maskedWithFunction') }),
+  },
+  table: {
+    WITH: inBrackets({
+      MEMORY_OPTIMIZED: toggle('memory_optimized'),
+      DURABILITY: text('durability'),
+      SYSTEM_VERSIONING: toggle('systemVersioning'),
+      LEDGER: toggle('ledger'),
+    }),
+    'AS NODE': nothing,
+    'AS EDGE': nothing,
+    ON: ignored,
+  },
+  index: {
+    ...kindsOfIndex,
+    HASH: nothing,
+    INCLUDE: names('indxInclude'),
+    WHERE: filter,
+    WITH: inBrackets(indexOptions),
+    'WITH FILLFACTOR': number('FILLFACTOR'),
+  },
+  view: {
+    ...standard.view,
+    SCHEMABINDING: viewAttribute('SCHEMABINDING'),
+    ENCRYPTION: viewAttribute('ENCRYPTION'),
+    VIEW_METADATA: viewAttribute('VIEW_METADATA'),
+  },
+};

@@ -1,0 +1,86 @@
+import {
+  byOwnName,
+  capitals,
+  type Clause,
+  type Clauses,
+  flag,
+  ignored,
+  nothing,
+  number,
+  sets,
+  text,
+} from '../clauses.ts';
+import type { DdlDialectConfig } from '../dialect.ts';
+import { readPartitioning } from './mysqlPartitions.ts';
+import { standard } from './standard.ts';
+
+/** `root`@`localhost` has no blank in it. */
+const definer: Clause = (cursor) => {
+  cursor.takes('=');
+  const from = cursor.at;
+  cursor.textUntil(() => cursor.at > from && cursor.peek()?.start !== cursor.peek(-1)?.end);
+  return { definer: cursor.textSince(from) };
+};
+
+const characters: Clauses = {
+  'CHARACTER SET': text('characterSet'),
+  CHARSET: text('characterSet'),
+  COLLATE: text('collation'),
+};
+
+export const mysql: DdlDialectConfig = {
+  ...standard,
+  text: { escapingQuotes: `'"`, lineComment: '#', hasVersionComments: true, delimiter: /delimiter[ \t]+(\S{1,16})/iy },
+  indexWords: ['KEY', 'INDEX', 'FULLTEXT', 'SPATIAL'],
+  hasBareBodies: true,
+  typeAliases: { real: 'double', int1: 'tinyint', int3: 'mediumint' },
+  modifiers: {
+    ...standard.modifiers,
+    DEFINER: definer,
+    ALGORITHM: capitals('algorithm'),
+    'SQL SECURITY': capitals('SQL_SECURITY'),
+    AGGREGATE: flag('aggregate'),
+    FULLTEXT: sets({ indexType: 'FULLTEXT', indxType: 'FullText' }),
+    SPATIAL: sets({ indexType: 'SPATIAL', indxType: 'Spatial' }),
+    UNIQUE: sets({ indexType: 'UNIQUE', unique: true }),
+    UNDO: flag('UNDO'),
+    ONLINE: nothing,
+    IGNORE: nothing,
+  },
+  column: {
+    ...standard.column,
+    ...characters,
+    UNSIGNED: sets({ signed: false }),
+    SIGNED: sets({ signed: true }),
+    ZEROFILL: flag('zerofill'),
+    AUTO_INCREMENT: flag('autoincrement'),
+    'ON UPDATE': (cursor) => ({ onUpdate: cursor.expression() }),
+    INVISIBLE: flag('invisible'),
+    STORED: flag('persisted'),
+    PERSISTENT: flag('persisted'),
+    AFTER: ignored,
+  },
+  table: {
+    ...standard.table,
+    ...characters,
+    ...byOwnName(text, 'ENGINE ROW_FORMAT TABLESPACE COMPRESSION ENCRYPTION'),
+    ...byOwnName(number, 'AUTO_INCREMENT KEY_BLOCK_SIZE AVG_ROW_LENGTH MAX_ROWS MIN_ROWS'),
+    'PARTITION BY': readPartitioning,
+    'WITH SYSTEM VERSIONING': flag('systemVersioning'),
+    IGNORE: flag('selectIgnore'),
+    REPLACE: flag('selectReplace'),
+  },
+  index: {
+    USING: text('indexCategory'),
+    COMMENT: text('indexComment'),
+    KEY_BLOCK_SIZE: text('indxKeyBlockSize'),
+    'WITH PARSER': text('indxParser'),
+    VISIBLE: sets({ indxVisibility: 'VISIBLE' }),
+    INVISIBLE: sets({ indxVisibility: 'INVISIBLE' }),
+    ALGORITHM: capitals('indexAlgorithm'),
+    LOCK: capitals('indexLock'),
+    WAIT: (cursor) => ({ waitNoWait: 'Wait', waitValue: cursor.number() }),
+    NOWAIT: sets({ waitNoWait: 'NoWait' }),
+  },
+  schema: { ...standard.schema, ...characters },
+};

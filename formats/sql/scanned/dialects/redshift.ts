@@ -1,0 +1,37 @@
+import { capitals, type Clauses, flag, names, nothing, sets, text, toggle } from '../clauses.ts';
+import type { DdlDialectConfig } from '../dialect.ts';
+import { fileClauses } from './hive.ts';
+import { standard } from './standard.ts';
+
+const distribution: Clauses = {
+  DISTSTYLE: capitals('DISTSTYLE'),
+  DISTKEY: names('distKey'),
+  SORTKEY: names('sortKey'),
+  'SORTKEY AUTO': nothing,
+  COMPOUND: sets({ sortStyle: 'COMPOUND' }),
+  INTERLEAVED: sets({ sortStyle: 'INTERLEAVED' }),
+  BACKUP: toggle('BACKUP'),
+};
+
+export const redshift: DdlDialectConfig = {
+  ...standard,
+  text: {
+    escapingQuotes: "'",
+    hasDollarQuotes: true,
+    hasNestedComments: true,
+    hasAngleTypes: true,
+    clientLine: /\\[a-z][^\n]*/iy,
+  },
+  hasDatabases: true,
+  typeAliases: { text: 'varchar', bpchar: 'char', int2: 'smallint', int4: 'integer', int8: 'bigint' },
+  defaultSizes: { ...standard.defaultSizes, varchar: { length: 256 } },
+  column: { ...standard.column, ENCODE: text('encoding'), DISTKEY: flag('distKey'), SORTKEY: flag('compoundSortKey') },
+  table: { ...standard.table, ...distribution, ...fileClauses },
+  view: {
+    ...standard.view,
+    ...distribution,
+    'AUTO REFRESH': toggle('autoRefresh'),
+    'WITH NO SCHEMA BINDING': flag('withNoSchema'),
+  },
+  schema: { AUTHORIZATION: text('authorizationUsername') },
+};

@@ -1,0 +1,62 @@
+import type { DdlProperties, ParsedRow } from '../../../common/channels/ddl.ts';
+import type { DdlCommand, InTable } from '../commands/commands.ts';
+import { describeSqlType } from '../sqlTypes.ts';
+import { beginsClause, readClause } from './clauses.ts';
+import { readConstraint } from './constraints.ts';
+import type { Cursor } from './cursor.ts';
+import { beginsIndex, readIndexOfTable } from './indexes.ts';
+import { getCaseSensitivity, type Reading } from './reading.ts';
+import { readType } from './types.ts';
+
+export interface InTableReading {
+  readonly reading: Reading;
+  readonly table: InTable;
+}
+
+/** What stands between two commas in a table's brackets: a column, and what it adds to the table, or only the latter. */
+export interface Element {
+  readonly row?: ParsedRow;
+  readonly commands: readonly DdlCommand[];
+}
+
+export const readElement = (cursor: Cursor, within: InTableReading): Element => {
+  if (beginsIndex(cursor, within.reading)) return { commands: readIndexOfTable(cursor, within) };
+  if (cursor.takes('PERIOD FOR')) return { commands: [] };
+  const commands = beginsTableConstraint(cursor) && readConstraint(cursor, within);
+  return commands ? { commands } : readColumn(cursor, within);
+};
+
+/** Where these words aren't reserved, a column may be called so. */
+const beginsTableConstraint = (cursor: Cursor): boolean => {
+  const next = cursor.peek(1);
+  if (cursor.word === 'CHECK') return next?.kind === 'group' || next?.word === 'NOT';
+  return cursor.word === 'CONSTRAINT' || cursor.word === 'UNIQUE' || cursor.word === 'DEFAULT' || next?.word === 'KEY';
+};
+
+export const readColumn = (cursor: Cursor, within: InTableReading): Element => {
+  const { reading } = within;
+  const { dialect } = reading;
+  const name = cursor.name();
+  if (name === undefined) return { commands: [] };
+
+  const row: Record<string, unknown> = { name, type: '', ...getCaseSensitivity(cursor, reading) };
+  // A computed column, and one that a query fills, may have no type.
+  const hasType = describeSqlType(cursor.word.toLowerCase()) !== undefined || !beginsClause(cursor, dialect.column);
+  if (hasType && !cursor.isDone) Object.assign(row, readType(cursor, dialect));
+
+  const commands: DdlCommand[] = [];
+  while (!cursor.isDone) {
+    const from = cursor.at;
+    const constraint = readConstraint(cursor, { ...within, column: name });
+    if (constraint) commands.push(...constraint);
+    else Object.assign(row, readClause(cursor, dialect.column));
+    if (cursor.at === from) cursor.skip();
+  }
+  return { row: { ...row, ...(row['type'] === '' && guessType(row)) } as ParsedRow, commands };
+};
+
+/** Only the database knows the type of a computed column. Arithmetic without any text gives a number. */
+const guessType = ({ expression }: DdlProperties): DdlProperties | undefined =>
+  typeof expression === 'string' && /[-+*/]/.test(expression) && !expression.includes("'")
+    ? { type: 'decimal', quorvelanTypeData: describeSqlType('decimal') }
+    : undefined;

@@ -1,0 +1,55 @@
+import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { DdlCommand, InTable } from '../commands/commands.ts';
+import { isSameName, type ObjectName } from '../commands/namedObjects.ts';
+import type { Cursor } from './cursor.ts';
+import type { DdlDialectConfig } from './dialect.ts';
+
+/** One script while it is read. */
+export interface Reading {
+  readonly dialect: DdlDialectConfig;
+  readonly defaultSchemaName: string | undefined;
+  currentSchema: string | undefined;
+  currentDatabase: string | undefined;
+  /** The one that ends the present statement, where it isn't the semicolon. */
+  delimiter: string | undefined;
+  /** By the names of schemas in lower case: the database in which each was met first. */
+  readonly databases: Map<string, string>;
+}
+
+/** Reads what follows the kind of object. No commands say that the statement means nothing for a model. */
+export type StatementReader = (cursor: Cursor, reading: Reading, modifiers: DdlProperties) => readonly DdlCommand[];
+
+export const readObjectName = (cursor: Cursor, reading: Reading): ObjectName => {
+  // IDENTIFIER('sales.orders')
+  const isComputed =
+    cursor.word === 'IDENTIFIER' && cursor.peek(1)?.items?.length !== undefined && reading.dialect.quotesKeepCase;
+  if (isComputed) cursor.skip();
+  return locate(isComputed ? (cursor.group()?.expression() ?? '').split('.') : cursor.path(), reading);
+};
+
+export const readTableName = (cursor: Cursor, reading: Reading): InTable => {
+  const { schemaName, name } = readObjectName(cursor, reading);
+  return { schemaName, tableName: name };
+};
+
+export const locate = (path: readonly string[], reading: Reading): ObjectName => ({
+  schemaName: nameSchema([path.at(-3), path.at(-2) || reading.currentSchema], reading),
+  name: path.at(-1) ?? '',
+});
+
+/** A model has one level of containers. Namesakes in further databases are told apart by the database's name. */
+export const nameSchema = (path: readonly (string | undefined)[], reading: Reading): string | undefined => {
+  const name = path.at(-1);
+  const database = path.at(-2) || reading.currentDatabase;
+  if (!name || !database || !reading.dialect.hasDatabases) return name;
+  const first = reading.databases.get(name.toLowerCase()) ?? database;
+  reading.databases.set(name.toLowerCase(), first);
+  return isSameName(first, database) ? name : `${database}.${name}`;
+};
+
+/** Of the name that was read last. */
+export const getCaseSensitivity = (cursor: Cursor, { dialect }: Reading): DdlProperties | undefined =>
+  dialect.quotesKeepCase && cursor.peek(-1)?.kind === 'name' ? { isCaseSensitive: true } : undefined;
+
+export const readExistence = (cursor: Cursor): DdlProperties | undefined =>
+  cursor.takes('IF NOT EXISTS') ? { ifNotExist: true } : undefined;

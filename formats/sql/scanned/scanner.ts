@@ -1,0 +1,173 @@
+import { getPlaceAt } from '../../importing/readFailure.ts';
+import { DdlParsingError } from '../ddlParsingError.ts';
+import { endOfComment, endOfMatch, endOfQuoted, isFirstOnLine } from '../lexemes.ts';
+import type { TextRules } from './dialect.ts';
+import { type Statement, StatementBuilder, type Token } from './statement.ts';
+
+/** Cuts a script into statements and these into tokens, in one pass. Nothing ends inside of a quote or a comment. */
+export const scanStatements = (script: string, rules: TextRules, onStatement: (statement: Statement) => void): void =>
+  new Scanner(script, rules, onStatement).scan();
+
+export const createScanningError = (script: string, at: number, antlrMessage: string): DdlParsingError => {
+  const { line = 1, column = 1 } = getPlaceAt(script, at);
+  const notParsedText = script.slice(at, at + 60).split('\n')[0] ?? '';
+  return new DdlParsingError({ line, column: column - 1, notParsedText, antlrMessage });
+};
+
+/** Each method reads from `at`, and returns where it stopped. 0 says that what it reads doesn't begin there. */
+class Scanner {
+  readonly #script: string;
+  readonly #rules: TextRules;
+  readonly #onStatement: (statement: Statement) => void;
+  #statement: StatementBuilder;
+  #delimiter: string | undefined;
+  #isInVersionComment = false;
+
+  constructor(script: string, rules: TextRules, onStatement: (statement: Statement) => void) {
+    this.#script = script;
+    this.#rules = rules;
+    this.#onStatement = onStatement;
+    this.#statement = new StatementBuilder(rules);
+  }
+
+  scan(): void {
+    const script = this.#script;
+    for (let at = 0; at < script.length;) {
+      const code = script.charCodeAt(at);
+      if (code <= 32 || code === 0xa0 || code === 0xfeff) at += 1;
+      else at = this.#readDelimiter(at) || this.#readComment(at) || this.#readQuoted(at) || this.#readPlain(at);
+    }
+    this.#endStatement();
+  }
+
+  #endStatement(): void {
+    const statement = this.#statement.finish(this.#delimiter);
+    if (statement) this.#onStatement(statement);
+    this.#statement = new StatementBuilder(this.#rules);
+  }
+
+  #readDelimiter(at: number): number {
+    const script = this.#script;
+    const isCustom = this.#delimiter !== undefined && script.startsWith(this.#delimiter, at);
+    const isInRoutine = this.#statement.isRoutine && (this.#delimiter !== undefined || this.#statement.isInBlock);
+    if (!isCustom && (script[at] !== ';' || isInRoutine)) return this.#readLine(at);
+    this.#endStatement();
+    return at + (isCustom ? (this.#delimiter?.length ?? 1) : 1);
+  }
+
+  /** Lines that are no SQL. */
+  #readLine(at: number): number {
+    const script = this.#script;
+    const { batchEnd, clientLine, delimiter } = this.#rules;
+    const end = batchEnd ? endOfMatch(batchEnd, script, at) : 0;
+    if (end && isFirstOnLine(script, at)) {
+      this.#endStatement();
+      return end;
+    }
+    if (!this.#statement.isEmpty) return 0;
+    if (!delimiter) return clientLine ? endOfMatch(clientLine, script, at) : 0;
+
+    delimiter.lastIndex = at;
+    const [line, chosen] = delimiter.exec(script) ?? [];
+    if (line) this.#delimiter = chosen === ';' ? undefined : chosen;
+    return line ? at + line.length : 0;
+  }
+
+  #readComment(at: number): number {
+    const script = this.#script;
+    const character = script[at];
+    const { lineComment, hasNestedComments, hasVersionComments } = this.#rules;
+    if (character === '*' && this.#isInVersionComment && script[at + 1] === '/') {
+      this.#isInVersionComment = false;
+      return at + 2;
+    }
+    if (character !== '-' && character !== '/' && character !== '#') return 0;
+    // The slashes of file://, which needs no quotes, begin no comment.
+    if (script.startsWith('--', at) || (lineComment && script.startsWith(lineComment, at) && script[at - 1] !== ':')) {
+      return endOfMatch(restOfLine, script, at);
+    }
+    if (!script.startsWith('/*', at)) return 0;
+
+    const endOfVersion = hasVersionComments ? endOfMatch(version, script, at) : 0;
+    if (endOfVersion) this.#isInVersionComment = true;
+    const end = endOfVersion || (hasNestedComments ? endOfComment(script, at) : this.#endOf('*/', at + 2));
+    if (!end) throw createScanningError(script, at, 'this comment never ends');
+    return end;
+  }
+
+  #readQuoted(at: number): number {
+    const script = this.#script;
+    const { escapingQuotes = '', hasBracketNames, hasDollarQuotes } = this.#rules;
+    // N'…' is a text like any other.
+    const open = script[at + 1] === "'" && (script[at] === 'N' || script[at] === 'n') ? at + 1 : at;
+    const quote = script.charAt(open);
+    if (quote === "'" || quote === '"' || quote === '`') {
+      const backslashEscapes = escapingQuotes.includes(quote);
+      const end = this.#closed(at, endOfQuoted(script, open, { backslashEscapes }));
+      const value = this.#statement.keepsTokens
+        ? unquote(script.slice(open + 1, end - 1), quote, backslashEscapes)
+        : '';
+      return this.#add({ kind: quote === "'" ? 'text' : 'name', value, word: '', start: at, end });
+    }
+    if (quote === '[' && hasBracketNames) {
+      let end = this.#closed(at, this.#endOf(']', at));
+      while (script[end] === ']') end = this.#closed(at, this.#endOf(']', end + 1));
+      const value = script.slice(at + 1, end - 1).replaceAll(']]', ']');
+      return this.#add({ kind: 'name', value, word: '', start: at, end });
+    }
+    const inside = quote === '$' && hasDollarQuotes ? endOfMatch(dollarQuote, script, at) : 0;
+    if (!inside) return 0;
+    const end = this.#closed(at, this.#endOf(script.slice(at, inside), inside));
+    return this.#add({ kind: 'text', value: script.slice(inside, end - (inside - at)), word: '', start: at, end });
+  }
+
+  #readPlain(at: number): number {
+    const script = this.#script;
+    const endOfNumber = endOfMatch(number, script, at);
+    if (endOfNumber)
+      return this.#add({ kind: 'number', value: script.slice(at, endOfNumber), word: '', start: at, end: endOfNumber });
+    const endOfWord = endOfMatch(word, script, at);
+    if (!endOfWord)
+      return this.#add({ kind: 'sign', value: script.charAt(at), word: script.charAt(at), start: at, end: at + 1 });
+
+    const { nextStatement } = this.#rules;
+    if (nextStatement && this.#statement.mayEnd && endOfMatch(nextStatement, script, at)) this.#endStatement();
+    // END$$ are a word and a delimiter.
+    const written = script.slice(at, endOfWord);
+    const value = this.#delimiter ? (written.split(this.#delimiter, 1)[0] ?? written) : written;
+    return this.#add({ kind: 'word', value, word: value.toUpperCase(), start: at, end: at + value.length });
+  }
+
+  #add(token: Token): number {
+    this.#statement.add(token);
+    return token.end;
+  }
+
+  #endOf(mark: string, from: number): number {
+    const found = this.#script.indexOf(mark, from);
+    return found < 0 ? 0 : found + mark.length;
+  }
+
+  #closed(at: number, end: number): number {
+    if (!end) throw createScanningError(this.#script, at, 'this quote is never closed');
+    return end;
+  }
+}
+
+const unquote = (text: string, quote: string, backslashEscapes: boolean): string => {
+  if (!backslashEscapes || !text.includes('\\'))
+    return text.includes(quote) ? text.replaceAll(quote + quote, quote) : text;
+  return text.replaceAll(/\\[\\'"nrt]|''|""/g, (found) => {
+    if (found[0] !== '\\') return found[0] === quote ? quote : found;
+    return controlCharacters.get(found) ?? found.slice(1);
+  });
+};
+
+const controlCharacters = new Map(Object.entries({ '\\n': '\n', '\\r': '\r', '\\t': '\t' }));
+
+const restOfLine = /[^\n]*/y;
+const version = /\/\*M?!\d{0,6}(?=[\sa-z])/iy;
+const dollarQuote = /\$(?:[a-z_]\w{0,60})?\$/iy;
+// A name may begin with digits.
+const number = /\d{1,400}(?:\.\d{1,400})?(?:e[+-]?\d{1,4})?(?![\w\u0080-\uffff])/iy;
+const word = /\$\{[\w:.]{1,200}\}\w*|[\w$#@\u00a1-\ufefe]+/y;

@@ -1,0 +1,142 @@
+import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import { readNumber } from '../commands/readNumber.ts';
+import {
+  byOwnName,
+  type Clause,
+  type Clauses,
+  counterClauses,
+  flag,
+  number,
+  readAllClauses,
+  sets,
+  text,
+} from './clauses.ts';
+import type { Cursor } from './cursor.ts';
+import { readColumn, readElement } from './elements.ts';
+import { readExistence, readObjectName, type StatementReader } from './reading.ts';
+
+export const readCreateSequence: StatementReader = (cursor, reading, modifiers) => {
+  const sequence = { ...modifiers, ...readExistence(cursor), ...readObjectName(cursor, reading) };
+  return [
+    {
+      type: 'addSequence',
+      data: { ...sequence, sequenceName: sequence.name, ...readAllClauses(cursor, sequenceClauses) },
+    },
+  ];
+};
+
+const sequenceClauses: Clauses = {
+  ...counterClauses,
+  AS: text('dataType'),
+  MINVALUE: number('minValue'),
+  MAXVALUE: number('maxValue'),
+  'NO MINVALUE': sets({}),
+  'NO MAXVALUE': sets({}),
+  CYCLE: flag('cycle'),
+  'NO CYCLE': sets({ cycle: false }),
+  COMMENT: text('comments'),
+};
+
+/** `CREATE TYPE phone FROM nvarchar(25) NULL`, or one with the columns of a table. */
+export const readCreateType: StatementReader = (cursor, reading) => {
+  const { schemaName, name } = readObjectName(cursor, reading);
+  const within = { reading, table: { schemaName, tableName: name } };
+  if (cursor.takes('AS TABLE')) {
+    const rows = cursor.list().flatMap((member) => readElement(member, within).row ?? []);
+    return [{ type: 'addUserDefinedType', data: { schemaName, name, type: 'table', properties: { rows } } }];
+  }
+  // The word stands where a column has its name.
+  const row = cursor.word === 'FROM' || cursor.word === 'AS' ? readColumn(cursor, within).row : undefined;
+  return row?.type ? [{ type: 'addUserDefinedType', data: { ...row, schemaName, name } }] : [];
+};
+
+/** An object in one of a schema's lists. */
+const inList =
+  (groupKeyword: string, read: (cursor: Cursor) => DdlProperties): StatementReader =>
+  (cursor, reading, modifiers) => {
+    const existence = readExistence(cursor);
+    const { schemaName, name } = readObjectName(cursor, reading);
+    return [
+      {
+        type: 'updateBucketGroupItem',
+        groupKeyword,
+        schemaName,
+        data: { name, ...modifiers, ...existence, ...read(cursor) },
+      },
+    ];
+  };
+
+export const readCreateStage = inList('stages', (cursor) => readAllClauses(cursor, stageClauses));
+
+/** Models are shared and checked in: keys and tokens have no place in them. */
+const withoutSecrets =
+  (keyword: string): Clause =>
+  (cursor) => {
+    cursor.takes('=');
+    const inside = cursor.group();
+    const options = inside ? readAllClauses(inside, byOwnName(text, 'TYPE KMS_KEY_ID AWS_ROLE')) : {};
+    return {
+      [keyword]: Object.entries(options)
+        .map(([name, value]) => `${name} = '${String(value)}'`)
+        .join(' '),
+    };
+  };
+
+const stageClauses: Clauses = {
+  URL: text('url'),
+  STORAGE_INTEGRATION: text('storageIntegration'),
+  CREDENTIALS: withoutSecrets('credentials'),
+  ENCRYPTION: withoutSecrets('encryption'),
+  COMMENT: text('comments'),
+};
+
+export const readCreateTag = inList('tags', (cursor) => readAllClauses(cursor, tagClauses));
+
+const tagClauses: Clauses = {
+  ALLOWED_VALUES: (cursor) => {
+    const allowedValues = [cursor.name()];
+    while (cursor.takes(',')) allowedValues.push(cursor.name());
+    return { allowedValues };
+  },
+  COMMENT: text('description'),
+};
+
+export const readCreateFileFormat = inList('fileFormats', (cursor) => {
+  const options: Record<string, unknown> = {};
+  while (!cursor.isDone) {
+    const { word } = cursor;
+    cursor.skip();
+    if (cursor.takes('=')) options[word] = readFormatOption(word, cursor);
+  }
+  const { TYPE: type = 'CSV', COMMENT: comments, ...formatTypeOptions } = options;
+  return { type, formatTypeOptions, comments };
+});
+
+const readFormatOption = (name: string, cursor: Cursor): unknown => {
+  if (name === 'NULL_IF') return cursor.list().map((member) => ({ NULL_IF_item: member.name() }));
+  const isWord = cursor.peek()?.kind === 'word';
+  const value = cursor.value() ?? '';
+  if (name === 'SKIP_HEADER') return readNumber(value) ?? '';
+  if (name === 'TYPE' || name === 'COMPRESSION' || name === 'BINARY_FORMAT') return value.toUpperCase();
+  return isWord && /^(?:true|false)$/i.test(value) ? value.toLowerCase() === 'true' : value;
+};
+
+export const readCreateTablespace: StatementReader = (cursor, _, modifiers) => [
+  { type: 'addTablespace', data: { name: cursor.name(), ...modifiers, ...readAllClauses(cursor, tablespaceClauses) } },
+];
+
+const oneOf = (keyword: string, values: Readonly<Record<string, string>>): Clause =>
+  text(keyword, (value) => new Map(Object.entries(values)).get(value.toLowerCase()) ?? '');
+
+const tablespaceClauses: Clauses = {
+  ...byOwnName(text, 'DATAFILE AUTOEXTEND_SIZE FILE_BLOCK_SIZE EXTENT_SIZE INITIAL_SIZE'),
+  'LOGFILE GROUP': text('LOGFILE_GROUP'),
+  ENGINE: oneOf('ENGINE', { innodb: 'InnoDB', ndb: 'NDB' }),
+  ENCRYPTION: oneOf('ENCRYPTION', { y: 'Yes', n: 'No' }),
+};
+
+/** Only the name: the rest is how the user logs in. */
+export const readCreateUser: StatementReader = (cursor) => {
+  readExistence(cursor);
+  return [{ type: 'addUser', data: { name: cursor.name() } }];
+};

@@ -1,0 +1,69 @@
+import type { DdlCommand } from '../commands/commands.ts';
+import { readAllClauses } from './clauses.ts';
+import type { Cursor } from './cursor.ts';
+import { getCaseSensitivity, nameSchema, readExistence, type Reading, type StatementReader } from './reading.ts';
+
+/** CREATE and ALTER. */
+export const readSchema: StatementReader = (cursor, reading, modifiers) => {
+  const existence = readExistence(cursor);
+  cursor.takesOne(['IF EXISTS', 'AUTHORIZATION']);
+  return describeSchema(cursor, reading, {
+    enters: Boolean(reading.dialect.entersSchemas),
+    said: { ...modifiers, ...existence },
+  });
+};
+
+export const readDatabase: StatementReader = (cursor, reading, modifiers) => {
+  if (!reading.dialect.hasDatabases) return readSchema(cursor, reading, modifiers);
+  readExistence(cursor);
+  return reading.dialect.entersSchemas ? enterDatabase(cursor, reading) : [];
+};
+
+export const readUse: StatementReader = (cursor, reading) => {
+  const kind = cursor.peek(1)?.kind === 'sign' || cursor.peek(1) === undefined ? undefined : cursor.word;
+  if (kind !== undefined && kind !== 'SCHEMA' && kind !== 'DATABASE') return [];
+  if (kind) cursor.skip();
+  const isSchema = !reading.dialect.hasDatabases || kind === 'SCHEMA' || cursor.peek(1)?.word === '.';
+  return isSchema ? describeSchema(cursor, reading, { enters: true, said: {} }) : enterDatabase(cursor, reading);
+};
+
+/** `SET search_path TO sales, public`. */
+export const readSearchPath: StatementReader = (cursor, reading) => {
+  if (!cursor.takesOne(['TO', '=']) || cursor.word === 'DEFAULT' || cursor.peek()?.value.startsWith('$')) return [];
+  return describeSchema(cursor, reading, { enters: true, said: {} });
+};
+
+const enterDatabase = (cursor: Cursor, reading: Reading): readonly DdlCommand[] => {
+  reading.currentDatabase = cursor.name();
+  reading.currentSchema = reading.defaultSchemaName;
+  const name = nameSchema([reading.currentSchema], reading) ?? '';
+  return [{ type: 'addSchema', data: { name, data: { databaseName: reading.currentDatabase } } }];
+};
+
+const describeSchema = (
+  cursor: Cursor,
+  reading: Reading,
+  { enters, said }: { readonly enters: boolean; readonly said: object },
+): readonly DdlCommand[] => {
+  const path = cursor.path();
+  const name = nameSchema(path, reading);
+  if (!name) return [];
+  const databaseName = path.at(-2) ?? reading.currentDatabase;
+  if (enters) Object.assign(reading, { currentSchema: path.at(-1), currentDatabase: databaseName });
+
+  const sensitivity = getCaseSensitivity(cursor, reading);
+  const { schemaTags, ...options } = readAllClauses(cursor, reading.dialect.schema);
+  const tags = Array.isArray(schemaTags) ? schemaTags : [];
+  return [
+    {
+      type: 'addSchema',
+      data: { name, data: { ...said, ...sensitivity, ...(databaseName && { databaseName }), ...options } },
+    },
+    ...tags.map((data): DdlCommand => ({
+      type: 'updateBucketGroupItem',
+      groupKeyword: 'schemaTags',
+      schemaName: name,
+      data,
+    })),
+  ];
+};

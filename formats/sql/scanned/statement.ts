@@ -1,0 +1,127 @@
+import type { TextRules } from './dialect.ts';
+
+export interface Token {
+  /** A name is what stands between other quotes than single ones. A group is all that stands in a pair of brackets. */
+  readonly kind: 'word' | 'name' | 'text' | 'number' | 'sign' | 'group';
+  /** Without its quotes. */
+  readonly value: string;
+  /** A word in capitals, or a sign. Empty for all that can't be a key word. */
+  readonly word: string;
+  readonly start: number;
+  readonly end: number;
+  readonly items?: readonly Token[];
+}
+
+export interface Statement {
+  /** Of a statement that brings rows, only the first. */
+  readonly tokens: readonly Token[];
+  /** The one that the script chose, where it isn't the semicolon. */
+  readonly delimiter: string | undefined;
+  /** Where a bracket opens that is never closed. Its group runs to the end of the statement. */
+  readonly openBracket: number | undefined;
+}
+
+interface OpenGroup {
+  readonly opening: Token;
+  readonly outer: Token[];
+}
+
+/** Puts the tokens of a statement into their brackets, and follows them to tell whether a semicolon would end it. */
+export class StatementBuilder {
+  keepsTokens = true;
+  isRoutine = false;
+  readonly #rules: TextRules;
+  readonly #open: OpenGroup[] = [];
+  #tokens: Token[] = [];
+  #isHead = false;
+  #previous: Token | undefined;
+  #blocks = 0;
+  #isDeclaring = false;
+
+  constructor(rules: TextRules) {
+    this.#rules = rules;
+  }
+
+  get isEmpty(): boolean {
+    return this.#previous === undefined;
+  }
+
+  /** In a routine, most semicolons end something inside. */
+  get isInBlock(): boolean {
+    const blocks = this.#blocks - (this.#previous?.word === 'END' ? 1 : 0);
+    return blocks > 0 || this.#isDeclaring || this.#open.length > 0 || this.#rules.batchEnd !== undefined;
+  }
+
+  /** Whether the next word could begin another statement: not in `GRANT CREATE TABLE`. */
+  get mayEnd(): boolean {
+    return !this.isEmpty && !this.isRoutine && this.#open.length === 0 && !goesOn.has(this.#previous?.word ?? '');
+  }
+
+  add(token: Token): void {
+    const previous = this.#previous;
+    this.#previous = token;
+    if (!this.keepsTokens) return;
+    if (!previous) {
+      this.keepsTokens = !dataVerbs.has(token.word);
+      this.#isHead = definingVerbs.has(token.word);
+    } else if (this.#isHead) this.#followHead(token);
+    else if (this.isRoutine) this.#followBody(previous.word, token.word);
+
+    const isAngle = token.word === '<' && this.#rules.hasAngleTypes && angleTypes.has(previous?.word ?? '');
+    if (token.word === '(' || isAngle) {
+      this.#open.push({ opening: token, outer: this.#tokens });
+      this.#tokens = [];
+    } else if (token.word === ')' || (token.word === '>' && this.#open.at(-1)?.opening.word === '<')) {
+      this.#close(token.end);
+    } else this.#tokens.push(token);
+  }
+
+  finish(delimiter: string | undefined): Statement | undefined {
+    if (!this.#previous) return undefined;
+    const openBracket = this.#open[0]?.opening.start;
+    while (this.#open.length > 0) this.#close(this.#previous.end);
+    return { tokens: this.#tokens, delimiter, openBracket };
+  }
+
+  #close(end: number): void {
+    const { opening, outer } = this.#open.pop() ?? {};
+    if (!opening || !outer) return;
+    outer.push({ kind: 'group', value: opening.value, word: '', start: opening.start, end, items: this.#tokens });
+    this.#tokens = outer;
+  }
+
+  #followHead({ word }: Token): void {
+    this.isRoutine = routines.has(word);
+    this.#isHead = !this.isRoutine && !otherObjects.has(word) && this.#tokens.length < longestHead;
+  }
+
+  /** An END counts when the word behind it is known: END IF ends something whose beginning wasn't counted. */
+  #followBody(previous: string, word: string): void {
+    if (previous === 'END' && !innerEnds.has(word)) this.#blocks -= 1;
+    if (word === 'DECLARE' && previous === 'AS') this.#isDeclaring = true;
+    if (word === 'BEGIN') this.#isDeclaring = false;
+    if (word === 'BEGIN' || (word === 'CASE' && previous !== 'END')) this.#blocks += 1;
+    if (previous === 'BEGIN' && (word === 'TRANSACTION' || word === ';')) this.#blocks -= 1;
+  }
+}
+
+const dataVerbs = new Set(['INSERT', 'COPY']);
+const definingVerbs = new Set(['CREATE', 'REPLACE', 'ALTER']);
+const routines = new Set(['PROCEDURE', 'PROC', 'FUNCTION', 'TRIGGER', 'EVENT', 'MACRO', 'TASK']);
+const otherObjects = new Set([
+  'TABLE',
+  'VIEW',
+  'INDEX',
+  'SCHEMA',
+  'DATABASE',
+  'TYPE',
+  'INTO',
+  'PARTITION',
+  'ROLE',
+  'USER',
+]);
+/** CREATE OR REPLACE DEFINER = a @ b AGGREGATE FUNCTION. */
+const longestHead = 10;
+const innerEnds = new Set(['IF', 'LOOP', 'WHILE', 'REPEAT', 'FOR']);
+const goesOn = new Set(['GRANT', 'DENY', 'REVOKE', 'OR', 'WITH', 'BULK', ',', '.']);
+const angleTypes = new Set(['ARRAY', 'MAP', 'STRUCT', 'UNIONTYPE']);

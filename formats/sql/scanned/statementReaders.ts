@@ -1,0 +1,98 @@
+import type { DdlCommand } from '../commands/commands.ts';
+import { readAlterTable } from './alterTable.ts';
+import { readLeadingClauses } from './clauses.ts';
+import { readComment, readExtendedProperty } from './comments.ts';
+import type { Cursor } from './cursor.ts';
+import { readCreateIndex } from './indexes.ts';
+import { type Reading, readTableName, type StatementReader } from './reading.ts';
+import { readCreateFunction, readCreateProcedure } from './routines.ts';
+import {
+  readCreateFileFormat,
+  readCreateSequence,
+  readCreateStage,
+  readCreateTablespace,
+  readCreateTag,
+  readCreateType,
+  readCreateUser,
+} from './schemaObjects.ts';
+import { readDatabase, readSchema, readSearchPath, readUse } from './schemas.ts';
+import { readCreateTable } from './tables.ts';
+import { readAlterView, readCreateView } from './views.ts';
+
+/** What a statement means for the model. Its first words choose the reader. */
+export const readStatement = (cursor: Cursor, reading: Reading): readonly DdlCommand[] => byVerb(cursor, reading, {});
+
+const choose = (readers: Readonly<Record<string, StatementReader>>): StatementReader => {
+  const phrases = Object.keys(readers);
+  return (cursor, reading, modifiers) => readers[cursor.takesOne(phrases) ?? '']?.(cursor, reading, modifiers) ?? [];
+};
+
+const behindModifiers =
+  (read: StatementReader, given = {}): StatementReader =>
+  (cursor, reading) =>
+    read(cursor, reading, { ...given, ...readLeadingClauses(cursor, reading.dialect.modifiers) });
+
+const readXmlIndex: StatementReader = (cursor, reading) => readCreateIndex(cursor, reading, { indxType: 'XML' });
+
+const create = choose({
+  TABLE: readCreateTable,
+  VIEW: readCreateView,
+  INDEX: readCreateIndex,
+  'XML INDEX': readXmlIndex,
+  'PRIMARY XML INDEX': readXmlIndex,
+  FUNCTION: readCreateFunction,
+  PROCEDURE: readCreateProcedure,
+  PROC: readCreateProcedure,
+  SCHEMA: readSchema,
+  DATABASE: readDatabase,
+  SEQUENCE: readCreateSequence,
+  TYPE: readCreateType,
+  STAGE: readCreateStage,
+  TAG: readCreateTag,
+  'FILE FORMAT': readCreateFileFormat,
+  TABLESPACE: readCreateTablespace,
+  USER: readCreateUser,
+});
+
+const alter = choose({
+  TABLE: readAlterTable,
+  VIEW: readAlterView,
+  SCHEMA: readSchema,
+  FUNCTION: (cursor, reading, modifiers) => (isWhole(cursor) ? readCreateFunction(cursor, reading, modifiers) : []),
+  PROCEDURE: (cursor, reading, modifiers) => (isWhole(cursor) ? readCreateProcedure(cursor, reading, modifiers) : []),
+});
+
+/** Scripts that may be run again create an empty routine, and alter it into the real one. */
+const isWhole = ({ tokens }: Cursor): boolean => tokens.some(({ word }) => word === 'BEGIN' || word === 'RETURN');
+
+const dropTables: StatementReader = (cursor, reading) => {
+  cursor.takes('IF EXISTS');
+  return cursor.members().map((member) => ({ type: 'removeTableOrView', ...readTableName(member, reading) }));
+};
+
+const dropIndex: StatementReader = (cursor, reading) => {
+  cursor.takes('IF EXISTS');
+  const name = cursor.name() ?? '';
+  return cursor.takes('ON') ? [{ type: 'removeConstraint', ...readTableName(cursor, reading), name }] : [];
+};
+
+const renameTables: StatementReader = (cursor, reading) =>
+  cursor.members().flatMap((member): readonly DdlCommand[] => {
+    const table = readTableName(member, reading);
+    const newName = member.takesOne(['TO', 'AS']) && member.path().at(-1);
+    return newName ? [{ type: 'renameTable', ...table, newName }] : [];
+  });
+
+const byVerb = choose({
+  CREATE: behindModifiers(create),
+  REPLACE: behindModifiers(create, { orReplace: true }),
+  ALTER: behindModifiers(alter),
+  DROP: behindModifiers(choose({ TABLE: dropTables, VIEW: dropTables, INDEX: dropIndex })),
+  'RENAME TABLE': renameTables,
+  COMMENT: readComment,
+  USE: readUse,
+  DATABASE: readUse,
+  'SET SEARCH_PATH': readSearchPath,
+  EXEC: readExtendedProperty,
+  EXECUTE: readExtendedProperty,
+});

@@ -1,0 +1,89 @@
+import type { DdlProperties, LikeClause, ParsedRow } from '../../../common/channels/ddl.ts';
+import type { DdlCommand } from '../commands/commands.ts';
+import { readClause } from './clauses.ts';
+import type { Cursor } from './cursor.ts';
+import { type Element, type InTableReading, readColumn, readElement } from './elements.ts';
+import { readTrailingIndex } from './indexes.ts';
+import { getCaseSensitivity, readExistence, readTableName, type StatementReader } from './reading.ts';
+
+interface TableParts {
+  readonly data: Record<string, unknown>;
+  readonly elements: Element[];
+  like?: LikeClause;
+  asSelect?: string;
+}
+
+/** The table first, then all that its elements add to it. Its options may stand before its columns and behind them. */
+export const readCreateTable: StatementReader = (cursor, reading, modifiers) => {
+  const existence = readExistence(cursor);
+  const table = readTableName(cursor, reading);
+  if (!table.tableName) return [];
+  const parts: TableParts = {
+    data: { ...modifiers, ...existence, ...getCaseSensitivity(cursor, reading) },
+    elements: [],
+  };
+  while (!cursor.isDone) readPart(cursor, { reading, table }, parts);
+
+  const { data, elements, like, asSelect } = parts;
+  const rows = elements.flatMap(({ row }): ParsedRow | [] => row ?? []);
+  const created = { ...table, like, asSelect, data: { ...data, ...describeQuery(asSelect) }, tableContent: { rows } };
+  return [{ type: 'addTable', data: created }, ...elements.flatMap(({ commands }): readonly DdlCommand[] => commands)];
+};
+
+const describeQuery = (asSelect: string | undefined): DdlProperties =>
+  asSelect ? { asSelect, selectStatement: asSelect } : {};
+
+const readPart = (cursor: Cursor, within: InTableReading, parts: TableParts): void => {
+  const { dialect } = within.reading;
+  const hasContent = parts.elements.length > 0 || parts.like !== undefined;
+  if (cursor.takes('AS') ? !readCopy(cursor, within, parts) : beginsQuery(cursor)) {
+    parts.asSelect = readQuery(cursor);
+  } else if (cursor.peek()?.items && !hasContent) {
+    for (const member of cursor.list()) {
+      if (!readLike(member, within, parts)) parts.elements.push(readElement(member, within));
+    }
+  } else if (cursor.takes('PARTITIONED BY')) {
+    readPartitionColumns(cursor, within, parts);
+  } else if (hasContent || !readLike(cursor, within, parts)) {
+    const index = dialect.hasTrailingIndexes ? readTrailingIndex(cursor, within) : undefined;
+    const said = index ? undefined : readClause(cursor, dialect.table);
+    if (index) parts.elements.push({ commands: [index] });
+    else if (said) Object.assign(parts.data, said);
+    else cursor.skip();
+  }
+};
+
+const beginsQuery = (cursor: Cursor): boolean =>
+  isQueryWord(cursor.word) || isQueryWord(cursor.peek()?.items?.[0]?.word);
+
+const isQueryWord = (word: string | undefined): boolean => word === 'SELECT' || word === 'SEL';
+
+/** Options may follow a query in brackets: WITH NO DATA. */
+const readQuery = (cursor: Cursor): string => {
+  const isEnclosed = cursor.peek(1) === undefined || cursor.peek(1)?.word === 'WITH';
+  return (isEnclosed ? cursor.group()?.rest() : undefined) ?? cursor.rest();
+};
+
+/** `AS other WITH NO DATA`. */
+const readCopy = (cursor: Cursor, { reading }: InTableReading, parts: TableParts): boolean => {
+  if (cursor.word === 'WITH' || beginsQuery(cursor) || cursor.peek()?.items) return false;
+  parts.like = { ...readTableName(cursor, reading), options: 'INCLUDING ALL' };
+  return true;
+};
+
+/** In brackets it takes only the columns, unless it says more. Outside it is a copy of the whole table. */
+const readLike = (cursor: Cursor, { reading }: InTableReading, parts: TableParts): boolean => {
+  const isElement = cursor.at === 0;
+  if (!cursor.takesOne(isElement ? ['LIKE'] : ['LIKE', 'CLONE'])) return false;
+  const original = readTableName(cursor, reading);
+  parts.like = { ...original, options: isElement ? cursor.rest().toUpperCase() : 'INCLUDING ALL' };
+  return true;
+};
+
+/** The columns by which files are partitioned are defined here, and nowhere else. */
+const readPartitionColumns = (cursor: Cursor, within: InTableReading, { data, elements }: TableParts): void => {
+  const columns = cursor.list().map((member) => readColumn(member, within));
+  elements.push(...columns.filter(({ row }) => row?.type));
+  const names = columns.flatMap(({ row }) => row?.name ?? []);
+  Object.assign(data, { compositePartitionKey: names, partitioningKey: names });
+};

@@ -1,0 +1,111 @@
+import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import { ownValue } from '../../../model/objects.ts';
+import type { ColumnType } from '../commands/commands.ts';
+import { describeSqlType } from '../sqlTypes.ts';
+import type { Cursor } from './cursor.ts';
+import type { DdlDialectConfig } from './dialect.ts';
+
+/** A type with its sizes and members. The name of one that somebody made stays as it is written. */
+export const readType = (cursor: Cursor, dialect: DdlDialectConfig, depth = 0): ColumnType => {
+  const national = cursor.takes('NATIONAL');
+  const phrase = firstWords.has(cursor.word) ? cursor.takesOne(phrases) : undefined;
+  const written = phrase ? (typesOfSeveralWords[phrase] ?? '') : (cursor.path().at(-1) ?? '');
+  const name = written.toLowerCase();
+  const type =
+    (national ? `n${name}` : undefined) ?? ownValue(dialect.typeAliases ?? {}, name) ?? aliases.get(name) ?? name;
+  const quorvelanTypeData = describeSqlType(type);
+  if (!quorvelanTypeData) return { type: written, ...readSizes(cursor.list(), 'length') };
+
+  const details = depth < deepestType ? readDetails(cursor, { dialect, type, depth }) : {};
+  return { type, quorvelanTypeData, ...details, ...(national && { national }) };
+};
+
+const deepestType = 50;
+
+const typesOfSeveralWords: Readonly<Record<string, string>> = {
+  'CHARACTER VARYING': 'varchar',
+  'CHAR VARYING': 'varchar',
+  'NCHAR VARYING': 'nvarchar',
+  'CHARACTER LARGE OBJECT': 'clob',
+  'BINARY VARYING': 'varbinary',
+  'BINARY LARGE OBJECT': 'blob',
+  'DOUBLE PRECISION': 'double precision',
+  'LONG VARCHAR': 'mediumtext',
+  'LONG VARBINARY': 'mediumblob',
+};
+const phrases = Object.keys(typesOfSeveralWords);
+const firstWords = new Set(phrases.map((phrase) => phrase.split(' ')[0]));
+
+const aliases: ReadonlyMap<string, string> = new Map(
+  Object.entries({ character: 'char', ncharacter: 'nchar', dec: 'decimal', fixed: 'decimal', bool: 'boolean' }),
+);
+
+interface Typed {
+  readonly dialect: DdlDialectConfig;
+  readonly type: string;
+  readonly depth: number;
+}
+
+const readDetails = (cursor: Cursor, typed: Typed): DdlProperties => {
+  const { dialect, type } = typed;
+  if (type === 'interval') return readInterval(cursor);
+  const members = cursor.list();
+  const family = describeSqlType(type)?.type;
+  if (family === 'datetime') return readMoment(cursor, members);
+  if (members.length === 0) return dialect.defaultSizes?.[type] ?? {};
+  if (family === 'numeric') return readSizes(members, 'precision');
+  if (type === 'enum' || type === 'set') return { enum: members.map((member) => member.name()) };
+  if (family === 'array' || family === 'object' || type === 'period') return readMembers(members, typed);
+
+  const sizes = readSizes(members, 'length');
+  return sizes['length'] === dialect.unlimitedLength && sizes['length'] !== undefined ? {} : sizes;
+};
+
+const readSizes = ([first, second]: readonly Cursor[], keyword: 'length' | 'precision'): DdlProperties => {
+  if (first?.word === 'MAX') return { hasMaxLength: true };
+  // CLOB(2M)
+  const [, digits, unit] = /^(\d{1,15})([KMG]?)$/i.exec(first?.name() ?? '') ?? [];
+  const size = digits ? Number(digits) * 1024 ** (unit ? 'KMG'.indexOf(unit.toUpperCase()) + 1 : 0) : undefined;
+  const scale = second?.number();
+  return { ...(size !== undefined && { [keyword]: size }), ...(scale !== undefined && { scale }) };
+};
+
+const readMoment = (cursor: Cursor, [first]: readonly Cursor[]): DdlProperties => {
+  const digits = first?.number();
+  const timezone = cursor.takesOne(['WITH TIME ZONE', 'WITHOUT TIME ZONE', 'WITH LOCAL TIME ZONE']);
+  return {
+    ...(digits !== undefined && { fractSecPrecision: digits, timePrecision: digits }),
+    ...(timezone && { timezone }),
+  };
+};
+
+/** `INTERVAL DAY(4) TO SECOND(6)`. */
+const readInterval = (cursor: Cursor): DdlProperties => {
+  const from = cursor.takesOne(periods);
+  const [precision, fraction] = cursor.list().map((member) => member.number());
+  const toPrecision = cursor.takes('TO') ? cursor.takesOne(periods) : undefined;
+  const fractSecPrecision = fraction ?? cursor.list()[0]?.number();
+  return { subtype: from?.toLowerCase(), precision, toPrecision, fractSecPrecision };
+};
+
+const periods = ['YEAR', 'MONTH', 'DAY', 'HOUR', 'MINUTE', 'SECOND'];
+
+const readMembers = (members: readonly Cursor[], { dialect, type, depth }: Typed): DdlProperties => {
+  const read = (member: Cursor) => readType(member, dialect, depth + 1);
+  if (type === 'struct' || type === 'object') {
+    const rows = members.map((member) => {
+      const name = member.name() ?? '';
+      member.takes(':');
+      return { name, ...read(member), ...(member.takes('COMMENT') && { description: member.value() }) };
+    });
+    return { properties: { rows } };
+  }
+  const [first, second] = members.map(read);
+  if (type === 'map') return { keyType: first?.type, itemType: second };
+  if (type !== 'period') return { itemType: first };
+  return {
+    childValueType: first?.type,
+    fractSecPrecision: first?.['fractSecPrecision'],
+    timezone: first?.['timezone'],
+  };
+};

@@ -1,0 +1,50 @@
+import type { DdlCommand } from '../commands/commands.ts';
+import { readAllClauses, readClause } from './clauses.ts';
+import type { Cursor } from './cursor.ts';
+import { getCaseSensitivity, readExistence, readObjectName, type StatementReader } from './reading.ts';
+
+export const readCreateView: StatementReader = (cursor, reading, modifiers) => {
+  const { dialect } = reading;
+  const existence = readExistence(cursor);
+  const name = readObjectName(cursor, reading);
+  const data = { ...modifiers, ...existence, ...getCaseSensitivity(cursor, reading) };
+  let columns: readonly Cursor[] = [];
+  while (!cursor.isDone && !cursor.takes('AS')) {
+    const said = readClause(cursor, dialect.view);
+    if (said) Object.assign(data, said);
+    else if (columns.length === 0 && cursor.peek()?.items) columns = cursor.list();
+    else cursor.skip();
+  }
+
+  const from = cursor.at;
+  // What a view locks stands before its query.
+  if (cursor.word.startsWith('LOCK')) cursor.textUntil(({ word }) => word === 'SELECT' || word === 'SEL');
+  const asSelect = cursor.textUntil(({ word }) => word === 'WITH' && endings.has(cursor.peek(1)?.word ?? ''));
+  if (!name.name || !asSelect) return [];
+  Object.assign(data, { selectStatement: cursor.textSince(from) }, readAllClauses(cursor, dialect.view));
+
+  const described = columns.map(
+    (column) => [column.name() ?? '', readAllClauses(column, dialect.column)['description']] as const,
+  );
+  const columnDescriptions = Object.fromEntries(described.map(([alias, text]) => [alias.toLowerCase(), text]));
+  return [
+    {
+      type: 'addView',
+      data: { ...name, asSelect, aliases: described.map(([alias]) => alias), columnDescriptions, data },
+    },
+  ];
+};
+
+/** WITH CHECK OPTION, WITH NO SCHEMA BINDING. */
+const endings = new Set(['CHECK', 'CASCADED', 'LOCAL', 'NO']);
+
+/** A new name, a comment, or a whole new query. */
+export const readAlterView: StatementReader = (cursor, reading, modifiers): readonly DdlCommand[] => {
+  if (cursor.tokens.some(({ word }) => word === 'AS')) return readCreateView(cursor, reading, modifiers);
+  cursor.takes('IF EXISTS');
+  const { schemaName, name } = readObjectName(cursor, reading);
+  if (cursor.takes('RENAME TO'))
+    return [{ type: 'renameView', schemaName, viewName: name, newName: cursor.path().at(-1) ?? name }];
+  const description = cursor.takes('SET COMMENT') ? cursor.value() : undefined;
+  return description ? [{ type: 'updateTable', schemaName, tableName: name, data: { description } }] : [];
+};
