@@ -1,3 +1,5 @@
+import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
+import { SelectionDialog } from '../frame/checkTree/SelectionDialog.tsx';
 import { dialogView } from '../frame/dialogs/dialogViews.tsx';
 import { fileDialog } from '../frame/dialogs/files/chooseFiles.ts';
 import { FileDialog } from '../frame/dialogs/files/FileDialog.tsx';
@@ -9,6 +11,11 @@ import type { Screens } from '../frame/registerScreens.tsx';
 import { ModelView } from './ModelView.tsx';
 
 export const screens: Screens = {
-  dialogs: [dialogView(messageBox, MessageBox), dialogView(textPrompt, TextPrompt), dialogView(fileDialog, FileDialog)],
+  dialogs: [
+    dialogView(messageBox, MessageBox),
+    dialogView(textPrompt, TextPrompt),
+    dialogView(fileDialog, FileDialog),
+    dialogView(selectionDialog, SelectionDialog),
+  ],
   activities: [{ id: 'modelView', icon: 'waypoints', tooltip: 'ACTIVITY_BAR_DATA_MODEL_TOOLTIP', View: ModelView }],
 };

@@ -1,5 +1,6 @@
 import { memo, type ReactNode } from 'react';
 import { Icon, type IconName } from '../look/Icon.tsx';
+import { TreeLines } from '../look/TreeLines.tsx';
 import type { DropPosition } from './dropRows.ts';
 import { splitAtMatches } from './find/searchExpression.ts';
 import { isDraggable } from './dropRows.ts';
@@ -76,7 +77,7 @@ export const TreeRowView = memo(function TreeRowView({
       data-deactivated={row.item.isActivated === false || undefined}
       style={{ top: index * rowHeight }}
     >
-      {getLines(row.lines)}
+      <TreeLines lines={row.lines} />
       <button type="button" className="tree-toggle" tabIndex={-1} aria-hidden aria-expanded={isExpanded} />
       {icon && <Icon name={icon} />}
       {editor || <span className="name">{highlight(name, expression)}</span>}
@@ -93,14 +94,6 @@ export const TreeRowView = memo(function TreeRowView({
     </div>
   );
 });
-
-const getLines = (lines: string): readonly ReactNode[] =>
-  [...lines].map((line, level) => {
-    const isLast = level === lines.length - 1;
-    const kind = line === '1' ? (isLast ? ' branch' : '') : isLast ? ' end' : ' none';
-    // The lines of a row never change places.
-    return <i key={level} className={`tree-line${kind}`} />;
-  });
 
 const highlight = (name: string, expression: RegExp | undefined): ReactNode =>
   expression

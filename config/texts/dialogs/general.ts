@@ -88,6 +88,9 @@ export const generalTexts = {
   MODAL_WINDOW_CHECK_ALL: 'Select All',
   MODAL_WINDOW_COLLAPSE_ALL: 'Collapse all',
   MODAL_WINDOW_DESCENDING: 'Descending',
+  MODAL_WINDOW___CHOSEN_OF_ALL: '${chosen} of ${all}',
+  MODAL_WINDOW___FIND_BY_NAME: 'Find by name',
+  MODAL_WINDOW___REVERSE_ORDER: 'Reverse the order',
   MODAL_WINDOW_INCLUDE_VIEWS: 'Include views',
   MODAL_WINDOW_SEARCH: 'Search',
 

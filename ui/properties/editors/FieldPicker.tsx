@@ -8,7 +8,7 @@ import { Icon } from '../../look/Icon.tsx';
 import { useWindowState } from '../../frame/hooks.tsx';
 import { getTarget } from '../../store/targets.ts';
 import { LongList } from '../LongList.tsx';
-import { HighlightedText } from './HighlightedText.tsx';
+import { HighlightedText } from '../../look/HighlightedText.tsx';
 import { listFields, type FieldPickerRequest } from './fieldPicker.ts';
 
 export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerRequest, readonly IdPath[]>) => {

@@ -1,0 +1,58 @@
+import { posix } from 'node:path';
+
+const topOrder = ['common', 'model', 'config', 'modelling', 'diagrams', 'formats', 'compare', 'ui', 'workers', 'main'];
+
+/** Every other folder of `ui/` is a feature, and stands between these and `app`. */
+const belowFeatures = ['look', 'host', 'store', 'frame', 'editing', 'lifecycle'];
+
+export interface SourceFile {
+  readonly path: string;
+  readonly text: string;
+}
+
+/** Imports that run upward, and circles among the features and among the formats: a sentence for each. */
+export const findWrongImports = (files: readonly SourceFile[]): readonly string[] => {
+  const faults: string[] = [];
+  const ties = new Map<string, Map<string, string>>();
+  for (const { path, text } of files.filter((file) => getRank(file.path) < Infinity)) {
+    for (const [, written = ''] of text.matchAll(/(?:from |import |import\(|declare module )'(\.[^']+)'/g)) {
+      const imported = posix.join(posix.dirname(path), written);
+      const [own, other] = [getFolder(path), getFolder(imported)];
+      if (own === other || imported.startsWith('build/')) continue;
+      if (getRank(imported) > getRank(path)) faults.push(`${path} imports ${imported}, which stands after it`);
+      else ties.set(own, (ties.get(own) ?? new Map()).set(other, path));
+    }
+  }
+  return [...faults, ...findCircles(ties)];
+};
+
+const getFolder = (path: string): string => /^(ui|formats)\/[^/]+(?=\/)|^[^/]+/.exec(path)?.[0] ?? path;
+
+const getRank = (path: string): number => {
+  const [top = '', inner = ''] = path.split('/');
+  if (!topOrder.includes(top)) return Infinity;
+  const inUi = belowFeatures.includes(inner)
+    ? belowFeatures.indexOf(inner)
+    : belowFeatures.length + Number(inner === 'app');
+  return topOrder.indexOf(top) * 100 + (top === 'ui' ? inUi : 0);
+};
+
+const findCircles = (ties: ReadonlyMap<string, ReadonlyMap<string, string>>): readonly string[] => {
+  const circles: string[] = [];
+  const done = new Set<string>();
+  const visit = (folder: string, way: readonly (readonly [folder: string, file: string])[]): void => {
+    const start = way.findIndex(([passed]) => passed === folder);
+    if (start >= 0)
+      circles.push(
+        `Folders import each other: ${way
+          .slice(start)
+          .map(([, file]) => file)
+          .join(' → ')} → ${folder}`,
+      );
+    if (start >= 0 || done.has(folder)) return;
+    for (const [other, file] of ties.get(folder) ?? []) visit(other, [...way, [folder, file]]);
+    done.add(folder);
+  };
+  for (const folder of ties.keys()) visit(folder, []);
+  return circles;
+};
