@@ -48,9 +48,10 @@ const countedLists = [
 
 /** "Skipped: 3 statements, 1 foreign key"; nothing where all arrived. */
 export const describeSkipped = (warnings: readonly ReadWarning[]): string | undefined => {
-  const counts = [...Map.groupBy(warnings, ({ skipped }) => skipped)].flatMap(([kind, { length }]) =>
-    kind ? `${length} ${length === 1 ? kind : toPlural(kind)}` : [],
-  );
+  const counts = [...Map.groupBy(warnings, ({ skipped }) => skipped)].flatMap(([kind, ofKind]) => {
+    const count = ofKind.reduce((sum, warning) => sum + (warning.count ?? 1), 0);
+    return kind ? `${count} ${count === 1 ? kind : toPlural(kind)}` : [];
+  });
   return counts.length > 0 ? getText(undefined, 'IMPORT___SKIPPED', { counts: counts.join(', ') }) : undefined;
 };
 

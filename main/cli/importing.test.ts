@@ -1,0 +1,55 @@
+import { spawnSync } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import type { Model } from '../../model/model.ts';
+
+const home = mkdtempSync(join(tmpdir(), 'reveng-'));
+afterAll(() => rmSync(home, { recursive: true }));
+
+writeFileSync(
+  join(home, 'shop.sql'),
+  Buffer.from('\ufeffCREATE TABLE größen (id int);\nGRANT ALL ON a TO b;', 'utf16le'),
+);
+writeFileSync(join(home, 'wrong.sql'), 'Dear reader,');
+
+const run = (line: string) =>
+  spawnSync(process.execPath, [join(import.meta.dirname, '../start.js'), ...line.split(' ')], {
+    cwd: home,
+    encoding: 'utf8',
+    env: { ...process.env, HOME: home, USERPROFILE: home },
+  });
+const read = (name: string) => readFileSync(join(home, name), 'utf8');
+const getEntityNames = (name: string) =>
+  (JSON.parse(read(name)) as Model).collections?.map((each) => each.collectionName);
+const revengddl = 'revengddl --target mongodb --database postgres';
+
+test('a command creates its model, or merges into it, and never waits for an answer', { timeout: 120_000 }, () => {
+  const again = (more = '') => run(`${revengddl} --file shop.sql --model shop.json ${more}`.trim());
+
+  expect(again()).toMatchObject({
+    status: 0,
+    stdout: expect.stringContaining('Collections: 1\nSkipped: 1 statement\n\nModel saved.'),
+    stderr: expect.stringContaining('shop.sql, line 2: '),
+  });
+  again('--conflictresolution merge');
+  expect(getEntityNames('shop.json')).toEqual(['größen']);
+  again();
+  expect(getEntityNames('shop.json')).toEqual(['größen', 'größen_1']);
+
+  const before = read('shop.json');
+  expect(again('--conflictresolution cancel').status).toBe(1);
+  expect(read('shop.json')).toBe(before);
+});
+
+test.each([
+  [`${revengddl} --files shop.sql,wrong.sql`, /Error reading DDL file: .*\n1\) wrong\.sql/],
+  [`${revengddl} --file missing.sql`, /missing\.sql" doesn't exist/],
+  ['revengddl --target json --file shop.sql --database abacus', /Database abacus is not valid/],
+  ['revengjson --target json --file shop.sql --entityhandling definitions --normalization', /only for ERD/],
+  ['revengyaml --target json', /--file or --files/],
+])('%s fails and writes nothing', { timeout: 60_000 }, (line, message) => {
+  expect(run(`${line} --model never.json`)).toMatchObject({ status: 1, stderr: expect.stringMatching(message) });
+  expect(existsSync(join(home, 'never.json'))).toBe(false);
+});
