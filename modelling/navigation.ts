@@ -24,6 +24,11 @@ export const getItemByPathWithoutResolvedReferenceDiff = (
   among?: readonly TreeItem[],
 ): TreeItem | undefined => followStored(model, path, { among });
 
+/** Whether a path leads to the very item that it names last, as it is stored or shown. */
+export const isThere = (model: Model, path: IdPath): boolean =>
+  path.length > 0 &&
+  [getItemByPathWithoutResolvedReferenceDiff, getItemByPath].some((find) => find(model, path)?.id === path.at(-1));
+
 /** The item that holds the addressed one among its `properties`. */
 export const getParentField = (path: IdPath, model: Model, among?: readonly TreeItem[]): TreeItem | undefined =>
   getItemByPath(model, path.slice(0, -1), among);

@@ -15,7 +15,8 @@ export interface Owner {
 
 /** Who keeps the item at a path: the entity, or the polyglot reference whose differences a change belongs to. */
 export const getParentEntityData = (model: Model, path: IdPath): Owner => {
-  for (let length = 1; length <= path.length; length += 1) {
+  // The model's own id leads to no item: its blocks of definitions do.
+  for (let length = path[0] === model.id ? 2 : 1; length <= path.length; length += 1) {
     const rootPath = path.slice(0, length);
     const entity = getItemByPath(model, rootPath);
     if (!entity) break;

@@ -42,7 +42,7 @@ export const getDefinitionsBlock = (model: Model, path: IdPath): Definitions | u
  * inside of a reference whose content can't be edited in place.
  */
 export const getPathOfRootReference = (model: Model, path: IdPath): IdPath | undefined => {
-  for (let length = 1; length <= path.length; length += 1) {
+  for (let length = path[0] === model.id ? 2 : 1; length <= path.length; length += 1) {
     const item = getItemByPathWithoutResolvedReferenceDiff(model, path.slice(0, length));
     if (!item) return path;
     if (!isReference(item)) continue;

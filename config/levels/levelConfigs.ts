@@ -1,4 +1,6 @@
+import mapValues from 'lodash/mapValues.js';
 import { ownValue } from '../../model/objects.ts';
+import { isFixedAsKey, keyFields } from './fields/keyFields.ts';
 import { disableField, fieldSourceProperties } from './shared/fieldSources.ts';
 import { modelLineageTab } from './shared/modelSources.ts';
 import type { FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
@@ -60,12 +62,20 @@ export const getViewLevel = memoize((target: TargetConfigs): LevelConfig =>
 
 export const getFieldLevel = memoize((target: TargetConfigs): FieldLevelConfig => {
   const level = target.fieldConfiguration;
+  const structure = checkFeature(target, 'restrictNestedFieldsAsPrimaryKey')
+    ? level.structure
+    : mapValues(level.structure, (descriptors) => descriptors.map(allowNestedKey));
   return {
     ...level,
-    structure: localizeDescriptorsByType(target, level.structure),
+    structure: localizeDescriptorsByType(target, structure),
     tabs: level.tabs?.map((tab) => localizeFieldTab(target, tab)) ?? [],
   };
 });
+
+const allowNestedKey = (descriptor: PropertyDescriptor): PropertyDescriptor =>
+  descriptor.disabledOnCondition === keyFields.primaryKey.disabledOnCondition
+    ? { ...descriptor, disabledOnCondition: isFixedAsKey }
+    : descriptor;
 
 /** What fields of a type have on their first tab. A model may name types that its target doesn't know. */
 export const getPropertiesOfType = (target: TargetConfigs, type: string): readonly PropertyDescriptor[] =>

@@ -80,7 +80,7 @@ const checkName = ({ target, model, category, item, keyword }: NameCheck): boole
   // Nobody could tell it from others in the tree, or refer to it.
   if (!item[keyword]) return true;
 
-  return getNameValidationError({ target, model, category, item, fieldKeyword: keyword })[keyword] ?? false;
+  return getNameValidationError({ target, model, category, item, fieldKeyword: keyword });
 };
 
 /** Alternatives are told apart by their content, items of arrays by their place. A name is possible, but not needed. */

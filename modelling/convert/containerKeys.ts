@@ -4,6 +4,8 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
+import { textOf } from '../../model/objects.ts';
+import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
 import { getField, getFieldByType, getPatternField } from '../items/newFields.ts';
 
 /** A key that the container gives to all its entities, as a plugin may describe it beyond what the pane needs. */
@@ -32,9 +34,14 @@ export const addContainerLevelKeysToCollection = ({
   let fields = entity.properties ?? [];
   const keys: Field[] = [];
   for (const key of getContainerLevelKeyConfig(target)) {
-    const type = container[`${key.fieldKeyword}Type`];
-    if (typeof type !== 'string' || type === '') continue;
+    const name = textOf(container[`${key.fieldKeyword}Name`]);
+    if (!name) continue;
+    if (fields.some((field) => isKeyField(field, key))) {
+      fields = fields.map((field) => (isKeyField(field, key) ? { ...field, name } : field));
+      continue;
+    }
 
+    const type = textOf(container[`${key.fieldKeyword}Type`]) || getDefaultType(target);
     const data = getFieldContainerLevelKeyProperties({ target, container, key, type });
     const request = { target, type, siblings: [...keys, ...fields], data };
     const field = key.entityType ? getPatternField(request) : getField(request);
@@ -44,8 +51,11 @@ export const addContainerLevelKeysToCollection = ({
     } else keys.push(field);
   }
 
-  return keys.length === 0 ? entity : { ...entity, properties: [...keys, ...fields] };
+  return keys.length === 0 && fields === entity.properties ? entity : { ...entity, properties: [...keys, ...fields] };
 };
+
+export const isKeyField = (field: Field, { fieldKeyword }: ContainerKeyConfig): boolean =>
+  field.containerLevelKey === true && field[fieldKeyword] === true;
 
 /** What makes a field the container's key. */
 export const getFieldContainerLevelKeyProperties = ({

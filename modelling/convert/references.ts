@@ -1,17 +1,18 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
-import { getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
+import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
-import { mapProperties } from '../../model/treeWalks.ts';
+import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getChildType } from '../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { getFieldByType } from '../items/newFields.ts';
-import { getDefinitionByReference } from '../navigation.ts';
+import { getDefinitionByReference, isReference } from '../navigation.ts';
+import { findAllReferences } from '../references/allReferences.ts';
 import { definitionOnlyKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 
 /** A field with the content of its definition, in place of a reference. What the reference says itself wins. */
@@ -59,12 +60,33 @@ export const convertReferenceToCollection = (
   const content = withoutDefinitionRefs(resolveDiffOfTree(definition, reference.referenceDiff));
   const { item, idMap } = renewIds(convertFieldToCollection(content, reference.bucketId), { id: reference.id });
   const collection = {
-    ...item,
+    ...bindInternalReferences(item, idMap),
     ...omit(reference, [...referenceOnlyKeys, 'properties', 'definitions']),
     collectionName: reference.collectionName || item.collectionName,
   };
 
   return { collection, idMap };
+};
+
+/** References to what got new ids lead to the copies, and those know of them. */
+const bindInternalReferences = (entity: Entity, idMap: IdMap): Entity => {
+  const paths = new Map<Id, IdPath>();
+  mapPropertiesWithDefinitions(entity, (item, { path }) => {
+    paths.set(item.id, path);
+    return item;
+  });
+  const findCopy = ({ ref, refIdPath }: TreeItem): Id => idMap[ref ?? refIdPath?.at(-1) ?? ''] ?? '';
+  const users = Map.groupBy(findAllReferences(entity), ({ reference }) => findCopy(reference));
+
+  return mapPropertiesWithDefinitions(entity, <Item extends TreeItem>(item: Item): Item => {
+    const definitionRefs = item.id === entity.id ? undefined : users.get(item.id)?.map(({ path }) => path);
+    const refIdPath = isReference(item) && findCopy(item) !== entity.id ? paths.get(findCopy(item)) : undefined;
+    return {
+      ...omit(item, ['definitionRefs']),
+      ...(definitionRefs && { definitionRefs }),
+      ...(refIdPath && { ref: refIdPath.at(-1), refIdPath, refType: 'internal' }),
+    };
+  });
 };
 
 /** A field with children as an entity. */

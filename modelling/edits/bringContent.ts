@@ -5,7 +5,7 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { convertReferenceToAttribute } from '../convert/references.ts';
-import { getItemByPathWithoutResolvedReferenceDiff, isReference } from '../navigation.ts';
+import { isReference, isThere } from '../navigation.ts';
 
 interface Move {
   readonly target: TargetConfigs;
@@ -14,11 +14,11 @@ interface Move {
   readonly model: Model;
 }
 
-/** A field from another model, with the content of all definitions that this one doesn't have. */
+/** A field from another model, or from this one as it was, with the content of all definitions that this one doesn't have. */
 export const bringContent = (move: Move, field: Field, above: ReadonlySet<Id> = new Set()): Field => {
   const { target, source, model } = move;
   const { ref = '', refIdPath = [] } = field;
-  const isLost = isReference(field) && !getItemByPathWithoutResolvedReferenceDiff(model, refIdPath);
+  const isLost = isReference(field) && !isThere(model, refIdPath);
   const content = isLost ? convertReferenceToAttribute(target, field, source) : field;
   // A definition that contains itself has no end.
   if (isLost && above.has(ref)) return omit(content, ['properties']);

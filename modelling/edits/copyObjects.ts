@@ -1,20 +1,24 @@
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
+import { isRecord, omit } from '../../model/objects.ts';
 import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { renewIds } from '../items/duplicate.ts';
-import { mapKeyRows } from '../keys/keyLinks.ts';
-import { createNameChecker } from '../names/uniqueNames.ts';
-import { getItemByPathWithoutResolvedReferenceDiff, isReference } from '../navigation.ts';
+import { getNamePropertyConfig } from '../items/newEntities.ts';
+import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
+import type { BusinessKey } from '../names/coupledNames.ts';
+import { createNamer } from '../names/freeNames.ts';
+import { isReference, isThere } from '../navigation.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
-import { findAllReferences } from '../references/allReferences.ts';
 import { bringContent } from './bringContent.ts';
-import { addReferencePathToDefinition } from './referenceUse.ts';
+import { withContainerKeys } from './containerKeyFields.ts';
+import { replaceCollectionByAttributes } from './polyglotItems.ts';
+import { addReferencePathToDefinition, getReferencePaths } from './referenceUse.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 
 interface CopyRequest {
@@ -35,10 +39,14 @@ export interface CopiedObjects {
 }
 
 /** Puts copies of whole objects into a model, under other ids and names, with the relationships between them. */
-export const copyObjects = ({ target, source, model, ids, bucketId }: CopyRequest): CopiedObjects => {
+export const copyObjects = ({ target, source: original, model, ids, bucketId }: CopyRequest): CopiedObjects => {
   const chosen = new Set(ids);
   const isCopied = (item: { readonly id: Id; readonly bucketId?: Id }): boolean =>
     chosen.has(item.id) || chosen.has(item.bucketId ?? '');
+  // A derived entity whose definition this model lacks comes with its content.
+  const source = (original.collections ?? [])
+    .filter((entity) => isCopied(entity) && isReference(entity) && !isThere(model, entity.refIdPath ?? []))
+    .reduce((changed, { id }) => replaceCollectionByAttributes(target, changed, id), original);
   const objects = {
     buckets: (source.buckets ?? []).filter(({ id }) => chosen.has(id)),
     collections: (source.collections ?? []).filter(isCopied),
@@ -46,14 +54,13 @@ export const copyObjects = ({ target, source, model, ids, bucketId }: CopyReques
     decorativeSymbols: (source.decorativeSymbols ?? []).filter(isCopied),
   };
   const idMap: Record<Id, Id> = {};
-  const renew = <Item extends TreeItem>(item: Item): Item => renewIds(item, { idMap }).item;
-  const renewAll = <Item extends TreeItem>(
-    items: readonly Item[],
-    siblings: readonly Item[] = [],
-    key = 'name',
-  ): readonly Item[] => {
-    const getName = createNameChecker({ fieldKeyword: key, siblings });
-    return items.map((item) => ({ ...renew(item), [key]: getName(String(item[key] ?? '')) }));
+  const renewAll = <Item extends TreeItem>(items: readonly Item[], siblings?: readonly Item[], key: BusinessKey = 'name') => {
+    const giveNames = createNamer(key, siblings);
+    return items.map((item) => {
+      const copy = renewIds(item, { idMap }).item;
+      // Names that are chosen from a list may stand several times.
+      return key === 'collectionName' && getNamePropertyConfig(target, item)?.fieldType === 'select' ? copy : giveNames(copy);
+    });
   };
 
   const place = <Item extends { readonly bucketId?: Id }>(item: Item): Item => {
@@ -69,7 +76,7 @@ export const copyObjects = ({ target, source, model, ids, bucketId }: CopyReques
   const placed: Model = {
     ...model,
     buckets: [
-      ...(model.buckets ?? []).map((bucket) => (bucket.id === bucketId ? listMembers(bucket, collections) : bucket)),
+      ...(model.buckets ?? []).map((bucket) => (bucket.id === bucketId ? addContainerLinks(listMembers(bucket, collections), fit) : bucket)),
       ...buckets.map((bucket) => fitKeys(listMembers({ ...bucket, collectionIds: [] }, collections), fit)),
     ],
     collections: [
@@ -79,12 +86,31 @@ export const copyObjects = ({ target, source, model, ids, bucketId }: CopyReques
     views: [...(model.views ?? []), ...views.map((view) => fitView(fitReferences(view, fit), fit))],
     decorativeSymbols: [...(model.decorativeSymbols ?? []), ...decorativeSymbols],
   };
-  const registered = collections
-    .flatMap((entity) => findAllReferences(indexById(placed.collections).get(entity.id) ?? entity, []))
-    .reduce((changed, { path }) => addReferencePathToDefinition(changed, path), placed);
+  const keyed = withContainerKeys({ target, model: placed }, collections.map(({ id }) => id));
+  const joined = copyRelationships(keyed, fit);
 
-  return { idMap, model: copyRelationships(registered, source, idMap) };
+  return { idMap, model: registerReferences(joined, new Set(Object.values(idMap))) };
 };
+
+/** Definitions know who refers to them: fields of the copies, and copies that are references as a whole. */
+const registerReferences = (model: Model, copies: ReadonlySet<Id>): Model =>
+  [model.buckets, model.collections, model.views, model.graphConnections]
+    .flatMap((items: readonly TreeItem[] = []) => items.filter(({ id }) => copies.has(id)))
+    .flatMap((item) => getReferencePaths(item, [item.id]))
+    .reduce(addReferencePathToDefinition, model);
+
+/** The copy of a field that its container lists in a property of its own is listed there by the new container, too. */
+const addContainerLinks = (container: Container, { target, source, idMap }: Fitting): Container =>
+  getConfigStructureByItemAndCategory({ target, item: {}, category: 'bucket' })
+    .filter(({ fieldType }) => fieldType === 'bucketTagInput')
+    .reduce((changed, { fieldKeyword = '' }) => {
+      const tagsOf = (owner: Container): readonly KeyRow[] => [owner[fieldKeyword]].flat().filter(isRecord);
+      const added = (source.buckets ?? [])
+        .filter(({ id }) => !idMap[id])
+        .flatMap(tagsOf)
+        .flatMap(({ path, ...tag }) => (path && idMap[path[0] ?? ''] ? { ...tag, id: getNewGuid(), path: rewriteIds(path, idMap) } : []));
+      return added.length > 0 ? { ...changed, [fieldKeyword]: [...tagsOf(changed), ...added] } : changed;
+    }, container);
 
 const listMembers = <Bucket extends { readonly id: Id; readonly collectionIds?: readonly Id[] }>(
   bucket: Bucket,
@@ -119,7 +145,7 @@ const fitNesting = <Entity extends { readonly parentCollection?: Id; readonly ch
 };
 
 interface Fitting extends Pick<CopyRequest, 'target' | 'source' | 'model'> {
-  readonly idMap: IdMap;
+  readonly idMap: Record<Id, Id>;
 }
 
 /** References lead to definitions that came along, or that the model has. All others take the definition's content. */
@@ -129,9 +155,7 @@ const fitReferences = <Object extends TreeItem>(object: Object, { target, source
     if (!isReference(item) || !item.refIdPath) return own;
 
     const refIdPath: IdPath = rewriteIds(item.refIdPath, idMap);
-    const isThere =
-      refIdPath !== item.refIdPath || getItemByPathWithoutResolvedReferenceDiff(model, refIdPath) !== undefined;
-    if (isThere) return { ...own, refIdPath, ref: refIdPath.at(-1) };
+    if (refIdPath !== item.refIdPath || isThere(model, refIdPath)) return { ...own, refIdPath, ref: refIdPath.at(-1) };
 
     const content = bringContent({ target, source, model }, own as TreeItem as Field);
     return renewIds(content as TreeItem as Item, { id: item.id }).item;
@@ -143,18 +167,19 @@ const fitView = <View extends TreeItem>(view: View, { model, idMap }: Fitting): 
   if (typeof viewOn !== 'string' || !viewOn) return view;
 
   const shown = idMap[viewOn] ?? viewOn;
-  const isThere = idMap[viewOn] !== undefined || indexById(model.collections).has(viewOn);
-  return { ...view, viewOn: isThere ? shown : '' };
+  const isKnown = idMap[viewOn] !== undefined || indexById(model.collections).has(viewOn);
+  return { ...view, viewOn: isKnown ? shown : '' };
 };
 
 /**
  * A copied child refers to the copy of its parent, or to the parent itself where that isn't copied but there. What a
  * relationship carries comes along.
  */
-const copyRelationships = (model: Model, source: Model, idMap: Record<Id, Id>): Model => {
+const copyRelationships = (model: Model, fit: Fitting): Model => {
+  const { source, idMap } = fit;
   const { relationships = [], collections, graphConnections = [] } = model;
   const entities = indexById(collections);
-  const getName = createNameChecker({ fieldKeyword: 'name', siblings: relationships });
+  const giveNames = createNamer('name', relationships);
 
   const copies: RelationshipRecord[] = [];
   const connections: GraphConnection[] = [];
@@ -165,8 +190,11 @@ const copyRelationships = (model: Model, source: Model, idMap: Record<Id, Id>): 
 
     const follow = (end: RelationshipRecord['childField']): readonly IdPath[] =>
       getFieldPaths(end).map((path) => rewriteIds(path, idMap));
+    // The parent field may have gone since the child was copied.
+    if (!follow(original.parentField).every((path) => isThere(model, path))) continue;
+
     const id = getNewGuid();
-    const name = getName(original.name);
+    const { name, code } = giveNames(original);
     const connection = indexById(source.graphConnections).get(original.id);
     const bucketId = connection && entities.get(childCollection)?.bucketId;
     const place = bucketId ? { bucketId } : {};
@@ -176,13 +204,15 @@ const copyRelationships = (model: Model, source: Model, idMap: Record<Id, Id>): 
       ...place,
       id,
       name,
+      ...(code && { code }),
       parentCollection,
       childCollection,
       parentField: follow(original.parentField),
       childField: follow(original.childField),
     });
     if (connection) {
-      connections.push({ ...renewIds(omit(connection, ['bucketId']), { id, idMap }).item, ...place, name });
+      const copy = renewIds(omit(connection, ['bucketId']), { id, idMap }).item;
+      connections.push({ ...fitReferences(copy, fit), ...place, name });
     }
   }
   if (copies.length === 0) return model;

@@ -41,9 +41,13 @@ export interface FieldAtPath {
  * Takes a field, and all below it, out of relationships, each with the one that it is paired with. A relationship that
  * joins nothing any more is removed.
  */
-export const forgetInRelationships = (model: Model, path: IdPath): Model => {
-  const isGone = (end: IdPath): boolean => beginsWith(end, path);
-  const affected = new Set(relationshipsOf(model, path[0] ?? '').filter((each) => getEnds(each).some(isGone)));
+export const forgetInRelationships = (model: Model, path: IdPath): Model =>
+  forgetEnds(model, path.slice(0, 1), (end) => beginsWith(end, path));
+
+/** The same for whichever fields of these entities are gone. */
+export const forgetEnds = (model: Model, ownerIds: Iterable<Id>, isGone: (end: IdPath) => boolean): Model => {
+  const joined = [...ownerIds].flatMap((id) => relationshipsOf(model, id));
+  const affected = new Set(joined.filter((each) => getEnds(each).some(isGone)));
   if (affected.size === 0) return model;
 
   const { relationships = [] } = model;

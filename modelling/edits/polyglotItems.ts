@@ -8,10 +8,12 @@ import { isGroup } from '../../model/referenceDiff.ts';
 import { convertReferenceToCollection } from '../convert/references.ts';
 import { getDefinitionByReference, getDefinitionByReferenceWithoutReferenceDiffResolving } from '../navigation.ts';
 import { replaceFieldPaths } from '../paths/rewritePaths.ts';
+import { findAllReferences } from '../references/allReferences.ts';
 import { getNotDuplicatedValues } from '../references/generateDiff.ts';
 import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
 import { isVodaravoReference } from '../references/referenceKinds.ts';
 import type { AnyItem } from '../../model/field.ts';
+import { addReferencePathToDefinition, removeReferencePathFromDefinition } from './referenceUse.ts';
 
 /**
  * Lets an edit work on an entity, view or container as it is shown. One whose content comes from a polyglot model keeps
@@ -46,6 +48,10 @@ export const replaceCollectionByAttributes = (target: TargetConfigs, model: Mode
   if (!entity || !definition) return model;
 
   const { collection, idMap } = convertReferenceToCollection(entity, definition);
-  const replaced = { ...model, collections: changeById(model.collections ?? [], id, () => collection) };
-  return replaceFieldPaths(target, replaced, [{ oldPath: [id, definition.id], newPath: [id], idMap }]);
+  const unused = removeReferencePathFromDefinition(model, [id]);
+  const replaced = { ...unused, collections: changeById(model.collections ?? [], id, () => collection) };
+  return findAllReferences(collection).reduce(
+    (changed, { path }) => addReferencePathToDefinition(changed, path),
+    replaceFieldPaths(target, replaced, [{ oldPath: [id, definition.id], newPath: [id], idMap }]),
+  );
 };

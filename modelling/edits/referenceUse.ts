@@ -1,31 +1,35 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Definition, Definitions, Field } from '../../model/field.ts';
+import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { convertReferenceToAttribute } from '../convert/references.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getRelationshipLinks } from '../items/relationshipLinks.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving, getItemByPath, isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { isExternalReference } from '../references/referenceKinds.ts';
 import { changeField, findChild } from './fieldTree.ts';
 
 /** Notes in a definition that the reference at a path points to it: whoever changes it must know whom it concerns. */
 export const addReferencePathToDefinition = (model: Model, referencePath: IdPath): Model =>
-  changeUsers(model, findChild(model, referencePath), (users) =>
+  changeUsers(model, findUser(model, referencePath), (users) =>
     users.some((user) => isSamePath(user, referencePath)) ? users : [...users, referencePath],
   );
 
 /** A reference that is gone, or about to go, is no user of its definition any more. */
 export const removeReferencePathFromDefinition = (model: Model, referencePath: IdPath): Model =>
-  changeUsers(model, findChild(model, referencePath), (users) =>
+  changeUsers(model, findUser(model, referencePath), (users) =>
     users.filter((user) => !isSamePath(user, referencePath)),
   );
 
+/** A whole entity, view or container may be a reference, too. */
+const findUser = (model: Model, path: IdPath): TreeItem | undefined =>
+  path.length === 1 ? getItemByPath(model, path) : findChild(model, path);
+
 const changeUsers = (
   model: Model,
-  reference: Field | undefined,
+  reference: TreeItem | undefined,
   change: (users: readonly IdPath[]) => readonly IdPath[],
 ): Model => {
   // Entities are referred to as well, but don't list who does.
@@ -39,7 +43,7 @@ const changeUsers = (
 };
 
 /** The paths of the field, if it is a reference, and of all references below it. */
-export const getReferencePaths = (field: Field, path: IdPath): readonly IdPath[] => [
+export const getReferencePaths = (field: TreeItem, path: IdPath): readonly IdPath[] => [
   ...(isReference(field) ? [path] : []),
   ...findAllReferences(field, path.slice(0, -1)).map((found) => found.path),
 ];

@@ -1,4 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { mapList, without } from '../../model/lists.ts';
@@ -34,7 +35,7 @@ export const withoutObjects = (target: TargetConfigs, model: Model, ids: Ids): M
     }),
     ...(collections && {
       collections: mapList(without(unlinked.collections ?? [], isIn(gone)), (entity) =>
-        filterIds(leaveContainer(entity, gone), ['childCollection', 'parentCollections'], gone),
+        leaveParent(filterIds(leaveContainer(entity, gone), ['childCollection', 'parentCollections'], gone), gone),
       ),
     }),
     ...(buckets && {
@@ -101,6 +102,14 @@ const leadsInto = (path: unknown, ids: Ids): boolean => Array.isArray(path) && i
 
 const leaveContainer = <Item extends { readonly bucketId?: Id }>(item: Item, ids: Ids): Item =>
   item.bucketId && ids.has(item.bucketId) ? omit(item, ['bucketId']) : item;
+
+/** Of several parents, the next one becomes the main one. */
+const leaveParent = (entity: Entity, ids: Ids): Entity => {
+  if (!ids.has(entity.parentCollection ?? '')) return entity;
+
+  const [parentCollection] = entity.parentCollections ?? [];
+  return parentCollection ? { ...entity, parentCollection } : omit(entity, ['parentCollection']);
+};
 
 const filterIds = <Item extends object>(item: Item, keys: readonly string[], ids: Ids): Item =>
   keys.reduce((changed, key) => {

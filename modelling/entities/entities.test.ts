@@ -2,32 +2,12 @@ import { describe, expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getComplexItemsCount, getNestedElementsCount, sortEntities } from './entityLists.ts';
-import {
-  addIndex,
-  addIndexKey,
-  getCollectionClosestSiblingIndex,
-  getIndex,
-  getPropertyKeyDefaultData,
-  removeIndexKey,
-} from './indexes.ts';
+import { getCollectionClosestSiblingIndex, getIndex, getPropertyKeyDefaultData } from './indexes.ts';
 import { handleNestedCollections } from './nestedEntities.ts';
 
-test('an index is wrong until it has a key, and again without the last one', () => {
-  const entity: Entity = { id: 'order', collectionName: 'Order', indexes: [{ id: 'first', key: [{ keyId: 'a' }] }] };
-  const index = getIndex({ target: mongoDbTarget, entity, id: 'second' });
-  const key = { indexId: 'second', shouldValidate: true };
-
-  const added = addIndex(entity, index, true);
-  const withKey = addIndexKey({ ...key, entity: added, keyId: 'total' });
-  const without = removeIndexKey({ ...key, entity: withKey, keyIndex: 0 });
-
-  expect(index).toMatchObject({ id: 'second', name: 'New Index', key: [], expireAfterSeconds: '' });
-  expect(withKey.indexes?.[1]).toEqual({ ...index, key: [{ keyId: 'total', type: 'ascending' }] });
-  expect([added, withKey, without].map(({ error }) => error)).toEqual([
-    { 'indexes[1].key': true },
-    {},
-    { 'indexes[1].key': true },
-  ]);
+test('a new index has no key yet', () => {
+  const entity: Entity = { id: 'order', collectionName: 'Order' };
+  expect(getIndex({ target: mongoDbTarget, entity, id: 'new' })).toMatchObject({ id: 'new', name: 'New Index', key: [] });
 });
 
 test.each([

@@ -4,8 +4,9 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
-import { changeById, isList } from '../../model/lists.ts';
-import { isRecord, omit } from '../../model/objects.ts';
+import { isList } from '../../model/lists.ts';
+import { isRecord } from '../../model/objects.ts';
+import { indexFields } from '../fieldIndex.ts';
 import type { Values } from '../items/defaults.ts';
 import { getBlockItem } from '../items/newRelationships.ts';
 
@@ -55,52 +56,6 @@ const newIndexes: Readonly<Record<string, Values | undefined>> = {
   },
 };
 
-/** An index without any key is wrong, so a new one begins like that. */
-export const addIndex = (entity: Entity, index: GroupRow, needsKey: boolean): Entity => {
-  const indexes = [...(entity.indexes ?? []), index];
-
-  return setKeyError({ ...entity, indexes }, index.id, needsKey);
-};
-
-interface IndexKeyChange {
-  readonly entity: Entity;
-  readonly indexId: Id;
-  /** The index's list of keys. */
-  readonly fieldKeyword?: string;
-  readonly shouldValidate?: boolean;
-}
-
-export const addIndexKey = (change: IndexKeyChange & { readonly keyId: Id }): Entity =>
-  changeKeys(change, (keys) => [...keys, { keyId: change.keyId, type: 'ascending' }]);
-
-export const removeIndexKey = (change: IndexKeyChange & { readonly keyIndex: number }): Entity =>
-  changeKeys(change, (keys) => keys.toSpliced(change.keyIndex, 1));
-
-const changeKeys = (
-  { entity, indexId, fieldKeyword = 'key', shouldValidate }: IndexKeyChange,
-  change: (keys: readonly unknown[]) => readonly unknown[],
-): Entity => {
-  let keyCount = 0;
-  const indexes = changeById(entity.indexes ?? [], indexId, (index) => {
-    const keys = change(Array.isArray(index[fieldKeyword]) ? index[fieldKeyword] : []);
-    keyCount = keys.length;
-    return { ...index, [fieldKeyword]: keys };
-  });
-  const changed = { ...entity, indexes };
-
-  return shouldValidate ? setKeyError(changed, indexId, keyCount === 0, fieldKeyword) : changed;
-};
-
-/** Errors of an index are kept by its place, as `indexes[0].key`. */
-const setKeyError = (entity: Entity, indexId: Id, isWrong: boolean, fieldKeyword = 'key'): Entity => {
-  const place = entity.indexes?.findIndex(({ id }) => id === indexId) ?? -1;
-  const key = `indexes[${place}].${fieldKeyword}`;
-  const errors = isRecord(entity['error']) ? entity['error'] : {};
-  const changed = isWrong ? { ...errors, [key]: true } : omit(errors, [key]);
-
-  return changed === errors ? entity : { ...entity, error: changed };
-};
-
 /** A new part of a key, with what its list presets: an order for each part, or several properties. */
 export const getPropertyKeyDefaultData = (keyId: Id, types: PropertyDescriptor['types']): Values => {
   if (isList(types)) {
@@ -138,9 +93,16 @@ export const getTypesForPropertyKey = ({
   return properties.find((descriptor) => descriptor.fieldKeyword === fieldKeyword && descriptor.types)?.types;
 };
 
-/** Whether the entity has a primary key of its own, apart from marks on its fields. */
-export const hasPrimaryKeyConstraint = ({ primaryKey }: Entity): boolean =>
-  Array.isArray(primaryKey) && primaryKey.length > 0;
+/** Whether the entity has a primary key: in a field, or as a key that lists any. A row that is still empty is none. */
+export const hasPrimaryKeyConstraint = (entity: Entity): boolean => {
+  const listsFields = (row: unknown): boolean =>
+    isRecord(row) && ('keyId' in row || Object.values(row).flat().some(listsFields));
+
+  return (
+    [entity['primaryKey']].flat().some(listsFields) ||
+    [...indexFields(entity).values()].some(({ field }) => field.primaryKey === true)
+  );
+};
 
 /** The place of the nearest entity of the same container, or its own when there is none. */
 export const getCollectionClosestSiblingIndex = ({

@@ -39,6 +39,20 @@ export const withNested = (model: Model, entityIds: readonly Id[]): ReadonlySet<
   return found;
 };
 
+/** The entities, and those that can't stay without them: a nested one goes with the last of its parents. */
+export const withOrphans = (model: Model, entityIds: readonly Id[]): ReadonlySet<Id> => {
+  const entities = indexById(model.collections);
+  const found = new Set(entityIds);
+  for (const id of found) {
+    for (const child of entities.get(id)?.childCollection ?? []) {
+      const parents = entities.get(child)?.parentCollections ?? [];
+      if (parents.every((parent) => found.has(parent) || !entities.has(parent))) found.add(child);
+    }
+  }
+
+  return found;
+};
+
 /** The item with the name of its container, or without one. */
 export const withContainer = <Item extends { readonly bucketId?: Id }>(
   item: Item,

@@ -1,5 +1,6 @@
 import type { FieldSubtype } from '../../config/descriptors/fieldLevelConfig.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { ownValue } from '../../model/objects.ts';
 
@@ -37,9 +38,9 @@ export const isExistingType = ({ fieldConfiguration }: FieldTypes, type: string)
   Object.hasOwn(fieldConfiguration.structure, type) || Object.hasOwn(fieldConfiguration.options, type);
 
 export const isDocument = (target: FieldTypes, type: string): boolean =>
-  type === 'object' || getParentType(target, type) === 'document';
+  type === 'object' || type === jsonTextTypeNames.object || getParentType(target, type) === 'document';
 
-export const isArray = (target: FieldTypes, type: string): boolean => getParentType(target, type) === 'array';
+export const isArray = (target: FieldTypes, type: string): boolean => type === jsonTextTypeNames.array || getParentType(target, type) === 'array';
 
 export const isComplexType = (target: FieldTypes, type: string): boolean =>
   isDocument(target, type) || isArray(target, type);

@@ -1,5 +1,5 @@
 import type { FieldLevelConfig } from '../../config/descriptors/fieldLevelConfig.ts';
-import { checkFeature } from '../../config/features/features.ts';
+import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import { findTypeName } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getItemByPath } from '../navigation.ts';
@@ -17,7 +17,7 @@ export interface TypeOption {
 /** The types that a person can choose for the field at a path, with those that don't fit there disabled. */
 export const getTypeList = (place: FieldPlace): readonly TypeOption[] => {
   const { fieldConfiguration } = place.target;
-  const checkers = [getChildFieldTypeChecker(place), getFieldTypeCheckerByEncryption(place)];
+  const checkers = [getChildFieldTypeChecker(place), getFieldTypeCheckerByEncryption(place), getKeyTypeChecker(place)];
   const { disabledTooltips }: WithTooltips = fieldConfiguration;
   let group: string | undefined;
   const options: TypeOption[] = [];
@@ -52,4 +52,13 @@ const getFieldTypeCheckerByEncryption = ({ target, model, path }: FieldPlace): T
 
   const { structure } = target.fieldConfiguration;
   return (type) => structure[type]?.some(({ fieldKeyword }) => fieldKeyword === 'encrypt') ?? false;
+};
+
+/** Some databases spread their data by keys of a few types only. */
+const getKeyTypeChecker = ({ target, model, path }: FieldPlace): TypeChecker => {
+  const field = getItemByPath(model, path);
+  const types = checkStrictlyFeatureByPath(target, 'partitionKeys.availableDataTypes');
+  const isKey = Boolean(field?.['partitionKey'] || field?.['compositePartitionKey']);
+
+  return (type) => !isKey || !Array.isArray(types) || types.includes(type);
 };

@@ -1,14 +1,15 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { omit } from '../../model/objects.ts';
-import { isArray, isChoice, typeOf } from '../fieldTypes/fieldTypes.ts';
+import { isArray, isChoice } from '../fieldTypes/fieldTypes.ts';
+import { getHeldType } from '../typeMapping/findType.ts';
 import { getEntityModelConfig } from './defaults.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 
 /** The field in the role that its new parent gives to its children. */
 export const convertFieldToMatchParentDataType = (target: TargetConfigs, parent: TreeItem, field: Field): Field => {
   if (isChoice(parent)) return convertFieldToSubSchemaItem(field);
-  if (isArray(target, typeOf(parent))) return convertFieldToArrayItem(field);
+  if (isArray(target, getHeldType(target, parent))) return convertFieldToArrayItem(field);
 
   return field.arrayItem || field.subschema
     ? convertArrayItemToField({ target, item: field, siblings: parent.properties })

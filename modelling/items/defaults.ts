@@ -1,25 +1,68 @@
 import { checkDependency, type DependencyContext } from '../../config/descriptors/checkDependency.ts';
 import { generateIdForStructureInputs } from '../../config/descriptors/childDefaults.ts';
+import type { DependencyCondition } from '../../config/descriptors/dependencyCondition.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { ItemCategory, NewItemKind } from '../../model/itemKinds.ts';
-import { isBlank, isRecord } from '../../model/objects.ts';
+import { isBlank, isRecord, omit } from '../../model/objects.ts';
 
 export type Values = Readonly<Record<string, unknown>>;
 
-/** What the target gives a new item of a kind. Nothing when the target has no such items. */
-export const getEntityModelConfig = (target: TargetConfigs, kind: NewItemKind, type?: string): Values | undefined => {
+/**
+ * What the target gives a new item of a kind. Nothing when the target has no such items.
+ * @param item what is known of it already: some defaults depend on that
+ */
+export const getEntityModelConfig = (target: TargetConfigs, kind: NewItemKind, item: object = {}): Values | undefined => {
   const ofKind = target.modelConfigJSON[kind];
   if (!ofKind) return undefined;
 
   const { level, category } = places[kind];
+  const values = resolveValueDependency(target, ofKind, item);
   const ofLevel = target.groupInputConfigJSON?.[level];
-  if (!isRecord(ofLevel)) return ofKind;
+  // The rows of the model aren't those of its relationships and users.
+  if (!isRecord(ofLevel) || (level === 'modelLevel' && kind !== 'model')) return values;
 
-  const structure = getConfigStructureByItemAndCategory({ target, item: { type }, category });
-  return { ...generateIdForStructureInputs({ item: ofLevel, structure, dropMismatched: true }), ...ofKind };
+  const structure = getConfigStructureByItemAndCategory({ target, item, category });
+  return { ...generateIdForStructureInputs({ item: ofLevel, structure, dropMismatched: true }), ...values };
+};
+
+/** A default may be written like a conditional feature: the first entry whose condition the item meets gives it. */
+const resolveValueDependency = (target: TargetConfigs, defaults: Values, item: object): Values =>
+  getDependentKeywords(defaults).reduce((resolved, keyword) => {
+    const { dependencies, defaultValue } = defaults[keyword] as DependentValue;
+    const entry = dependencies.find(({ dependency }) => checkDependency({ condition: dependency, item, context: { target } }));
+    const value = entry ? entry.value : defaultValue;
+    return value === undefined ? omit(resolved, [keyword]) : { ...resolved, [keyword]: value };
+  }, defaults);
+
+interface DependentValue {
+  readonly dependencies: readonly { readonly dependency: DependencyCondition; readonly value: unknown }[];
+  readonly defaultValue?: unknown;
+}
+
+/** The keywords whose defaults depend on other values. */
+export const getDependentKeywords = memoize((defaults: Values): readonly string[] =>
+  Object.entries(defaults).flatMap(([key, value]) => (isRecord(value) && Array.isArray(value['dependencies']) ? key : [])),
+);
+
+/** What the target's file of defaults has for a block, or for the first row of a group. */
+export const getStructuredDefault = ({
+  target,
+  category,
+  keywords,
+}: {
+  readonly target: TargetConfigs;
+  readonly category: ItemCategory;
+  readonly keywords: readonly string[];
+}): Values => {
+  const place = Object.values(places).find((each) => each.category === category);
+  const found = keywords.reduce(
+    (value, keyword) => (isRecord(value) ? [value[keyword]].flat()[0] : undefined),
+    place && target.groupInputConfigJSON?.[place.level],
+  );
+  return isRecord(found) ? found : {};
 };
 
 /**

@@ -1,13 +1,9 @@
 import mapValues from 'lodash/mapValues.js';
-import type { TargetConfigs } from '../../config/target.ts';
-import type { Entity } from '../../model/entity.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
 import type { IdToNameHashTable } from '../../model/model.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { getName } from './idToNames.ts';
-import { getCheckedName } from '../names/uniqueNames.ts';
-import { getNamePropertyConfig } from './newEntities.ts';
 import { deleteRelationshipLinks, getRelationshipLinks, type RelationshipLinksByField } from './relationshipLinks.ts';
 
 export interface Renewed<Item> {
@@ -18,45 +14,6 @@ export interface Renewed<Item> {
   readonly relationshipLinks: RelationshipLinksByField;
   readonly names: IdToNameHashTable;
 }
-
-/** A copy under a name of its own, to stand beside the original. */
-export const getDuplicateEntity = ({
-  target,
-  entity,
-  siblings,
-  id,
-}: {
-  readonly target: TargetConfigs;
-  readonly entity: Entity;
-  readonly siblings: readonly Entity[];
-  readonly id?: Id;
-}): Renewed<Entity> => {
-  const renewed = renewIds(entity, { id });
-  const isNameChosen = getNamePropertyConfig(target, entity)?.fieldType === 'select';
-  if (isNameChosen || !entity.collectionName) return renewed;
-
-  const name = `${entity.collectionName} copy`;
-  const collectionName = getCheckedName({ name, fieldKeyword: 'collectionName', siblings });
-  return { ...renewed, item: { ...renewed.item, collectionName } };
-};
-
-/** The copy of a field is no part of its entity's keys. */
-export const getDuplicateField = ({
-  field,
-  siblings,
-  id,
-}: {
-  readonly field: Field;
-  readonly siblings: readonly Field[];
-  readonly id?: Id;
-}): Renewed<Field> => {
-  const renewed = renewIds(field, { id });
-  const item = omit(renewed.item, [...(field.compositeKey ?? []), 'compositeKey', 'primaryKey', ...partAndSortKeys]);
-  if (!field.name) return { ...renewed, item };
-
-  const name = getCheckedName({ name: `${field.name} copy`, fieldKeyword: 'name', siblings });
-  return { ...renewed, item: { ...item, name } };
-};
 
 /**
  * Gives an item and all below it new ids, its internal definitions too, and takes off what the fields know of

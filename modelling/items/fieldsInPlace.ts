@@ -12,6 +12,7 @@ import {
   typeOf,
 } from '../fieldTypes/fieldTypes.ts';
 import { getParentEntityData } from '../owners.ts';
+import { getHeldType } from '../typeMapping/findType.ts';
 import { convertFieldToMatchParentDataType } from './convertRole.ts';
 import { getArrayItem, getField, getReference, type NewField, type NewReference } from './newFields.ts';
 
@@ -33,7 +34,7 @@ export const getNewField = ({
   const values = { ...getFieldDefaultValuesByParentType(target, parentType, subtype), ...data };
   const request = { ...field, target, type: fieldType, data: values };
 
-  return isArray(target, parentType)
+  return isArray(target, getHeldType(target, parentField))
     ? getArrayItem(request)
     : getField({ ...request, siblings: parentField.properties });
 };

@@ -3,7 +3,7 @@ import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { FeaturesConfig } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import { withIdSource } from '../../model/ids.ts';
-import { getDuplicateEntity, getDuplicateField } from './duplicate.ts';
+import { renewIds } from './duplicate.ts';
 import { createNameChecker, getCheckedName } from '../names/uniqueNames.ts';
 import { getCollection, getEmptyModel } from './newEntities.ts';
 import { getArrayItem, getConditionalItem, getDbRef, getField, getPatternField, getSubschema } from './newFields.ts';
@@ -181,12 +181,10 @@ describe('a duplicate', () => {
   };
 
   test('of an entity has ids of its own everywhere, and its keys name its own fields', () => {
-    const siblings = [entity, { id: 'copy', collectionName: 'Order copy' }];
-
-    expect(withNumbers(() => getDuplicateEntity({ target: mongoDbTarget, entity, siblings, id: 'new' }))).toEqual({
+    expect(withNumbers(() => renewIds(entity, { id: 'new' }))).toEqual({
       item: {
         id: 'new',
-        collectionName: 'Order copy_1',
+        collectionName: 'Order',
         properties: [{ id: '1', type: 'string', name: 'number' }],
         definitions: { id: '2', properties: [{ id: '3', type: 'numeric', name: 'price' }] },
         indexes: [{ id: '4', key: [{ keyId: '1', type: 'ascending' }] }],
@@ -194,23 +192,6 @@ describe('a duplicate', () => {
       idMap: { orders: 'new', number: '1', block: '2', price: '3', 'by-number': '4' },
       names: { new: 'Order', 1: 'number', 2: '', 3: 'price' },
       relationshipLinks: { 1: { parentRelationship: 'places', foreignField: ['a', 'b'] } },
-    });
-  });
-
-  test('of a field is no part of a key', () => {
-    const field = {
-      id: 'a',
-      type: 'string',
-      name: 'a',
-      primaryKey: true,
-      compositeKey: ['partition'],
-      partition: true,
-    };
-
-    expect(getDuplicateField({ field, siblings: [field], id: 'b' }).item).toEqual({
-      id: 'b',
-      type: 'string',
-      name: 'a copy',
     });
   });
 });

@@ -129,6 +129,6 @@ const getObjectName = ({
 
 const getNewValues = (target: TargetConfigs, kind: 'model' | 'bucket' | 'collection' | 'view', data?: Values): Values =>
   generateIdForStructureInputs({
-    item: { ...getEntityModelConfig(target, kind), ...data },
+    item: { ...getEntityModelConfig(target, kind, data), ...data },
     structure: getConfigStructureByItemAndCategory({ target, item: {}, category: kind }),
   });

@@ -5,9 +5,9 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import type { TargetConfigs } from '../../config/target.ts';
 import type { ChoiceKind, Field, ReferenceType } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
-import { mergeDeep, omit } from '../../model/objects.ts';
+import { mergeDeep, omit, pick } from '../../model/objects.ts';
 import { getChildType, isDocument } from '../fieldTypes/fieldTypes.ts';
-import { applyPresets, getEntityModelConfig, type Values } from './defaults.ts';
+import { applyPresets, getDependentKeywords, getEntityModelConfig, type Values } from './defaults.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 
 export interface NewField {
@@ -37,9 +37,10 @@ export const getPatternField = ({ data, ...field }: NewField): Field =>
 
 /** Items of an array are told apart by their place, so they have no name. */
 export const getArrayItem = ({ id = getNewGuid(), data, ...field }: Omit<NewField, 'siblings'>): Field => {
-  const values = getFieldByType({ ...field, data: { ...getEntityModelConfig(field.target, 'arrayItem'), ...data } });
+  const defaults = getEntityModelConfig(field.target, 'arrayItem') ?? {};
+  const values = getFieldByType({ ...field, data: { ...defaults, ...data } });
 
-  return { id, ...omit(values, ['name', 'code']), arrayItem: true };
+  return { id, ...omit(values, ['name', 'code']), ...pick(defaults, ['name']), arrayItem: true };
 };
 
 /** One alternative of a choice. */
@@ -137,14 +138,17 @@ export const getFieldByType = ({
   context,
 }: Omit<NewField, 'id' | 'siblings'>): FieldValues => {
   const ofType = target.fieldConfiguration.defaultsValue[type] ?? withParentType(target, type);
-  const values = mergeDeep({ isActivated: true }, getEntityModelConfig(target, 'field', type), ofType, data);
+  const defaults = getEntityModelConfig(target, 'field', { ...ofType, ...data }) ?? {};
+  // A default that depends on the field's other values knows better than its type does.
+  const dependent = pick(defaults, getDependentKeywords(target.modelConfigJSON.field ?? defaults));
+  const values = mergeDeep({ isActivated: true }, defaults, ofType, dependent, data);
   const descriptors = getConfigStructureByItemAndCategory({
     target,
     item: values,
     category: 'field',
     includeSystemTabs: false,
   });
-  const preset = applyPresets({ values, given: data, descriptors, context: { target, ...context } });
+  const preset = applyPresets({ values, given: { ...dependent, ...data }, descriptors, context: { target, ...context } });
   const field = connectsEntitiesOnly(target) ? omit(preset, foreignKeys) : preset;
 
   return { type, ...generateIdForStructureInputs({ item: field, structure: descriptors }) };

@@ -8,7 +8,7 @@ import type { ItemCategory } from '../../model/itemKinds.ts';
 import { isRecord } from '../../model/objects.ts';
 import { type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { hasRelationshipLevels } from '../relationships/rules.ts';
-import { getEntityModelConfig, type Values } from './defaults.ts';
+import { getEntityModelConfig, getStructuredDefault, type Values } from './defaults.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 
 export const newRelationshipName = 'New Relationship';
@@ -34,7 +34,7 @@ export const getRelationship = ({
   readonly relationships?: readonly RelationshipRecord[];
 }): RelationshipRecord => {
   const { id = getNewGuid(), name, level = hasRelationshipLevels(target) ? 'field' : undefined } = data;
-  const values: Values & { readonly name: string } = { ...template, ...getEntityModelConfig(target, 'relationship') };
+  const values: Values & { readonly name: string } = { ...template, ...getEntityModelConfig(target, 'relationship', data) };
 
   return {
     ...values,
@@ -73,6 +73,7 @@ export const getBlockItem = ({
   const propertyConfig = getPropertyConfig(descriptors, [...path, fieldKeyword]);
   const preset = propertyConfig && getChildPropertiesDefaultValues({ propertyConfig, entity, additionalData: context });
   const ofTarget = propertyConfig?.defaultValue;
+  const ofLevel = getStructuredDefault({ target, category, keywords: [...path, fieldKeyword] });
 
-  return { ...preset, ...(isRecord(ofTarget) && ofTarget), ...data, id };
+  return { ...preset, ...(isRecord(ofTarget) && ofTarget), ...ofLevel, ...data, id };
 };

@@ -4,16 +4,16 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { omit } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
-import { typeOf } from '../fieldTypes/fieldTypes.ts';
+import { isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
 
-/** The keywords of the composite keys that an item is part of. */
+/** The keywords of the composite keys that an item can be part of. Under each, a flag says whether it is. */
 export const getCompositeKeywords = (item: TreeItem | undefined): readonly string[] => {
   const keywords = item?.['compositeKey'];
 
   return Array.isArray(keywords) ? keywords : [];
 };
 
-export const hasCompositeKey = (item: TreeItem | undefined): boolean => getCompositeKeywords(item).length > 0;
+export const hasCompositeKey = (item: TreeItem | undefined): boolean => getCompositeKeywords(item).some((keyword) => item?.[keyword]);
 
 /** Makes a field part of a composite key, or takes it out, where its type can be in such a key. */
 export const setCompositeField = ({
@@ -28,18 +28,23 @@ export const setCompositeField = ({
   readonly value: boolean;
 }): Field => {
   const ofType = target.fieldConfiguration.defaultsValue[typeOf(field)] ?? {};
-  if (!getDescriptor(target, field, fieldKeyword) && !Object.hasOwn(ofType, fieldKeyword)) return field;
+  const canBePart =
+    isTechnicalType(field.type) || Object.hasOwn(ofType, fieldKeyword) || getDescriptor(target, field, fieldKeyword);
+  if (!canBePart) return field;
 
-  const others = getCompositeKeywords(field).filter((keyword) => keyword !== fieldKeyword);
-  return { ...field, compositeKey: value ? [...others, fieldKeyword] : others, [fieldKeyword]: value };
+  return { ...field, compositeKey: [...new Set([...getCompositeKeywords(field), fieldKeyword])], [fieldKeyword]: value };
 };
 
 /** The field and all below it as no part of any composite key. Copies begin like that. */
 export const resetCompositeKey = <Item extends Field>(field: Item): Item =>
-  resetBelow(field, (item) => omit(item, ['compositeKey', ...getCompositeKeywords(item)]));
+  resetBelow(field, (item) => omit(item, ['compositeKey', 'alternateKey', ...getCompositeKeywords(item)]));
 
 export const resetPrimaryKey = <Item extends Field>(field: Item): Item =>
   resetBelow(field, (item) => omit(item, ['primaryKey', 'compositePrimaryKey']));
+
+/** The field and all below it in another entity, where the keys that listed them are none. */
+export const leaveCompositeKeys = <Item extends Field>(field: Item): Item =>
+  resetCompositeKey(resetBelow(field, (item) => (item.compositePrimaryKey ? omit(item, ['primaryKey']) : item)));
 
 /** The mark that a property puts beside a field in diagrams. */
 export const getFieldPropertyAbbreviation = (

@@ -120,12 +120,14 @@ const keyListsOf = memoize((descriptors: readonly PropertyDescriptor[]): readonl
   findKeyLists(descriptors, []),
 );
 
+const keyListKinds: ReadonlySet<string> = new Set(['tagInput', 'bucketTagInput', 'fieldList', 'primaryKeySetter']);
+
 const findKeyLists = (descriptors: readonly PropertyDescriptor[], above: StructurePath): readonly KeyList[] => {
   const lists = descriptors.flatMap(({ fieldKeyword, fieldType, propertySource, structure }) => {
     if (fieldKeyword === undefined) return [];
     const keywords = [...above, fieldKeyword];
     const isPropertySource = propertySource !== undefined && propertySource.level !== 'model';
-    const isKeyList = fieldType === 'tagInput' || fieldType === 'bucketTagInput';
+    const isKeyList = keyListKinds.has(fieldType);
 
     return [
       ...(isKeyList || isPropertySource ? [{ keywords, isPropertySource }] : []),

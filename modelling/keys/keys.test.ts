@@ -84,6 +84,7 @@ describe('the marks of a field', () => {
 test('fields of keys come first, in the order of the keys', () => {
   expect(sortCompositeKeys({ target, fields: [a, b, c], owner: entity })).toEqual([c, a, b]);
   expect(mergeKeyOrders(['a', 'b', 'c'], ['b', 'd'])).toEqual(['a', 'b', 'c', 'd']);
+  expect(mergeKeyOrders(['c', 'a', 'e'], ['a', 'c'])).toEqual(['a', 'e', 'c']);
 });
 
 test('a constraint goes with its last field', () => {

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
+import { checkAllNames } from '../checks/checkAllNames.ts';
 import { canEntityBeCoupled } from './nameCoupling.ts';
-import { validateNamesOfEntities } from './nameErrors.ts';
 
-test('holds the name that the database gets to its rules', async () => {
+test('holds the name that the database gets to its rules', () => {
   const model: Model = {
     id: 'model',
     appTarget: 'MONGODB',
@@ -16,45 +16,13 @@ test('holds the name that the database gets to its rules', async () => {
     ],
   };
 
-  expect(await validateNamesOfEntities({ target: mongoDbTarget, model })).toMatchObject({
+  expect(checkAllNames(mongoDbTarget, model)).toMatchObject({
     buckets: [model.buckets?.[0]],
     collections: [
       { quorvelanMeta: { validationErrors: { collectionName: true } }, properties: [{ error: { name: true } }] },
       model.collections?.[1],
     ],
   });
-});
-
-test('marks the names that are wrong, and forgets the marks of those that are right now', async () => {
-  const model: Model = {
-    id: 'model',
-    appTarget: 'JSON',
-    modelName: '',
-    buckets: [{ id: 'bucket', name: 'bad' }],
-    collections: [
-      {
-        id: 'entity',
-        collectionName: 'bad',
-        code: 'good',
-        quorvelanMeta: { validationErrors: { code: true, schemaId: true } },
-        properties: [{ id: 'field', type: 'string', name: 'bad' }],
-      },
-    ],
-    views: [{ id: 'view', name: 'bad' }],
-  };
-
-  const validated = await validateNamesOfEntities({
-    target: jsonTarget,
-    model,
-    validateProperty: ({ value }) => value === 'bad',
-  });
-
-  expect(validated).toMatchObject({
-    buckets: [{ quorvelanMeta: { validationErrors: { name: true } } }],
-    collections: [{ properties: [{ error: { name: true } }] }],
-    views: model.views,
-  });
-  expect(validated.collections?.[0]?.quorvelanMeta).toEqual({ validationErrors: { schemaId: true } });
 });
 
 test.each([

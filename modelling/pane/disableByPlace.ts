@@ -1,5 +1,10 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
+import { isAddedInReference } from '../../model/referenceDiff.ts';
+import { isField } from '../checks/itemErrors.ts';
+import { getParentEntityData } from '../owners.ts';
+import { getEditableState, isActiveForVodaravo } from '../references/overridable.ts';
 import { drawnAsEntities, type Selection } from './itemOptions.ts';
 
 /** Disables what a field can't be given where it stands: in a definition, in a view, or as an item of an array. */
@@ -12,9 +17,22 @@ export const disableByPlace = (
   const isDisabled =
     (disableForDefinitions && isInDefinition(selection)) ||
     (disabledOnTab === 'view' && isInView(selection)) ||
-    ((arrayItemDisabled || arrayItem === false) && Reflect.get(item, 'arrayItem') === true);
+    ((arrayItemDisabled || arrayItem === false) && Reflect.get(item, 'arrayItem') === true) ||
+    isFixedByPolyglotModel(selection, descriptor, item);
 
   return isDisabled ? { ...descriptor, disabled: true } : descriptor;
+};
+
+/** A field that comes from a polyglot model can differ from it in some respects only. Rows follow their group. */
+const isFixedByPolyglotModel = ({ model, path, category }: Selection, descriptor: PropertyDescriptor, item: object): boolean => {
+  const field = item as TreeItem;
+  const isOwnProperty = isField(category) && path.slice(-2).includes(field.id) && Boolean(descriptor.changeAction);
+  if (!isOwnProperty || isAddedInReference(field)) return false;
+
+  const ownPath = path.slice(0, path.lastIndexOf(field.id) + 1);
+  const { isPolyglotReference, rootPath } = getParentEntityData(model, ownPath);
+  if (!isPolyglotReference || rootPath.length === ownPath.length) return false;
+  return !isActiveForVodaravo(getEditableState(model, field, true), descriptor);
 };
 
 /** Some targets draw their definitions as entities. Those can be joined by relationships, as others can. */

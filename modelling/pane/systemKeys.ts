@@ -59,6 +59,8 @@ const fieldKeys = [
   'primaryKey',
   'compositeKey',
   'compositePrimaryKey',
+  'alternateKey',
+  'multipleParentType',
   'containerLevelKey',
   'hasERDDivider',
   'foreignCollection',

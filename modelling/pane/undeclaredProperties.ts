@@ -2,9 +2,13 @@ import type { ConfigTab, LevelConfig } from '../../config/descriptors/levelConfi
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { isRecord } from '../../model/objects.ts';
+import { getContainerLevelKeyConfig } from '../convert/containerKeys.ts';
+import { typeOf } from '../fieldTypes/fieldTypes.ts';
+import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { systemKeysOf } from './systemKeys.ts';
 
 /**
@@ -27,7 +31,9 @@ export const addUndeclaredCustomPropertiesTab = ({
 }): LevelConfig => {
   const declared = new Set<string | undefined>([
     ...systemKeysOf(category),
-    ...newItemKeysOf(target, category),
+    ...newItemKeysOf(target, category, item),
+    ...getCompositeKeywords(item as TreeItem),
+    ...getContainerLevelKeyConfig(target).map(({ fieldKeyword }) => fieldKeyword),
     ...config.flatMap(({ structure }) => structure.map(({ fieldKeyword }) => fieldKeyword)),
   ]);
   const undeclared = Object.entries(item).filter(([key, value]) => !declared.has(key) && value !== undefined);
@@ -46,7 +52,8 @@ export const addUndeclaredCustomPropertiesTab = ({
   return [...config.filter(({ isUndeclaredCustomPropertiesTab }) => !isUndeclaredCustomPropertiesTab), tab];
 };
 
-const newItemKeysOf = ({ modelConfigJSON }: TargetConfigs, category: ItemCategory): readonly string[] => {
+const newItemKeysOf = (target: TargetConfigs, category: ItemCategory, item: object): readonly string[] => {
+  const { modelConfigJSON, fieldConfiguration } = target;
   switch (category) {
     case 'model':
     case 'bucket':
@@ -59,7 +66,7 @@ const newItemKeysOf = ({ modelConfigJSON }: TargetConfigs, category: ItemCategor
     case 'patternField':
     case 'reference':
     case 'referenceRoot':
-      return Object.keys(modelConfigJSON.field ?? {});
+      return Object.keys({ ...modelConfigJSON.field, ...modelConfigJSON.arrayItem, ...fieldConfiguration.defaultsValue[typeOf(item as TreeItem)] });
     default:
       return [];
   }

@@ -35,7 +35,14 @@ export const generateReferenceDiff = ({
 }: Generation & { readonly entity: TreeItem; readonly definition: Definition }): TreeItem => {
   const { definitions } = entity;
   const content = omit(entity, [...referenceOnlyKeys, 'collectionName', 'bucketId']);
-  const referenceDiff = omit(compareItems(content, omit(definition, ['type', 'name']), generation), ['id']);
+  const ofDefinition = omit(definition, ['type', 'name', 'collectionName', 'bucketId']);
+  // The rules for what may differ are those of fields. An entity may have all of its own properties otherwise.
+  const isField = definition.definitionEntityType === 'modelDefinition';
+  const values = compareOwnValues(content, ofDefinition);
+  const referenceDiff = {
+    ...(isField ? filterBlockedProperties({ ...generation, values, item: entity, definition }) : values),
+    ...compareContent(content, ofDefinition, generation),
+  };
 
   return {
     ...entity,
@@ -45,14 +52,19 @@ export const generateReferenceDiff = ({
   };
 };
 
-const compareItems = (item: TreeItem, definition: TreeItem, generation: Generation): ReferenceDiffEntry => {
-  const ownValues = omit(item, structuralKeys);
-  const values = getNotDuplicatedValues(ownValues, omit(definition, [...structuralKeys, ...definitionOnlyKeys]));
+const compareItems = (item: TreeItem, definition: TreeItem, generation: Generation): ReferenceDiffEntry => ({
+  ...filterBlockedProperties({ ...generation, values: compareOwnValues(item, definition), item, definition }),
+  id: item.id,
+  ...compareContent(item, definition, generation),
+});
+
+const compareOwnValues = (item: TreeItem, definition: TreeItem): Values =>
+  getNotDuplicatedValues(omit(item, structuralKeys), omit(definition, [...structuralKeys, ...definitionOnlyKeys]));
+
+const compareContent = (item: TreeItem, definition: TreeItem, generation: Generation): ReferenceDiff => {
   const { properties, definitions } = item;
 
   return {
-    ...filterBlockedProperties({ ...generation, values, item, definition }),
-    id: item.id,
     ...(properties && { properties: compareChildren(properties, definition.properties, generation) }),
     ...(definitions?.properties && {
       definitions: {

@@ -27,7 +27,7 @@ export const getEditableState = (model: Model, item: TreeItem, isInsidePolyglotE
 
   return {
     isEditableReference: isPolyglot || isInsidePolyglotEntity,
-    isEditableReferenceDifReference: isPolyglot && isInsidePolyglotEntity,
+    isEditableReferenceDifReference: isInsidePolyglotEntity,
     isRootReferenceInVodaravoEntity: isReference(item) && isInsidePolyglotEntity,
     ...(refIdPath && { refIdPath, refType }),
   };

@@ -5,12 +5,12 @@ import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
-import { getChildType, isArray, typeOf } from '../fieldTypes/fieldTypes.ts';
-import { convertFieldToArrayItem } from '../items/convertRole.ts';
+import { getChildType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import type { Values } from '../items/defaults.ts';
 import { dropPartSortKeys } from '../items/duplicate.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
-import { createDefinitionsMap, createRefText } from './definitions.ts';
+import { getDefinitionByReference } from '../navigation.ts';
+import { createDefinitionsMap } from './definitions.ts';
 
 /** The values that belong to a reference itself, and not to its definition. */
 export const getReferenceProperties = (target: TargetConfigs, type: string, item: TreeItem): Values => {
@@ -19,40 +19,6 @@ export const getReferenceProperties = (target: TargetConfigs, type: string, item
   const keywords = getReferenceDescriptors(target, fieldType).flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
 
   return pick(item, ['compositeKey', ...getCompositeKeywords(item), ...keywords]);
-};
-
-/** A field turned into a reference to a model definition. */
-export const convertFieldToReference = ({
-  target,
-  field,
-  definition,
-  parent,
-  refIdPath,
-  namePath = [definition.code || definition.name || ''],
-}: {
-  readonly target: TargetConfigs;
-  readonly field: Field;
-  readonly definition: Definition;
-  readonly parent: TreeItem | undefined;
-  readonly refIdPath: IdPath;
-  readonly namePath?: readonly string[];
-}): Field => {
-  const keywords = getReferenceDescriptors(target, typeOf(definition)).flatMap(
-    ({ fieldKeyword }) => fieldKeyword ?? [],
-  );
-  const reference: Field = {
-    ...pick(field, keywords),
-    id: field.id,
-    type: 'reference',
-    name: field.name,
-    $ref: createRefText('model', namePath),
-    refType: 'model',
-    ref: definition.id,
-    refIdPath,
-    ...(field.code && { code: field.code }),
-  };
-
-  return isArray(target, typeOf(parent)) ? convertFieldToArrayItem(reference) : reference;
 };
 
 export interface MergedReference {
@@ -74,7 +40,7 @@ export const mergeReferenceWithDefinition = ({
   readonly path: IdPath;
 }): MergedReference => {
   const id = reference.ref ?? reference.refIdPath?.at(-1) ?? '';
-  const found = createDefinitionsMap(model).get(id) ?? { id, type: '' };
+  const found = getDefinitionByReference(reference, model) ?? createDefinitionsMap(model).get(id) ?? { id, type: '' };
   const definition = dropPartSortKeys(path.includes(id) ? omit(found, ['properties']) : found);
   const { name, code, primaryKey, arrayItem, required = definition.required } = reference;
   const merged = {

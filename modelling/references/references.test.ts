@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
 import type { Field, ReferenceType } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { getReference } from '../items/newFields.ts';
 import { findAllReferences, mapReferencesInPropertiesAndDefinitions } from './allReferences.ts';
 import {
   findSourceDefinitions,
@@ -12,7 +13,7 @@ import {
 import { findDefinitionByRefNamePath, findDefinitionRecursivelyWithPath } from './definitions.ts';
 import { getFieldPathByNamePath } from '../names/namePaths.ts';
 import { getNamePathByJsonSchemaRefPath } from './schemaRefs.ts';
-import { convertFieldToReference, mergeReferenceWithDefinition } from './referenceValues.ts';
+import { mergeReferenceWithDefinition } from './referenceValues.ts';
 import { resolveRefsInProperties } from './resolveReferences.ts';
 import { getCollectionsIdsThatModelDefinitionCanAffect } from './usage.ts';
 
@@ -49,11 +50,12 @@ test('names, places and ids lead to definitions', () => {
 });
 
 describe('a reference', () => {
-  const home = convertFieldToReference({
-    target: jsonTarget,
-    field: { id: 'home', type: 'string', name: 'home', required: true, minLength: 3 },
-    definition: address,
-    parent: undefined,
+  const home = getReference({
+    id: 'home',
+    name: 'home',
+    required: true,
+    $ref: '#model/definitions/Address',
+    refType: 'model',
     refIdPath: ['model', 'block', 'address'],
   });
   const model: Model = {
@@ -63,11 +65,6 @@ describe('a reference', () => {
     collections: [{ id: 'person', collectionName: 'Person', properties: [home] }],
     definitions: { id: 'block', properties: [{ ...address, definitionRefs: [['person', 'home']] }] },
   };
-
-  test('is made of a field, and keeps what is its own', () => {
-    expect(home).toMatchObject({ id: 'home', type: 'reference', $ref: '#model/definitions/Address', ref: 'address' });
-    expect(home).not.toHaveProperty('minLength');
-  });
 
   test('is found and changed where it stands', () => {
     const entities = model.collections ?? [];
@@ -83,6 +80,7 @@ describe('a reference', () => {
     const merge = (reference: Field, path: string[]) =>
       mergeReferenceWithDefinition({ target: jsonTarget, model, reference, path }).mergedItem;
 
+    expect(merge({ ...home, ref: 'city', refIdPath: ['model', 'block', 'address', 'city'] }, []).type).toBe('string');
     expect(merge({ ...home, compositeKey: ['partition'], partition: true }, [])).toMatchObject({
       id: 'home',
       name: 'home',

@@ -1,19 +1,19 @@
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field, ReferenceDiff, ReferenceDiffEntry } from '../../model/field.ts';
+import type { Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { omit, pick, textOf } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { convertMultipleToSingle } from '../convert/multipleTypes.ts';
-import { getParentType, isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
+import { getChildValueTypes, getParentType, isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { findJsonType, getJsonTypeName, isJsonType, type JsonKind } from '../fieldTypes/jsonTypes.ts';
+import { canContainTypeWhenEmptyParent } from '../fieldTypes/nesting.ts';
 import { getFieldByType } from '../items/newFields.ts';
-import { findType, type FoundType, getHeldType, getModes } from './findType.ts';
+import { getCompositeKeywords } from '../keys/fieldKeys.ts';
+import { findType, type FoundType, getHeldType, getModes, type TypeMapping } from './findType.ts';
 
-export interface TargetChange {
-  readonly from: TargetConfigs;
-  readonly to: TargetConfigs;
+export interface TargetChange extends TypeMapping {
   /** Whether the new target may use a type for a field. */
   readonly checkTypeAllowed?: (field: Field, path: IdPath, type: string) => boolean;
 }
@@ -27,11 +27,40 @@ export const convertFieldTypes = (
   mapProperties(
     fields,
     (field, { path: own, parent }) =>
-      isJsonType(change.to, getHeldType(change.to, parent))
-        ? convertToJsonType(change, field)
-        : convertFieldType(change, field, own),
+      convertChild(change, { field, parent, path: own }),
     { path },
   );
+
+/** @param place.parent converted already: it may allow a few types only */
+const convertChild = (
+  change: TargetChange,
+  { field, parent, path }: { readonly field: Field; readonly parent: TreeItem | undefined; readonly path: IdPath },
+): Field => {
+  const { to, checkTypeAllowed = () => true } = change;
+  // A polyglot model's entities stand among its definitions. They have no type to change.
+  if (field['definitionEntityType'] && field['definitionEntityType'] !== 'modelDefinition') {
+    return withConvertedDefinitions(change, field, path);
+  }
+  if (isJsonType(to, getHeldType(to, parent))) return convertToJsonType(change, field);
+
+  const allowed = getChildValueTypes(to, typeOf(parent), textOf(parent?.['subtype']));
+  const fits = (type: string): boolean => (allowed.length > 0 ? allowed.includes(type) : canContainTypeWhenEmptyParent(to, type));
+  const converted = convertFieldType(
+    { ...change, checkTypeAllowed: (item, place, type) => fits(type) && checkTypeAllowed(item, place, type) },
+    field,
+    path,
+  );
+  const [first] = allowed;
+  return first && !isTechnicalType(converted.type) && !fits(typeOf(converted)) ? withType(to, field, { type: first }) : converted;
+};
+
+const withConvertedDefinitions = (change: TargetChange, item: Field, path: IdPath): Field => {
+  const { definitions }: TreeItem = item;
+  if (!definitions?.properties) return item;
+
+  const properties = convertFieldTypes(change, definitions.properties, [...path, definitions.id]);
+  return { ...item, definitions: { ...definitions, properties } };
+};
 
 /** One field with a type of the other target, and the properties that this type has there. Its children stay. */
 export const convertFieldType = (change: TargetChange, field: Field, path: IdPath = []): Field => {
@@ -40,12 +69,13 @@ export const convertFieldType = (change: TargetChange, field: Field, path: IdPat
     return field.referenceDiff ? { ...field, referenceDiff: convertDifferences(change, field.referenceDiff) } : field;
   }
 
-  const { from, to, checkTypeAllowed = () => true } = change;
-  const found = findType({ from, to, field, isUsable: (type) => checkTypeAllowed(field, path, type) });
+  const { to, checkTypeAllowed = () => true } = change;
+  const found = findType({ ...change, field, isUsable: (type) => checkTypeAllowed(field, path, type) });
   const converted = withType(to, field, found);
   const mode = found.mode ?? converted.mode ?? field.mode;
+  const subtype = found.subtype ?? field.subtype ?? converted.subtype;
 
-  return withSubtype(to, withMode({ target: to, field: converted, mode, oldType: typeOf(field) }), field);
+  return withSubtype(to, withMode({ target: to, field: converted, mode, oldType: typeOf(field) }), subtype);
 };
 
 /** What a polyglot reference has of its own, beside the fields of its definition, changes with the model. */
@@ -106,7 +136,7 @@ const withType = (target: TargetConfigs, field: Field, { type, values }: FoundTy
 
   return {
     ...omit(created, ['name']),
-    ...omit(pick(field, [...keywords, ...keptKeys]), typeKeys),
+    ...omit(pick(field, [...keywords, ...keptKeys, ...getCompositeKeywords(created as Field)]), typeKeys),
     ...values,
     type: created.type,
     id: field.id,
@@ -134,7 +164,7 @@ const withMode = ({
   return { ...field, mode: chosen };
 };
 
-const withSubtype = (target: TargetConfigs, field: Field, { subtype }: Field): Field => {
+const withSubtype = (target: TargetConfigs, field: Field, subtype: string | undefined): Field => {
   const subtypes = Object.keys(target.fieldConfiguration.parentChildMap.subtypes[typeOf(field)] ?? {});
   if (subtypes.length === 0 || !subtype) return omit(field, ['subtype']);
   if (subtypes.includes(subtype)) return { ...field, subtype };
@@ -157,6 +187,12 @@ const keptKeys = [
   'sampleName',
   'displayName',
   'definitionRefs',
+  'definitionEntityType',
+  'definitions',
+  'link',
+  'kind',
+  'fileType',
+  'fieldRelativePath',
   'foreignCollection',
   'foreignField',
   'parentRelationship',

@@ -2,27 +2,36 @@ import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { omit } from '../../model/objects.ts';
-import { getDefaultType, getParentType, typeOf } from '../fieldTypes/fieldTypes.ts';
-import { getJsonTypeName } from '../fieldTypes/jsonTypes.ts';
+import { getDefaultType, getParentType, isArray, isComplexType, typeOf } from '../fieldTypes/fieldTypes.ts';
+import { getJsonTypeName, isJsonRootType, type JsonKind } from '../fieldTypes/jsonTypes.ts';
 import { findItemTypeByDescriptor } from './typeDescriptors.ts';
 
 export interface FoundType {
   readonly type: string;
   readonly mode?: string;
+  readonly subtype?: string;
   /** What says more than the type's name does: the format of a text, for example. */
   readonly values?: Readonly<Record<string, unknown>>;
 }
 
-interface TypeSearch {
+export interface TypeMapping {
   readonly from: TargetConfigs;
   readonly to: TargetConfigs;
+  /** Documents and arrays become entities afterwards: they stay what they are, also where the target has no such types. */
+  readonly normalization?: boolean;
+  /** By family: a field of it takes the family's own type, where the target has that beside a default one. */
+  readonly keepParentTypeConfig?: Readonly<Record<string, boolean>>;
+}
+
+interface TypeSearch extends TypeMapping {
   readonly field: Field;
   /** Whether the new target may use a type for the field. */
   readonly isUsable: (type: string) => boolean;
 }
 
 /** What a field's type is in another target: by its names, by what both targets say about it, by its family. */
-export const findType = ({ from, to, field, isUsable }: TypeSearch): FoundType => {
+export const findType = (search: TypeSearch): FoundType => {
+  const { from, to, field, isUsable, normalization } = search;
   const isAllowed = (type: string): boolean => Object.hasOwn(to.fieldConfiguration.options, type) && isUsable(type);
   // A text that holds JSON is what the JSON is, unless the other target has such texts, too.
   const held = getHeldType(from, field);
@@ -40,7 +49,23 @@ export const findType = ({ from, to, field, isUsable }: TypeSearch): FoundType =
     return { type: describedType, values: omit(described ?? {}, ['type', 'childType']) };
   }
 
-  return { type: findRelatives(from, to, held).find(isAllowed) ?? getDefaultType(to) };
+  const relative = findRelatives(search, held).find(isAllowed);
+  if (!isComplexType(from, held) || (relative && !isJsonRootType(to, relative))) {
+    return { type: relative ?? getDefaultType(to) };
+  }
+  const isList = isArray(from, held);
+  if (normalization) return { type: isList ? 'array' : 'document' };
+  return findJsonHolder(to, isList ? 'array' : 'object', isAllowed) ?? { type: getDefaultType(to) };
+};
+
+/** A target without documents or arrays may keep them as JSON. */
+const findJsonHolder = (to: TargetConfigs, kind: JsonKind, isAllowed: (type: string) => boolean): FoundType | undefined => {
+  const { jsonTypes, subtypes } = to.fieldConfiguration.parentChildMap;
+  const type = jsonTypes.jsonRootTypes.find(isAllowed);
+  const fitting = Object.entries(subtypes[type ?? ''] ?? {}).find(
+    ([, { parentType = '' }]) => getJsonTypeName(to, parentType) === kind,
+  );
+  return type === undefined ? undefined : { type, subtype: fitting?.[0] };
 };
 
 /** The modes that a type has: those that it stands for, and those that a person can choose. */
@@ -105,12 +130,13 @@ export const getHeldType = ({ fieldConfiguration }: TargetConfigs, field: TreeIt
 };
 
 /** The same type, that of its family in the other target, and others of that family. */
-const findRelatives = (from: TargetConfigs, to: TargetConfigs, type: string): readonly string[] => {
+const findRelatives = ({ from, to, keepParentTypeConfig = {} }: TypeMapping, type: string): readonly string[] => {
   const name = getJsonTypeName(from, type);
   const family = families[name] ?? getParentType(from, name);
   const { defaults, parentTo } = to.fieldConfiguration.parentChildMap;
+  const ofFamily = keepParentTypeConfig[family] ? [family, defaults[family]] : [defaults[family], family];
 
-  return [name, defaults[family], family, ...(parentTo[family] ?? []), getParentType(to, family)].filter(
+  return [name === family ? undefined : name, ...ofFamily, ...(parentTo[family] ?? []), getParentType(to, family)].filter(
     (relative) => relative !== undefined,
   );
 };

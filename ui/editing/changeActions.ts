@@ -1,3 +1,4 @@
+import { isKnownActionName } from '../../config/registry/actionNames.ts';
 import type { ReferenceType } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { ownValue } from '../../model/objects.ts';
@@ -11,7 +12,7 @@ import { changeNesting } from './entities/changeNesting.ts';
 import { changeIndexType, changeTableKey, type TableKey } from './entities/tableKeys.ts';
 import { replaceByDefinition } from './fields/addReferences.ts';
 import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } from './fields/fieldNames.ts';
-import { changeSubtypeWithSnippets, changeTypeOfField } from './fields/fieldType.ts';
+import { changeSubtype, changeSubtypeWithSnippets, changeTypeOfField } from './fields/fieldType.ts';
 import {
   changeForeignCollectionOfField,
   changeForeignOfField,
@@ -48,7 +49,23 @@ type ChangeAction = (request: ChangeRequest) => Thunk<unknown>;
  * What a descriptor's `changeAction` or `onCoupleAction` does. Most properties are just set, in every kind of item; the
  * table has those whose change reaches further.
  */
-export const getChangeAction = (name: string): ChangeAction => ownValue(changeActions, name) ?? changeItemProperty;
+export const getChangeAction = (name: string): ChangeAction =>
+  ownValue(changeActions, name) ?? (isKnownActionName(name) ? changeItemProperty : setByUnknownAction(name));
+
+const reportedNames = new Set<string>();
+
+/** A plugin may name an action that nobody has. Its property is set all the same, and its developer told. */
+const setByUnknownAction =
+  (name: string): ChangeAction =>
+  (request) =>
+    function setByUnknownActionAction(dispatch, _getState, { host }) {
+      if (!reportedNames.has(name)) {
+        reportedNames.add(name);
+        const data = { action: name, property: request.fieldKeyword };
+        host.main.push('log:write', { kind: 'error', title: 'A property names an unknown action', data });
+      }
+      dispatch(changeItemProperty(request));
+    };
 
 const idOf = ({ selected: { path } }: ChangeRequest): Id => path[0] ?? '';
 const textOf = ({ value }: ChangeRequest): string => (typeof value === 'string' ? value : '');
@@ -145,6 +162,7 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   onCoupleTechnicalName: ofField(coupleFieldNames),
   changeTypeOfField: (request) =>
     changeTypeOfField({ path: request.selected.path, value: textOf(request), additionalId: request.additionalId }),
+  changeSubtype: ofField(changeSubtype),
   changeSubtypeWithSnippets: (request) =>
     changeSubtypeWithSnippets({
       path: request.selected.path,

@@ -11,11 +11,11 @@ import { createDiagramViewOfSelection } from './diagramViews/addDiagramView.ts';
 import { addCollectionFromUi } from './entities/addCollection.ts';
 import { addViewFromUi } from './entities/addView.ts';
 import { addAnnotation } from './items/addAnnotation.ts';
-import { cutItem } from './items/deleteItems.ts';
+import { canBeCut, cutItem } from './items/deleteItems.ts';
 import { copyToClipboard, duplicateSelected, pasteFromClipboard } from './items/pasteItems.ts';
 import { addRelationship } from './relationships/addRelationship.ts';
 import { addERDCollectionsSelection } from './selection/selectAll.ts';
-import { getSelectedBoxIds, setSelectedObject } from './selection/selectObjects.ts';
+import { getSelectedBoxIds, getSelectedItems, setSelectedObject } from './selection/selectObjects.ts';
 import { openSelectedTabs } from './tabs/tabActions.ts';
 import { createContainer } from './containers/containerForm.ts';
 import type { Thunk } from '../store/store.ts';
@@ -31,6 +31,7 @@ import {
 } from '../frame/commands/menuItemRules.ts';
 import { getSelectedContext, isOnDiagram } from '../frame/commands/selectedContext.ts';
 import { toCommands, type EditingCommand, type Rule } from '../frame/commands/toCommands.ts';
+import { getOpenEntitiesInNewTabName, getOpenInNewTabName } from './tabs/tabTexts.ts';
 
 const canPaste: Rule = (context, { clipboard: { items, model } }) =>
   model?.appTarget === context.model.appTarget && isPasteAllowed(context, items[0]?.category);
@@ -48,7 +49,7 @@ const commands = {
   cut: {
     text: 'MAIN_MENU___CUT',
     shortcut: 'Ctrl+X',
-    when: (context) => isEnableCopyItem(context) && isEnableDeleteItem(context),
+    when: (context) => isEnableCopyItem(context) && isEnableDeleteItem(context) && canBeCut(context.model, context),
     run: cutItem,
   },
   copy: { text: 'MAIN_MENU___COPY', readOnly: [], shortcut: 'Ctrl+C', when: isEnableCopyItem, run: copyToClipboard },
@@ -116,7 +117,11 @@ const commands = {
   sendBackward: { text: 'CONTEXT_MENU___SEND_TO_BACK', offeredWhen: isRectangle, run: moveRectangle('backward') },
 
   openInNewTab: {
-    text: 'CONTEXT_MENU___OPEN_COLLECTION_IN_NEW_TAB',
+    text: (state) => {
+      const [first, ...others] = getSelectedItems(state.selection);
+      const getName = others.length > 0 ? getOpenEntitiesInNewTabName : getOpenInNewTabName;
+      return getName(getTarget(state), first?.category ?? 'collection');
+    },
     readOnly: [],
     when: ({ path }) => path.length > 0,
     run: openSelectedTabs,

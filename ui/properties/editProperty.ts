@@ -2,7 +2,6 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { filterConfig } from '../../config/descriptors/filterConfig.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
 import type { PropertyErrors } from '../../model/systemData.ts';
@@ -21,7 +20,6 @@ import type { SelectedItem } from '../../model/selectedItem.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { markKeyFields } from './markKeyFields.ts';
 import { getPropertyPath, isRelationshipList, ownerOf, textOf, type Owner } from './owner.ts';
 import { checkValue, type PropertyQuestion } from './problems.ts';
 
@@ -40,7 +38,6 @@ export const changeProperty = ({ owner, descriptor, value, diagramId }: Property
     if (!changeAction) return;
 
     const { selected } = owner;
-    const before = getItem(getState().mainModel, selected);
     const propertyPath = getPropertyPath(owner, descriptor);
     const question = { target: getTarget(getState()), model: getState().mainModel, owner, descriptor, value };
     dispatch(
@@ -57,7 +54,6 @@ export const changeProperty = ({ owner, descriptor, value, diagramId }: Property
     if (descriptor.sideEffectActions?.onSelect?.action === 'copySelectedItemChildAttributes') {
       dispatch(copyFieldsOf(textOf(value), selected));
     }
-    if (owner.path.length > 0) dispatch(noteInFields(selected, before));
     dispatch(judgeField(selected));
   };
 
@@ -117,32 +113,17 @@ export const removeRow = ({
   descriptor: { fieldKeyword = '', removeAction },
   id,
 }: RowEdit & { readonly id: Id }): Thunk =>
-  function removeRowAction(dispatch, getState) {
+  function removeRowAction(dispatch) {
     if (removeAction === 'removeModelSource') {
       void dispatch(removeModelSource({ id }));
       return;
     }
     const { selected, path: propertyPath } = owner;
-    const before = getItem(getState().mainModel, selected);
     dispatch(
       isRelationshipList(owner, fieldKeyword)
         ? removeRelationship({ relationshipId: id })
         : removeItemRow({ selected, parentFieldKeyword: fieldKeyword, propertyPath, id }),
     );
-    dispatch(noteInFields(selected, before));
-  };
-
-/** After a row of an entity has changed: some of what it says is noted in fields. */
-const noteInFields = (selected: SelectedItem, before: TreeItem | undefined): Thunk =>
-  function noteInFieldsAction(dispatch, getState) {
-    const { mainModel: model } = getState();
-    const entity = getItem(model, selected);
-    if (selected.category !== 'collection' || !before || !entity) return;
-
-    const { category } = selected;
-    const descriptors = getConfigStructureByItemAndCategory({ target: getTarget(getState()), item: entity, category });
-    const noted = markKeyFields({ model, descriptors, before, entity });
-    if (noted !== model) dispatch(modelReplaced({ model: noted }));
   };
 
 export type Direction = 'up' | 'down';

@@ -2,6 +2,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
 import { getPropertyKeyDefaultData } from '../../modelling/entities/indexes.ts';
+import { getReferenceRootPath } from '../../modelling/owners.ts';
 import {
   addCompositeChildFields,
   addCompositeParentFields,
@@ -60,14 +61,19 @@ const getKeyParts = (owner: Owner, descriptor: PropertyDescriptor, value: unknow
   return {
     parts: parts.map((values) => ({ id: getFieldId(values), values })),
     add: (paths) =>
-      replace([
-        ...parts,
-        ...paths.map((path) => {
-          const { keyId, ...presets } = getPropertyKeyDefaultData(path.at(-1) ?? '', descriptor.types);
-          // A container's key names fields of several entities, so it needs the whole way to each.
-          return isOfContainer ? { ...presets, id: getNewGuid(), path } : { keyId, ...presets };
-        }),
-      ]),
+      function addKeyPartsAction(dispatch, getState) {
+        const listed = new Set(parts.map(getFieldId));
+        const added = paths
+          .map((path) => getReferenceRootPath(getState().mainModel, path))
+          // An index may have a field twice, in two ways. A key can't.
+          .filter((path) => !descriptor.isCompositeKey || !listed.has(path.at(-1) ?? ''))
+          .map((path) => {
+            const { keyId, ...presets } = getPropertyKeyDefaultData(path.at(-1) ?? '', descriptor.types);
+            // A container's key names fields of several entities, so it needs the whole way to each.
+            return isOfContainer ? { ...presets, id: getNewGuid(), path } : { keyId, ...presets };
+          });
+        if (added.length > 0) dispatch(replace([...parts, ...added]));
+      },
     ...((allowCustomValue || checkbox) && {
       addTyped: (name: string) => replace([...parts, { id: getNewGuid(), name }]),
     }),

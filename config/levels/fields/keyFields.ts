@@ -6,6 +6,14 @@ import { withChangeAction } from '../shared/withChangeAction.ts';
 const isEntityReference = equals('refType', 'collectionReference');
 const isInView = ofRoot(exists('viewOn'));
 
+/** Wherever a field stands, its mark as a primary key can't be changed then. A composite key sets it itself. */
+export const isFixedAsKey = anyOf(
+  isEntityReference,
+  isInView,
+  equals('isActivated', false),
+  equals('compositePrimaryKey', true),
+);
+
 const foreignEnd = {
   valueType: 'string',
   disableForDefinitions: true,
@@ -32,12 +40,7 @@ export const keyFields = withChangeAction('changeFieldProperty', {
     changeAction: 'changePrimaryKeyOfField',
     enableForReference: true,
     disabledOnTab: 'view',
-    disabledOnCondition: anyOf(
-      isEntityReference,
-      isInView,
-      noneOf(ofParent(equals('type', 'object'))),
-      equals('isActivated', false),
-    ),
+    disabledOnCondition: anyOf(isFixedAsKey, noneOf(ofParent(equals('type', 'object')))),
   },
   partitionKey: {
     fieldName: 'PROPERTIES_PANE___PARTITION_KEY',

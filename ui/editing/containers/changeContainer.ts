@@ -2,6 +2,7 @@ import { checkFeature } from '../../../config/features/features.ts';
 import type { Id } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
+import { settleInContainer } from '../../../modelling/edits/settleInContainer.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView } from '../diagramViews/members.ts';
 import { removeObjects } from '../items/removeObjects.ts';
@@ -33,7 +34,8 @@ export const changeContainer = ({ ids, bucketId, placedOn }: ContainerMove): Thu
     if (checkFeature(getTarget(getState()), 'relationships.connectOnEntityLevel')) {
       dispatch(unsetCollectionFromRelationships({ entityIds: [...moved] }));
     }
-    const placed = followEnds(placeInContainer(getState().mainModel, ids, bucketId), moved, bucketId);
+    const model = followEnds(placeInContainer(getState().mainModel, ids, bucketId), moved, bucketId);
+    const placed = settleInContainer({ target: getTarget(getState()), model }, moved);
     const placeMoved = <Item extends { readonly id: Id; readonly bucketId?: Id }>(
       list: readonly Item[],
     ): readonly Item[] => mapList(list, (item) => (moved.has(item.id) ? withContainer(item, bucketId) : item));

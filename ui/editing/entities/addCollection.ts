@@ -3,11 +3,15 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
+import { mapProperties } from '../../../model/treeWalks.ts';
+import { withContainerKeys } from '../../../modelling/edits/containerKeyFields.ts';
 import { getDefaultType, isArray } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getCollection } from '../../../modelling/items/newEntities.ts';
 import { getArrayItem, getField } from '../../../modelling/items/newFields.ts';
 import type { Point } from '../../../model/layout.ts';
+import { canEntityBeCoupled } from '../../../modelling/names/nameCoupling.ts';
 import { entitiesAdded, modelReplaced } from '../../store/mainModel.ts';
+import type { OptionsState } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { placeInContainer } from '../../../modelling/entities/membership.ts';
@@ -36,12 +40,15 @@ export const addCollection = ({ id: givenId, bucketId, position, diagramId }: Ne
     const target = getTarget(getState());
     const { defaultAttributeCountWhenCreateEntity: fieldCount } = options.general;
 
-    const created = addFields(target, getCollection({ target, id, siblings: mainModel.collections ?? [] }), fieldCount);
+    const created = coupleFields(target, options, addFields(target, getCollection({ target, id, siblings: mainModel.collections ?? [] }), fieldCount));
     const entity = checkFeature(target, 'disableNamingConvention.entityLevel')
       ? created
       : applyNamingOptions(created, 'collectionName', options.namingConvention);
     dispatch(entitiesAdded({ items: [entity] }));
-    if (bucketId) dispatch(modelReplaced({ model: placeInContainer(getState().mainModel, [id], bucketId) }));
+    if (bucketId) {
+      const model = placeInContainer(getState().mainModel, [id], bucketId);
+      dispatch(modelReplaced({ model: withContainerKeys({ target, model }, [id]) }));
+    }
 
     dispatch(checkNamesOf('collection', [id]));
 
@@ -58,6 +65,14 @@ export const addCollectionFromUi = ({ position }: { readonly position?: Point } 
 
     dispatch(setSelectedObject({ category: 'collection', path: [id], focusNameField: true }));
   };
+
+const coupleFields = (target: TargetConfigs, { namingConvention }: OptionsState, entity: Entity): Entity => {
+  if (checkFeature(target, 'disableNamingConvention.fieldLevel')) return entity;
+
+  const couple = (field: Field): Field =>
+    canEntityBeCoupled(field, 'field') ? applyNamingOptions(field, 'name', namingConvention) : field;
+  return { ...entity, properties: mapProperties(entity.properties, couple) };
+};
 
 /** New fields go into the place that the entity's template keeps for them, if it has one. */
 const addFields = (target: TargetConfigs, entity: Entity, count: number): Entity => {

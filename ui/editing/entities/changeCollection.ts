@@ -1,17 +1,14 @@
-import { checkDependency } from '../../../config/descriptors/checkDependency.ts';
-import { getEntityLevel } from '../../../config/levels/levelConfigs.ts';
-import { getSnippet, getSnippetFields } from '../../../config/registry/snippets.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { changeById } from '../../../model/lists.ts';
+import { fitToSnippet } from '../../../modelling/edits/fitToSnippet.ts';
 import { sortEntities } from '../../../modelling/entities/entityLists.ts';
 import { isArray } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNewField } from '../../../modelling/items/fieldsInPlace.ts';
-import { getFieldByProperties } from '../../../modelling/items/templateFields.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
-import { editFields, type FieldEditing } from '../fields/editFields.ts';
+import { editFields } from '../fields/editFields.ts';
 import { withoutField } from '../../../modelling/edits/withoutField.ts';
 import { changeItemProperty, type PropertyChange } from '../items/changeItemProperty.ts';
 
@@ -22,46 +19,6 @@ export const changeCollectionProperty = (change: PropertyChange): Thunk =>
     dispatch(changeItemProperty(change));
     dispatch(editFields([[id]], (editing) => fitToSnippet(editing, id, change.fieldKeyword)));
   };
-
-/** Fields are told apart by their names: one that the entity has already stays as it is. */
-const fitToSnippet = ({ target, model }: FieldEditing, id: Id, changedKeyword: string): FieldEditing['model'] => {
-  const entity = indexById(model.collections).get(id);
-  const context = { target, model };
-  const descriptor = getEntityLevel(target)[0]?.structure.find(
-    ({ fieldKeyword, dependency }) =>
-      fieldKeyword === changedKeyword &&
-      (!dependency || checkDependency({ condition: dependency, item: entity, context })),
-  );
-  if (!entity || !descriptor?.snippetDependency) return model;
-
-  const snippet = getSnippet(target, descriptor.snippetDependency.name);
-  const templates = getSnippetFields({ snippet, entity, context });
-  const names = new Set(templates.map(({ name }) => name));
-  const { properties = [] } = entity;
-  const present = new Set(properties.map(({ name }) => name));
-
-  const fitting = properties
-    .filter(({ name }) => !names.has(name ?? ''))
-    .reduce((changed, field) => withoutField({ target, model: changed }, [id, field.id]), model);
-  const missing = templates.flatMap((template, index) =>
-    present.has(template.name)
-      ? []
-      : getFieldByProperties({ target, templates: [template], parent: entity, context }).map((field) => ({
-          field,
-          index,
-        })),
-  );
-  return {
-    ...fitting,
-    collections: changeById(fitting.collections ?? [], id, (changed) => ({
-      ...changed,
-      properties: missing.reduce(
-        (fields, { field, index }) => fields.toSpliced(index, 0, field),
-        changed.properties ?? [],
-      ),
-    })),
-  };
-};
 
 /** An entity is a document or a list. What it held as the one makes no sense in the other. */
 export const changeTypeOfCollection = ({ id, type }: { readonly id: Id; readonly type: string }): Thunk =>

@@ -5,6 +5,7 @@ import { getNewGuid, type IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit, pick } from '../../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
+import { fitIntoParent } from '../../../modelling/edits/moveField.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { deleteRelationshipLinks, relationshipLinkKeys } from '../../../modelling/items/relationshipLinks.ts';
 import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
@@ -18,7 +19,6 @@ import { createReference } from './addReferences.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { changeField, findChild, insertFields } from '../../../modelling/edits/fieldTree.ts';
 import { followMoves } from '../../../modelling/edits/followMoves.ts';
-import { fitIntoParent } from './moveFields.ts';
 import {
   addReferencePathToDefinition,
   getReferencePaths,

@@ -6,6 +6,7 @@ import type { ChoiceKind, Field, TreeItem } from '../../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
+import { textOf } from '../../../model/objects.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
 import {
   getChildType,
@@ -145,7 +146,7 @@ const createFirstItem = (target: TargetConfigs, array: Field): Field => {
 };
 
 /** Adds the fields that the target prescribes for a type and subtype. They may make it a type that has children. */
-export const addFieldsBySnippet = (target: TargetConfigs, field: Field, subtype = field.subtype): Field => {
+export const addFieldsBySnippet = (target: TargetConfigs, field: Field, subtype = textOf(field['subType']) ?? field.subtype): Field => {
   const { parentType, properties: templates } = getSnippetByType({ target, type: typeOf(field), subtype });
   const fields = getFieldByProperties({ target, templates, parent: field });
   if (fields.length === 0 && !parentType) return field;

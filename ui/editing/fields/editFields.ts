@@ -1,6 +1,7 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
+import { settleLinks } from '../../../modelling/edits/settleLinks.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { OptionsState } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -18,7 +19,7 @@ export interface FieldEditing {
 
 /**
  * Lets a pure function edit the fields of the open model. Afterwards names are judged anew among the children of these
- * parents, and the boxes that show them take the size of their content.
+ * parents, links to what is gone are dropped, and the boxes that show them take the size of their content.
  */
 export const editFields = (parentPaths: readonly IdPath[], edit: (editing: FieldEditing) => Model): Thunk =>
   function editFieldsAction(dispatch, getState) {
@@ -27,7 +28,7 @@ export const editFields = (parentPaths: readonly IdPath[], edit: (editing: Field
     const edited = edit({ target, model, options });
     if (edited === model) return;
 
-    const checked = parentPaths.reduce((changed, path) => checkNamesOfChildren(target, changed, path), edited);
+    const checked = parentPaths.reduce((changed, path) => checkNamesOfChildren(target, changed, path), settleLinks({ target, model: edited }, model));
     dispatch(modelReplaced({ model: checked }));
     dispatch(fitShowingEntities(parentPaths.flatMap((path) => getShownPaths(model, checked, path))));
   };

@@ -1,6 +1,5 @@
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getStoredPath } from '../../../modelling/edits/changeItemAt.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -41,17 +40,3 @@ const changeNames = (path: IdPath, change: (field: Field) => Field): Thunk =>
       }),
     );
   };
-
-/** A field that comes to stand among others, with names that none of them has. */
-export const withUniqueNames = (field: Field, siblings: readonly Field[]): Field => {
-  if (field.arrayItem || field.subschema || field.type === 'choice') return field;
-
-  const follower = field.quorvelanMeta?.namingConvention;
-  return (['name', 'code'] as const).reduce((named, fieldKeyword) => {
-    const value = named[fieldKeyword];
-    if (!value || fieldKeyword === follower) return named;
-
-    const unique = getCheckedName({ name: value, fieldKeyword, siblings });
-    return unique === value ? named : changeName(named, 'name', { fieldKeyword, value: unique });
-  }, field);
-};

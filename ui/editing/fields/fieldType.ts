@@ -1,6 +1,7 @@
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { move } from '../../../model/lists.ts';
+import { omit } from '../../../model/objects.ts';
 import { changeFieldType } from '../../../modelling/convert/fieldType.ts';
 import {
   addFieldToMultiple as addType,
@@ -8,8 +9,12 @@ import {
   removeFieldFromMultiple as removeType,
 } from '../../../modelling/convert/multipleTypes.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
+import { getChildValueTypes, isArray, isComplexType, isTechnicalType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getNewField } from '../../../modelling/items/fieldsInPlace.ts';
+import { setOrFilterProperty } from '../../../modelling/items/setOrFilterProperty.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { getHeldType } from '../../../modelling/typeMapping/findType.ts';
 import type { Thunk } from '../../store/store.ts';
 import { addFieldsBySnippet, addFirstChildren } from './createField.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
@@ -74,6 +79,21 @@ export const changeSubtypeWithSnippets = ({
   editType(path, ({ target }, field) => {
     const { properties, ...own } = { ...field, [fieldKeyword]: value };
     return addFieldsBySnippet(target, properties ? { ...own, properties: [] } : own, value);
+  });
+
+/** Says what a field holds. Children that it can't hold any more go; those of a list are items, all others have names. */
+export const changeSubtype = ({ path, value }: Omit<TypeChange, 'additionalId'>): Thunk =>
+  editType(path, ({ target }, field) => {
+    const changed = setOrFilterProperty({ item: field, fieldKeyword: 'subtype', value });
+    const [before, now] = [getHeldType(target, field), getHeldType(target, changed)];
+    const allowed = getChildValueTypes(target, typeOf(field), value);
+    const fits = (child: Field): boolean =>
+      before === now && (allowed.length === 0 || isTechnicalType(child.type) || allowed.includes(typeOf(child)));
+    if (!isComplexType(target, now)) return before === now ? changed : omit(changed, ['properties']);
+
+    const properties = (field.properties ?? []).filter(fits);
+    const needsItem = properties.length === 0 && isArray(target, now);
+    return { ...changed, properties: needsItem ? [getNewField({ target, parentField: changed })] : properties };
   });
 
 const editType = (path: IdPath, change: (editing: FieldEditing, field: Field, path: IdPath) => Field): Thunk =>

@@ -4,11 +4,12 @@ import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { fitIntoParent } from '../../../modelling/edits/moveField.ts';
 import { dropPartSortKeys, renewIds } from '../../../modelling/items/duplicate.ts';
 import { beginsWith } from '../../../modelling/itemPaths.ts';
 import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
 import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
-import { getItemByPathWithoutResolvedReferenceDiff } from '../../../modelling/navigation.ts';
+import { isThere } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { rewriteIds } from '../../../modelling/paths/rewritePaths.ts';
 import { isExternalReference } from '../../../modelling/references/referenceKinds.ts';
@@ -26,7 +27,7 @@ import {
   type FieldPlace,
   type Placing,
 } from '../../../modelling/edits/fieldTree.ts';
-import { cutPasteDroppedFields, fitIntoParent, getOutermost, type DroppedFields } from './moveFields.ts';
+import { cutPasteDroppedFields, getOutermost, type DroppedFields } from './moveFields.ts';
 import {
   addReferencePathToDefinition,
   duplicateExternalDefinition,
@@ -48,7 +49,7 @@ export interface PastedFields {
   readonly path: IdPath;
   /** Before which of its children. Last without one. */
   readonly position?: number | undefined;
-  /** The model that the fields come from, when it is another one. */
+  /** The model that the fields come from: another one, or this one as it was when they were copied. */
   readonly source?: Model | undefined;
   /** Where their relationships are. In the model that they come from when left out. */
   readonly relationships?: readonly RelationshipRecord[] | undefined;
@@ -62,13 +63,13 @@ export const pasteFields = ({ fields, path: parentPath, position, source, relati
   function pasteFieldsAction(dispatch, getState) {
     const { mainModel: model } = getState();
     const target = getTarget(getState());
+    const bring = ({ value, originalPath }: CopiedField): Field => {
+      const content = source ? bringContent({ target, source, model }, value) : value;
+      const isForeign = source !== undefined && source.id !== model.id;
+      return isForeign ? content : fitIntoView({ target, model }, { value: content, originalPath, parentPath });
+    };
     const pasted = fields.map(({ value, originalPath }, offset) => ({
-      copy: renewIds(
-        source
-          ? bringContent({ target, source, model }, value)
-          : fitIntoView({ target, model }, { value, originalPath, parentPath }),
-        { id: getNewGuid() },
-      ),
+      copy: renewIds(bring({ value, originalPath }), { id: getNewGuid() }),
       original: value,
       originalPath,
       place: { parentPath, index: position === undefined ? undefined : position + offset },
@@ -133,7 +134,7 @@ export const copyPasteDroppedFields = ({ targetPath, targetIndex, paths }: Dropp
 
 const placeCopy = ({ target, model }: FieldEditing, copy: Field, place: FieldPlace): Model => {
   // Nobody refers to a copied definition yet.
-  const own = omit(dropPartSortKeys(resetPrimaryKey(resetCompositeKey(copy))), ['definitionRefs']);
+  const own = omit(dropPartSortKeys(resetPrimaryKey(resetCompositeKey(copy))), ['definitionRefs', 'containerLevelKey']);
   const field = fitIntoParent({ target, model }, own, place.parentPath);
   const path = [...place.parentPath, field.id];
   const placed = leaveInternalDefinitions(target, insertFields(model, place, [field]), path);
@@ -163,7 +164,6 @@ const copyRelationships = (
     const copy = copied.find(({ originalPath }) => beginsWith(end, originalPath));
     return copy ? [...copy.path, ...rewriteIds(end.slice(copy.originalPath.length), copy.idMap)] : end;
   };
-  const isThere = (end: IdPath): boolean => getItemByPathWithoutResolvedReferenceDiff(model, end) !== undefined;
   const { relationships = [], collections } = model;
   const getName = createNameChecker({ fieldKeyword: 'name', siblings: relationships });
 
@@ -174,7 +174,7 @@ const copyRelationships = (
     const parentField = new Set(followed.map(([entityId]) => entityId)).size > 1 ? parents : followed;
     const isWhole = childField.length > 0 && childField.every((end, index) => end !== children[index]);
     const childCollection = childField[0]?.[0] ?? '';
-    if (!isWhole || !indexById(collections).has(childCollection) || !parentField.every(isThere)) return [];
+    if (!isWhole || !indexById(collections).has(childCollection) || !parentField.every((end) => isThere(model, end))) return [];
 
     const parentCollection = parentField[0]?.[0] ?? '';
     // Its line finds a way of its own.

@@ -1,10 +1,12 @@
 import { getPropertyConfig } from '../../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
+import type { ItemCategory } from '../../../model/itemKinds.ts';
 import type { Values } from '../../../modelling/items/defaults.ts';
 import { getBlockItem } from '../../../modelling/items/newRelationships.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { PropertyErrors } from '../../../model/systemData.ts';
+import { type KeyChange, markKeyFieldsInModel } from '../../../modelling/keys/markKeyFields.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Dispatch, Thunk } from '../../store/store.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -119,16 +121,22 @@ const editItem = (
   const target = getTarget(getState());
   const context = getDependencyContext({ target, model, path: selected.path });
 
+  let keyChange: KeyChange | undefined;
   const changed = changeItem(model, selected, (oldItem) => {
     const clean = (item: AnyItem): AnyItem => {
       const descriptors = getConfigStructureByItemAndCategory({ target, item, category: selected.category });
       return cleanItemDependencies({ item, oldItem, descriptors, context });
     };
-    return change(oldItem, { selected, clean });
+    const after = change(oldItem, { selected, clean });
+    if (keyOwners.has(selected.category)) keyChange = { target, category: selected.category, before: oldItem, after };
+    return after;
   });
   if (changed === model) return;
 
-  dispatch(modelReplaced({ model: changed }));
+  const marked = keyChange ? markKeyFieldsInModel(changed, keyChange) : changed;
+  dispatch(modelReplaced({ model: marked }));
   // A type, a length or a mark may stand in the row of a field.
-  if (isField(selected.category)) dispatch(fitShowingEntities([selected.path]));
+  if (isField(selected.category) || marked !== changed) dispatch(fitShowingEntities([selected.path]));
 };
+
+const keyOwners: ReadonlySet<ItemCategory> = new Set(['collection', 'nestedCollection', 'view', 'bucket']);

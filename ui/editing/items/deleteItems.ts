@@ -1,6 +1,6 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Definition } from '../../../model/field.ts';
-import type { Id, IdPath } from '../../../model/ids.ts';
+import type { Id } from '../../../model/ids.ts';
 import { objectCategories } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
 import { isStructureType } from '../../../modelling/fieldTypes/fieldTypes.ts';
@@ -10,8 +10,10 @@ import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { getNameById } from '../../../modelling/names/getNameById.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
+import { isInView } from '../fields/addFieldsToView.ts';
 import { removeFields } from '../fields/removeFields.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
+import { resetField } from '../fields/resetField.ts';
 import { getSelectedItems } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { canBeCopied, copyToClipboard } from './pasteItems.ts';
@@ -80,13 +82,19 @@ const askAboutDefinitions = (items: readonly SelectedItem[]): Thunk<Promise<void
 export const cutItem: Thunk = function cutItemAction(dispatch, getState) {
   const { mainModel, selection } = getState();
   const items = getSelectedItems(selection).filter(
-    (item) => canBeCopied(item) && !isStructureType(getItemByPath(mainModel, item.path)),
+    (item) => canBeCut(mainModel, item),
   );
   if (items.length === 0) return;
 
   dispatch(copyToClipboard);
   dispatch(deleteItems(items));
 };
+
+/** The fields of a view, and those that give an entity its structure, make sense only where they are. */
+export const canBeCut = (model: Model, item: SelectedItem): boolean =>
+  canBeCopied(item) &&
+  !isStructureType(getItemByPath(model, item.path)) &&
+  !(item.path.length > 1 && isInView(model, item.path));
 
 /** Removes things of any kind, without any question. */
 export const deleteItems = (items: readonly SelectedItem[]): Thunk =>
@@ -95,21 +103,15 @@ export const deleteItems = (items: readonly SelectedItem[]): Thunk =>
     const fields = items.filter(({ path }) => path.length > 1);
     const objects = items.filter(({ path }) => path.length === 1);
 
-    if (fields.length > 0) {
-      dispatch(removeFields({ paths: fields.flatMap(({ path }) => getRemovedPaths(mainModel, path)) }));
-    }
+    // Some fields have to be there: they begin anew.
+    const { reset = [], removed = [] } = Object.groupBy(
+      fields.map(({ path }) => getReferenceRootPath(mainModel, path)),
+      (path) => (getItemByPath(mainModel, path)?.quorvelanMeta?.resetInsteadOfDelete ? 'reset' : 'removed'),
+    );
+    if (removed.length > 0) dispatch(removeFields({ paths: removed }));
+    for (const path of reset) dispatch(resetField({ path }));
     if (objects.length > 0) dispatch(removeObjects(objects.flatMap(({ path }) => path)));
   };
-
-/** Some fields have to be there: instead of them, what they hold is removed. */
-const getRemovedPaths = (model: Model, path: IdPath): readonly IdPath[] => {
-  const ownPath = getReferenceRootPath(model, path);
-  const field = getItemByPath(model, ownPath);
-
-  return field?.quorvelanMeta?.resetInsteadOfDelete
-    ? (field.properties ?? []).map(({ id }) => [...ownPath, id])
-    : [ownPath];
-};
 
 const isUsedDefinition = (model: Model, { path }: SelectedItem): boolean => {
   const { definitionRefs = [] } = (getItemByPath(model, getReferenceRootPath(model, path)) ??

@@ -3,9 +3,10 @@ import type { Id, IdMap, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { fieldCategories, objectCategories, type ItemCategory } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
+import { getParent } from '../../../modelling/edits/fieldTree.ts';
 import { isComplexType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
-import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getBoundaries, moveBy } from '../../../diagrams/geometry/rectangles.ts';
 import { changeDiagramView } from '../../../model/layoutLists.ts';
@@ -79,14 +80,16 @@ const pasteCopiedFields = (items: readonly SelectedItem[], source: Model): Thunk
     const isField = fieldCategories.has(category);
     if (!selected || (!isField && !holdingCategories.has(category))) return;
 
-    const isOriginal = items.some((item) => item.path.at(-1) === ownPath.at(-1));
-    const holds = !isField || isReference(selected) || isComplexType(getTarget(getState()), typeOf(selected));
+    const isOriginal = fields.some(({ value }) => value.id === selected.id);
+    // What a view shows of an entity takes no fields of the view's.
+    const holder = selected.refType === 'collectionReference' ? undefined : getParent(model, ownPath);
+    const holds = !isField || isComplexType(getTarget(getState()), typeOf(holder));
     const siblings = getItemByPath(model, ownPath.slice(0, -1))?.properties ?? [];
     const place: { readonly path: IdPath; readonly position?: number } =
       holds && !isOriginal
         ? { path: ownPath }
         : { path: ownPath.slice(0, -1), position: siblings.findIndex(({ id }) => id === ownPath.at(-1)) + 1 };
-    dispatch(pasteFields({ ...place, fields, ...(source.id !== model.id && { source }) }));
+    dispatch(pasteFields({ ...place, fields, source }));
   };
 
 const holdingCategories: ReadonlySet<ItemCategory> = new Set([

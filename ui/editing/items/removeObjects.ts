@@ -1,7 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import type { ErdLayout } from '../../../model/layout.ts';
-import { withNested } from '../../../modelling/entities/membership.ts';
+import { withNested, withOrphans } from '../../../modelling/entities/membership.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { fitEnds } from '../relationships/editRelationship.ts';
@@ -18,7 +18,7 @@ export const removeObjects = (ids: readonly Id[]): Thunk =>
   function removeObjectsAction(dispatch, getState) {
     const { mainModel, layout } = getState();
     const { relationships = [] } = mainModel;
-    const named = withNested(mainModel, ids);
+    const named = withOrphans(mainModel, ids);
     const gone = new Set([...named, ...findLostAnnotations(mainModel, layout, (id) => named.has(id))]);
     // The containers keep the places that their last members gave them.
     dispatch(fitContainers());

@@ -3,10 +3,11 @@ import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { Container } from '../../../model/container.ts';
 import type { Entity } from '../../../model/entity.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
-import { entitiesAdded } from '../../store/mainModel.ts';
 import { checkNames, duplicateMark } from '../../../modelling/checks/checkNames.ts';
 import { changeName, coupleNames } from '../../../modelling/names/coupledNames.ts';
-import { makeNamesUnique } from './renameItem.ts';
+import { duplicateSelected } from '../items/pasteItems.ts';
+import { setSelectedObject } from '../selection/selectObjects.ts';
+import { coupleItemNames } from './renameItem.ts';
 
 const entity: Entity = { id: 'orders', collectionName: 'Orders', code: 'ORD' };
 
@@ -31,16 +32,15 @@ test('a cleared technical name takes no business name with it', () => {
   expect(changeName(coupled, 'collectionName', { fieldKeyword: 'code', value: '' }).collectionName).toBe('ORD');
 });
 
-test('an item from elsewhere gets names that are free, and keeps those that are', () => {
+test('a duplicate gets names that are free, the one that follows the other too', () => {
   const { dispatch, getState } = createShopStore();
-  const orders = { id: 'orders2', collectionName: 'orders', code: 'ORD', bucketId: 'sales' };
-  dispatch(entitiesAdded({ items: [orders] }));
-  dispatch(makeNamesUnique({ category: 'collection', id: 'orders2' }));
-  expect(getState().mainModel.collections?.at(-1)).toEqual({ ...orders, collectionName: 'orders_1' });
+  dispatch(coupleItemNames({ category: 'collection', id: 'orders', follower: 'code' }));
+  dispatch(setSelectedObject({ category: 'collection', path: ['orders'] }));
+  dispatch(duplicateSelected);
 
-  const before = getState().history;
-  dispatch(makeNamesUnique({ category: 'collection', id: 'orders2' }));
-  expect(getState().history).toBe(before);
+  const copy = getState().mainModel.collections?.at(-1);
+  expect(copy).toMatchObject({ collectionName: 'orders_1', code: 'orders_1' });
+  expect(copy?.quorvelanMeta?.validationErrors).toBeUndefined();
 });
 
 test('names that stand twice in a container are marked, until one of them changes', () => {

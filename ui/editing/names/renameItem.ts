@@ -1,11 +1,9 @@
 import type { Container } from '../../../model/container.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
 import { changeById } from '../../../model/lists.ts';
 import type { View } from '../../../model/view.ts';
-import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
-import { getNamePropertyConfig } from '../../../modelling/items/newEntities.ts';
+import { fitToSnippet } from '../../../modelling/edits/fitToSnippet.ts';
 import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
 import { modelPropertiesChanged, modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -14,6 +12,7 @@ import { checkNames } from '../../../modelling/checks/checkNames.ts';
 import { changeName, coupleNames, type BusinessKey } from '../../../modelling/names/coupledNames.ts';
 import { renameInReferences } from '../../../modelling/names/renameInReferences.ts';
 import { withRenameNoted } from '../items/sources.ts';
+import { editFields } from '../fields/editFields.ts';
 
 /** The items that are named in lists of the model. Fields have their siblings elsewhere. */
 export type ListedCategory = 'bucket' | 'collection' | 'view';
@@ -40,40 +39,13 @@ export const renameItem = ({
     const { businessKey } = lists[category];
     const rename = changeNames({ category, id }, (item) => changeName(item, businessKey, { fieldKeyword, value }));
     dispatch(withRenameNoted({ category, path: [id] }, rename));
+    if (category === 'collection') dispatch(editFields([[id]], (editing) => fitToSnippet(editing, id, fieldKeyword)));
   };
 
 /** Makes one name follow the other from now on; none with an empty text. */
 export const coupleItemNames = ({ category, id, follower }: Naming & { readonly follower: string }): Thunk =>
   function coupleItemNamesAction(dispatch) {
     dispatch(changeNames({ category, id }, (item) => coupleNames(item, lists[category].businessKey, follower)));
-  };
-
-/** Gives an item that came from elsewhere names which none of its siblings has. */
-export const makeNamesUnique = ({ category, id }: Naming): Thunk =>
-  function makeNamesUniqueAction(dispatch, getState) {
-    const { name, businessKey } = lists[category];
-    const items: readonly NamedItem[] = getState().mainModel[name] ?? [];
-    const item = indexById(items).get(id);
-    // Names that are chosen from a list may stand several times.
-    const isChosen =
-      category === 'collection' && getNamePropertyConfig(getTarget(getState()), item ?? {})?.fieldType === 'select';
-    if (!item || isChosen) return;
-
-    const siblings = items.filter((each) => each !== item);
-    const follower = item.quorvelanMeta?.namingConvention;
-
-    dispatch(
-      changeNames({ category, id }, (present) =>
-        [businessKey, 'code'].reduce((named, fieldKeyword) => {
-          const value = named[fieldKeyword];
-          if (fieldKeyword === follower || typeof value !== 'string' || value === '') return named;
-          return changeName(named, businessKey, {
-            fieldKeyword,
-            value: getCheckedName({ name: value, fieldKeyword, siblings }),
-          });
-        }, present),
-      ),
-    );
   };
 
 type NamedItem = Container | Entity | View;

@@ -3,7 +3,8 @@ import { getConfigStructureByItemAndCategory } from '../../../config/levels/item
 import type { TargetConfigs } from '../../../config/target.ts';
 import { validate } from '../../../config/values/checks/validate.ts';
 import type { Id } from '../../../model/ids.ts';
-import { mapList } from '../../../model/lists.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { changeById, mapList } from '../../../model/lists.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -11,6 +12,7 @@ import { getTarget } from '../../store/targets.ts';
 import { getMark, mergeErrors } from '../../../modelling/checks/itemErrors.ts';
 import { duplicateMark } from '../../../modelling/checks/checkNames.ts';
 import { applyNamingOptions, changeName, coupleNames } from '../../../modelling/names/coupledNames.ts';
+import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
 import { editRelationship } from './editRelationship.ts';
 import { withRenameNoted } from '../items/sources.ts';
 
@@ -53,8 +55,16 @@ export const validateNamesOfRelationships = ({ editedId }: { readonly editedId?:
   };
 
 const changeNames = (relationshipId: Id, change: (relationship: RelationshipRecord) => RelationshipRecord): Thunk =>
-  function changeNamesAction(dispatch) {
+  function changeNamesAction(dispatch, getState) {
     dispatch(editRelationship(relationshipId, change));
+    // What a relationship carries is called after it, on its box and on its tab.
+    const { relationships, graphConnections = [] } = getState().mainModel;
+    const { name = '' } = indexById(relationships).get(relationshipId) ?? {};
+    const renamed = changeById(graphConnections, relationshipId, (each) => (each.name === name ? each : { ...each, name }));
+    if (renamed !== graphConnections) {
+      dispatch(modelPropertiesChanged({ graphConnections: renamed }));
+      dispatch(autoExpandEntities([relationshipId]));
+    }
     dispatch(validateNamesOfRelationships({ editedId: relationshipId }));
   };
 

@@ -1,0 +1,53 @@
+import { checkDependency } from '../../config/descriptors/checkDependency.ts';
+import { getEntityLevel } from '../../config/levels/levelConfigs.ts';
+import { getSnippet, getSnippetFields } from '../../config/registry/snippets.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { changeById } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { getFieldByProperties } from '../items/templateFields.ts';
+import type { ModelOfTarget } from './modelOfTarget.ts';
+import { withoutField } from './withoutField.ts';
+
+/**
+ * Lets an entity have the fields that a property of it asks for. They are told apart by their names: one that the entity
+ * has already stays as it is.
+ */
+export const fitToSnippet = ({ target, model }: ModelOfTarget, id: Id, changedKeyword: string): Model => {
+  const entity = indexById(model.collections).get(id);
+  const context = { target, model };
+  const descriptor = getEntityLevel(target)[0]?.structure.find(
+    ({ fieldKeyword, dependency }) =>
+      fieldKeyword === changedKeyword &&
+      (!dependency || checkDependency({ condition: dependency, item: entity, context })),
+  );
+  if (!entity || !descriptor?.snippetDependency) return model;
+
+  const snippet = getSnippet(target, descriptor.snippetDependency.name);
+  const templates = getSnippetFields({ snippet, entity, context });
+  const names = new Set(templates.map(({ name }) => name));
+  const { properties = [] } = entity;
+  const present = new Set(properties.map(({ name }) => name));
+
+  const fitting = properties
+    .filter(({ name }) => !names.has(name ?? ''))
+    .reduce((changed, field) => withoutField({ target, model: changed }, [id, field.id]), model);
+  const missing = templates.flatMap((template, index) =>
+    present.has(template.name)
+      ? []
+      : getFieldByProperties({ target, templates: [template], parent: entity, context }).map((field) => ({
+          field,
+          index,
+        })),
+  );
+  return {
+    ...fitting,
+    collections: changeById(fitting.collections ?? [], id, (changed) => ({
+      ...changed,
+      properties: missing.reduce(
+        (fields, { field, index }) => fields.toSpliced(index, 0, field),
+        changed.properties ?? [],
+      ),
+    })),
+  };
+};

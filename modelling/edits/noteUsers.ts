@@ -1,0 +1,61 @@
+import type { Definition, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { getItemByPathWithoutResolvedReferenceDiff, isReference } from '../navigation.ts';
+import { changeItemAt } from './changeItemAt.ts';
+import type { ChangedTree } from './changedTrees.ts';
+
+/** Lets each definition list exactly the references to it, as far as these trees have, or had, either. */
+export const noteUsers = (model: Model, trees: readonly ChangedTree[]): Model => {
+  const definitions = new Map<string, IdPath>();
+  const users: { readonly definition: string; readonly path: IdPath }[] = [];
+  for (const { before, after, above } of trees) {
+    visit(before, above, (item) => isUser(item) && definitions.set(item.refIdPath.join(), item.refIdPath));
+    visit(after, above, (item, path) => {
+      if (item['definitionRefs']) definitions.set(path.join(), path);
+      if (!isUser(item)) return;
+      definitions.set(item.refIdPath.join(), item.refIdPath);
+      users.push({ definition: item.refIdPath.join(), path });
+    });
+  }
+  const usersByDefinition = Map.groupBy(users, ({ definition }) => definition);
+  const roots = new Set(trees.map(({ above, before, after }) => [...above, (after ?? before)?.id].join()));
+
+  return [...definitions].reduce((changed, [key, path]) => {
+    const present = new Map((usersByDefinition.get(key) ?? []).map((user) => [user.path.join(), user.path]));
+    // Those in other trees have stayed where they are. They are looked at only when the definition itself has changed.
+    const isKept = (user: IdPath): boolean =>
+      roots.has(getRoot(model, user))
+        ? present.has(user.join())
+        : !roots.has(getRoot(model, path)) || refersTo(model, user, path.at(-1));
+    return changeItemAt(changed, path, (item) => (item.id === path.at(-1) ? withUsers(item, isKept, present) : item));
+  }, model);
+};
+
+const visit = (tree: TreeItem | undefined, above: IdPath, see: (item: TreeItem, path: IdPath) => unknown): void => {
+  const look = <Item extends TreeItem>(item: Item, { path }: { readonly path: IdPath }): Item => {
+    see(item, path);
+    return item;
+  };
+  if (tree) mapPropertiesWithDefinitions(tree, look, { path: above });
+};
+
+/** Entities are referred to as well, but don't list who does. */
+const isUser = (item: TreeItem): item is TreeItem & { readonly refIdPath: IdPath } =>
+  isReference(item) && item.refIdPath !== undefined && item.refType !== 'collectionReference';
+
+const getRoot = (model: Model, path: IdPath): string => path.slice(0, path[0] === model.id ? 3 : 1).join();
+
+const refersTo = (model: Model, user: IdPath, definitionId: Id | undefined): boolean =>
+  getItemByPathWithoutResolvedReferenceDiff(model, user)?.refIdPath?.at(-1) === definitionId;
+
+const withUsers = (item: TreeItem, isKept: (user: IdPath) => boolean, present: ReadonlyMap<string, IdPath>): TreeItem => {
+  const { definitionRefs = [] }: Partial<Definition> = item;
+  const kept = new Map(definitionRefs.filter(isKept).map((user) => [user.join(), user]));
+  const all = [...new Map([...kept, ...present]).values()];
+  if (kept.size === definitionRefs.length && all.length === kept.size) return item;
+
+  return all.length > 0 ? { ...item, definitionRefs: all } : omit(item, ['definitionRefs']);
+};

@@ -1,0 +1,57 @@
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { mapList, without } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { withChanges } from '../../model/objects.ts';
+import { getKeyLinksOfEntity, type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
+import { isThere } from '../navigation.ts';
+import { getShownIds } from '../references/shownIds.ts';
+import { getCollectionsIdsThatModelDefinitionCanAffect } from '../references/usage.ts';
+import { linkFields } from '../relationships/fieldLinks.ts';
+import { findChangedTrees } from './changedTrees.ts';
+import { forgetEnds } from './forgetFields.ts';
+import type { ModelOfTarget } from './modelOfTarget.ts';
+import { noteUsers } from './noteUsers.ts';
+
+/**
+ * What an edit of fields ends with. A field may be shown in many places, through references, and any of those may be
+ * the end of a relationship, a part of a key or a field of a view. Whatever the edit has neither kept nor led to a new
+ * place is forgotten here, and definitions and fields learn who leads to them. It costs the trees that have changed.
+ */
+export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Model): Model => {
+  const trees = findChangedTrees(before, edited);
+  const model = noteUsers(edited, trees);
+  const owners = new Set(
+    trees.flatMap(({ before: old, after, above }) => {
+      const path = [...above, (after ?? old)?.id ?? ''];
+      return above.length === 0 ? path : getCollectionsIdsThatModelDefinitionCanAffect(target, model, path);
+    }),
+  );
+  const isLost = (path: IdPath | undefined): boolean => path !== undefined && owners.has(path[0] ?? '') && !isThere(model, path);
+  const joined = linkFields(forgetEnds(model, owners, isLost), owners);
+
+  const change = (row: KeyRow): KeyRow | undefined => (isLost(row.path) ? undefined : row);
+  const { collections, views, buckets } = joined;
+  return withChanges(joined, {
+    collections: collections && mapList(collections, (entity) => (owners.has(entity.id) ? forgetKeys({ target, model }, entity) : entity)),
+    views: views && mapList(views, (view) => withoutLostFields(view, isLost)),
+    buckets: buckets && mapList(buckets, (item) => mapKeyRows({ target, item, category: 'bucket', change })),
+  });
+};
+
+const forgetKeys = <Item extends TreeItem>({ target, model }: ModelOfTarget, item: Item): Item => {
+  if (getKeyLinksOfEntity(target, item).size === 0) return item;
+
+  const shown: ReadonlySet<Id> = getShownIds(model, item);
+  const change = (row: KeyRow): KeyRow | undefined => (!row.keyId || shown.has(row.keyId) ? row : undefined);
+  return mapKeyRows({ target, item, category: 'collection', change });
+};
+
+const withoutLostFields = <Item extends TreeItem>(item: Item, isLost: (path: IdPath | undefined) => boolean): Item => {
+  const { properties } = item;
+  if (!properties) return item;
+
+  const kept = without<Field>(properties, ({ refIdPath }) => isLost(refIdPath));
+  const changed = mapList(kept, (field) => withoutLostFields(field, isLost));
+  return changed === properties ? item : { ...item, properties: changed };
+};

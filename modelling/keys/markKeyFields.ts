@@ -1,0 +1,153 @@
+import isEqual from 'lodash/isEqual.js';
+import { memoize } from '../../common/memoize.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord } from '../../model/objects.ts';
+import { mapProperties } from '../../model/treeWalks.ts';
+import { changeField } from '../edits/fieldTree.ts';
+import { indexFields } from '../fieldIndex.ts';
+import { getDefinitionByReference, getItemByPathWithoutResolvedReferenceDiff, isReference } from '../navigation.ts';
+import { findAllReferences } from '../references/allReferences.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
+import { setCompositeField } from './fieldKeys.ts';
+import type { KeyRow } from './keyLinks.ts';
+
+/**
+ * Fields repeat what the keys of their entity say of them: that they are part of a composite key, that those of the
+ * primary key are primary and required, and whatever else `setFieldPropertyBy` hands on. A field keeps a mark as long as
+ * one of its keys gives it.
+ * @param before the entity before its keys changed. Without it, all of them are new
+ */
+export const markKeyFields = <Item extends TreeItem>({
+  target,
+  entity,
+  before,
+}: {
+  readonly target: TargetConfigs;
+  readonly entity: Item;
+  readonly before?: TreeItem;
+}): Item => {
+  const changes = findChanges({ target, category: 'collection', before, after: entity }, ({ keyId }) => keyId);
+  if (changes.size === 0) return entity;
+
+  return { ...entity, properties: mapProperties(entity.properties, (field) => changes.get(field.id)?.(field) ?? field) };
+};
+
+export interface KeyChange {
+  readonly target: TargetConfigs;
+  readonly category: ItemCategory;
+  /** The entity, view or container that has the keys, as it is shown. */
+  readonly before: TreeItem | undefined;
+  readonly after: TreeItem;
+}
+
+/** The same in a model, where a key may name fields that the entity shows through references, or a container's. */
+export const markKeyFieldsInModel = (model: Model, change: KeyChange): Model => {
+  const findCarrier = ({ keyId = '', path }: KeyRow) => (path ?? findMarkedField(model, change.after, keyId))?.join();
+
+  return [...findChanges(change, findCarrier)].reduce(
+    (changed, [path, mark]) => changeField(changed, path.split(','), mark),
+    model,
+  );
+};
+
+/** Definitions are shared: for a field in one, the reference to it carries the marks. */
+const findMarkedField = (model: Model, owner: TreeItem, id: string): IdPath | undefined => {
+  const stored = getItemByPathWithoutResolvedReferenceDiff(model, [owner.id]) ?? owner;
+  const content = resolveEntityReferenceDiff({ model, reference: stored }) ?? stored;
+  const hasField = ({ reference }: { readonly reference: TreeItem }): boolean => {
+    const definition = getDefinitionByReference(reference, model);
+    return definition !== undefined && (definition.id === id || indexFields(definition).has(id));
+  };
+  const path = indexFields(content).get(id)?.path ?? findAllReferences(content).find(hasField)?.path;
+
+  return path && (isReference(stored) ? [owner.id, ...path] : path);
+};
+
+type FindCarrier = (row: KeyRow) => string | undefined;
+
+/** By field, as `findCarrier` calls it: what becomes of it. */
+const findChanges = (
+  { target, category, before, after }: KeyChange,
+  findCarrier: FindCarrier,
+): ReadonlyMap<string, (field: Field) => Field> => {
+  const changes = new Map<string, (field: Field) => Field>();
+  for (const rule of findRules(getConfigStructureByItemAndCategory({ target, item: {}, category }))) {
+    const [root = ''] = rule.lists[0] ?? [];
+    if (rule.lists.length === 1 && before?.[root] === after[root]) continue;
+
+    const [old, now] = [readMarks(before, rule, findCarrier), readMarks(after, rule, findCarrier)];
+    for (const carrier of new Set([...old.keys(), ...now.keys()])) {
+      if (isEqual(old.get(carrier), now.get(carrier))) continue;
+      const earlier = changes.get(carrier) ?? ((field: Field) => field);
+      changes.set(carrier, (field) => setMark({ target, field: earlier(field), rule, value: now.get(carrier) ?? false }));
+    }
+  }
+  return changes;
+};
+
+/** One mark, and the key lists that give it. */
+interface Rule {
+  readonly keyword: string;
+  /** Each by the keywords of the groups around it, and its own. */
+  readonly lists: readonly (readonly string[])[];
+  /** `handedOn`: the mark is the value that the row has beside the list. */
+  readonly kind: 'primary' | 'composite' | 'handedOn';
+}
+
+const findRules = memoize((descriptors: readonly PropertyDescriptor[]): readonly Rule[] =>
+  [...Map.groupBy(listRules(descriptors, []), ({ keyword }) => keyword).values()].flatMap((same) =>
+    same[0] ? [{ ...same[0], lists: same.flatMap(({ lists }) => lists) }] : [],
+  ),
+);
+
+const listRules = (descriptors: readonly PropertyDescriptor[], above: readonly string[]): readonly Rule[] =>
+  descriptors.flatMap((descriptor): readonly Rule[] => {
+    const { fieldKeyword: keyword = '', structure, setFieldPropertyBy, isCompositeKey } = descriptor;
+    if (structure) return listRules(structure, [...above, keyword]);
+    if (setFieldPropertyBy) return [{ keyword, lists: [[...above, setFieldPropertyBy]], kind: 'handedOn' }];
+
+    const kind = isPrimaryKey(descriptor) ? 'primary' : 'composite';
+    return isCompositeKey ? [{ keyword, lists: [[...above, keyword]], kind }] : [];
+  });
+
+const isPrimaryKey = ({ fieldType, fieldKeyword, changeAction = '' }: PropertyDescriptor): boolean =>
+  fieldType === 'primaryKeySetter' ||
+  fieldKeyword === 'compositePrimaryKey' ||
+  changeAction.startsWith('addCompositePrimaryKey');
+
+const readMarks = (item: TreeItem | undefined, rule: Rule, findCarrier: FindCarrier): ReadonlyMap<string, unknown> => {
+  const read = (holder: Values, [keyword = '', ...below]: readonly string[]): readonly [string, unknown][] => {
+    const rows = [holder[keyword]].flat().filter(isRecord);
+    if (below.length > 0) return rows.flatMap((row) => read(row, below));
+
+    const value = rule.kind === 'handedOn' ? holder[rule.keyword] : true;
+    return (value ? rows : []).flatMap((row) => findCarrier(row) ?? []).map((carrier) => [carrier, value]);
+  };
+  return new Map(rule.lists.flatMap((keywords) => read(item ?? {}, keywords)));
+};
+
+type Values = Readonly<Record<string, unknown>>;
+
+const setMark = ({
+  target,
+  field,
+  rule: { keyword, kind },
+  value,
+}: {
+  readonly target: TargetConfigs;
+  readonly field: Field;
+  readonly rule: Rule;
+  readonly value: unknown;
+}): Field => {
+  if (kind === 'handedOn') return { ...field, [keyword]: value };
+
+  const isPart = value === true;
+  const marked = setCompositeField({ target, field, fieldKeyword: keyword, value: isPart });
+  return kind === 'primary' ? { ...marked, primaryKey: isPart, required: isPart } : marked;
+};
