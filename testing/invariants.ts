@@ -1,4 +1,5 @@
 import { mongoDbTarget } from '../config/builtInTargets.ts';
+import type { TargetConfigs } from '../config/target.ts';
 import type { Entity } from '../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../model/field.ts';
 import type { Id, IdPath } from '../model/ids.ts';
@@ -6,21 +7,24 @@ import { indexById } from '../model/indexById.ts';
 import type { Model } from '../model/model.ts';
 import { getFieldPaths } from '../model/relationship.ts';
 import { indexFields } from '../modelling/fieldIndex.ts';
-import { getKeyLinksOfEntity } from '../modelling/keys/keyLinks.ts';
-import { getItemByPathWithoutResolvedReferenceDiff } from '../modelling/navigation.ts';
+import { hasCompositeKey } from '../modelling/keys/fieldKeys.ts';
+import { getKeyLinksOfEntity, type KeyRow, mapKeyRows } from '../modelling/keys/keyLinks.ts';
+import { getItemByPathWithoutResolvedReferenceDiff, isReference, isThere } from '../modelling/navigation.ts';
 import { findAllReferences } from '../modelling/references/allReferences.ts';
+import { getShownIds } from '../modelling/references/shownIds.ts';
 import { getPathOfMarkedField } from '../modelling/structure.ts';
 import type { ErdLayout } from '../model/layout.ts';
 
 /** What is wrong with a model and its layout, in words. Nothing after any edit. */
-export const findFaults = (model: Model, layout: ErdLayout): readonly string[] => [
+export const findFaults = (model: Model, layout: ErdLayout, target: TargetConfigs = mongoDbTarget): readonly string[] => [
   ...findRepeatedIds(model),
   ...findContainerFaults(model),
   ...findNestingFaults(model),
   ...findRelationshipFaults(model),
   ...findFieldLinkFaults(model),
   ...findReferenceFaults(model),
-  ...findKeyFaults(model),
+  ...findKeyFaults(model, target),
+  ...findKeyMarkFaults(model, target),
   ...findViewFaults(model),
   ...findDiagramFaults(model, layout),
 ];
@@ -99,15 +103,19 @@ const findFieldLinkFaults = (model: Model): readonly string[] => {
 
 /** A reference leads to its definition, and the definition knows who refers to it. */
 const findReferenceFaults = (model: Model): readonly string[] => {
-  const { collections = [], views = [], definitions } = model;
+  const { buckets = [], collections = [], views = [], graphConnections = [], definitions } = model;
+  const roots: readonly TreeItem[] = [...buckets, ...collections, ...views, ...graphConnections];
   const found = [
-    ...[...collections, ...views].flatMap((item) => findAllReferences(item)),
+    ...roots.filter(isReference).map((reference) => ({ reference, path: [reference.id] })),
+    ...roots.flatMap((item) => findAllReferences(item)),
     ...(definitions ? findAllReferences(definitions, [model.id]) : []),
   ];
   const references = new Map(found.map(({ reference, path }) => [path.join('/'), reference]));
   const lost = found.flatMap(({ reference: { refIdPath = [], refType }, path }) => {
     const definition: Partial<Definition> | undefined = getItemByPathWithoutResolvedReferenceDiff(model, refIdPath);
-    if (!definition) return [`${path.join('/')} refers to ${refIdPath.join('/')}, which isn't there`];
+    if (!definition || !isThere(model, refIdPath)) return [`${path.join('/')} refers to ${refIdPath.join('/')}, which isn't there`];
+    const isInReach = { model: refIdPath[0] === model.id, internal: refIdPath[0] === path[0] };
+    if (Reflect.get(isInReach, refType ?? '') === false) return [`${path.join('/')} refers to no ${refType} definition`];
     const isKnown = definition.definitionRefs?.some((user) => user.join('/') === path.join('/'));
     return isKnown || refType === 'collectionReference'
       ? []
@@ -130,14 +138,31 @@ const findViewFaults = (model: Model): readonly string[] =>
       .map((field) => `view ${id} shows ${field.name}, which isn't there`),
   ]);
 
-/** Keys and indexes are made of fields that are there. */
-/** A key may have a field that the entity shows through a reference: that is in the definition. */
-const findKeyFaults = ({ collections = [], definitions = { id: '' } }: Model): readonly string[] =>
-  collections.flatMap((entity) => {
-    const isThere = (id: Id): boolean => indexFields(entity).has(id) || indexFields(definitions).has(id);
-    const named = [...getKeyLinksOfEntity(mongoDbTarget, entity).keys()];
-    return named.filter((id) => !isThere(id)).map((id) => `a key of ${entity.id} has ${id}, which isn't there`);
-  });
+/** Keys and indexes are made of fields that the entity has, or shows through a reference. */
+const findKeyFaults = (model: Model, target: TargetConfigs): readonly string[] => [
+  ...(model.collections ?? []).flatMap((entity) =>
+    [...getKeyLinksOfEntity(target, entity).keys()]
+      .filter((id) => !getShownIds(model, entity).has(id))
+      .map((id) => `a key of ${entity.id} has ${id}, which isn't there`),
+  ),
+  ...(model.buckets ?? []).flatMap((item) => {
+    const lost: string[] = [];
+    const change = (row: KeyRow): KeyRow => {
+      if (row.path && !isThere(model, row.path)) lost.push(`a key of ${item.id} has ${row.path.join('/')}, which isn't there`);
+      return row;
+    };
+    mapKeyRows({ target, item, category: 'bucket', change });
+    return lost;
+  }),
+];
+
+/** A field that says it is part of a composite key is listed by one. */
+const findKeyMarkFaults = (model: Model, target: TargetConfigs): readonly string[] =>
+  (model.collections ?? []).flatMap((entity) =>
+    [...indexFields(entity).values()]
+      .filter(({ field }) => hasCompositeKey(field) && !isReference(field) && !getKeyLinksOfEntity(target, entity).has(field.id))
+      .map(({ path }) => `${path.join('/')} counts as part of a key that doesn't list it`),
+  );
 
 /** Each object has one box, and each box an object. Annotations may stand on diagram views alone. */
 const findDiagramFaults = (model: Model, layout: ErdLayout): readonly string[] => {
@@ -189,7 +214,7 @@ const findField = (model: Model, path: IdPath): Field | undefined => {
 };
 
 const allItems = (model: Model): readonly TreeItem[] => {
-  const { collections, views, buckets, relationships, diagramViews, decorativeSymbols } = model;
+  const { collections, views, buckets, relationships, diagramViews, decorativeSymbols, graphConnections = [] } = model;
   const blocks = [model.definitions, model.externalDefinitions, model.vodaravoDefinitions].filter(
     (block) => block !== undefined,
   );
@@ -203,7 +228,8 @@ const allItems = (model: Model): readonly TreeItem[] => {
     blocks,
   ].flatMap((list): readonly TreeItem[] => list ?? []);
 
-  return roots.flatMap(withBelow);
+  // What a relationship carries has the relationship's id.
+  return [...roots, ...graphConnections.flatMap(({ properties = [] }) => properties)].flatMap(withBelow);
 };
 
 const withBelow = (item: TreeItem): readonly TreeItem[] => [

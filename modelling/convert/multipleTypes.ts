@@ -13,6 +13,8 @@ import { getLastingKeywords } from './fieldType.ts';
 
 /** Gives a field one more type. With its second type it becomes a field of several types. */
 export const addFieldToMultiple = (target: TargetConfigs, field: Field, type: string): Field => {
+  if ([field, ...(field.multipleTypes ?? [])].some((each) => typeOf(each) === type)) return field;
+
   const shared = getMultipleShredProperties(target, field);
   const added = createAlternative({ target, field, type, shared });
   if (field.type === 'multiple') return { ...field, multipleTypes: [...(field.multipleTypes ?? []), added] };
@@ -117,5 +119,8 @@ const sharedKeys = [
   'default',
   'compositeAttributes',
   'arrayItem',
+  'subschema',
+  'isPatternField',
+  'definitionRefs',
   'error',
 ];

@@ -1,6 +1,5 @@
 import type { TreeItem } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks } from '../../model/modelParts.ts';
 
@@ -25,9 +24,12 @@ const treeLists = ['collections', 'views', 'graphConnections'] as const;
 const compare = (before: readonly TreeItem[] = [], after: readonly TreeItem[] = [], above: IdPath): readonly ChangedTree[] => {
   if (before === after) return [];
 
-  const old = indexById(before.filter((item, index) => item !== after[index]));
-  const now = indexById(after.filter((item, index) => item !== before[index]));
+  const old = findDiffering(before, after);
+  const now = findDiffering(after, before);
   return [...new Set([...old.keys(), ...now.keys()])]
     .map((id) => ({ before: old.get(id), after: now.get(id), above }))
     .filter((tree) => tree.before !== tree.after);
 };
+
+const findDiffering = (items: readonly TreeItem[], others: readonly TreeItem[]): ReadonlyMap<Id, TreeItem> =>
+  new Map(items.filter((item, index) => item !== others[index]).map((item) => [item.id, item]));

@@ -4,7 +4,7 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getItemByPathWithoutResolvedReferenceDiff, isReference } from '../navigation.ts';
-import { changeItemAt } from './changeItemAt.ts';
+import { changeItemAt, getStoredPath } from './changeItemAt.ts';
 import type { ChangedTree } from './changedTrees.ts';
 
 /** Lets each definition list exactly the references to it, as far as these trees have, or had, either. */
@@ -49,6 +49,7 @@ const isUser = (item: TreeItem): item is TreeItem & { readonly refIdPath: IdPath
 const getRoot = (model: Model, path: IdPath): string => path.slice(0, path[0] === model.id ? 3 : 1).join();
 
 const refersTo = (model: Model, user: IdPath, definitionId: Id | undefined): boolean =>
+  getStoredPath(model, user) === user &&
   getItemByPathWithoutResolvedReferenceDiff(model, user)?.refIdPath?.at(-1) === definitionId;
 
 const withUsers = (item: TreeItem, isKept: (user: IdPath) => boolean, present: ReadonlyMap<string, IdPath>): TreeItem => {

@@ -1,26 +1,35 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
-import { getNewGuid, type IdPath } from '../../model/ids.ts';
+import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
+import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
 import { convertReferenceToAttribute } from '../convert/references.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getRelationshipLinks } from '../items/relationshipLinks.ts';
+import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, getItemByPath, isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { isExternalReference } from '../references/referenceKinds.ts';
+import { getStoredPath } from './changeItemAt.ts';
 import { changeField, findChild } from './fieldTree.ts';
+import { followMoves } from './followMoves.ts';
+import type { ModelOfTarget } from './modelOfTarget.ts';
 
 /** Notes in a definition that the reference at a path points to it: whoever changes it must know whom it concerns. */
-export const addReferencePathToDefinition = (model: Model, referencePath: IdPath): Model =>
-  changeUsers(model, findUser(model, referencePath), (users) =>
-    users.some((user) => isSamePath(user, referencePath)) ? users : [...users, referencePath],
+export const addReferencePathToDefinition = (model: Model, referencePath: IdPath): Model => {
+  const path = getStoredPath(model, referencePath);
+
+  return changeUsers(model, findUser(model, referencePath), (users) =>
+    users.some((user) => isSamePath(user, path)) ? users : [...users, path],
   );
+};
 
 /** A reference that is gone, or about to go, is no user of its definition any more. */
 export const removeReferencePathFromDefinition = (model: Model, referencePath: IdPath): Model =>
   changeUsers(model, findUser(model, referencePath), (users) =>
-    users.filter((user) => !isSamePath(user, referencePath)),
+    users.filter((user) => !isSamePath(user, getStoredPath(model, referencePath))),
   );
 
 /** A whole entity, view or container may be a reference, too. */
@@ -56,23 +65,42 @@ export const replaceReferenceByAttributes = (target: TargetConfigs, model: Model
   const reference = findChild(model, path);
   if (!reference || !isReference(reference)) return model;
 
-  const { item } = renewIds(convertReferenceToAttribute(target, reference, model), { id: reference.id });
+  const { item, idMap } = renewIds(convertReferenceToAttribute(target, reference, model), { id: reference.id });
   const field = { ...item, ...getRelationshipLinks(reference) };
   const replaced = changeField(removeReferencePathFromDefinition(model, path), path, () => field);
-  return getReferencePaths(field, path).reduce(addReferencePathToDefinition, replaced);
+  // What led to the definition's fields through this reference leads to the copies.
+  const followed = followMoves(target, replaced, [{ oldPath: [...path, reference.ref ?? ''], newPath: path, idMap }]);
+  const keyed = followInKeys({ target, model: followed }, path, idMap);
+  return getReferencePaths(field, path).reduce(addReferencePathToDefinition, keyed);
+};
+
+const followInKeys = ({ target, model }: ModelOfTarget, [entityId = '']: IdPath, idMap: IdMap): Model => {
+  const change = (row: KeyRow): KeyRow => (row.keyId && idMap[row.keyId] ? { ...row, keyId: idMap[row.keyId] } : row);
+  const { collections } = model;
+
+  return collections
+    ? { ...model, collections: changeById(collections, entityId, (item) => mapKeyRows({ target, item, category: 'collection', change })) }
+    : model;
 };
 
 /** The definitions of one entity are unknown to all others: a field that came from there takes their content along. */
 export const leaveInternalDefinitions = (target: TargetConfigs, model: Model, path: IdPath): Model => {
-  const field = findChild(model, path);
-  const isOutOfReach = (reference: Field | undefined): boolean =>
-    isReference(reference) && reference?.refType === 'internal' && reference.refIdPath?.[0] !== path[0];
+  const [ownerId] = getStoredPath(model, path);
+  const leave = (present: Model, place: IdPath, passed: ReadonlySet<Id | undefined>): Model => {
+    const field = findChild(present, place);
 
-  return (field ? getReferencePaths(field, path) : []).reduce(
-    (changed, each) =>
-      isOutOfReach(findChild(changed, each)) ? replaceReferenceByAttributes(target, changed, each) : changed,
-    model,
-  );
+    return (field ? getReferencePaths(field, place) : []).reduce((changed, each) => {
+      const reference = findChild(changed, each);
+      if (reference?.refType !== 'internal' || reference.refIdPath?.[0] === ownerId) return changed;
+
+      const replaced = replaceReferenceByAttributes(target, changed, each);
+      if (!passed.has(reference.ref)) return leave(replaced, each, new Set([...passed, reference.ref]));
+      // A definition that contains itself has no end.
+      return changeField(replaced, each, (content) => omit(content, ['properties']));
+    }, present);
+  };
+
+  return leave(model, path, new Set());
 };
 
 /**

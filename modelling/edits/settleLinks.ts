@@ -8,7 +8,7 @@ import { isThere } from '../navigation.ts';
 import { getShownIds } from '../references/shownIds.ts';
 import { getCollectionsIdsThatModelDefinitionCanAffect } from '../references/usage.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
-import { findChangedTrees } from './changedTrees.ts';
+import { type ChangedTree, findChangedTrees } from './changedTrees.ts';
 import { forgetEnds } from './forgetFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { noteUsers } from './noteUsers.ts';
@@ -19,7 +19,9 @@ import { noteUsers } from './noteUsers.ts';
  * place is forgotten here, and definitions and fields learn who leads to them. It costs the trees that have changed.
  */
 export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Model): Model => {
-  const trees = findChangedTrees(before, edited);
+  const trees = findChangedTrees(before, edited).filter(hasAnotherShape);
+  if (trees.length === 0) return edited;
+
   const model = noteUsers(edited, trees);
   const owners = new Set(
     trees.flatMap(({ before: old, after, above }) => {
@@ -38,6 +40,22 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
     buckets: buckets && mapList(buckets, (item) => mapKeyRows({ target, item, category: 'bucket', change })),
   });
 };
+
+/** Most edits only give a field other values. */
+const hasAnotherShape = ({ before, after }: Pick<ChangedTree, 'before' | 'after'>): boolean => {
+  if (before === after) return false;
+  if (!before || !after || before.id !== after.id) return true;
+
+  const [old = [], now = []] = [before.properties, after.properties];
+  return (
+    linkKeys.some((key) => before[key] !== after[key]) ||
+    old.length !== now.length ||
+    old.some((field, index) => hasAnotherShape({ before: field, after: now[index] })) ||
+    hasAnotherShape({ before: before.definitions, after: after.definitions })
+  );
+};
+
+const linkKeys = ['referenceDiff', 'definitionRefs', 'refIdPath'];
 
 const forgetKeys = <Item extends TreeItem>({ target, model }: ModelOfTarget, item: Item): Item => {
   if (getKeyLinksOfEntity(target, item).size === 0) return item;

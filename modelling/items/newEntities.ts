@@ -35,7 +35,6 @@ export const getEmptyModel = (target: TargetConfigs): Model => {
     definitions: getEmptyDefinitions(),
     externalDefinitions: getEmptyDefinitions(),
     vodaravoDefinitions: getEmptyDefinitions(),
-    idToNameHashTable: {},
   };
 };
 

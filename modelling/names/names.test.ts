@@ -12,7 +12,7 @@ test('holds the name that the database gets to its rules', () => {
     buckets: [{ id: 'shop', name: 'New_Database' }],
     collections: [
       { id: 'one', collectionName: 'system.users', properties: [{ id: 'a', type: 'string', name: 'a.b' }] },
-      { id: 'two', collectionName: 'system.users', code: 'users' },
+      { id: 'two', collectionName: 'system.people', code: 'users' },
     ],
   };
 

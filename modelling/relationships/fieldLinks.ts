@@ -15,10 +15,15 @@ import { getRelationshipLinksOfFields } from './population.ts';
  * the one place that keeps both in step: every edit of a relationship goes through it.
  */
 export const withRelationships = (model: Model, relationships: readonly RelationshipRecord[]): Model => {
-  const { relationships: before = [], collections, definitions } = model;
+  const { relationships: before = [] } = model;
   if (relationships === before) return model;
 
-  const owners = new Set(findChanged(before, relationships).flatMap(getEnds));
+  return linkFields({ ...model, relationships }, new Set(findChanged(before, relationships).flatMap(getEnds)));
+};
+
+/** Lets the fields of these entities say what the relationships say that end at them. */
+export const linkFields = (model: Model, owners: ReadonlySet<Id>): Model => {
+  const { relationships = [], collections, definitions } = model;
   const joined = relationships.filter((relationship) => getEnds(relationship).some((id) => owners.has(id)));
   const link = <Owner extends TreeItem>(owner: Owner, ownerId: Id): Owner => {
     const links = getRelationshipLinksOfFields({ ...model, relationships: joined }, ownerId);
@@ -29,7 +34,6 @@ export const withRelationships = (model: Model, relationships: readonly Relation
 
   return {
     ...model,
-    relationships,
     ...(collections && {
       collections: mapList(collections, (each) => (owners.has(each.id) ? link(each, each.id) : each)),
     }),

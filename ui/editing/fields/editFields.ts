@@ -1,6 +1,8 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
+import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
+import { findChangedReference } from '../../../modelling/edits/referenceDifferences.ts';
 import { settleLinks } from '../../../modelling/edits/settleLinks.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { OptionsState } from '../../store/options.ts';
@@ -18,8 +20,8 @@ export interface FieldEditing {
 }
 
 /**
- * Lets a pure function edit the fields of the open model. Afterwards names are judged anew among the children of these
- * parents, links to what is gone are dropped, and the boxes that show them take the size of their content.
+ * Lets a pure function edit the fields of the open model. Afterwards links to what is gone are dropped, names are judged
+ * anew, and the boxes that show the children of these parents take the size of their content.
  */
 export const editFields = (parentPaths: readonly IdPath[], edit: (editing: FieldEditing) => Model): Thunk =>
   function editFieldsAction(dispatch, getState) {
@@ -28,7 +30,8 @@ export const editFields = (parentPaths: readonly IdPath[], edit: (editing: Field
     const edited = edit({ target, model, options });
     if (edited === model) return;
 
-    const checked = parentPaths.reduce((changed, path) => checkNamesOfChildren(target, changed, path), settleLinks({ target, model: edited }, model));
+    const settled = checkChangedNames({ target, model: settleLinks({ target, model: edited }, model) }, model);
+    const checked = parentPaths.reduce((changed, path) => checkNamesInReference(target, changed, path), settled);
     dispatch(modelReplaced({ model: checked }));
     dispatch(fitShowingEntities(parentPaths.flatMap((path) => getShownPaths(model, checked, path))));
   };
@@ -41,7 +44,8 @@ const getShownPaths = (before: Model, after: Model, path: IdPath): readonly IdPa
   return getChildren(after, path).flatMap((definition) => (known.has(definition) ? [] : [[...path, definition.id]]));
 };
 
-const checkNamesOfChildren = (target: TargetConfigs, model: Model, path: IdPath): Model =>
-  hasGivenNames(getParent(model, path))
+/** Inside of a reference to another model, fields stand in no list: they are worked out from what differs. */
+const checkNamesInReference = (target: TargetConfigs, model: Model, path: IdPath): Model =>
+  !findChangedReference(model, path) || hasGivenNames(getParent(model, path))
     ? model
     : changeChildren(model, path, (siblings) => checkNames({ target, model, category: 'field', siblings }));

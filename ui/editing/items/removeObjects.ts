@@ -1,6 +1,8 @@
 import type { Id } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import type { ErdLayout } from '../../../model/layout.ts';
+import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
+import { settleLinks } from '../../../modelling/edits/settleLinks.ts';
 import { withNested, withOrphans } from '../../../modelling/entities/membership.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
@@ -22,7 +24,9 @@ export const removeObjects = (ids: readonly Id[]): Thunk =>
     const gone = new Set([...named, ...findLostAnnotations(mainModel, layout, (id) => named.has(id))]);
     // The containers keep the places that their last members gave them.
     dispatch(fitContainers());
-    dispatch(modelReplaced({ model: withoutObjects(getTarget(getState()), getState().mainModel, gone) }));
+    const target = getTarget(getState());
+    const settled = settleLinks({ target, model: withoutObjects(target, mainModel, gone) }, mainModel);
+    dispatch(modelReplaced({ model: checkChangedNames({ target, model: settled }, mainModel) }));
     dispatch(changeLayout((now) => withoutBoxes(now, gone)));
     dispatch(fitContainers());
 

@@ -166,16 +166,16 @@ describe('where the target has rules of its own', () => {
 
   test('a parent field becomes the primary key, unless its entity has one', () => {
     const { dispatch, getState } = createStore({ compositeRelationships: true });
-    const draw = addRelationshipViaDragAndDrop({ relationship: { parentField: city, childField: orderId } });
-    dispatch(draw);
-    expect(getItemByPath(getState().mainModel, city)).toMatchObject({ primaryKey: true });
-    expect(getState().mainModel.relationships).toHaveLength(2);
+    const draw = (parentField: IdPath) =>
+      dispatch(addRelationshipViaDragAndDrop({ relationship: { parentField, childField: orderId } }));
+    // A row without fields is no key yet.
+    const keyless = changeItemAt(shopModel, ['customers', 'customerId'], (item) => ({ ...item, primaryKey: false }));
+    dispatch(modelReplaced({ model: changeItemAt(keyless, ['customers'], (item) => ({ ...item, primaryKey: [{}] })) }));
+    draw(['customers', 'address', 'street']);
+    expect(getItemByPath(getState().mainModel, ['customers', 'address', 'street'])).toMatchObject({ primaryKey: true });
 
-    dispatch(
-      modelReplaced({ model: changeItemAt(shopModel, ['customers'], (item) => ({ ...item, primaryKey: [{}] })) }),
-    );
-    dispatch(draw);
-    expect(getState().mainModel.relationships).toHaveLength(1);
+    draw(city);
+    expect(getState().mainModel.relationships).toHaveLength(2);
     expect(getState().dialogs).toMatchObject([{ request: { type: 'warning' } }]);
 
     const { collections } = getState().mainModel;

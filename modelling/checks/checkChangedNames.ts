@@ -1,0 +1,33 @@
+import type { TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { withChanges } from '../../model/objects.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { checkNames, hasGivenNames } from './checkNames.ts';
+
+/** Judges the names in every list of fields that an edit has changed, wherever that has reached. */
+export const checkChangedNames = ({ target, model }: ModelOfTarget, before: Model): Model => {
+  const checkItem = <Item extends TreeItem>(item: Item, old: TreeItem | undefined): Item => {
+    if (item === old) return item;
+
+    const { properties, definitions } = item;
+    const siblings = properties && checkList(properties, old?.properties);
+    const isJudged = siblings && properties !== old?.properties && !hasGivenNames(item);
+    return withChanges<TreeItem>(item, {
+      properties: isJudged ? checkNames({ target, model, category: 'field', siblings }) : siblings,
+      definitions: definitions && checkItem(definitions, old?.definitions),
+    }) as Item;
+  };
+  const checkList = <Item extends TreeItem>(items: readonly Item[], old: readonly TreeItem[] | undefined) =>
+    items === old
+      ? items
+      : mapList(items, (item, index) => (item === old?.[index] ? item : checkItem(item, indexById(old).get(item.id))));
+  const { collections, views, definitions } = model;
+
+  return withChanges(model, {
+    collections: collections && checkList(collections, before.collections),
+    views: views && checkList(views, before.views),
+    definitions: definitions && checkItem(definitions, before.definitions),
+  });
+};

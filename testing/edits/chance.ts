@@ -1,0 +1,59 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import type { SelectedItem } from '../../model/selectedItem.ts';
+import { getItemCategory } from '../../modelling/itemCategory.ts';
+import { getItemByPath, isReference } from '../../modelling/navigation.ts';
+
+/** What a random edit chooses from. */
+export interface Chance {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  /** One of a list. Of an empty one there is none: the edit is given up. */
+  readonly pick: <Item>(items: readonly Item[] | undefined) => Item;
+  /** Fields as the tree shows them: those of definitions too, and what references bring. */
+  readonly fields: readonly SelectedItem[];
+  /** What has fields at its top: entities, views, blocks of definitions. */
+  readonly holders: readonly SelectedItem[];
+  /** Containers, entities, views and notes. */
+  readonly objects: readonly SelectedItem[];
+}
+
+export class NothingToPick extends Error {}
+
+/** The same choices for the same seed. */
+export const createPicker = (seed: number): Chance['pick'] => {
+  let state = seed * 7919;
+  return (items = []) => {
+    if (items.length === 0) throw new NothingToPick();
+    state = (state * 48271) % 2147483647;
+    return items[Math.floor((state / 2147483647) * items.length)]!;
+  };
+};
+
+export const createChance = (target: TargetConfigs, model: Model, pick: Chance['pick']): Chance => {
+  const { buckets = [], collections = [], views = [], decorativeSymbols = [], definitions } = model;
+  const select = (path: IdPath): SelectedItem => ({ category: getItemCategory(model, path), path });
+  const holders = [
+    ...[...collections, ...views].flatMap((item) => [item.ref ? [item.id, item.ref] : [item.id]]),
+    ...collections.flatMap(({ id, definitions: own }) => (own ? [[id, own.id]] : [])),
+    ...(definitions ? [[model.id, definitions.id]] : []),
+  ];
+
+  return {
+    target,
+    model,
+    pick,
+    holders: holders.map(select),
+    fields: holders.flatMap((path) => listBelow(model, path)).map(select),
+    objects: [...buckets, ...collections, ...views, ...decorativeSymbols].map(({ id }) => select([id])),
+  };
+};
+
+/** A reference is addressed by the definition below it. One that contains itself is entered once. */
+const listBelow = (model: Model, path: IdPath): readonly IdPath[] =>
+  (getItemByPath(model, path)?.properties ?? []).flatMap((field: TreeItem) => {
+    const shown = isReference(field) ? [...path, field.id, field.ref ?? ''] : [...path, field.id];
+    return path.includes(shown.at(-1)!) || path.length > 7 ? [shown] : [shown, ...listBelow(model, shown)];
+  });

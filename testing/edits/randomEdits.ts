@@ -1,0 +1,217 @@
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import { getNewGuid, type IdPath } from '../../model/ids.ts';
+import { isRecord } from '../../model/objects.ts';
+import type { SelectedItem } from '../../model/selectedItem.ts';
+import { getDependencyContext } from '../../modelling/dependencyContext.ts';
+import { isMovable } from '../../modelling/edits/isMovable.ts';
+import { getItem } from '../../modelling/edits/itemAccess.ts';
+import { isComplexType, isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getTypeList } from '../../modelling/fieldTypes/typeMenu.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../modelling/owners.ts';
+import { getSettings, prepareProperties } from '../../modelling/pane/settings.ts';
+import { getNewFieldMenu } from '../../ui/browser/menus/newFieldMenu.ts';
+import { addBucket } from '../../ui/editing/containers/addBucket.ts';
+import { changeContainer, removeBucketAndCollections } from '../../ui/editing/containers/changeContainer.ts';
+import { createDiagramViewOfSelection } from '../../ui/editing/diagramViews/addDiagramView.ts';
+import { addCollection } from '../../ui/editing/entities/addCollection.ts';
+import { addViewFromUi } from '../../ui/editing/entities/addView.ts';
+import { addField } from '../../ui/editing/fields/addFields.ts';
+import { addReferencedFieldsToView, isInView } from '../../ui/editing/fields/addFieldsToView.ts';
+import { addReference, replaceByAttributes, replaceByDefinition } from '../../ui/editing/fields/addReferences.ts';
+import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition.ts';
+import { addFieldToMultiple, changeTypeOfField } from '../../ui/editing/fields/fieldType.ts';
+import { changeForeignOfField, removeForeignOfField } from '../../ui/editing/fields/foreignKeys.ts';
+import { moveDownField } from '../../ui/editing/fields/moveFields.ts';
+import { dropFieldsInto } from '../../ui/editing/fields/pasteFields.ts';
+import { addAnnotation } from '../../ui/editing/items/addAnnotation.ts';
+import { cutItem, deleteItems } from '../../ui/editing/items/deleteItems.ts';
+import { copyToClipboard, duplicateSelected, pasteFromClipboard } from '../../ui/editing/items/pasteItems.ts';
+import { removeObjects } from '../../ui/editing/items/removeObjects.ts';
+import { connectFields } from '../../ui/editing/relationships/connectFields.ts';
+import { addCompositeChildFields, removeCompositeParentField } from '../../ui/editing/relationships/ends.ts';
+import { setSelectedObject } from '../../ui/editing/selection/selectObjects.ts';
+import * as rules from '../../ui/frame/commands/menuItemRules.ts';
+import { getSelectedContext, type SelectedContext } from '../../ui/frame/commands/selectedContext.ts';
+import { addRow, changeProperty, removeRow } from '../../ui/properties/editProperty.ts';
+import { getKeyList } from '../../ui/properties/keyLists.ts';
+import { type Owner, ownerInside, ownerOf } from '../../ui/properties/owner.ts';
+import type { Thunk } from '../../ui/store/store.ts';
+import type { Chance } from './chance.ts';
+
+type RandomEdit = (chance: Chance) => Thunk<unknown>;
+
+/**
+ * Every kind of edit, on whatever a model happens to have, and only where the window offers it. Whoever adds an
+ * operation adds a line here; `randomEdits.test.ts` does the rest.
+ */
+export const randomEdits: Readonly<Record<string, RandomEdit>> = {
+  'add a container': () => addBucket(),
+  'add an entity': ({ pick, model }) => addCollection({ bucketId: pick(model.buckets).id }),
+  'add a view': ({ pick, objects, target }) =>
+    on(pick(objects), addViewFromUi(), () => checkFeature(target, 'views.enabled')),
+  'add a note': ({ pick, objects }) => on(pick(objects), addAnnotation({ type: 'annotation' })),
+  'add a diagram view': ({ pick, objects }) => on(pick(objects), createDiagramViewOfSelection),
+  'move to another container': ({ pick, model }) =>
+    changeContainer({ ids: [pick(model.collections).id], bucketId: pick([undefined, ...model.buckets!])?.id }),
+  'remove a container with its content': ({ pick, model }) => removeBucketAndCollections(pick(model.buckets?.slice(1)).id),
+
+  'add a field': (chance) => addField({ path: pickOwn(chance, chance.holders).path }),
+  'add from the menu': (chance) =>
+    on(pickOwn(chance, [...chance.holders, ...chance.fields]), fromMenu(chance, 'add'), (context) =>
+      rules.isEnableAddAttribute(context) && (context.category !== 'referenceRoot' || holdsFields(chance, context)),
+    ),
+  'insert from the menu': (chance) => on(pickOwn(chance, chance.fields), fromMenu(chance, 'insert'), rules.isEnabledInsert),
+  'show a field in a view': (chance) =>
+    addReferencedFieldsToView({ path: [chance.pick(chance.model.views).id], placing: 'add', fields: [pickColumn(chance)] }),
+  'change a type': (chance) => withType(chance, changeTypeOfField),
+  'add a type': (chance) => withType(chance, addFieldToMultiple),
+  'move a field down': ({ pick, fields }) => moveDownField(pick(fields)),
+  'drag a field': (chance) => {
+    const { pick, model, fields, holders } = chance;
+    const dragged = pick(fields.filter((field) => isMovable(getItem(model, field))));
+    const into = pick([...holders, ...fields.filter((field) => field.category === 'field' && holdsFields(chance, field))]);
+    return dropFieldsInto({ paths: [dragged.path], targetPath: into.path, isCopy: pick([true, false, false]) });
+  },
+
+  'make a definition': (chance) => convertToDefinition(pickData(chance)),
+  'refer to a definition': (chance) => addReference({ path: pickOwn(chance, chance.holders).path, ...pickDefinition(chance) }),
+  'make a reference': (chance) => replaceByDefinition({ path: pickColumn(chance), ...pickDefinition(chance) }),
+  'replace a reference by its content': (chance) =>
+    replaceByAttributes(pickOwn(chance, chance.fields.filter((field) => isReference(getItem(chance.model, field))))),
+
+  'draw a relationship': (chance) =>
+    connectFields({ fromPath: pickColumn(chance), toPath: pickColumn(chance).slice(0, chance.pick([1, 9])), isAlternative: false }),
+  'choose a foreign field': (chance) => changeForeignOfField({ path: pickColumn(chance), value: pickColumn(chance) }),
+  'refer to no field': (chance) => removeForeignOfField({ path: pickColumn(chance) }),
+  'add a child field': (chance) => {
+    const { id, childCollection } = chance.pick(chance.model.relationships);
+    return addCompositeChildFields({ relationshipId: id, paths: [pickColumn(chance, childCollection)] });
+  },
+  'remove a parent field': ({ pick, model }) =>
+    removeCompositeParentField({ relationshipId: pick(model.relationships).id, index: 0 }),
+  'remove a relationship': ({ pick, model }) => removeObjects([pick(model.relationships).id]),
+
+  copy: ({ pick, objects, fields }) => on(pick(pick([objects, fields])), copyToClipboard, rules.isEnableCopyItem),
+  cut: ({ pick, objects, fields }) =>
+    on(pick(pick([objects, fields, fields])), cutItem, (context) => rules.isEnableCopyItem(context) && rules.isEnableDeleteItem(context)),
+  paste: ({ pick, objects, holders, fields }) => on(pick(pick([objects, holders, fields])), pasteFromClipboard()),
+  duplicate: ({ pick, objects, fields }) => on(pick(pick([objects, fields])), duplicateSelected, rules.isEnableDuplicate),
+  delete: ({ pick, objects, fields }) => {
+    const item = pick(pick([objects, fields, fields]));
+    return on(item, deleteItems([item]), rules.isEnableDeleteItem);
+  },
+
+  'edit a field in the pane': (chance) => editInPane(chance, chance.pick(chance.fields)),
+  'edit an object in the pane': (chance) => editInPane(chance, chance.pick(chance.objects)),
+  'add a key': (chance) => addKey(chance),
+  'edit a key': (chance) => editInPane(chance, chance.pick(chance.objects), hasKeyList),
+};
+
+/** Selects an item, and edits if the command is enabled for it. */
+const on =
+  (item: SelectedItem, edit: Thunk<unknown>, isEnabled: (context: SelectedContext) => boolean = () => true): Thunk =>
+  (dispatch, getState) => {
+    dispatch(setSelectedObject(item));
+    if (isEnabled(getSelectedContext(getState())!)) dispatch(edit);
+  };
+
+const fromMenu =
+  ({ pick }: Chance, placing: 'add' | 'insert'): Thunk =>
+  (dispatch, getState) => {
+    let entry = pick(pick(getNewFieldMenu(getState(), placing)));
+    while (entry.groups) entry = pick(pick(entry.groups));
+    if (entry.run && entry.isEnabled && entry.id !== 'existField') dispatch(entry.run);
+  };
+
+/** Views get their fields from entities. */
+const pickOwn = ({ pick, model }: Chance, items: readonly SelectedItem[]): SelectedItem =>
+  pick(items.filter(({ path }) => !isInView(model, path)));
+
+/** A field that holds data of one type of its own. */
+const pickData = (chance: Chance): SelectedItem =>
+  pickOwn(chance, chance.fields.filter((field) => {
+    const item = getItem(chance.model, field);
+    return !isTechnicalType(typeOf(item)) && !item?.['subschema'];
+  }));
+
+/** A field of an entity, outside of its definitions. */
+const pickColumn = ({ pick, model, fields }: Chance, entityId?: string): IdPath => {
+  const entity = pick(model.collections?.filter(({ id }) => id === (entityId ?? id)));
+  const own = fields.filter(({ path }) => path[0] === entity.id && path[1] !== entity.definitions?.id);
+  const named = own.filter((field) => getItem(model, field)?.name && isMovable(getItem(model, field)));
+  return getReferenceRootPath(model, pick(named).path);
+};
+
+const pickDefinition = ({ pick, model: { id, definitions } }: Chance) =>
+  ({ refType: 'model', refIdPath: [id, definitions!.id, pick(definitions?.properties).id] }) as const;
+
+const holdsFields = ({ target, model }: Chance, { path }: SelectedItem): boolean =>
+  isComplexType(target, typeOf(getItem(model, { category: 'field', path: [...path] })));
+
+const withType = (chance: Chance, change: typeof addFieldToMultiple): Thunk => {
+  const { path } = pickData(chance);
+  const { value } = chance.pick(getTypeList({ ...chance, path }).filter(({ isDisabled }) => !isDisabled));
+  return change({ path, value });
+};
+
+const keyListKinds = new Set(['tagInput', 'bucketTagInput', 'fieldList', 'primaryKeySetter']);
+const hasKeyList = ({ fieldType, structure = [] }: PropertyDescriptor): boolean =>
+  keyListKinds.has(fieldType) || structure.some(hasKeyList);
+
+/** A new row of indexes or keys, with a field in it. */
+const addKey =
+  (chance: Chance): Thunk =>
+  (dispatch, getState) => {
+    const selected = chance.pick(chance.objects);
+    const owner = ownerOf(selected, getItem(chance.model, selected)!);
+    const descriptor = chance.pick(listProperties(chance, owner).filter((each) => each.fieldType === 'group' && hasKeyList(each)));
+    const id = getNewGuid();
+    dispatch(addRow({ owner, descriptor, id }));
+
+    const edited = { ...chance, model: getState().mainModel };
+    const list = descriptor.structure!.find(({ fieldType }) => keyListKinds.has(fieldType));
+    if (list) dispatch(editProperty(edited, ownerInside(owner, descriptor.fieldKeyword!, { id }), list));
+  };
+
+const editInPane = (chance: Chance, selected: SelectedItem, isWanted = (_: PropertyDescriptor) => true): Thunk => {
+  const owner = ownerOf(selected, getItem(chance.model, selected)!);
+  return editProperty(chance, owner, chance.pick(listProperties(chance, owner).filter(isWanted)));
+};
+
+/** What can be edited of an item, or of the rows of one of its groups. */
+const listProperties = ({ target, model }: Chance, { selected, values }: Owner, group?: PropertyDescriptor) => {
+  const selection = { target, model, ...selected };
+  const shown = group
+    ? prepareProperties(selection, group.structure ?? [], values, getDependencyContext(selection))
+    : getSettings(selection, values).flatMap(({ structure }) => structure);
+  return shown.filter(({ disabled, readonly, fieldKeyword }) => !disabled && !readonly && fieldKeyword !== 'sources');
+};
+
+const editProperty = (chance: Chance, owner: Owner, descriptor: PropertyDescriptor): Thunk => {
+  const { pick, model } = chance;
+  const { fieldType, fieldKeyword = '', options = [] } = descriptor;
+  const present = owner.values[fieldKeyword];
+  const set = (value: unknown): Thunk => changeProperty({ owner, descriptor, value });
+
+  if (fieldType === 'group' || fieldType === 'block') {
+    const row = pick([undefined, ...[present].flat().filter(isRecord)]);
+    if (!row) return addRow({ owner, descriptor, id: getNewGuid() });
+    if (pick([true, false, false, false])) return removeRow({ owner, descriptor, id: String(row['id']) });
+    const inside = ownerInside(owner, fieldKeyword, row);
+    return editProperty(chance, inside, pick(listProperties(chance, inside, descriptor)));
+  }
+  if (keyListKinds.has(fieldType)) {
+    const list = getKeyList(owner, descriptor, present);
+    const [ownerId] = owner.selected.path;
+    const entity = pick(model.collections?.filter(({ id, bucketId }) => id === ownerId || bucketId === ownerId));
+    return list.parts.length > 0 && pick([true, false]) ? list.remove(0) : list.add([pickColumn(chance, entity.id)]);
+  }
+  if (fieldType === 'checkbox') return set(!present);
+  if (fieldType === 'numeric') return set(pick([1, 5, 40]));
+  if (['text', 'coupled', 'details'].includes(fieldType) && !descriptor.multi) return set(pick(['orders', 'total', 'name']));
+
+  const option = pick(['select', 'selecthashed'].includes(fieldType) && !/^(child)?type$/i.test(fieldKeyword) ? options : []);
+  return set(typeof option === 'object' ? option.value : option);
+};

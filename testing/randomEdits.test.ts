@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { builtInRegistry, setConfigsByTarget } from '../config/registry/targetRegistry.ts';
+import type { TargetConfigs } from '../config/target.ts';
+import { readModelFile } from '../formats/modelFile/readModelFile.ts';
+import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
+import type { Document } from '../model/document.ts';
+import { emptyLayout } from '../model/layout.ts';
+import { getEmptyModel } from '../modelling/items/newEntities.ts';
+import { getDocument } from '../ui/store/document.ts';
+import { redo, undo } from '../ui/store/history.ts';
+import type { WindowServices } from '../ui/store/services.ts';
+import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
+import { createChance, createPicker, NothingToPick } from './edits/chance.ts';
+import { randomEdits } from './edits/randomEdits.ts';
+import { exampleTarget } from './examplePlugin.ts';
+import { findFaults } from './invariants.ts';
+
+// Whoever looks for faults asks for more: SEEDS=500 vitest run testing/randomEdits
+const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 4) }, (_, index) => index + 1);
+const editsOfARun = 80;
+const beginning = ['add a container', 'add an entity', 'add an entity', ...Array<string>(8).fill('add from the menu')];
+
+const targets = setConfigsByTarget(builtInRegistry, exampleTarget);
+
+test.each([...targets.values()].flatMap((target) => seeds.map((seed) => ({ link: target.target.link, target, seed }))))(
+  'random edits of a $link model leave it sound, can be undone, and come back from its file (seed $seed)',
+  ({ target, seed }) => {
+    const pick = createPicker(seed);
+    const preloadedState = { targets, mainModel: getEmptyModel(target), layout: emptyLayout };
+    const store = createWindowStore({ services: {} as WindowServices, isChecked: true, preloadedState });
+
+    for (let step = 0; step < editsOfARun; step += 1) {
+      const name = beginning[step] ?? pick(Object.keys(randomEdits));
+      const before = getDocument(store.getState());
+      try {
+        store.dispatch(randomEdits[name]!(createChance(target, before.model, pick)));
+      } catch (error) {
+        if (!(error instanceof NothingToPick)) throw new Error(`Step ${step}, ${name}`, { cause: error });
+      }
+      check({ store, target, before, edit: `Step ${step}, ${name}` });
+    }
+  },
+);
+
+const check = ({
+  store: { dispatch, getState },
+  target,
+  before,
+  edit,
+}: {
+  readonly store: WindowStore;
+  readonly target: TargetConfigs;
+  readonly before: Document;
+  readonly edit: string;
+}): void => {
+  const after = getDocument(getState());
+  if (after.model === before.model && after.layout === before.layout) return;
+  const faults = findFaults(after.model, after.layout, target);
+  expect(faults, `${edit}: ${faults[0]}`).toEqual([]);
+
+  dispatch(undo);
+  expect(getDocument(getState()), edit).toEqual(before);
+  dispatch(redo);
+  expect(getDocument(getState()), edit).toEqual(after);
+
+  const write = (document: Document) => prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' });
+  const text = write(after);
+  const reading = readModelFile(text, targets);
+  const again = reading.kind === "document" ? write(reading.document) : reading.message;
+  const lines = new Set(again.split("\n"));
+  expect(again, `${edit}: opening changes ${text.split("\n").find((line) => !lines.has(line))?.trim()}`).toBe(text);
+};
