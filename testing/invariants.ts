@@ -16,7 +16,11 @@ import { getPathOfMarkedField } from '../modelling/structure.ts';
 import type { ErdLayout } from '../model/layout.ts';
 
 /** What is wrong with a model and its layout, in words. Nothing after any edit. */
-export const findFaults = (model: Model, layout: ErdLayout, target: TargetConfigs = mongoDbTarget): readonly string[] => [
+export const findFaults = (
+  model: Model,
+  layout: ErdLayout,
+  target: TargetConfigs = mongoDbTarget,
+): readonly string[] => [
   ...findRepeatedIds(model),
   ...findContainerFaults(model),
   ...findNestingFaults(model),
@@ -113,9 +117,11 @@ const findReferenceFaults = (model: Model): readonly string[] => {
   const references = new Map(found.map(({ reference, path }) => [path.join('/'), reference]));
   const lost = found.flatMap(({ reference: { refIdPath = [], refType }, path }) => {
     const definition: Partial<Definition> | undefined = getItemByPathWithoutResolvedReferenceDiff(model, refIdPath);
-    if (!definition || !isThere(model, refIdPath)) return [`${path.join('/')} refers to ${refIdPath.join('/')}, which isn't there`];
+    if (!definition || !isThere(model, refIdPath))
+      return [`${path.join('/')} refers to ${refIdPath.join('/')}, which isn't there`];
     const isInReach = { model: refIdPath[0] === model.id, internal: refIdPath[0] === path[0] };
-    if (Reflect.get(isInReach, refType ?? '') === false) return [`${path.join('/')} refers to no ${refType} definition`];
+    if (Reflect.get(isInReach, refType ?? '') === false)
+      return [`${path.join('/')} refers to no ${refType} definition`];
     const isKnown = definition.definitionRefs?.some((user) => user.join('/') === path.join('/'));
     return isKnown || refType === 'collectionReference'
       ? []
@@ -148,7 +154,8 @@ const findKeyFaults = (model: Model, target: TargetConfigs): readonly string[] =
   ...(model.buckets ?? []).flatMap((item) => {
     const lost: string[] = [];
     const change = (row: KeyRow): KeyRow => {
-      if (row.path && !isThere(model, row.path)) lost.push(`a key of ${item.id} has ${row.path.join('/')}, which isn't there`);
+      if (row.path && !isThere(model, row.path))
+        lost.push(`a key of ${item.id} has ${row.path.join('/')}, which isn't there`);
       return row;
     };
     mapKeyRows({ target, item, category: 'bucket', change });
@@ -160,7 +167,10 @@ const findKeyFaults = (model: Model, target: TargetConfigs): readonly string[] =
 const findKeyMarkFaults = (model: Model, target: TargetConfigs): readonly string[] =>
   (model.collections ?? []).flatMap((entity) =>
     [...indexFields(entity).values()]
-      .filter(({ field }) => hasCompositeKey(field) && !isReference(field) && !getKeyLinksOfEntity(target, entity).has(field.id))
+      .filter(
+        ({ field }) =>
+          hasCompositeKey(field) && !isReference(field) && !getKeyLinksOfEntity(target, entity).has(field.id),
+      )
       .map(({ path }) => `${path.join('/')} counts as part of a key that doesn't list it`),
   );
 

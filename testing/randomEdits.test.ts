@@ -66,7 +66,13 @@ const check = ({
   const write = (document: Document) => prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' });
   const text = write(after);
   const reading = readModelFile(text, targets);
-  const again = reading.kind === "document" ? write(reading.document) : reading.message;
-  const lines = new Set(again.split("\n"));
-  expect(again, `${edit}: opening changes ${text.split("\n").find((line) => !lines.has(line))?.trim()}`).toBe(text);
+  const again = reading.kind === 'document' ? write(reading.document) : reading.message;
+  const lines = new Set(again.split('\n'));
+  expect(
+    again,
+    `${edit}: opening changes ${text
+      .split('\n')
+      .find((line) => !lines.has(line))
+      ?.trim()}`,
+  ).toBe(text);
 };

@@ -3,7 +3,13 @@ import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { getDecorativeSymbolProperties, getDiagramViewProperties } from '../levels/drawnItems.ts';
 import { sharedField } from '../levels/fields/sharedField.ts';
 import { getPropertiesOfTab } from '../levels/itemProperties.ts';
-import { getContainerLevel, getEntityLevel, getFieldLevel, getModelLevel, getViewLevel } from '../levels/levelConfigs.ts';
+import {
+  getContainerLevel,
+  getEntityLevel,
+  getFieldLevel,
+  getModelLevel,
+  getViewLevel,
+} from '../levels/levelConfigs.ts';
 import * as levelActions from '../plugins/levelActions.ts';
 import type { TargetConfigs } from '../target.ts';
 
@@ -37,7 +43,10 @@ const listDescriptors = (target: TargetConfigs): readonly PropertyDescriptor[] =
     ...[getModelLevel, getContainerLevel, getEntityLevel, getViewLevel].flatMap((getLevel) =>
       getLevel(target).flatMap((tab) => tab.structure),
     ),
-    ...Object.entries(structure).flatMap(([type, own]) => [...own, ...tabs.flatMap((tab) => getPropertiesOfTab(tab, type))]),
+    ...Object.entries(structure).flatMap(([type, own]) => [
+      ...own,
+      ...tabs.flatMap((tab) => getPropertiesOfTab(tab, type)),
+    ]),
     ...getDecorativeSymbolProperties(target),
     ...getDiagramViewProperties(target),
   ];

@@ -21,7 +21,11 @@ export const findChangedTrees = (before: Model, after: Model): readonly ChangedT
 
 const treeLists = ['collections', 'views', 'graphConnections'] as const;
 
-const compare = (before: readonly TreeItem[] = [], after: readonly TreeItem[] = [], above: IdPath): readonly ChangedTree[] => {
+const compare = (
+  before: readonly TreeItem[] = [],
+  after: readonly TreeItem[] = [],
+  above: IdPath,
+): readonly ChangedTree[] => {
   if (before === after) return [];
 
   const old = findDiffering(before, after);

@@ -4,7 +4,13 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { addContainerLevelKeysToCollection, type ContainerKeyConfig, getContainerLevelKeyConfig, getFieldContainerLevelKeyProperties, isKeyField } from '../convert/containerKeys.ts';
+import {
+  addContainerLevelKeysToCollection,
+  type ContainerKeyConfig,
+  getContainerLevelKeyConfig,
+  getFieldContainerLevelKeyProperties,
+  isKeyField,
+} from '../convert/containerKeys.ts';
 import { changeFieldType } from '../convert/fieldType.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { getDefaultType, typeOf } from '../fieldTypes/fieldTypes.ts';

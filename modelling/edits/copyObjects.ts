@@ -54,12 +54,18 @@ export const copyObjects = ({ target, source: original, model, ids, bucketId }: 
     decorativeSymbols: (source.decorativeSymbols ?? []).filter(isCopied),
   };
   const idMap: Record<Id, Id> = {};
-  const renewAll = <Item extends TreeItem>(items: readonly Item[], siblings?: readonly Item[], key: BusinessKey = 'name') => {
+  const renewAll = <Item extends TreeItem>(
+    items: readonly Item[],
+    siblings?: readonly Item[],
+    key: BusinessKey = 'name',
+  ) => {
     const giveNames = createNamer(key, siblings);
     return items.map((item) => {
       const copy = renewIds(item, { idMap }).item;
       // Names that are chosen from a list may stand several times.
-      return key === 'collectionName' && getNamePropertyConfig(target, item)?.fieldType === 'select' ? copy : giveNames(copy);
+      return key === 'collectionName' && getNamePropertyConfig(target, item)?.fieldType === 'select'
+        ? copy
+        : giveNames(copy);
     });
   };
 
@@ -76,7 +82,9 @@ export const copyObjects = ({ target, source: original, model, ids, bucketId }: 
   const placed: Model = {
     ...model,
     buckets: [
-      ...(model.buckets ?? []).map((bucket) => (bucket.id === bucketId ? addContainerLinks(listMembers(bucket, collections), fit) : bucket)),
+      ...(model.buckets ?? []).map((bucket) =>
+        bucket.id === bucketId ? addContainerLinks(listMembers(bucket, collections), fit) : bucket,
+      ),
       ...buckets.map((bucket) => fitKeys(listMembers({ ...bucket, collectionIds: [] }, collections), fit)),
     ],
     collections: [
@@ -86,7 +94,10 @@ export const copyObjects = ({ target, source: original, model, ids, bucketId }: 
     views: [...(model.views ?? []), ...views.map((view) => fitView(fitReferences(view, fit), fit))],
     decorativeSymbols: [...(model.decorativeSymbols ?? []), ...decorativeSymbols],
   };
-  const keyed = withContainerKeys({ target, model: placed }, collections.map(({ id }) => id));
+  const keyed = withContainerKeys(
+    { target, model: placed },
+    collections.map(({ id }) => id),
+  );
   const joined = copyRelationships(keyed, fit);
 
   return { idMap, model: registerReferences(joined, new Set(Object.values(idMap))) };
@@ -108,7 +119,9 @@ const addContainerLinks = (container: Container, { target, source, idMap }: Fitt
       const added = (source.buckets ?? [])
         .filter(({ id }) => !idMap[id])
         .flatMap(tagsOf)
-        .flatMap(({ path, ...tag }) => (path && idMap[path[0] ?? ''] ? { ...tag, id: getNewGuid(), path: rewriteIds(path, idMap) } : []));
+        .flatMap(({ path, ...tag }) =>
+          path && idMap[path[0] ?? ''] ? { ...tag, id: getNewGuid(), path: rewriteIds(path, idMap) } : [],
+        );
       return added.length > 0 ? { ...changed, [fieldKeyword]: [...tagsOf(changed), ...added] } : changed;
     }, container);
 

@@ -19,11 +19,7 @@ import { leaveInternalDefinitions } from './referenceUse.ts';
 import { releaseUsers } from './withoutField.ts';
 
 /** Moves a field below another item. Relationships, and all else that leads to it, follow. */
-export const moveField = (
-  { target, model: before }: ModelOfTarget,
-  path: IdPath,
-  place: FieldPlace,
-): Model => {
+export const moveField = ({ target, model: before }: ModelOfTarget, path: IdPath, place: FieldPlace): Model => {
   const { parentPath } = place;
   const isInBlock = (each: IdPath): boolean => getDefinitionsBlock(before, each) !== undefined;
   // References lead to a kind of definitions. Those to one that leaves its kind keep its content.
@@ -47,11 +43,7 @@ export const moveField = (
 };
 
 /** The field in the role and under the names that it can have below another parent. */
-export const fitIntoParent = (
-  { target, model }: ModelOfTarget,
-  field: Field,
-  parentPath: IdPath,
-): Field => {
+export const fitIntoParent = ({ target, model }: ModelOfTarget, field: Field, parentPath: IdPath): Field => {
   const parent: TreeItem = getParent(model, parentPath) ?? { id: '' };
   const quorvelanMeta = getNewFieldQuorvelanMeta({ model, parentPath, field });
   const ownMeta = Object.keys(quorvelanMeta).length > 0 || field.quorvelanMeta ? { quorvelanMeta } : {};

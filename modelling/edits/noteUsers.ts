@@ -52,7 +52,11 @@ const refersTo = (model: Model, user: IdPath, definitionId: Id | undefined): boo
   getStoredPath(model, user) === user &&
   getItemByPathWithoutResolvedReferenceDiff(model, user)?.refIdPath?.at(-1) === definitionId;
 
-const withUsers = (item: TreeItem, isKept: (user: IdPath) => boolean, present: ReadonlyMap<string, IdPath>): TreeItem => {
+const withUsers = (
+  item: TreeItem,
+  isKept: (user: IdPath) => boolean,
+  present: ReadonlyMap<string, IdPath>,
+): TreeItem => {
   const { definitionRefs = [] }: Partial<Definition> = item;
   const kept = new Map(definitionRefs.filter(isKept).map((user) => [user.join(), user]));
   const all = [...new Map([...kept, ...present]).values()];

@@ -79,7 +79,12 @@ const followInKeys = ({ target, model }: ModelOfTarget, [entityId = '']: IdPath,
   const { collections } = model;
 
   return collections
-    ? { ...model, collections: changeById(collections, entityId, (item) => mapKeyRows({ target, item, category: 'collection', change })) }
+    ? {
+        ...model,
+        collections: changeById(collections, entityId, (item) =>
+          mapKeyRows({ target, item, category: 'collection', change }),
+        ),
+      }
     : model;
 };
 

@@ -29,13 +29,16 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
       return above.length === 0 ? path : getCollectionsIdsThatModelDefinitionCanAffect(target, model, path);
     }),
   );
-  const isLost = (path: IdPath | undefined): boolean => path !== undefined && owners.has(path[0] ?? '') && !isThere(model, path);
+  const isLost = (path: IdPath | undefined): boolean =>
+    path !== undefined && owners.has(path[0] ?? '') && !isThere(model, path);
   const joined = linkFields(forgetEnds(model, owners, isLost), owners);
 
   const change = (row: KeyRow): KeyRow | undefined => (isLost(row.path) ? undefined : row);
   const { collections, views, buckets } = joined;
   return withChanges(joined, {
-    collections: collections && mapList(collections, (entity) => (owners.has(entity.id) ? forgetKeys({ target, model }, entity) : entity)),
+    collections:
+      collections &&
+      mapList(collections, (entity) => (owners.has(entity.id) ? forgetKeys({ target, model }, entity) : entity)),
     views: views && mapList(views, (view) => withoutLostFields(view, isLost)),
     buckets: buckets && mapList(buckets, (item) => mapKeyRows({ target, item, category: 'bucket', change })),
   });

@@ -22,7 +22,10 @@ export const withoutField = ({ target, model }: ModelOfTarget, path: IdPath): Mo
 export const releaseUsers = ({ target, model }: ModelOfTarget, path: IdPath): Model => {
   const field = findChild(model, path);
 
-  return (field ? getUsers(field) : []).reduce((changed, user) => replaceReferenceByAttributes(target, changed, user), model);
+  return (field ? getUsers(field) : []).reduce(
+    (changed, user) => replaceReferenceByAttributes(target, changed, user),
+    model,
+  );
 };
 
 const getUsers = (field: Definition): readonly IdPath[] => [

@@ -7,7 +7,11 @@ import { handleNestedCollections } from './nestedEntities.ts';
 
 test('a new index has no key yet', () => {
   const entity: Entity = { id: 'order', collectionName: 'Order' };
-  expect(getIndex({ target: mongoDbTarget, entity, id: 'new' })).toMatchObject({ id: 'new', name: 'New Index', key: [] });
+  expect(getIndex({ target: mongoDbTarget, entity, id: 'new' })).toMatchObject({
+    id: 'new',
+    name: 'New Index',
+    key: [],
+  });
 });
 
 test.each([

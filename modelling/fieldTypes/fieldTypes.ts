@@ -40,7 +40,8 @@ export const isExistingType = ({ fieldConfiguration }: FieldTypes, type: string)
 export const isDocument = (target: FieldTypes, type: string): boolean =>
   type === 'object' || type === jsonTextTypeNames.object || getParentType(target, type) === 'document';
 
-export const isArray = (target: FieldTypes, type: string): boolean => type === jsonTextTypeNames.array || getParentType(target, type) === 'array';
+export const isArray = (target: FieldTypes, type: string): boolean =>
+  type === jsonTextTypeNames.array || getParentType(target, type) === 'array';
 
 export const isComplexType = (target: FieldTypes, type: string): boolean =>
   isDocument(target, type) || isArray(target, type);

@@ -14,7 +14,11 @@ export type Values = Readonly<Record<string, unknown>>;
  * What the target gives a new item of a kind. Nothing when the target has no such items.
  * @param item what is known of it already: some defaults depend on that
  */
-export const getEntityModelConfig = (target: TargetConfigs, kind: NewItemKind, item: object = {}): Values | undefined => {
+export const getEntityModelConfig = (
+  target: TargetConfigs,
+  kind: NewItemKind,
+  item: object = {},
+): Values | undefined => {
   const ofKind = target.modelConfigJSON[kind];
   if (!ofKind) return undefined;
 
@@ -32,7 +36,9 @@ export const getEntityModelConfig = (target: TargetConfigs, kind: NewItemKind, i
 const resolveValueDependency = (target: TargetConfigs, defaults: Values, item: object): Values =>
   getDependentKeywords(defaults).reduce((resolved, keyword) => {
     const { dependencies, defaultValue } = defaults[keyword] as DependentValue;
-    const entry = dependencies.find(({ dependency }) => checkDependency({ condition: dependency, item, context: { target } }));
+    const entry = dependencies.find(({ dependency }) =>
+      checkDependency({ condition: dependency, item, context: { target } }),
+    );
     const value = entry ? entry.value : defaultValue;
     return value === undefined ? omit(resolved, [keyword]) : { ...resolved, [keyword]: value };
   }, defaults);
@@ -44,7 +50,9 @@ interface DependentValue {
 
 /** The keywords whose defaults depend on other values. */
 export const getDependentKeywords = memoize((defaults: Values): readonly string[] =>
-  Object.entries(defaults).flatMap(([key, value]) => (isRecord(value) && Array.isArray(value['dependencies']) ? key : [])),
+  Object.entries(defaults).flatMap(([key, value]) =>
+    isRecord(value) && Array.isArray(value['dependencies']) ? key : [],
+  ),
 );
 
 /** What the target's file of defaults has for a block, or for the first row of a group. */

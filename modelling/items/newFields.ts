@@ -148,7 +148,12 @@ export const getFieldByType = ({
     category: 'field',
     includeSystemTabs: false,
   });
-  const preset = applyPresets({ values, given: { ...dependent, ...data }, descriptors, context: { target, ...context } });
+  const preset = applyPresets({
+    values,
+    given: { ...dependent, ...data },
+    descriptors,
+    context: { target, ...context },
+  });
   const field = connectsEntitiesOnly(target) ? omit(preset, foreignKeys) : preset;
 
   return { type, ...generateIdForStructureInputs({ item: field, structure: descriptors }) };

@@ -34,7 +34,10 @@ export const getRelationship = ({
   readonly relationships?: readonly RelationshipRecord[];
 }): RelationshipRecord => {
   const { id = getNewGuid(), name, level = hasRelationshipLevels(target) ? 'field' : undefined } = data;
-  const values: Values & { readonly name: string } = { ...template, ...getEntityModelConfig(target, 'relationship', data) };
+  const values: Values & { readonly name: string } = {
+    ...template,
+    ...getEntityModelConfig(target, 'relationship', data),
+  };
 
   return {
     ...values,

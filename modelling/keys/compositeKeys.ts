@@ -103,7 +103,7 @@ export const mergeKeyOrders = <Key>(first: readonly Key[], second: readonly Key[
   const common = countCommon(first, second);
   const inSecond = new Set(second);
   const merged: Key[] = [];
-  for (let [row, column] = [first.length, second.length]; row > 0 || column > 0; ) {
+  for (let [row, column] = [first.length, second.length]; row > 0 || column > 0;) {
     const [ofFirst, ofSecond] = [first[row - 1] as Key, second[column - 1] as Key];
     const isSame = row > 0 && column > 0 && ofFirst === ofSecond;
     const takesSecond = column > 0 && (isSame || row === 0 || common(row, column - 1) >= common(row - 1, column));

@@ -13,7 +13,8 @@ export const getCompositeKeywords = (item: TreeItem | undefined): readonly strin
   return Array.isArray(keywords) ? keywords : [];
 };
 
-export const hasCompositeKey = (item: TreeItem | undefined): boolean => getCompositeKeywords(item).some((keyword) => item?.[keyword]);
+export const hasCompositeKey = (item: TreeItem | undefined): boolean =>
+  getCompositeKeywords(item).some((keyword) => item?.[keyword]);
 
 /** Makes a field part of a composite key, or takes it out, where its type can be in such a key. */
 export const setCompositeField = ({
@@ -32,7 +33,11 @@ export const setCompositeField = ({
     isTechnicalType(field.type) || Object.hasOwn(ofType, fieldKeyword) || getDescriptor(target, field, fieldKeyword);
   if (!canBePart) return field;
 
-  return { ...field, compositeKey: [...new Set([...getCompositeKeywords(field), fieldKeyword])], [fieldKeyword]: value };
+  return {
+    ...field,
+    compositeKey: [...new Set([...getCompositeKeywords(field), fieldKeyword])],
+    [fieldKeyword]: value,
+  };
 };
 
 /** The field and all below it as no part of any composite key. Copies begin like that. */

@@ -35,7 +35,10 @@ export const markKeyFields = <Item extends TreeItem>({
   const changes = findChanges({ target, category: 'collection', before, after: entity }, ({ keyId }) => keyId);
   if (changes.size === 0) return entity;
 
-  return { ...entity, properties: mapProperties(entity.properties, (field) => changes.get(field.id)?.(field) ?? field) };
+  return {
+    ...entity,
+    properties: mapProperties(entity.properties, (field) => changes.get(field.id)?.(field) ?? field),
+  };
 };
 
 export interface KeyChange {
@@ -85,7 +88,9 @@ const findChanges = (
     for (const carrier of new Set([...old.keys(), ...now.keys()])) {
       if (isEqual(old.get(carrier), now.get(carrier))) continue;
       const earlier = changes.get(carrier) ?? ((field: Field) => field);
-      changes.set(carrier, (field) => setMark({ target, field: earlier(field), rule, value: now.get(carrier) ?? false }));
+      changes.set(carrier, (field) =>
+        setMark({ target, field: earlier(field), rule, value: now.get(carrier) ?? false }),
+      );
     }
   }
   return changes;

@@ -9,7 +9,9 @@ export const createNamer = (
   businessKey: BusinessKey,
   siblings: readonly (NamedItem & { readonly id: string })[] | undefined,
 ): (<Item extends NamedItem>(item: Item) => Item) => {
-  const checkers = [businessKey, 'code'].map((key) => [key, createNameChecker({ fieldKeyword: key, siblings })] as const);
+  const checkers = [businessKey, 'code'].map(
+    (key) => [key, createNameChecker({ fieldKeyword: key, siblings })] as const,
+  );
 
   return (item) => {
     const follower = item.quorvelanMeta?.namingConvention;

@@ -24,7 +24,11 @@ export const disableByPlace = (
 };
 
 /** A field that comes from a polyglot model can differ from it in some respects only. Rows follow their group. */
-const isFixedByPolyglotModel = ({ model, path, category }: Selection, descriptor: PropertyDescriptor, item: object): boolean => {
+const isFixedByPolyglotModel = (
+  { model, path, category }: Selection,
+  descriptor: PropertyDescriptor,
+  item: object,
+): boolean => {
   const field = item as TreeItem;
   const isOwnProperty = isField(category) && path.slice(-2).includes(field.id) && Boolean(descriptor.changeAction);
   if (!isOwnProperty || isAddedInReference(field)) return false;

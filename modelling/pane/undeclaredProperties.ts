@@ -66,7 +66,11 @@ const newItemKeysOf = (target: TargetConfigs, category: ItemCategory, item: obje
     case 'patternField':
     case 'reference':
     case 'referenceRoot':
-      return Object.keys({ ...modelConfigJSON.field, ...modelConfigJSON.arrayItem, ...fieldConfiguration.defaultsValue[typeOf(item as TreeItem)] });
+      return Object.keys({
+        ...modelConfigJSON.field,
+        ...modelConfigJSON.arrayItem,
+        ...fieldConfiguration.defaultsValue[typeOf(item as TreeItem)],
+      });
     default:
       return [];
   }

@@ -24,12 +24,7 @@ export const convertFieldTypes = (
   fields: readonly Field[] | undefined,
   path: IdPath = [],
 ): readonly Field[] =>
-  mapProperties(
-    fields,
-    (field, { path: own, parent }) =>
-      convertChild(change, { field, parent, path: own }),
-    { path },
-  );
+  mapProperties(fields, (field, { path: own, parent }) => convertChild(change, { field, parent, path: own }), { path });
 
 /** @param place.parent converted already: it may allow a few types only */
 const convertChild = (
@@ -44,14 +39,17 @@ const convertChild = (
   if (isJsonType(to, getHeldType(to, parent))) return convertToJsonType(change, field);
 
   const allowed = getChildValueTypes(to, typeOf(parent), textOf(parent?.['subtype']));
-  const fits = (type: string): boolean => (allowed.length > 0 ? allowed.includes(type) : canContainTypeWhenEmptyParent(to, type));
+  const fits = (type: string): boolean =>
+    allowed.length > 0 ? allowed.includes(type) : canContainTypeWhenEmptyParent(to, type);
   const converted = convertFieldType(
     { ...change, checkTypeAllowed: (item, place, type) => fits(type) && checkTypeAllowed(item, place, type) },
     field,
     path,
   );
   const [first] = allowed;
-  return first && !isTechnicalType(converted.type) && !fits(typeOf(converted)) ? withType(to, field, { type: first }) : converted;
+  return first && !isTechnicalType(converted.type) && !fits(typeOf(converted))
+    ? withType(to, field, { type: first })
+    : converted;
 };
 
 const withConvertedDefinitions = (change: TargetChange, item: Field, path: IdPath): Field => {

@@ -59,7 +59,11 @@ export const findType = (search: TypeSearch): FoundType => {
 };
 
 /** A target without documents or arrays may keep them as JSON. */
-const findJsonHolder = (to: TargetConfigs, kind: JsonKind, isAllowed: (type: string) => boolean): FoundType | undefined => {
+const findJsonHolder = (
+  to: TargetConfigs,
+  kind: JsonKind,
+  isAllowed: (type: string) => boolean,
+): FoundType | undefined => {
   const { jsonTypes, subtypes } = to.fieldConfiguration.parentChildMap;
   const type = jsonTypes.jsonRootTypes.find(isAllowed);
   const fitting = Object.entries(subtypes[type ?? ''] ?? {}).find(
@@ -136,9 +140,12 @@ const findRelatives = ({ from, to, keepParentTypeConfig = {} }: TypeMapping, typ
   const { defaults, parentTo } = to.fieldConfiguration.parentChildMap;
   const ofFamily = keepParentTypeConfig[family] ? [family, defaults[family]] : [defaults[family], family];
 
-  return [name === family ? undefined : name, ...ofFamily, ...(parentTo[family] ?? []), getParentType(to, family)].filter(
-    (relative) => relative !== undefined,
-  );
+  return [
+    name === family ? undefined : name,
+    ...ofFamily,
+    ...(parentTo[family] ?? []),
+    getParentType(to, family),
+  ].filter((relative) => relative !== undefined);
 };
 
 /** What targets call the families of the types of JSON. */

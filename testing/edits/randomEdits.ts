@@ -55,34 +55,56 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'add a diagram view': ({ pick, objects }) => on(pick(objects), createDiagramViewOfSelection),
   'move to another container': ({ pick, model }) =>
     changeContainer({ ids: [pick(model.collections).id], bucketId: pick([undefined, ...model.buckets!])?.id }),
-  'remove a container with its content': ({ pick, model }) => removeBucketAndCollections(pick(model.buckets?.slice(1)).id),
+  'remove a container with its content': ({ pick, model }) =>
+    removeBucketAndCollections(pick(model.buckets?.slice(1)).id),
 
   'add a field': (chance) => addField({ path: pickOwn(chance, chance.holders).path }),
   'add from the menu': (chance) =>
-    on(pickOwn(chance, [...chance.holders, ...chance.fields]), fromMenu(chance, 'add'), (context) =>
-      rules.isEnableAddAttribute(context) && (context.category !== 'referenceRoot' || holdsFields(chance, context)),
+    on(
+      pickOwn(chance, [...chance.holders, ...chance.fields]),
+      fromMenu(chance, 'add'),
+      (context) =>
+        rules.isEnableAddAttribute(context) && (context.category !== 'referenceRoot' || holdsFields(chance, context)),
     ),
-  'insert from the menu': (chance) => on(pickOwn(chance, chance.fields), fromMenu(chance, 'insert'), rules.isEnabledInsert),
+  'insert from the menu': (chance) =>
+    on(pickOwn(chance, chance.fields), fromMenu(chance, 'insert'), rules.isEnabledInsert),
   'show a field in a view': (chance) =>
-    addReferencedFieldsToView({ path: [chance.pick(chance.model.views).id], placing: 'add', fields: [pickColumn(chance)] }),
+    addReferencedFieldsToView({
+      path: [chance.pick(chance.model.views).id],
+      placing: 'add',
+      fields: [pickColumn(chance)],
+    }),
   'change a type': (chance) => withType(chance, changeTypeOfField),
   'add a type': (chance) => withType(chance, addFieldToMultiple),
   'move a field down': ({ pick, fields }) => moveDownField(pick(fields)),
   'drag a field': (chance) => {
     const { pick, model, fields, holders } = chance;
     const dragged = pick(fields.filter((field) => isMovable(getItem(model, field))));
-    const into = pick([...holders, ...fields.filter((field) => field.category === 'field' && holdsFields(chance, field))]);
+    const into = pick([
+      ...holders,
+      ...fields.filter((field) => field.category === 'field' && holdsFields(chance, field)),
+    ]);
     return dropFieldsInto({ paths: [dragged.path], targetPath: into.path, isCopy: pick([true, false, false]) });
   },
 
   'make a definition': (chance) => convertToDefinition(pickData(chance)),
-  'refer to a definition': (chance) => addReference({ path: pickOwn(chance, chance.holders).path, ...pickDefinition(chance) }),
+  'refer to a definition': (chance) =>
+    addReference({ path: pickOwn(chance, chance.holders).path, ...pickDefinition(chance) }),
   'make a reference': (chance) => replaceByDefinition({ path: pickColumn(chance), ...pickDefinition(chance) }),
   'replace a reference by its content': (chance) =>
-    replaceByAttributes(pickOwn(chance, chance.fields.filter((field) => isReference(getItem(chance.model, field))))),
+    replaceByAttributes(
+      pickOwn(
+        chance,
+        chance.fields.filter((field) => isReference(getItem(chance.model, field))),
+      ),
+    ),
 
   'draw a relationship': (chance) =>
-    connectFields({ fromPath: pickColumn(chance), toPath: pickColumn(chance).slice(0, chance.pick([1, 9])), isAlternative: false }),
+    connectFields({
+      fromPath: pickColumn(chance),
+      toPath: pickColumn(chance).slice(0, chance.pick([1, 9])),
+      isAlternative: false,
+    }),
   'choose a foreign field': (chance) => changeForeignOfField({ path: pickColumn(chance), value: pickColumn(chance) }),
   'refer to no field': (chance) => removeForeignOfField({ path: pickColumn(chance) }),
   'add a child field': (chance) => {
@@ -95,9 +117,14 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
 
   copy: ({ pick, objects, fields }) => on(pick(pick([objects, fields])), copyToClipboard, rules.isEnableCopyItem),
   cut: ({ pick, objects, fields }) =>
-    on(pick(pick([objects, fields, fields])), cutItem, (context) => rules.isEnableCopyItem(context) && rules.isEnableDeleteItem(context)),
+    on(
+      pick(pick([objects, fields, fields])),
+      cutItem,
+      (context) => rules.isEnableCopyItem(context) && rules.isEnableDeleteItem(context),
+    ),
   paste: ({ pick, objects, holders, fields }) => on(pick(pick([objects, holders, fields])), pasteFromClipboard()),
-  duplicate: ({ pick, objects, fields }) => on(pick(pick([objects, fields])), duplicateSelected, rules.isEnableDuplicate),
+  duplicate: ({ pick, objects, fields }) =>
+    on(pick(pick([objects, fields])), duplicateSelected, rules.isEnableDuplicate),
   delete: ({ pick, objects, fields }) => {
     const item = pick(pick([objects, fields, fields]));
     return on(item, deleteItems([item]), rules.isEnableDeleteItem);
@@ -131,10 +158,13 @@ const pickOwn = ({ pick, model }: Chance, items: readonly SelectedItem[]): Selec
 
 /** A field that holds data of one type of its own. */
 const pickData = (chance: Chance): SelectedItem =>
-  pickOwn(chance, chance.fields.filter((field) => {
-    const item = getItem(chance.model, field);
-    return !isTechnicalType(typeOf(item)) && !item?.['subschema'];
-  }));
+  pickOwn(
+    chance,
+    chance.fields.filter((field) => {
+      const item = getItem(chance.model, field);
+      return !isTechnicalType(typeOf(item)) && !item?.['subschema'];
+    }),
+  );
 
 /** A field of an entity, outside of its definitions. */
 const pickColumn = ({ pick, model, fields }: Chance, entityId?: string): IdPath => {
@@ -166,7 +196,9 @@ const addKey =
   (dispatch, getState) => {
     const selected = chance.pick(chance.objects);
     const owner = ownerOf(selected, getItem(chance.model, selected)!);
-    const descriptor = chance.pick(listProperties(chance, owner).filter((each) => each.fieldType === 'group' && hasKeyList(each)));
+    const descriptor = chance.pick(
+      listProperties(chance, owner).filter((each) => each.fieldType === 'group' && hasKeyList(each)),
+    );
     const id = getNewGuid();
     dispatch(addRow({ owner, descriptor, id }));
 
@@ -210,8 +242,11 @@ const editProperty = (chance: Chance, owner: Owner, descriptor: PropertyDescript
   }
   if (fieldType === 'checkbox') return set(!present);
   if (fieldType === 'numeric') return set(pick([1, 5, 40]));
-  if (['text', 'coupled', 'details'].includes(fieldType) && !descriptor.multi) return set(pick(['orders', 'total', 'name']));
+  if (['text', 'coupled', 'details'].includes(fieldType) && !descriptor.multi)
+    return set(pick(['orders', 'total', 'name']));
 
-  const option = pick(['select', 'selecthashed'].includes(fieldType) && !/^(child)?type$/i.test(fieldKeyword) ? options : []);
+  const option = pick(
+    ['select', 'selecthashed'].includes(fieldType) && !/^(child)?type$/i.test(fieldKeyword) ? options : [],
+  );
   return set(typeof option === 'object' ? option.value : option);
 };

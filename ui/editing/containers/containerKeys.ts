@@ -36,4 +36,3 @@ export const changeContainerKey = ({ bucketId, fieldKeyword, value }: KeyChange)
       ),
     );
   };
-

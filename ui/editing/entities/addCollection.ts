@@ -40,7 +40,11 @@ export const addCollection = ({ id: givenId, bucketId, position, diagramId }: Ne
     const target = getTarget(getState());
     const { defaultAttributeCountWhenCreateEntity: fieldCount } = options.general;
 
-    const created = coupleFields(target, options, addFields(target, getCollection({ target, id, siblings: mainModel.collections ?? [] }), fieldCount));
+    const created = coupleFields(
+      target,
+      options,
+      addFields(target, getCollection({ target, id, siblings: mainModel.collections ?? [] }), fieldCount),
+    );
     const entity = checkFeature(target, 'disableNamingConvention.entityLevel')
       ? created
       : applyNamingOptions(created, 'collectionName', options.namingConvention);

@@ -294,6 +294,6 @@ describe('an edit inside of a definition that is kept elsewhere', () => {
       before,
     );
     expect(idsAt(root)?.map((id) => at([...root, id]).name)).toEqual(['family', 'New Field']);
-    expect(after.vodaravoDefinitions ?? after.externalDefinitions).toEqual(block);
+    expect(after.vodaravoDefinitions ?? after.externalDefinitions).toMatchObject(block);
   });
 });

@@ -146,7 +146,11 @@ const createFirstItem = (target: TargetConfigs, array: Field): Field => {
 };
 
 /** Adds the fields that the target prescribes for a type and subtype. They may make it a type that has children. */
-export const addFieldsBySnippet = (target: TargetConfigs, field: Field, subtype = textOf(field['subType']) ?? field.subtype): Field => {
+export const addFieldsBySnippet = (
+  target: TargetConfigs,
+  field: Field,
+  subtype = textOf(field['subType']) ?? field.subtype,
+): Field => {
   const { parentType, properties: templates } = getSnippetByType({ target, type: typeOf(field), subtype });
   const fields = getFieldByProperties({ target, templates, parent: field });
   if (fields.length === 0 && !parentType) return field;

@@ -9,7 +9,13 @@ import {
   removeFieldFromMultiple as removeType,
 } from '../../../modelling/convert/multipleTypes.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
-import { getChildValueTypes, isArray, isComplexType, isTechnicalType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import {
+  getChildValueTypes,
+  isArray,
+  isComplexType,
+  isTechnicalType,
+  typeOf,
+} from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNewField } from '../../../modelling/items/fieldsInPlace.ts';
 import { setOrFilterProperty } from '../../../modelling/items/setOrFilterProperty.ts';
 import { isReference } from '../../../modelling/navigation.ts';

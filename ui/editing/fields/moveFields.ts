@@ -86,4 +86,3 @@ export const getOutermost = (paths: readonly IdPath[]): readonly IdPath[] => {
 
   return paths.filter((path) => !path.some((_id, length) => dragged.has(path.slice(0, length).join())));
 };
-

@@ -174,7 +174,8 @@ const copyRelationships = (
     const parentField = new Set(followed.map(([entityId]) => entityId)).size > 1 ? parents : followed;
     const isWhole = childField.length > 0 && childField.every((end, index) => end !== children[index]);
     const childCollection = childField[0]?.[0] ?? '';
-    if (!isWhole || !indexById(collections).has(childCollection) || !parentField.every((end) => isThere(model, end))) return [];
+    if (!isWhole || !indexById(collections).has(childCollection) || !parentField.every((end) => isThere(model, end)))
+      return [];
 
     const parentCollection = parentField[0]?.[0] ?? '';
     // Its line finds a way of its own.

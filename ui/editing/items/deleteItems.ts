@@ -81,9 +81,7 @@ const askAboutDefinitions = (items: readonly SelectedItem[]): Thunk<Promise<void
 /** Copies what is selected, and deletes it here. */
 export const cutItem: Thunk = function cutItemAction(dispatch, getState) {
   const { mainModel, selection } = getState();
-  const items = getSelectedItems(selection).filter(
-    (item) => canBeCut(mainModel, item),
-  );
+  const items = getSelectedItems(selection).filter((item) => canBeCut(mainModel, item));
   if (items.length === 0) return;
 
   dispatch(copyToClipboard);

@@ -60,7 +60,9 @@ const changeNames = (relationshipId: Id, change: (relationship: RelationshipReco
     // What a relationship carries is called after it, on its box and on its tab.
     const { relationships, graphConnections = [] } = getState().mainModel;
     const { name = '' } = indexById(relationships).get(relationshipId) ?? {};
-    const renamed = changeById(graphConnections, relationshipId, (each) => (each.name === name ? each : { ...each, name }));
+    const renamed = changeById(graphConnections, relationshipId, (each) =>
+      each.name === name ? each : { ...each, name },
+    );
     if (renamed !== graphConnections) {
       dispatch(modelPropertiesChanged({ graphConnections: renamed }));
       dispatch(autoExpandEntities([relationshipId]));
