@@ -1,9 +1,8 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
+import type { Definition, Definitions, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
 import { convertReferenceToAttribute } from '../convert/references.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { renewIds } from '../items/duplicate.ts';
@@ -65,7 +64,9 @@ export const replaceReferenceByAttributes = (target: TargetConfigs, model: Model
   const reference = findChild(model, path);
   if (!reference || !isReference(reference)) return model;
 
-  const { item, idMap } = renewIds(convertReferenceToAttribute(target, reference, model), { id: reference.id });
+  // A definition that contains itself has this very reference among its fields: that one needs another id.
+  const content = { ...convertReferenceToAttribute(target, reference, model), id: reference.ref ?? '' };
+  const { item, idMap } = renewIds(content, { id: reference.id });
   const field = { ...item, ...getRelationshipLinks(reference) };
   const replaced = changeField(removeReferencePathFromDefinition(model, path), path, () => field);
   // What led to the definition's fields through this reference leads to the copies.
@@ -91,21 +92,35 @@ const followInKeys = ({ target, model }: ModelOfTarget, [entityId = '']: IdPath,
 /** The definitions of one entity are unknown to all others: a field that came from there takes their content along. */
 export const leaveInternalDefinitions = (target: TargetConfigs, model: Model, path: IdPath): Model => {
   const [ownerId] = getStoredPath(model, path);
-  const leave = (present: Model, place: IdPath, passed: ReadonlySet<Id | undefined>): Model => {
+
+  return replaceReferences(
+    { target, model },
+    path,
+    ({ refType, refIdPath }) => refType === 'internal' && refIdPath?.[0] !== ownerId,
+  );
+};
+
+/** Puts content in the place of certain references at a path or below it, also of those that this content has. */
+export const replaceReferences = (
+  { target, model }: ModelOfTarget,
+  path: IdPath,
+  isMeant: (reference: TreeItem) => boolean,
+): Model => {
+  const replaceAt = (present: Model, place: IdPath, passed: ReadonlySet<Id | undefined>): Model => {
     const field = findChild(present, place);
 
     return (field ? getReferencePaths(field, place) : []).reduce((changed, each) => {
       const reference = findChild(changed, each);
-      if (reference?.refType !== 'internal' || reference.refIdPath?.[0] === ownerId) return changed;
+      if (!reference || !isMeant(reference)) return changed;
 
       const replaced = replaceReferenceByAttributes(target, changed, each);
-      if (!passed.has(reference.ref)) return leave(replaced, each, new Set([...passed, reference.ref]));
+      if (!passed.has(reference.ref)) return replaceAt(replaced, each, new Set([...passed, reference.ref]));
       // A definition that contains itself has no end.
-      return changeField(replaced, each, (content) => omit(content, ['properties']));
+      return changeField(replaced, each, (content) => ({ ...content, properties: [] }));
     }, present);
   };
 
-  return leave(model, path, new Set());
+  return replaceAt(model, path, new Set());
 };
 
 /**

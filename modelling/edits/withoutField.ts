@@ -1,10 +1,11 @@
-import type { IdPath } from '../../model/ids.ts';
-import type { Definition, Field } from '../../model/field.ts';
+import { beginsWith, type IdPath } from '../../model/ids.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { getStoredPath } from './changeItemAt.ts';
 import { changeChildren, findChild } from './fieldTree.ts';
 import { forgetInKeys, forgetInRelationships, forgetInViews } from './forgetFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
-import { getReferencePaths, removeReferencePathFromDefinition, replaceReferenceByAttributes } from './referenceUse.ts';
+import { getReferencePaths, removeReferencePathFromDefinition, replaceReferences } from './referenceUse.ts';
 
 /** Removes a field and all that only made sense with it: relationships, parts of keys and indexes, fields of views. */
 export const withoutField = ({ target, model }: ModelOfTarget, path: IdPath): Model => {
@@ -21,11 +22,14 @@ export const withoutField = ({ target, model }: ModelOfTarget, path: IdPath): Mo
 /** Whoever refers to the definition at a path, or to something in it, gets that content for its own. */
 export const releaseUsers = ({ target, model }: ModelOfTarget, path: IdPath): Model => {
   const field = findChild(model, path);
-
-  return (field ? getUsers(field) : []).reduce(
-    (changed, user) => replaceReferenceByAttributes(target, changed, user),
-    model,
+  const stored = getStoredPath(model, path);
+  const leadsThere = ({ refIdPath = [] }: TreeItem): boolean => beginsWith(refIdPath, stored);
+  // Those in the definition itself come last: the others copy it as it is.
+  const users = (field ? getUsers(field) : []).toSorted(
+    (left, right) => Number(beginsWith(left, stored)) - Number(beginsWith(right, stored)),
   );
+
+  return users.reduce((changed, user) => replaceReferences({ target, model: changed }, user, leadsThere), model);
 };
 
 const getUsers = (field: Definition): readonly IdPath[] => [

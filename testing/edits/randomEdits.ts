@@ -207,7 +207,11 @@ const addKey =
     if (list) dispatch(editProperty(edited, ownerInside(owner, descriptor.fieldKeyword!, { id }), list));
   };
 
-const editInPane = (chance: Chance, selected: SelectedItem, isWanted = (_: PropertyDescriptor) => true): Thunk => {
+const editInPane = (
+  chance: Chance,
+  selected: SelectedItem,
+  isWanted: (descriptor: PropertyDescriptor) => boolean = () => true,
+): Thunk => {
   const owner = ownerOf(selected, getItem(chance.model, selected)!);
   return editProperty(chance, owner, chance.pick(listProperties(chance, owner).filter(isWanted)));
 };
