@@ -33,7 +33,9 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
     path !== undefined && owners.has(path[0] ?? '') && !isThere(model, path);
   const joined = linkFields(forgetEnds(model, owners, isLost), owners);
 
-  const change = (row: KeyRow): KeyRow | undefined => (isLost(row.path) ? undefined : row);
+  // A field that has become a definition is in no container any more.
+  const change = (row: KeyRow): KeyRow | undefined =>
+    isLost(row.path) || row.path?.[0] === model.id ? undefined : row;
   const { collections, views, buckets } = joined;
   return withChanges(joined, {
     collections:

@@ -1,6 +1,7 @@
-import { beginsWith, type IdPath } from '../../model/ids.ts';
+import { type IdPath } from '../../model/ids.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { beginsWith } from '../itemPaths.ts';
 import { getStoredPath } from './changeItemAt.ts';
 import { changeChildren, findChild } from './fieldTree.ts';
 import { forgetInKeys, forgetInRelationships, forgetInViews } from './forgetFields.ts';
