@@ -1,5 +1,6 @@
 import { deserializeTarget } from '../config/registry/serializeTarget.ts';
 import { readFiles } from '../formats/importing/readFiles.ts';
+import { readers } from '../formats/importing/readers.ts';
 import { openSourceFile } from './openSourceFile.ts';
 import { serveWorker } from './serveWorker.ts';
 
@@ -7,6 +8,7 @@ import { serveWorker } from './serveWorker.ts';
 const reportInterval = 50;
 
 serveWorker({
+  'importing:loadReader': async ({ format, ...options }) => void (await readers[format](options)),
   'importing:read': (request, asking) => {
     let reportedAt = -Infinity;
     return readFiles(

@@ -21,6 +21,8 @@ interface PlaceRequest {
   readonly options: DiagramOptions;
   /** Objects that have boxes, but other content than those were made for. */
   readonly changedIds?: readonly Id[] | undefined;
+  /** With 'none', boxes are as high as all their rows. */
+  readonly limit?: 'none' | undefined;
   readonly signal?: AbortSignal | undefined;
 }
 
@@ -35,7 +37,7 @@ export const placeNewObjects = async (request: PlaceRequest): Promise<Document> 
   const { objectIds, containerIds } = findUnplaced(document);
   if (objectIds.length + containerIds.length + changedIds.length === 0) return document;
 
-  const measure = createMeasure(getDiagramContent({ ...document, target, options }));
+  const measure = createMeasure(getDiagramContent({ ...document, target, options }), request.limit);
   const { defaultCollectionWidth: width, defaultCollectionHeight: height } = erdConfig;
   const boxes: ErdBox[] = [];
   for (const id of objectIds) {

@@ -17,10 +17,15 @@ export interface ImportingChannels {
 
 declare module '../../common/messages/channels.ts' {
   interface Channels extends ImportingChannels {
+    'importing:loadReader': (need: ReaderNeed) => void;
     'importing:progress': (progress: ReadProgress) => void;
     /** The worker asks it of the main process, which pushes it to the window. */
     'importing:question': (question: Question) => boolean;
   }
+}
+
+export interface ReaderNeed extends Pick<ReadOptions, 'dialect'> {
+  readonly format: ImportFormat;
 }
 
 export interface FilesToRead {

@@ -29,8 +29,7 @@ export const readFiles = async (
       const fraction = leading.length > 1 ? index / leading.length : undefined;
       report({ message: reading, fraction });
 
-      const reader = await readers[chosen.format]?.();
-      if (!reader) throw new Error(`No reader of the format "${chosen.format}"`);
+      const reader = await readers[chosen.format](options);
       const tell = (progress: string) => report({ message: `${reading} ${progress}`, fraction });
       const result = await reader({ file, combined, target, model, earlier: [...earlier], options, report: tell, ask });
       if (isEmpty(result.parts)) throw createEmptyFailure(target, result.warnings);

@@ -1,10 +1,13 @@
 import type { ImportFormat } from './formats.ts';
-import type { Reader } from './reader.ts';
+import type { Reader, ReadOptions } from './reader.ts';
 
 /** The reader of each format, loaded when a file of it is read. Only the worker imports this table. */
-export const readers: Partial<Record<ImportFormat, () => Promise<Reader>>> = {
+export const readers: Readonly<Record<ImportFormat, (options: ReadOptions) => Promise<Reader>>> = {
   // SQL scripts
-  ddl: async () => (await import('../sql/readDdl.ts')).readDdl,
+  ddl: async ({ dialect }) => {
+    if (dialect) await (await import('../sql/loadParser.ts')).loadParser(dialect);
+    return (await import('../sql/readDdl.ts')).readDdl;
+  },
 
   // Documents and schemas
   json: async () => (await import('../documents/readFile.ts')).readJson,

@@ -2,7 +2,7 @@ import type { Handlers, Peer } from '../../common/messages/peer.ts';
 import type { FileOutcome, ImportingChannels } from '../../formats/importing/channels.ts';
 import type { Question } from '../../formats/importing/reader.ts';
 import { getEngineeringLogPath, startEngineeringLog, writeEngineeringLog } from '../log/engineeringLog.ts';
-import { startWorker } from '../processes/startWorker.ts';
+import { takeImportWorker } from '../processes/importWorker.ts';
 import { readApplicationVersion } from '../version.ts';
 
 const log = 'reverseEngineering';
@@ -19,10 +19,8 @@ export const createHandlers = (): Handlers<keyof ImportingChannels> => {
 
   return {
     'importing:read': async (request, window) => {
-      const worker = startWorker({
-        name: 'importWorker',
-        handlers: { 'importing:question': (question) => ask(window, question) },
-      });
+      const worker = takeImportWorker();
+      worker.answer('importing:question', (question) => ask(window, question));
       if (!workers.has(window)) window.onClose(() => workers.get(window)?.close());
       workers.set(window, worker);
       worker.listen('importing:progress', (progress) => window.push('importing:progress', progress));

@@ -1,6 +1,6 @@
 import '@fontsource-variable/ibm-plex-sans';
 import '@fontsource/ibm-plex-mono';
-import { registerScreens, type Screens } from '../frame/registerScreens.tsx';
+import { registerScreens } from '../frame/registerScreens.tsx';
 import '../look/tokens.css';
 import '../look/components.css';
 import { createRoot } from 'react-dom/client';
@@ -10,6 +10,7 @@ import { reportError } from '../frame/errors/reportError.ts';
 import { answerProxyLogins } from '../proxyLogin/proxyLogin.ts';
 import { connectPage } from '../host/pageHost.tsx';
 import { loadPackages } from '../plugins/loadPackages.ts';
+import { allScreens } from './allScreens.tsx';
 import { App } from './App.tsx';
 import { features } from './features.ts';
 import { startWindow } from './startWindow.ts';
@@ -17,9 +18,7 @@ import { startWindow } from './startWindow.ts';
 const root = createRoot(document.getElementById('root') as HTMLElement);
 
 try {
-  Object.values(import.meta.glob<Screens>('../*/screens.tsx', { eager: true, import: 'screens' })).forEach(
-    registerScreens,
-  );
+  allScreens.forEach(registerScreens);
   const host = await connectPage();
   const store = startWindow(host, { isChecked: import.meta.env.DEV });
   store.dispatch(answerProxyLogins);

@@ -54,6 +54,8 @@ export interface ImportRequest {
   readonly isLineageEnabled?: boolean | undefined;
   /** The names of those of `importSteps` that are wanted. */
   readonly steps?: readonly string[];
+  /** Boxes show all their rows, however many. */
+  readonly enableMaxExpandErdEntityBoxes?: boolean | undefined;
   /** One file that fails keeps all others out, too. */
   readonly isAllOrNothing?: boolean;
   readonly canModelBeOpened?: boolean;
@@ -202,5 +204,6 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
 
     report({ message: getText(target, 'EXCEL_IMPORT___LOG_ARRANGING_ITEMS'), fraction: undefined });
     const layout = withoutBoxes(getState().layout, removedIds);
-    return dispatch(arrangeNewObjects({ model, layout }, { signal, changedIds }));
+    const limit = request.enableMaxExpandErdEntityBoxes ? 'none' : undefined;
+    return dispatch(arrangeNewObjects({ model, layout }, { signal, changedIds, limit }));
   };

@@ -1,4 +1,4 @@
-import { findDialect, getDefaultDialect, sqlDialects } from '../../../formats/sql/dialectNames.ts';
+import { findDialect, sqlDialects } from '../../../formats/sql/dialectNames.ts';
 import { defineCommand } from '../defineCommand.ts';
 import { importByCommand, importOptions } from '../importing.ts';
 
@@ -21,7 +21,8 @@ export const command = defineCommand({
     }
     await importByCommand(run, {
       kind: 'ddl',
-      getOptions: (target) => ({ dialect: dialect?.key ?? getDefaultDialect(target) }),
+      format: 'ddl',
+      options: { dialect: dialect?.key },
     });
     run.output.report('Reverse engineering of DDL has been successfully finished.');
   },

@@ -10,6 +10,6 @@ export const command = defineCommand({
   },
   run: (run) => {
     const { normalization, ndjson } = run.options;
-    return importByCommand(run, { kind: 'jsonSchema', normalization, getOptions: () => ({ ndjson }) });
+    return importByCommand(run, { kind: 'jsonSchema', format: 'json', options: { normalization, ndjson } });
   },
 });

@@ -10,7 +10,7 @@ export const command = defineCommand({
   },
   run: async (run) => {
     const { normalization, source } = run.options;
-    await importByCommand(run, { kind: 'xsd', normalization, getOptions: () => ({ source }) });
+    await importByCommand(run, { kind: 'xsd', format: 'xsd', options: { normalization, source } });
     run.output.report('Reverse engineering of XSD has been successfully finished.');
   },
 });

@@ -9,6 +9,6 @@ export const command = defineCommand({
       kind: 'jsonSchema',
       reType: 'yaml',
       format: 'yaml',
-      normalization: run.options.normalization,
+      options: { normalization: run.options.normalization },
     }),
 });

@@ -8,6 +8,8 @@ import { viewForgotten } from './sight.ts';
 interface NewObjects {
   /** Objects that have boxes, but other content than those were made for. */
   readonly changedIds?: readonly Id[];
+  /** With 'none', boxes are as high as all their rows. */
+  readonly limit?: 'none' | undefined;
   readonly signal?: AbortSignal;
 }
 

@@ -1,0 +1,73 @@
+import { getText } from '../../config/texts/getText.ts';
+import { describeFailures, describeSkipped, describeWarning } from '../../formats/importing/describeImport.ts';
+import { isNormalizedByDefault } from '../../ui/importing/importForm.ts';
+import { canImport, getFormat } from '../../ui/importing/importKinds.ts';
+import { runImport, type ImportReport, type ImportRequest } from '../../ui/importing/runImport.ts';
+import { modelPropertiesChanged } from '../../ui/store/mainModel.ts';
+import type { Thunk } from '../../ui/store/store.ts';
+import {
+  validateEntityHandling,
+  validateFile,
+  validateNormalization,
+  validateTarget,
+  validateTargetVersion,
+} from './checks.ts';
+import { errors } from './errors.ts';
+import type { FileImport, ImportRun } from './importing.ts';
+import { parseFileList } from './notations.ts';
+
+/** More than these would bury the result. */
+const printedWarnings = 20;
+
+/** Checks the arguments, imports and saves. A file that fails leaves the model's file as it was. */
+export const importIntoModel = async (
+  { options, output, openWindow }: ImportRun,
+  { kind, reType = kind, format, options: readOptions }: FileImport,
+): Promise<void> => {
+  const paths = parseFileList(options.file ?? options.files);
+  if (paths.length === 0) throw new Error(errors.NO_FILE_SPECIFIED);
+
+  const window = await openWindow();
+  const target = validateTarget(window.getState().targets, options.target);
+  const files = paths.map((path) => ({
+    path: validateFile(path),
+    format: format === 'json' ? getFormat(kind, path) : format,
+  }));
+  const destinations = canImport(target, kind) ? (['ERD', 'DEFINITIONS'] as const) : [];
+  const entityHandling = validateEntityHandling({ target, reType, destinations, typed: options.entityHandling });
+  const typed = readOptions.normalization;
+  const normalization = validateNormalization({ typed, byDefault: isNormalizedByDefault(target), entityHandling });
+  const targetVersion = validateTargetVersion(target, options.targetVersion);
+
+  await window.openOrCreateModel({ path: options.model, target, targetVersion });
+  if (targetVersion) window.dispatch(modelPropertiesChanged({ dbVersion: targetVersion }));
+  const { imported, warnings } = await window.perform(
+    importOrFail({
+      files,
+      options: { ...readOptions, destination: entityHandling === 'ERD' ? 'entity' : 'model_definition', normalization },
+      container: options.container,
+      strategy: options.conflictResolution ?? (options.update ? 'merge' : undefined),
+      namesAre: options.namingConventions,
+      isLineageEnabled: options.isLineageEnabled,
+      enableMaxExpandErdEntityBoxes: options.maxErdEntityBoxes,
+    }),
+  );
+  await window.saveModel();
+
+  for (const warning of warnings.slice(0, printedWarnings)) output.warn(describeWarning(warning));
+  const count = warnings.length - printedWarnings;
+  if (count > 0) output.warn(getText(undefined, 'IMPORT___MORE_WARNINGS', { count }));
+  output.report(
+    [imported, describeSkipped(warnings), '', 'Model saved.'].filter((line) => line !== undefined).join('\n'),
+  );
+};
+
+const importOrFail = (request: ImportRequest): Thunk<Promise<ImportReport>> =>
+  async function importOrFailAction(dispatch) {
+    const report = await dispatch(runImport({ ...request, isAllOrNothing: true }));
+    if (!report) throw new Error(errors.IMPORT_CANCELLED);
+    if (report.failures.length === 0) return report;
+
+    const { title, message } = describeFailures(report.failures, request.files.length);
+    throw new Error(`${title}: ${message}`);
+  };
