@@ -2,6 +2,7 @@ import { deserializeTarget } from '../config/registry/serializeTarget.ts';
 import { readFiles } from '../formats/importing/readFiles.ts';
 import { readers } from '../formats/importing/readers.ts';
 import { openSourceFile } from './openSourceFile.ts';
+import { adaptSchema } from './plugins/adaptSchema.ts';
 import { serveWorker } from './serveWorker.ts';
 
 /** In milliseconds. Readers tell of every statement; nobody reads that fast. */
@@ -15,6 +16,7 @@ serveWorker({
       { ...request, target: deserializeTarget(request.target) },
       {
         openFile: openSourceFile,
+        adaptSchema: (named) => adaptSchema(named, request, asking),
         ask: (question) => asking.request('importing:question', question),
         report: (progress) => {
           if (performance.now() - reportedAt < reportInterval) return;

@@ -1,8 +1,7 @@
 import { isRecord } from '../../model/objects.ts';
-import type { Values } from '../drafts/draft.ts';
 
 /** Whether data describes documents, and isn't one. Documents name a `$schema` too, and have a `type`. */
-export const isJsonSchema = (content: unknown): content is Values => {
+export const isJsonSchema = (content: unknown): boolean => {
   if (!isRecord(content)) return false;
 
   const { $schema, type, properties, patternProperties, definitions, $defs, items, oneOf, anyOf, allOf } = content;

@@ -1,4 +1,5 @@
 import { getText } from '../../config/texts/getText.ts';
+import { isRecord } from '../../model/objects.ts';
 import type { Reader, ReadRequest, ReadResult } from '../importing/reader.ts';
 import { isReadFailure } from '../importing/readFailure.ts';
 import type { SourceFile } from '../importing/sourceFile.ts';
@@ -47,7 +48,7 @@ const openSource = async (request: ReadRequest, file: SourceFile, notation: Nota
 
 const readAsSchema = async (request: ReadRequest, content: unknown): Promise<ReadResult | undefined> => {
   if (isValidatorFile(content)) return readValidator(request, content);
-  if (!isJsonSchema(content)) return undefined;
+  if (!isRecord(content) || !(request.options.isSchema || isJsonSchema(content))) return undefined;
 
   return (await import('./readSchemaFile.ts')).readSchemaFile(request, content);
 };

@@ -1,12 +1,18 @@
+import { jsonTarget } from '../../config/builtInTargets.ts';
 import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { omit, pick, textOf } from '../../model/objects.ts';
 import { isChoice } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { handleSelectHashedPropertyOnField } from '../../modelling/names/namesToIds.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { finishParts, isNormalizing } from '../drafts/finishParts.ts';
 import type { ReadRequest, ReadResult, ReadWarning } from '../importing/reader.ts';
+import { createReadFailure } from '../importing/readFailure.ts';
 import { getNameWithoutExtension } from '../importing/sourceFile.ts';
+import { findStructureFaults } from '../jsonSchema/checkStructure.ts';
 import { type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
 import { bundleSchema } from './bundleSchema.ts';
@@ -14,18 +20,25 @@ import { bundleSchema } from './bundleSchema.ts';
 /** The entity that a JSON Schema describes, called after its file. */
 export const readSchemaFile = async (request: ReadRequest, content: JsonSchema): Promise<ReadResult> => {
   const { target, model, file, options, report } = request;
-  const name = textOf(content['collectionName']) ?? getNameWithoutExtension(file.name);
   const warnings: ReadWarning[] = [];
   const reducedChoices = new Set<string>();
 
   report(getText(target, 'JSON_RE_LOG___ADAPT_JSON_SCHEMA'));
+  const given = {
+    name: textOf(content['collectionName']) ?? getNameWithoutExtension(file.name),
+    schema: await bundleSchema(target, file, content),
+  };
+  const { name, schema: adapted } = (await request.adaptSchema?.(given)) ?? given;
   // The ids in a schema that this application wrote may be in the model already.
-  const bundled = mapJsonSchema(await bundleSchema(target, file, content), (node) => omit(node, ['GUID']));
+  const bundled = mapJsonSchema(adapted, (node) => omit(node, ['GUID']));
   const isOneField =
     (checkFeature(target, 'reverseSchemaIntoOneColumn') && !isNormalizing(options)) || !describesDocuments(bundled);
   const schema = { ...(isOneField ? putSchemaIntoOneField(bundled, name) : bundled), collectionName: name };
+  refuseWrongSchema(target, schema);
+
   const warn = (message: string): void => void warnings.push({ message, skipped: 'schema part' });
-  const read = convertJsonSchemaToCollection({ target, model, schema, warn });
+  const converted = convertJsonSchemaToCollection({ target, model, schema, warn });
+  const read = mapFieldsBelow(converted, handleSelectHashedPropertyOnField(target, model));
 
   const reduce = (choiceName: string): void => {
     reducedChoices.add(choiceName);
@@ -40,6 +53,21 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
     warnings,
     ...(reducedChoices.size > 0 && { reducedChoices: [...reducedChoices] }),
   };
+};
+
+/**
+ * What is right in JSON Schema is read, and becomes what the target has for it; what is right for the target too.
+ * References that lead nowhere and types that go unnamed are common, and cost a field its type at most.
+ */
+const refuseWrongSchema = (target: TargetConfigs, schema: JsonSchema): void => {
+  const ofTarget = new Set(findStructureFaults({ target, schema }).map(({ namePath }) => namePath));
+  const fault = findStructureFaults({ target: jsonTarget, schema }).find(
+    ({ namePath }) => ofTarget.has(namePath) && !namePath.endsWith('/$ref'),
+  );
+  if (!fault) return;
+
+  const message = `${getText(target, 'MODAL_WINDOW___INVALID_JSON_SCHEMA')}\n${fault.errorMessage} (at ${fault.namePath})`;
+  throw createReadFailure(message, { title: getText(target, 'MODAL_WINDOW___ERROR_READING_JSON_SCHEMA') });
 };
 
 /** An entity has fields. A list or a plain value has none, and becomes the only one. */

@@ -42,11 +42,12 @@ export const buildParts = (request: ReadRequest, draft: ModelDraft, found: reado
     const isKept = fields !== undefined && (path.length === 1 || fields.has(path.at(-1) ?? ''));
     return isKept ? [path.filter((id, index) => index === 0 || fields.has(id))] : [];
   };
+  const nameApart = createNameChecker({ fieldKeyword: 'name', siblings: [] });
   const relationships = (draft.relationships ?? []).flatMap((ends) => {
     const [parentField, childField] = [ends.parentField.flatMap(toBuiltPath), ends.childField.flatMap(toBuiltPath)];
     const isWhole = parentField.length + childField.length === ends.parentField.length + ends.childField.length;
     const joined = joinFields({ target, model: known, ...ends, ...(isWhole && { parentField, childField }) });
-    if (isWhole) return joined;
+    if (isWhole) return joined.map((relationship) => ({ ...relationship, name: nameApart(relationship.name) }));
 
     const message = getText(target, 'READING___RELATIONSHIP_LEFT_OUT', { name: joined[0]?.name ?? '' });
     warnings.push({ message, skipped: 'relationship' });

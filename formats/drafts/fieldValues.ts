@@ -56,4 +56,4 @@ const withExclusiveLimits = (values: Values): Values => ({
   ...(values['exclusiveMaximum'] === true && { exclusiveMaximum: values['maximum'], maximum: undefined }),
 });
 
-const ofEveryType = ['required', 'description', 'isPatternField', 'sampleName'];
+const ofEveryType = ['required', 'primaryKey', 'description', 'isPatternField', 'sampleName'];

@@ -2,6 +2,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import { convertNonRequiredAsNull } from '../../modelling/convert/optionalAsNull.ts';
 import { normalize } from '../../modelling/normalization/normalize.ts';
 import type { ModelParts, ReadOptions, ReadRequest } from '../importing/reader.ts';
+import { placePrimaryKey } from './placeKeys.ts';
 import { findTypeOfKind } from './typeOfKind.ts';
 
 /** What is done to nested entities of any source: normalization where it was chosen, and what the target asks for. */
@@ -10,7 +11,8 @@ export const finishParts = ({ target, model, options }: ReadRequest, read: Model
   const flat = isNormalizing(options) ? { ...read, ...normalize({ target, model, keyType, ...read }) } : read;
   const edges = flat.relationships?.filter(({ level }) => level === 'entity') ?? [];
   const graphConnections = edges.map(({ id, name }) => ({ id, name, properties: [] }));
-  const parts = checkFeature(target, 'graphDB') ? { ...flat, graphConnections } : flat;
+  const collections = flat.collections?.map((entity) => placePrimaryKey(target, entity));
+  const parts = { ...flat, collections, ...(checkFeature(target, 'graphDB') && { graphConnections }) };
   if (!checkFeature(target, 'reverseMissedJsonPropertyAsNull')) return parts;
 
   const definitions = { id: model.definitions?.id ?? '', properties: parts.definitions };

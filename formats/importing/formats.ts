@@ -32,6 +32,7 @@ export const formats: Readonly<Record<ImportFormat, FormatFacts>> = {
     failuresTitle: 'MODAL_WINDOW___ERROR_READING_JSON_DATA_PLU',
     sourceKind: 'jsonDocument',
     schemaSourceKind: 'jsonSchema',
+    looksAtModel: true,
     containerAfter: 'entity',
   },
   yaml: {
@@ -39,6 +40,7 @@ export const formats: Readonly<Record<ImportFormat, FormatFacts>> = {
     failuresTitle: 'MODAL_WINDOW___ERROR_READING_YAML_DATA_PLU',
     sourceKind: 'yamlDocument',
     schemaSourceKind: 'yamlSchema',
+    looksAtModel: true,
     containerAfter: 'entity',
   },
   xsd: { failureTitle: 'MODAL_WINDOW___ERROR_READING_XSD_FILE', sourceKind: 'xsd', containerAfter: 'file' },

@@ -7,7 +7,7 @@ import type { ModelParts, ReadRequest, ReadResult } from './reader.ts';
 import { readers } from './readers.ts';
 import type { SourceFile } from './sourceFile.ts';
 
-interface Surroundings extends Pick<ReadRequest, 'ask'> {
+interface Surroundings extends Pick<ReadRequest, 'ask' | 'adaptSchema'> {
   readonly openFile: (path: string) => Promise<SourceFile>;
   readonly report: (progress: ReadProgress) => void;
 }
@@ -15,7 +15,7 @@ interface Surroundings extends Pick<ReadRequest, 'ask'> {
 /** Hands each file to its reader. One that fails doesn't keep the others from being read. */
 export const readFiles = async (
   { files, target, model, options }: FilesToRead,
-  { openFile, report, ask }: Surroundings,
+  { openFile, report, ...asking }: Surroundings,
 ): Promise<readonly FileOutcome[]> => {
   const leading = options.combine ? files.slice(0, 1) : files;
   const outcomes: FileOutcome[] = [];
@@ -31,7 +31,7 @@ export const readFiles = async (
 
       const reader = await readers[chosen.format](options);
       const tell = (progress: string) => report({ message: `${reading} ${progress}`, fraction });
-      const result = await reader({ file, combined, target, model, earlier: [...earlier], options, report: tell, ask });
+      const result = await reader({ file, combined, target, model, earlier: [...earlier], options, report: tell, ...asking });
       if (isEmpty(result.parts)) throw createEmptyFailure(target, result.warnings);
 
       earlier.push(result.parts);

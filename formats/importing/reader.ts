@@ -30,8 +30,15 @@ export interface ReadRequest {
   readonly report: (progress: string) => void;
   /** Asks the person, and waits. Where nobody is there to ask, the question's own answer comes back. */
   readonly ask: (question: Question) => Promise<boolean>;
+  /** The schema as the target's plugin wants it read, with the name that it gives it. Without a plugin, as it is. */
+  readonly adaptSchema?: (named: NamedSchema) => Promise<NamedSchema>;
   /** With `options.combine`: the other files, which give one entity together with `file`. */
   readonly combined?: readonly SourceFile[];
+}
+
+export interface NamedSchema {
+  readonly name: string;
+  readonly schema: Readonly<Record<string, unknown>>;
 }
 
 export interface Question {

@@ -5,6 +5,7 @@ import { isRecord, textOf } from '../../model/objects.ts';
 import { getChildType, isExistingType, isTechnicalType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { findJsonType, isJsonType } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { findType, type FoundType, getModes } from '../../modelling/typeMapping/findType.ts';
+import { findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { type JsonSchema, listSchemas } from './jsonSchema.ts';
 import { getStandardTypeByName } from './standardTypes.ts';
 
@@ -73,7 +74,8 @@ const searchType = ({ target, name, format, isInJsonText }: TypeQuestion): Found
   if (isExistingType(target, name) && !isTechnicalType(name)) return { type: name };
   if (kind === 'object' || kind === 'array') {
     const family = kind === 'object' ? 'document' : kind;
-    return { type: getChildType(target, family) ?? family };
+    const holder = findTypeOfKind(target, family);
+    return holder?.holdsJson ? holder : { type: getChildType(target, family) ?? family };
   }
 
   // Where all numbers have one type, its mode tells which kind they are.

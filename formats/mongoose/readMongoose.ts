@@ -28,7 +28,13 @@ export const readMongoose: Reader = async (request) => {
   }
 
   const entities = models.map((model) => draftEntity(drafting, model));
+  const ofEntities = drafting.marks.size;
   const definitions = draftDefinitions();
+  // Relationships and indexes belong to entities, and a definition may stand in many.
+  for (const { at, ref, index } of [...drafting.marks.values()].slice(ofEntities)) {
+    const message = getText(target, 'READING_MONGOOSE___IN_SUBSCHEMA');
+    if (ref ?? index) drafting.warn(at, { message, skipped: ref ? 'relationship' : 'index' });
+  }
   const { relationships, openReferences } = joinModels(request, drafting, entities);
   const { parts, ...result } = buildParts(request, { entities, definitions, relationships }, warnings);
 

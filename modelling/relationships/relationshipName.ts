@@ -26,7 +26,7 @@ export const getForeignKeyRelationshipName = ({
     const entity = indexById(model.collections).get(entityId);
     if (!entity) return [''];
     const names = getFieldNames({ model, entity, path: getFieldPaths(end)[0] ?? [], isTechnical });
-    return [isTechnical && entity.code ? entity.code : entity.collectionName, names.join('.')];
+    return [isTechnical && entity.code ? entity.code : entity.collectionName, names.filter(Boolean).join('.')];
   };
   const separator =
     checkStrictlyFeatureByPath(target, 'relationships.entityNameSeparator') ??

@@ -23,12 +23,15 @@ const methods = new Set([
   'getExternalBrowserUrl',
 ]);
 
+/** And `reverse_engineering/api.js`. */
+const readingMethods = new Set(['adaptJsonSchema']);
+
 type Callback = (error?: unknown, result?: unknown) => void;
 type PluginMethod = (data: unknown, logger: PluginLogger, callback: Callback, app: object) => unknown;
 
 /** Runs one method of a plugin. It answers through its callback; what it throws or rejects with is its failure too. */
 export const callPlugin = async ({ runId, pluginPath, method, data }: PluginCall, application: Peer) => {
-  if (!methods.has(method)) throw new Error('API method does not exist!');
+  if (!methods.has(method) && !readingMethods.has(method)) throw new Error('API method does not exist!');
 
   const logger = createLogger(runId, application);
   const note = (message: string) => logger.log('info', { message, eventType: method }, '[FE WORKER]');
@@ -47,7 +50,7 @@ export const callPlugin = async ({ runId, pluginPath, method, data }: PluginCall
 };
 
 const loadMethod = async (pluginPath: string, method: string): Promise<PluginMethod> => {
-  const file = join(pluginPath, 'forward_engineering', 'api.js');
+  const file = join(pluginPath, readingMethods.has(method) ? 'reverse_engineering' : 'forward_engineering', 'api.js');
   const loaded: Record<string, unknown> = existsSync(file) ? await import(pathToFileURL(file).href) : {};
   const api = isRecord(loaded['default']) ? loaded['default'] : loaded;
   const found = api[method];

@@ -14,6 +14,7 @@ export const readingTexts = {
   READING_DOCUMENTS___TOO_DEEP: 'What is nested more than ${limit} levels deep was left out.',
   READING_DOCUMENTS___TOO_MANY_KEYS: 'There are too many different keys in "${path}". Those after the first ${limit} were left out.',
 
+  READING_MONGOOSE___IN_SUBSCHEMA: 'A "ref" or an index in a schema that stands inside of another was left out.',
   READING_MONGOOSE___NO_SCHEMA: 'There is no "new Schema({ … })" in the file.',
   READING_MONGOOSE___UNKNOWN_MODEL: '"${name}" refers to the model "${model}", which is not in this file. They are joined only if its file is imported too.',
   READING_MONGOOSE___UNKNOWN_TYPE: 'The type of "${name}" is only known when the program runs: ${code}',

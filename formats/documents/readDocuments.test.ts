@@ -1,0 +1,144 @@
+import { expect, test } from 'vitest';
+import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { outlineParts } from '../../testing/outlineParts.ts';
+import { readText } from '../../testing/readText.ts';
+import type { Question, Reader } from '../importing/reader.ts';
+import { createTextFile } from '../importing/sourceFile.ts';
+import { detectDateTimeFormat } from './dateTimeFormats.ts';
+import { readJson, readYaml } from './readFile.ts';
+import { getSampleDocSize } from './sampling.ts';
+
+type Given = Partial<Parameters<typeof readText>[1]>;
+
+const read = (text: string, given: Given = {}, reader: Reader = readJson) =>
+  readText(reader, { text, target: jsonTarget, path: 'orders', ...given });
+const outline = async (...given: Parameters<typeof read>) => outlineParts((await read(...given)).parts);
+const lines = (...documents: unknown[]) => documents.map((document) => JSON.stringify(document)).join('\n');
+
+const orders = lines(
+  { _id: { $oid: '57e193d7a9cc81b4027498b5' }, total: 2, day: '2024-01-02', zip: 1, lines: [{ count: 1 }] },
+  { _id: { $oid: '57e193d7a9cc81b4027498b6' }, total: 2.5, day: '2024-01-03', zip: 'N1', paid: { $date: 0 } },
+);
+
+test.each<[TargetConfigs, string]>([
+  [
+    mongoDbTarget,
+    'orders { _id!* objectId, total! double, day! string, zip! integer32|string, lines array { document { count! integer32 } }, paid date }',
+  ],
+  [
+    exampleTarget,
+    'orders { _id!* varchar, total! float, day! date, zip! varchar, lines json { jsonObject { count! jsonNumber } }, paid datetime2 }',
+  ],
+])('documents in lines become one entity with the types of the target (%#)', async (target, expected) => {
+  expect(await outline(orders, { target })).toEqual([expected]);
+});
+
+test.each([
+  ['a list', '[{"b": 1}, {"a": true, "b": null}]', readJson, 'orders { b integer|null, a boolean }'],
+  ['literals of the shell', '{"n": Long(5), /* new */ "at": ISODate("2024-01-02")}', readJson, 'orders { n! integer, at! string }'],
+  ['keys of every object', '{"__proto__": 1, "constructor": {}}', readJson, 'orders { __proto__! integer, constructor! object }'],
+  ['a YAML stream', 'a: &one { x: 1 }\nb: { <<: *one }\n---\na: { x: 2 }', readYaml, 'orders { a! object { x! integer }, b object { x! integer } }'],
+])('%s', async (_, text, reader, expected) => {
+  expect(await outline(text, {}, reader)).toEqual([expected]);
+});
+
+test.each([
+  ['{\n "a": 1,\n "b": ?\n}', readJson, 'invalid JSON file', { line: 3, column: 7 }],
+  ['{"a": 1}\n\n{"a": }', readJson, 'invalid ND JSON file', { line: 3, column: 7 }],
+  ['a: 1\n b: 2', readYaml, 'invalid YAML file', { line: 1 }],
+  ['a: &self [*self]', readYaml, 'invalid YAML file', { line: 1 }],
+  ['\n \n', readYaml, 'File is empty', undefined],
+  ['[1, 2]', readJson, 'holds no document', undefined],
+])('a wrong file gives a sentence and the place: %j', async (text, reader, words, place) => {
+  await expect(read(text, {}, reader)).rejects.toMatchObject({
+    code: 'UNREADABLE',
+    message: expect.stringContaining(words),
+    ...(place && { place }),
+  });
+});
+
+test('what is left out is counted: values that are no documents, and nesting without end', async () => {
+  const deep = `${'{"a":'.repeat(500)}1${'}'.repeat(500)}`;
+  const { warnings } = await read(`${deep}\n7`, { options: { ndjson: true } });
+
+  expect(warnings).toMatchObject([{ skipped: 'value', place: { line: 2 } }, { skipped: 'object part' }]);
+});
+
+test('samples stand where the draft has them, and a format only where the sample keeps it', async () => {
+  const text = lines({ n: 5, at: '2024-01-02T03:04:05Z', local: '2024-01-02 03:04:05' }, { n: -7 });
+  const fieldsIn = async (dbVersion: string) => (await read(text, { model: { dbVersion } })).parts.collections![0]!.properties!;
+  const [n, at, local] = await fieldsIn('draft-04');
+
+  expect([n!['sample'], at!['format'], local!['format']]).toEqual([7, 'date-time', undefined]);
+  expect((await fieldsIn('2020-12'))[0]!['examples']).toEqual([7]);
+});
+
+test('a sample is drawn from all of the file, and is named', async () => {
+  const text = lines(...['a', 'b', 'c', 'd'].map((key) => ({ [key]: 1 })));
+  const recordSampling = { active: 'absolute', absolute: { value: 2 } };
+  const { parts, warnings } = await read(text, { options: { settings: { recordSampling } } });
+
+  expect(outlineParts(parts)).toEqual(['orders { a integer, c integer }']);
+  expect(warnings![0]!.message).toContain('2 of 4');
+  expect(getSampleDocSize(12_345, { active: 'relative', relative: { value: 10 } })).toBe(1235);
+  expect(getSampleDocSize(50_000, { active: 'relative', relative: { value: 100 } })).toBe(10_000);
+});
+
+test('combined files give one entity, in alphabetical order where that is chosen', async () => {
+  const combining: Reader = (request) => readJson({ ...request, combined: [createTextFile('more.yaml', 'a: x\nb: 2')] });
+
+  expect(await outline('{"b": 1}', { options: { fieldOrder: 'alphabetical' } }, combining)).toEqual([
+    'orders { a string, b! integer }',
+  ]);
+});
+
+test('keys that are data become a pattern field, if the person agrees', async () => {
+  const text = JSON.stringify({ '<i>': { 17: 'a', 18: 'b' }, stop1: { x: 1 }, stop2: { x: 2 }, get: { x: 1 }, put: { x: 1 } });
+  const questions: Question[] = [];
+  const asking: Reader = (request) => readJson({ ...request, ask: async (question) => questions.push(question) > 0 });
+
+  expect(await outline(text, {}, asking)).toEqual([
+    'orders { <i>! object { ^[0-9]+$ string }, ^stop[0-9]+$ object { x! integer }, get! object { x! integer }, put! object { x! integer } }',
+  ]);
+  expect((await outline(text))[0]).toContain('stop1! object');
+
+  await read('{"<i>": {"1": 1, "2": 2}}', {}, asking);
+  expect(questions.at(-1)!.markup).toContain('<b>orders.&lt;i&gt;</b>');
+});
+
+test('normalization makes entities of documents and arrays', async () => {
+  const text = JSON.stringify({ id: 'a', address: { city: 'x' }, lines: [{ count: 1 }], tags: ['new'] });
+
+  expect(await outline(text, { target: exampleTarget, options: { normalization: true } })).toEqual([
+    'orders { id!* varchar, address_id! bigint }',
+    'address { id!* bigint, city! varchar }',
+    'lines { count! int, orders_id varchar }',
+    'tags { tags varchar, orders_id varchar }',
+    'orders.address_id -> address.id (1)',
+    'lines.orders_id -> orders.id (n)',
+    'tags.orders_id -> orders.id (n)',
+  ]);
+});
+
+test('where a record has all its fields, what may be missing may be null', async () => {
+  const target = { ...jsonTarget, featuresConfigJSON: { reverseMissedJsonPropertyAsNull: true } };
+
+  expect(await outline(lines({ a: 1, b: 'x', c: { d: 1 } }, { a: 1 }), { target })).toEqual([
+    'orders { a! integer, b! null|string, oneOf { object { c! null }, object { c! object { d! integer } } } }',
+  ]);
+});
+
+test.each([
+  ['2019-11-28T17:45:09.250Z', 'YYYY-MM-DD hh:mm:ss.nnnZ'],
+  ['2019-11-28 17:45:09.250480+01:00', 'YYYY-MM-DD hh:mm:ss.nnnnnnZ'],
+  ['2019-11-28T17:45:09.2504809', 'YYYY-MM-DD hh:mm:ss.nnnnnnnnn'],
+  ['2019-11-28T17:45:09Z', 'YYYY-MM-DD hh:mm:ss'],
+  ['pt5m', 'PnYnMnDTnHnMnS'],
+  ['PT', undefined],
+  ['17:45:09.2504', 'hh:mm:ss'],
+  ['17:45:09.25048097', undefined],
+])('%s is written as %s', (text, format) => {
+  expect(detectDateTimeFormat(text)?.format).toBe(format);
+});

@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest';
+import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { outlineParts } from '../../testing/outlineParts.ts';
+import { readText } from '../../testing/readText.ts';
+import type { Reader } from '../importing/reader.ts';
+import { isJsonSchema } from './isJsonSchema.ts';
+import { readJson } from './readFile.ts';
+
+const read = (schema: unknown, given: Partial<Parameters<typeof readText>[1]> = {}, reader: Reader = readJson) =>
+  readText(reader, { text: JSON.stringify(schema), target: jsonTarget, path: 'order.json', ...given });
+
+const text = { type: 'string' };
+
+test.each([
+  [{ $schema: 'http://json-schema.org/draft-07/schema#' }, true],
+  [{ properties: { a: text } }, true],
+  [{ type: 'array', items: text }, true],
+  [{ $schema: 'https://example.com/list.schema.json', items: [text] }, false],
+  [{ type: 'Feature', properties: { name: text } }, false],
+  [{ type: 'object', properties: { colour: 'red' } }, false],
+])('%j is a schema: %s', (content, expected) => {
+  expect(isJsonSchema(content)).toBe(expected);
+});
+
+test('what a schema refers to in other files comes with it, also in a circle', async () => {
+  const others = { 'parts/common.yaml': 'definitions:\n  node: { properties: { next: { $ref: "#/definitions/node" } } }' };
+  const properties = { first: { $ref: 'parts/common.yaml#/definitions/node' }, lost: { $ref: 'gone.json' } };
+  const { parts, warnings } = await read({ properties }, { others });
+
+  expect(outlineParts({ ...parts, definitions: parts.collections![0]!.definitions!.properties })).toEqual([
+    'order { first #node, lost any }',
+    '#node object { next #node }',
+  ]);
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('gone.json') }]);
+});
+
+test('a list becomes the one field of its entity, in a JSON text where the target has no arrays', async () => {
+  const { parts } = await read({ type: 'array', items: { properties: { a: text } } }, { target: exampleTarget });
+
+  expect(outlineParts(parts)).toEqual(['order { order json { jsonObject { a jsonString } } }']);
+});
+
+test('a target without choices keeps the first subschema, and says so', async () => {
+  const oneOf = [{ properties: { card: text } }, { properties: { cash: text } }];
+  const { parts, reducedChoices } = await read({ properties: { a: text }, oneOf }, { target: exampleTarget });
+
+  expect([outlineParts(parts), reducedChoices]).toEqual([['order { a varchar, card varchar }'], ['order']]);
+});
+
+test('normalization makes one entity of a definition, however often it is used', async () => {
+  const person = { $ref: '#/definitions/person' };
+  const schema = { properties: { buyer: person }, definitions: { person: { properties: { name: text, boss: person } } } };
+
+  expect(outlineParts((await read(schema, { options: { normalization: true } })).parts)).toEqual([
+    'order { buyer_id integer }',
+    'person { id!* integer, name string, boss_id integer }',
+    'order.buyer_id -> person.id (1)',
+    'person.boss_id -> person.id (1)',
+  ]);
+});
+
+test('a wrong schema is refused with the place', async () => {
+  await expect(read({ properties: { a: { type: 'strng' } } })).rejects.toThrow(/"strng".*\/properties\/a\/type/);
+});
+
+test("a plugin's changes and its name hold", async () => {
+  const adapted = { name: 'sale', schema: { properties: { b: text } } };
+  const adapting: Reader = (request) => readJson({ ...request, adaptSchema: async () => adapted });
+
+  expect(outlineParts((await read({ properties: { a: text } }, {}, adapting)).parts)).toEqual(['sale { b string }']);
+});
+
+test('the description of a dumped collection gives its validator, its encryption and its indexes', async () => {
+  const properties = {
+    total: { bsonType: ['decimal', 'null'] },
+    secret: { minLength: 3, encrypt: { bsonType: 'string', keyId: '/owner' } },
+    extra: { bsonType: 'object', properties: { a: { bsonType: 'int' } } },
+  };
+  const indexes = [
+    { name: 'byTotal', key: { total: { $numberInt: '-1' } }, unique: true },
+    { name: 'all', key: { '$**': 1 } },
+    { name: 'some', key: { '$**': 1 }, wildcardProjection: { extra: { a: 1 }, total: 0 } },
+    { name: 'lost', key: { missing: 1 } },
+  ];
+  const options = { validator: { $jsonSchema: { required: ['total'], properties } }, validationLevel: 'strict' };
+  const { parts, warnings } = await read({ collectionName: 'sales', options, indexes }, { target: mongoDbTarget });
+  const [entity] = parts.collections!;
+  const [total, secret, extra] = entity!.properties!;
+
+  expect(outlineParts(parts)).toEqual(['sales { total! decimal128|null, secret string, extra document { a integer32 } }']);
+  expect(secret).toMatchObject({ encrypt: true, encryptionOptions: { keyId: '/owner' } });
+  expect(secret).not.toHaveProperty('minLength');
+  expect(entity).toMatchObject({
+    validationLevel: 'Strict',
+    indexes: [
+      { unique: true, key: [{ keyId: total!.id, type: 'descending' }] },
+      { wildcard: true, wildcardOnAllFields: true, key: [] },
+      { wildcard: true, wildcardOnAllFields: false, key: [{ keyId: extra!.properties![0]!.id }] },
+    ],
+  });
+  expect(warnings).toMatchObject([{ skipped: 'index' }]);
+});

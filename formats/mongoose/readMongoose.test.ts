@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { outlineParts } from '../../testing/outlineParts.ts';
+import { readText } from '../../testing/readText.ts';
+import type { Reader } from '../importing/reader.ts';
+import { readMongoose } from './readMongoose.ts';
+
+const read = (text: string, others?: Record<string, string>, reader: Reader = readMongoose) =>
+  readText(reader, { text, target, path: 'user.js', others });
+
+test('a model becomes an entity with its options, subschemas and indexes', async () => {
+  const { parts } = await read(
+    `import mongoose, { Schema as S } from 'mongoose';
+     import { addressSchema } from './address';
+     const roles = Object.freeze({ admin: 'a', guest: 'g' });
+     const user = new S({
+       mail: { type: String, required: [true, 'Needed'], match: /@/, unique: true },
+       role: { type: 'String', enum: Object.values(roles), default: roles.guest },
+       age: { type: Number, min: -1, max: [10 * 12, 'Too old'] },
+       place: { type: { type: String }, at: [Number] },
+       anything: [{ type: S.Types.Mixed }],
+       homes: [addressSchema],
+       boss: { type: mongoose.Types.ObjectId, ref: 'User' },
+     }, { timestamps: { updatedAt: false } });
+     user.index({ role: 1, age: -1 });
+     export default mongoose.models.User || mongoose.model('User', user, 'people');`,
+    { 'address.js': 'export const addressSchema = new Schema({ city: String }); addressSchema.add({ before: addressSchema });' },
+  );
+  const [entity] = parts.collections!;
+
+  expect(outlineParts(parts)).toEqual([
+    'User { _id!* objectId, mail! string, role string, age double, place document { type string, at array { double } }, anything array, homes array { #address }, boss objectId, createdAt date }',
+    '#address document { city string, before #address }',
+    'User.boss -> User._id (0..n)',
+  ]);
+  expect(entity!.properties!.slice(1, 4)).toMatchObject([
+    { pattern: '@' },
+    { enum: ['a', 'g'], default: 'g' },
+    { minimum: -1, maximum: 120 },
+  ]);
+  expect(entity).toMatchObject({ code: 'people', indexes: [{ name: 'mail_1', unique: true }, { name: 'role_1_age_-1' }] });
+});
+
+test('nothing is run, and what only a run would tell is named', async () => {
+  const { parts, warnings } = await read(
+    'globalThis.wasRun = true;\nconst a = a;\nmodule.exports = new Schema({ ...more(), b: pick(), a });',
+  );
+
+  expect(globalThis).not.toHaveProperty('wasRun');
+  expect(outlineParts(parts)).toEqual(['user { _id!* objectId, b string, a string }']);
+  expect(warnings).toMatchObject([{ skipped: 'field group', place: { line: 3 } }, { skipped: 'type' }, { skipped: 'type' }]);
+});
+
+test('a field finds the model of a file that is read after its own', async () => {
+  const post = await read(`model('Post', new Schema({ by: { type: ObjectId, ref: 'User' } }))`);
+  const { parts } = await read(`model('User', new Schema({}))`, {}, (request) =>
+    readMongoose({ ...request, earlier: [post.parts] }),
+  );
+
+  expect(outlineParts({ ...parts, collections: [...post.parts.collections!, ...parts.collections!] })).toContain(
+    'Post.by -> User._id (0..n)',
+  );
+});
+
+test.each([
+  ['\nnew Schema({ a: })', /Invalid Mongoose Schema/, { line: 2 }],
+  ['const a = 1;', /no "new Schema/, undefined],
+])('%j is refused', async (text, message, place) => {
+  await expect(read(text)).rejects.toMatchObject({ message: expect.stringMatching(message), ...(place && { place }) });
+});

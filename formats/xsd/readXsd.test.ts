@@ -1,0 +1,142 @@
+import { expect, test } from 'vitest';
+import { jsonTarget } from '../../config/builtInTargets.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { outlineParts } from '../../testing/outlineParts.ts';
+import { readText } from '../../testing/readText.ts';
+import { readXsd } from './readXsd.ts';
+
+type Given = Partial<Parameters<typeof readText>[1]>;
+
+const schema = (content: string) => `<schema xmlns="http://www.w3.org/2001/XMLSchema" xmlns:my="urn:my" targetNamespace="urn:my">${content}</schema>`;
+const read = (content: string, given: Given = {}) => readText(readXsd, { text: schema(content), target: jsonTarget, ...given });
+const outline = async (content: string, given?: Given) => outlineParts((await read(content, given)).parts);
+const element = (name: string, content: string, after = '') =>
+  `<element name="${name}"><complexType>${content}</complexType>${after}</element>`;
+const constraint = (tag: string, attributes: string, path: string, ...fields: string[]) =>
+  `<${tag} ${attributes}><selector xpath="${path}"/>${fields.map((field) => `<field xpath="${field}"/>`).join('')}</${tag}>`;
+
+test('attributes come first, then elements, then choices', async () => {
+  const content = `
+    <sequence>
+      <choice><element name="card" type="string"/><element name="cash" type="boolean"/></choice>
+      <element name="note" type="string" minOccurs="0"/>
+      <element name="line" maxOccurs="unbounded"><complexType><simpleContent><extension base="decimal">
+        <attribute name="unit" type="string"/>
+      </extension></simpleContent></complexType></element>
+    </sequence>
+    <attribute name="number" type="int" use="required"/>`;
+
+  expect(await outline(element('order', content))).toEqual([
+    'order { number! integer, note string, line! array { object { value! number, unit string } }, oneOf { object { card! string }, object { cash! boolean } } }',
+  ]);
+});
+
+test('a simple type has the facets of all that it derives from', async () => {
+  const content = `
+    <simpleType name="small"><restriction base="my:count"><maxExclusive value="10"/></restriction></simpleType>
+    <simpleType name="count"><restriction base="int"><minInclusive value="1"/></restriction></simpleType>
+    <simpleType name="code"><annotation><documentation> Two &amp; more </documentation></annotation>
+      <restriction base="string"><pattern value="\\i\\d"/><enumeration value="a1"/></restriction></simpleType>`;
+
+  expect((await read(content, { model: { dbVersion: 'draft-07' } })).parts.definitions).toMatchObject([
+    { childType: 'integer', minimum: 1, exclusiveMaximum: 10 },
+    { minimum: 1 },
+    { pattern: '^[_:A-Za-z]\\d$', enum: ['a1'], description: 'Two & more' },
+  ]);
+});
+
+const tree = `
+  <element name="tree" type="my:branch"/>
+  <complexType name="named"><attribute name="name" type="string"/></complexType>
+  <complexType name="branch"><complexContent><extension base="my:named"><sequence>
+    <element name="twig" type="my:branch" minOccurs="0"/>
+  </sequence></extension></complexContent></complexType>`;
+
+test.each<[Given['options'], string[]]>([
+  [{}, ['tree { name string, twig #branch }', '#named object { name string }', '#branch object { named! #named, twig #branch }']],
+  [
+    { destination: 'model_definition' },
+    ['#tree #branch', '#named object { name string }', '#branch object { named! #named, twig #branch }'],
+  ],
+  [
+    { normalization: true },
+    [
+      'tree { name string, twig_id integer }',
+      'branch { id!* integer, name string, twig_id integer }',
+      'tree.twig_id -> branch.id (1)',
+      'branch.twig_id -> branch.id (1)',
+    ],
+  ],
+])('a type that contains itself comes to an end, with %j', async (options, expected) => {
+  expect(await outline(tree, { options })).toEqual(expected);
+});
+
+test.each([false, true])('groups that multiply come to an end (normalization: %s)', async (normalization) => {
+  const groups = Array.from({ length: 40 }, (_, at) => {
+    const next = `<group ref="my:g${(at + 1) % 40}"/>`;
+    return `<group name="g${at}"><sequence>${next}${next}<choice>${next}</choice>${element(`e${at}`, next)}</sequence></group>`;
+  });
+  const { parts } = await read(element('root', '<group ref="my:g0"/>') + groups.join(''), { options: { normalization } });
+
+  expect(parts.collections!.length).toBeLessThan(100);
+});
+
+test('the tables of a database become entities, joined by its key references', async () => {
+  const key = '<attribute name="shop" type="int"/><attribute name="number" type="int"/>';
+  const tables = `<choice maxOccurs="unbounded">${element('order', key)}${element('line', key)}</choice>`;
+  const keys = [
+    constraint('key', 'name="orderKey"', './/my:order', '@shop', '@number'),
+    constraint('keyref', 'name="ofOrder" refer="my:orderKey"', './/my:line', '@shop', '@number'),
+    constraint('keyref', 'name="broken" refer="my:orderKey"', './/my:line', '@gone'),
+  ];
+  const { parts, warnings } = await read(element('data', tables, keys.join('')), { target: exampleTarget });
+
+  expect(outlineParts(parts)).toEqual([
+    'order { shop* int, number* int }',
+    'line { shop int, number int }',
+    'line.shop+line.number -> order.shop+order.number (n)',
+  ]);
+  expect(parts.collections![0]!['primaryKey']).toMatchObject([{ compositePrimaryKey: { length: 2 } }]);
+  expect(warnings).toMatchObject([{ skipped: 'key', message: expect.stringContaining('"broken"') }]);
+});
+
+test('references and substitution groups join entities that have keys', async () => {
+  const id = '<attribute name="id" type="ID"/>';
+  const content = [
+    element('order', `${id}<sequence><element ref="my:party"/><element ref="my:line" maxOccurs="9"/></sequence>`),
+    element('party', id),
+    element('line', ''),
+    '<element name="firm" substitutionGroup="my:party"/>',
+  ];
+
+  expect((await outline(content.join(''))).filter((line) => !line.startsWith('#'))).toEqual([
+    'order { id* string, party_id! string, line! array { #line } }',
+    'party { id* string }',
+    'line { order_id string }',
+    'firm { id* string }',
+    'firm.id -> party.id (1)',
+    'order.party_id -> party.id (1)',
+    'line.order_id -> order.id (n)',
+  ]);
+});
+
+test('files that include each other are read once, and what is missing is named with its place', async () => {
+  const content = `<include schemaLocation="types.xsd"/>\n<import schemaLocation="gone.xsd"/>\n<element name="a" type="my:b"/>`;
+  const others = {
+    'types.xsd': schema('<include schemaLocation="main.xsd"/>\n<complexType name="b"><attribute name="c" type="my:lost"/></complexType>'),
+  };
+  const { parts, warnings } = await read(content, { path: 'main.xsd', others });
+
+  expect(outlineParts(parts)).toEqual(['a { c string }', '#b object { c string }']);
+  expect(warnings).toMatchObject([
+    { skipped: 'schema', place: { line: 2 } },
+    { skipped: 'type', place: { file: 'types.xsd', line: 2 } },
+  ]);
+});
+
+test.each([
+  [schema('\n<element name="a">'), /closing tag/i, 2],
+  ['\n\n<html/>', /<html>/, 3],
+])('a wrong file gives a sentence and the place', async (text, message, line) => {
+  await expect(read('', { text })).rejects.toMatchObject({ message: expect.stringMatching(message), place: { line } });
+});
