@@ -34,13 +34,15 @@ const outlineChildren = ({ properties = [] }: TreeItem): string =>
   properties.length > 0 ? ` { ${properties.map(outlineField).join(', ')} }` : '';
 
 const outlineField = (field: TreeItem): string => {
-  const name = field['choice'] ? '' : `${field.name ?? ''}${field['required'] ? '!' : ''}${field['primaryKey'] ? '*' : ''}`;
+  const name = field['choice']
+    ? ''
+    : `${field.name ?? ''}${field['required'] ? '!' : ''}${field['primaryKey'] ? '*' : ''}`;
 
   return `${name} ${outlineType(field)}`.trim() + outlineChildren(field);
 };
 
 const outlineType = (field: TreeItem): string => {
-  if (field.$ref) return `#${field.$ref.split('/').at(-1)}`;
+  if (field.type === 'reference') return `#${field.$ref?.split('/').at(-1)}`;
   if (Array.isArray(field['multipleTypes'])) return field['multipleTypes'].map(outlineType).join('|');
 
   return String(field['choice'] ?? field['mode'] ?? typeOf(field));

@@ -37,9 +37,24 @@ test.each<[TargetConfigs, string]>([
 
 test.each([
   ['a list', '[{"b": 1}, {"a": true, "b": null}]', readJson, 'orders { b integer|null, a boolean }'],
-  ['literals of the shell', '{"n": Long(5), /* new */ "at": ISODate("2024-01-02")}', readJson, 'orders { n! integer, at! string }'],
-  ['keys of every object', '{"__proto__": 1, "constructor": {}}', readJson, 'orders { __proto__! integer, constructor! object }'],
-  ['a YAML stream', 'a: &one { x: 1 }\nb: { <<: *one }\n---\na: { x: 2 }', readYaml, 'orders { a! object { x! integer }, b object { x! integer } }'],
+  [
+    'literals of the shell',
+    '{"n": Long(5), /* new */ "at": ISODate("2024-01-02")}',
+    readJson,
+    'orders { n! integer, at! string }',
+  ],
+  [
+    'keys of every object',
+    '{"__proto__": 1, "constructor": {}}',
+    readJson,
+    'orders { __proto__! integer, constructor! object }',
+  ],
+  [
+    'a YAML stream',
+    'a: &one { x: 1 }\nb: { <<: *one }\n---\na: { x: 2 }',
+    readYaml,
+    'orders { a! object { x! integer }, b object { x! integer } }',
+  ],
 ])('%s', async (_, text, reader, expected) => {
   expect(await outline(text, {}, reader)).toEqual([expected]);
 });
@@ -68,7 +83,8 @@ test('what is left out is counted: values that are no documents, and nesting wit
 
 test('samples stand where the draft has them, and a format only where the sample keeps it', async () => {
   const text = lines({ n: 5, at: '2024-01-02T03:04:05Z', local: '2024-01-02 03:04:05' }, { n: -7 });
-  const fieldsIn = async (dbVersion: string) => (await read(text, { model: { dbVersion } })).parts.collections![0]!.properties!;
+  const fieldsIn = async (dbVersion: string) =>
+    (await read(text, { model: { dbVersion } })).parts.collections![0]!.properties!;
   const [n, at, local] = await fieldsIn('draft-04');
 
   expect([n!['sample'], at!['format'], local!['format']]).toEqual([7, 'date-time', undefined]);
@@ -87,7 +103,8 @@ test('a sample is drawn from all of the file, and is named', async () => {
 });
 
 test('combined files give one entity, in alphabetical order where that is chosen', async () => {
-  const combining: Reader = (request) => readJson({ ...request, combined: [createTextFile('more.yaml', 'a: x\nb: 2')] });
+  const combining: Reader = (request) =>
+    readJson({ ...request, combined: [createTextFile('more.yaml', 'a: x\nb: 2')] });
 
   expect(await outline('{"b": 1}', { options: { fieldOrder: 'alphabetical' } }, combining)).toEqual([
     'orders { a string, b! integer }',
@@ -95,7 +112,13 @@ test('combined files give one entity, in alphabetical order where that is chosen
 });
 
 test('keys that are data become a pattern field, if the person agrees', async () => {
-  const text = JSON.stringify({ '<i>': { 17: 'a', 18: 'b' }, stop1: { x: 1 }, stop2: { x: 2 }, get: { x: 1 }, put: { x: 1 } });
+  const text = JSON.stringify({
+    '<i>': { 17: 'a', 18: 'b' },
+    stop1: { x: 1 },
+    stop2: { x: 2 },
+    get: { x: 1 },
+    put: { x: 1 },
+  });
   const questions: Question[] = [];
   const asking: Reader = (request) => readJson({ ...request, ask: async (question) => questions.push(question) > 0 });
 

@@ -24,7 +24,9 @@ test.each([
 });
 
 test('what a schema refers to in other files comes with it, also in a circle', async () => {
-  const others = { 'parts/common.yaml': 'definitions:\n  node: { properties: { next: { $ref: "#/definitions/node" } } }' };
+  const others = {
+    'parts/common.yaml': 'definitions:\n  node: { properties: { next: { $ref: "#/definitions/node" } } }',
+  };
   const properties = { first: { $ref: 'parts/common.yaml#/definitions/node' }, lost: { $ref: 'gone.json' } };
   const { parts, warnings } = await read({ properties }, { others });
 
@@ -50,7 +52,10 @@ test('a target without choices keeps the first subschema, and says so', async ()
 
 test('normalization makes one entity of a definition, however often it is used', async () => {
   const person = { $ref: '#/definitions/person' };
-  const schema = { properties: { buyer: person }, definitions: { person: { properties: { name: text, boss: person } } } };
+  const schema = {
+    properties: { buyer: person },
+    definitions: { person: { properties: { name: text, boss: person } } },
+  };
 
   expect(outlineParts((await read(schema, { options: { normalization: true } })).parts)).toEqual([
     'order { buyer_id integer }',
@@ -88,7 +93,9 @@ test('the description of a dumped collection gives its validator, its encryption
   const [entity] = parts.collections!;
   const [total, secret, extra] = entity!.properties!;
 
-  expect(outlineParts(parts)).toEqual(['sales { total! decimal128|null, secret string, extra document { a integer32 } }']);
+  expect(outlineParts(parts)).toEqual([
+    'sales { total! decimal128|null, secret string, extra document { a integer32 } }',
+  ]);
   expect(secret).toMatchObject({ encrypt: true, encryptionOptions: { keyId: '/owner' } });
   expect(secret).not.toHaveProperty('minLength');
   expect(entity).toMatchObject({

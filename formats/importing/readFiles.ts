@@ -31,7 +31,16 @@ export const readFiles = async (
 
       const reader = await readers[chosen.format](options);
       const tell = (progress: string) => report({ message: `${reading} ${progress}`, fraction });
-      const result = await reader({ file, combined, target, model, earlier: [...earlier], options, report: tell, ...asking });
+      const result = await reader({
+        file,
+        combined,
+        target,
+        model,
+        earlier: [...earlier],
+        options,
+        report: tell,
+        ...asking,
+      });
       if (isEmpty(result.parts)) throw createEmptyFailure(target, result.warnings);
 
       earlier.push(result.parts);

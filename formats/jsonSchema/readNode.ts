@@ -68,7 +68,11 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   const content = withReferenceAsChoice(schema);
   const types = getTypeNames(reading.target, content, role['subschema'] ? place.types : undefined);
   const own = readOwn(content, types, place);
-  const isInJsonText = isStructuralJson(reading.target, getHeldType(reading.target, own));
+  // The fields of a subschema stand where its choice does.
+  const isInJsonText =
+    role['subschema'] && types.includes('object')
+      ? place.isInJsonText
+      : isStructuralJson(reading.target, getHeldType(reading.target, own));
   const children = readChildren(content, { reading, path, types, isInJsonText });
 
   return { ...own, id, ...role, ...holdChildren(own, children, reading) };

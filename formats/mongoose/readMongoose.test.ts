@@ -24,7 +24,10 @@ test('a model becomes an entity with its options, subschemas and indexes', async
      }, { timestamps: { updatedAt: false } });
      user.index({ role: 1, age: -1 });
      export default mongoose.models.User || mongoose.model('User', user, 'people');`,
-    { 'address.js': 'export const addressSchema = new Schema({ city: String }); addressSchema.add({ before: addressSchema });' },
+    {
+      'address.js':
+        'export const addressSchema = new Schema({ city: String }); addressSchema.add({ before: addressSchema });',
+    },
   );
   const [entity] = parts.collections!;
 
@@ -38,7 +41,10 @@ test('a model becomes an entity with its options, subschemas and indexes', async
     { enum: ['a', 'g'], default: 'g' },
     { minimum: -1, maximum: 120 },
   ]);
-  expect(entity).toMatchObject({ code: 'people', indexes: [{ name: 'mail_1', unique: true }, { name: 'role_1_age_-1' }] });
+  expect(entity).toMatchObject({
+    code: 'people',
+    indexes: [{ name: 'mail_1', unique: true }, { name: 'role_1_age_-1' }],
+  });
 });
 
 test('nothing is run, and what only a run would tell is named', async () => {
@@ -48,7 +54,11 @@ test('nothing is run, and what only a run would tell is named', async () => {
 
   expect(globalThis).not.toHaveProperty('wasRun');
   expect(outlineParts(parts)).toEqual(['user { _id!* objectId, b string, a string }']);
-  expect(warnings).toMatchObject([{ skipped: 'field group', place: { line: 3 } }, { skipped: 'type' }, { skipped: 'type' }]);
+  expect(warnings).toMatchObject([
+    { skipped: 'field group', place: { line: 3 } },
+    { skipped: 'type' },
+    { skipped: 'type' },
+  ]);
 });
 
 test('a field finds the model of a file that is read after its own', async () => {

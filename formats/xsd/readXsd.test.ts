@@ -7,8 +7,10 @@ import { readXsd } from './readXsd.ts';
 
 type Given = Partial<Parameters<typeof readText>[1]>;
 
-const schema = (content: string) => `<schema xmlns="http://www.w3.org/2001/XMLSchema" xmlns:my="urn:my" targetNamespace="urn:my">${content}</schema>`;
-const read = (content: string, given: Given = {}) => readText(readXsd, { text: schema(content), target: jsonTarget, ...given });
+const schema = (content: string) =>
+  `<schema xmlns="http://www.w3.org/2001/XMLSchema" xmlns:my="urn:my" targetNamespace="urn:my">${content}</schema>`;
+const read = (content: string, given: Given = {}) =>
+  readText(readXsd, { text: schema(content), target: jsonTarget, ...given });
 const outline = async (content: string, given?: Given) => outlineParts((await read(content, given)).parts);
 const element = (name: string, content: string, after = '') =>
   `<element name="${name}"><complexType>${content}</complexType>${after}</element>`;
@@ -53,7 +55,14 @@ const tree = `
   </sequence></extension></complexContent></complexType>`;
 
 test.each<[Given['options'], string[]]>([
-  [{}, ['tree { name string, twig #branch }', '#named object { name string }', '#branch object { named! #named, twig #branch }']],
+  [
+    {},
+    [
+      'tree { name string, twig #branch }',
+      '#named object { name string }',
+      '#branch object { named! #named, twig #branch }',
+    ],
+  ],
   [
     { destination: 'model_definition' },
     ['#tree #branch', '#named object { name string }', '#branch object { named! #named, twig #branch }'],
@@ -76,7 +85,9 @@ test.each([false, true])('groups that multiply come to an end (normalization: %s
     const next = `<group ref="my:g${(at + 1) % 40}"/>`;
     return `<group name="g${at}"><sequence>${next}${next}<choice>${next}</choice>${element(`e${at}`, next)}</sequence></group>`;
   });
-  const { parts } = await read(element('root', '<group ref="my:g0"/>') + groups.join(''), { options: { normalization } });
+  const { parts } = await read(element('root', '<group ref="my:g0"/>') + groups.join(''), {
+    options: { normalization },
+  });
 
   expect(parts.collections!.length).toBeLessThan(100);
 });
@@ -123,7 +134,9 @@ test('references and substitution groups join entities that have keys', async ()
 test('files that include each other are read once, and what is missing is named with its place', async () => {
   const content = `<include schemaLocation="types.xsd"/>\n<import schemaLocation="gone.xsd"/>\n<element name="a" type="my:b"/>`;
   const others = {
-    'types.xsd': schema('<include schemaLocation="main.xsd"/>\n<complexType name="b"><attribute name="c" type="my:lost"/></complexType>'),
+    'types.xsd': schema(
+      '<include schemaLocation="main.xsd"/>\n<complexType name="b"><attribute name="c" type="my:lost"/></complexType>',
+    ),
   };
   const { parts, warnings } = await read(content, { path: 'main.xsd', others });
 

@@ -1,4 +1,5 @@
 import { checkFeature } from '../../config/features/features.ts';
+import type { Entity } from '../../model/entity.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { buildParts } from '../drafts/buildParts.ts';
@@ -28,18 +29,26 @@ export const readXsd: Reader = async (given) => {
   const { drafting, define, draftDefinitions } = startDrafting(request, schemas, entities);
 
   schemas.declarations.filter((node) => !entities.has(node)).forEach(define);
-  const drafts = [...entities].map(([element, id]) => [element, draftEntity(drafting, element, id)] as const);
-  const kept = new Map(drafts.filter(([element, entity]) => !isMereWrapper(drafting, element, entity)));
-  const joined = createRelationships(drafting, kept, constraints);
+  // A trial of its own, or the definitions that a wrapper asks for would stay.
+  const trial = startDrafting(request, schemas, entities).drafting;
+  const kept = [...entities].filter(([element]) => !isMereWrapper(trial, element));
+  const drafts = new Map(kept.map(([element, id]) => [element, draftEntity(drafting, element, id)]));
+  const joined = createRelationships(drafting, drafts, constraints);
   const definitions = draftDefinitions();
 
   const result = buildParts(request, { ...joined, definitions }, schemas.warnings);
-  const { collections = [] } = result.parts;
   if (!checkFeature(request.target, 'nestedCollections')) return result;
 
-  const parents = new Map([...entities].map(([element, id]) => [id, findHead(drafting, element)]));
+  const collections = setParentChildCollectionIds(drafting, result.parts.collections ?? []);
+  return { ...result, parts: { ...result.parts, collections } };
+};
+
+/** Where entities can be nested, the members of a substitution group stand in its head. */
+const setParentChildCollectionIds = (drafting: Drafting, collections: readonly Entity[]): readonly Entity[] => {
+  const parents = new Map([...drafting.entities].map(([element, id]) => [id, findHead(drafting, element)]));
   const children = Map.groupBy(parents.keys(), (id) => parents.get(id));
-  const nested = collections.map((entity) => {
+
+  return collections.map((entity) => {
     const [parentCollection, childCollection] = [parents.get(entity.id), children.get(entity.id)];
     return {
       ...entity,
@@ -47,7 +56,6 @@ export const readXsd: Reader = async (given) => {
       ...(childCollection && { childCollection }),
     };
   });
-  return { ...result, parts: { ...result.parts, collections: nested } };
 };
 
 const findHead = ({ schemas, entities }: Drafting, element: XmlNode): Id | undefined => {
@@ -115,20 +123,17 @@ const draftEntity = (drafting: Drafting, element: XmlNode, id: Id): EntityDraft 
 };
 
 /** Schemas of databases put their tables into one root, which says nothing but that they are there. */
-const isMereWrapper = (
-  { origins, entities, schemas }: Drafting,
-  element: XmlNode,
-  { fields }: EntityDraft,
-): boolean => {
+const isMereWrapper = (drafting: Drafting, element: XmlNode): boolean => {
+  const { origins, entities, schemas } = drafting;
+  const hasConstraints = element.children.some(({ name }) => ['key', 'keyref', 'unique'].includes(name));
+  if (!hasConstraints || !schemas.declarations.includes(element)) return false;
+
   const isTable = ({ id = '', name, children = [] }: FieldDraft): boolean => {
     const declaration = origins.get(id)?.declaration;
     return name === undefined ? children.every(isTable) : declaration !== undefined && entities.has(declaration);
   };
-  const hasConstraints = element.children.some(({ name }) => ['key', 'keyref', 'unique'].includes(name));
-  const isUsed = (): boolean =>
-    schemas.nodes.some(
-      (node) => node.attributes['ref'] && schemas.find('element', node.attributes['ref'], node) === element,
-    );
+  const refersToIt = (node: XmlNode): boolean =>
+    node.name === 'element' && schemas.find('element', node.attributes['ref'] ?? '', node) === element;
 
-  return hasConstraints && schemas.declarations.includes(element) && fields.every(isTable) && !isUsed();
+  return draftEntity(drafting, element, '').fields.every(isTable) && !schemas.nodes.some(refersToIt);
 };

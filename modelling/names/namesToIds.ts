@@ -19,8 +19,12 @@ export const handleSelectHashedPropertyOnField = (target: TargetConfigs, model: 
 
   return (field) => {
     const item = (isReference(field) && indexById(definitions).get(field.ref ?? '')) || field;
-    const descriptors = getConfigStructureByItemAndCategory({ target, item, category: 'field', includeSystemTabs: false })
-      .filter(({ enableForReference }) => enableForReference || !isReference(field));
+    const descriptors = getConfigStructureByItemAndCategory({
+      target,
+      item,
+      category: 'field',
+      includeSystemTabs: false,
+    }).filter(({ enableForReference }) => enableForReference || !isReference(field));
 
     const withContainers = descriptors.reduce((changed, { fieldType, template, fieldKeyword = '' }) => {
       if (fieldType !== 'selecthashed' || template !== 'containers' || !field[fieldKeyword]) return changed;

@@ -26,7 +26,7 @@ export const joinFields = (joining: Joining): readonly RelationshipRecord[] => {
   if (connectsEntitiesOnly(target)) return [joinEntities(joining)];
 
   const count = Math.min(joining.parentField.length, joining.childField.length);
-  const size = checkStrictlyFeatureByPath(target, 'relationships.compositeRelationships') === true ? count : 1;
+  const size = checkStrictlyFeatureByPath(target, 'relationships.compositeRelationships') ? count : 1;
 
   return Array.from({ length: count && count / size }, (_, index) => {
     const parentField = joining.parentField.slice(index, index + size);
