@@ -25,12 +25,20 @@ test('secrets show as asterisks, at every depth, and the caller keeps them', () 
   expect(connection.password).toBe('pw');
 });
 
+test.each(['apiKey', 'X-API-Key', 'Authorization', 'privateKey', 'pwd'])('%s is a secret', (key) => {
+  expect(hidePassword({ [key]: 'sesame' })).toEqual({ [key]: '*****' });
+});
+
 test.each([
   ['mongodb://user:pw@host:27017/db', 'mongodb://user:*****@host:27017/db'],
   ['MongoDB+srv://user:p:w@d@host/db', 'MongoDB+srv://user:*****@host/db'],
   ['mongodb://user@host:27017/db', 'mongodb://user@host:27017/db'],
   ['mongodb://host:27017/db', 'mongodb://host:27017/db'],
   ['No answer from postgres://user:pw@host/db, again', 'No answer from postgres://user:*****@host/db, again'],
+  ['Server=db;Password=open sesame;User=ann', 'Server=db;Password=*****;User=ann'],
+  ['Driver=x;PWD={a;b}', 'Driver=x;PWD=*****'],
+  ['https://host/a?token=abc&page=2&api_key=def failed', 'https://host/a?token=*****&page=2&api_key=***** failed'],
+  ['Authorization: Bearer abc', 'Authorization: *****'],
   ['http://host:80/search?mail=ann@shop.example', 'http://host:80/search?mail=ann@shop.example'],
 ])('the password in %s is masked', (url, masked) => {
   expect(hidePassword({ url })).toEqual({ url: masked });

@@ -1,6 +1,13 @@
 const mask = '*****';
 const hiddenAnyway = ['sslCA', 'sslKey', 'sslPass', 'sslCert', 'pluginConfiguration'];
-const secretKey = /password|passphrase|secret|accesskey|access_key|token/i;
+const secretWord = 'password|passwd|pwd|passphrase|secret|token|authorization|(?:access|api|private|account)[-_]?key';
+const secretKey = new RegExp(secretWord, 'i');
+
+/** "Password=…;" in a connection string, "?token=…" in an address. */
+const secretSetting = new RegExp(
+  `((?:${secretWord})\\w{0,20} ?= ?)(?:"[^"]*"|'[^']*'|\\{[^}]*\\}|[^;\\n]*(?=;)|[^&\\s]+)`,
+  'gi',
+);
 
 /** A copy that can be logged: what is a secret by its name shows as asterisks, at every depth. */
 export const hidePassword = (value: unknown, hiddenKeys: readonly string[] = []): unknown => {
@@ -10,7 +17,7 @@ export const hidePassword = (value: unknown, hiddenKeys: readonly string[] = [])
   const seen = new Set<object>();
 
   const copy = (item: unknown): unknown => {
-    if (typeof item === 'string') return hideAddressPasswords(item);
+    if (typeof item === 'string') return hideInText(item);
     if (typeof item !== 'object' || item === null) return item;
     if (item instanceof Date) return item.toJSON();
     if (seen.has(item)) return '[Circular]';
@@ -38,10 +45,12 @@ const membersOf = (item: object): readonly [string, unknown][] =>
  * Messages of errors quote the addresses that failed. In one of MongoDB, only the host may follow the last "@": the
  * password may itself contain one, or a slash. Elsewhere those are written in another way.
  */
-const hideAddressPasswords = (text: string): string =>
+const hideInText = (text: string): string =>
   text
     .replace(/(\bmongodb(?:\+srv)?:\/\/[^\s:/?#]*:)\S*@/gi, `$1${mask}@`)
-    .replace(/(\b[a-z][a-z\d+.-]{0,20}:\/\/[^\s:/?#@]*:)[^\s/?#]*@/gi, `$1${mask}@`);
+    .replace(/(\b[a-z][a-z\d+.-]{0,20}:\/\/[^\s:/?#@]*:)[^\s/?#]*@/gi, `$1${mask}@`)
+    .replace(secretSetting, `$1${mask}`)
+    .replace(/(\bAuthorization: *)[^\n]+/gi, `$1${mask}`);
 
 const isEmpty = (value: unknown): boolean =>
   value == null || value === '' || (typeof value === 'object' && Object.keys(value).length === 0);

@@ -26,15 +26,16 @@ const settleItem = (item: Item, shapes: Shapes, level: number): Damage | undefin
   for (const key in item) {
     const value = item[key];
     const shape = shapes.get(key);
-    if (shape === undefined) {
-      if (isTooDeep(value, level)) return { place: [key], expected: 'shallower' };
-    } else if (!hasShape(value, shape)) {
+    // Most members are of these two kinds, and a large model has millions.
+    if (shape === undefined ? !isTooDeep(value, level) : shape === 'text' && isText(value)) continue;
+    if (shape === undefined) return { place: [key], expected: 'shallower' };
+    if (!hasShape(value, shape)) {
       const mended = mend(value, shape);
       if (mended !== undefined) item[key] = mended;
       else if (value === null || isBlank(value) || derivedKeys.has(key)) delete item[key];
       else return { place: [nameInFile(key)], expected: shape };
     }
-    const damage = shape && key in item ? settleBelow(item, key, { shape, level }) : undefined;
+    const damage = key in item ? settleBelow(item, key, { shape, level }) : undefined;
     if (damage) return { ...damage, place: [key, ...damage.place] };
   }
   return undefined;
@@ -96,7 +97,11 @@ const numberToText = (value: unknown): unknown => (typeof value === 'number' ? S
 const isText = (value: unknown): value is string => typeof value === 'string';
 const isTexts = (value: unknown): boolean => Array.isArray(value) && value.every(isText);
 
-const isTooDeep = (value: unknown, level: number): boolean =>
-  typeof value === 'object' &&
-  value !== null &&
-  (level > 2 * deepestLevel || Object.values(value).some((member) => isTooDeep(member, level + 1)));
+const isTooDeep = (value: unknown, level: number): boolean => {
+  if (typeof value !== 'object' || value === null) return false;
+  if (level > 2 * deepestLevel) return true;
+  for (const member of Array.isArray(value) ? value : Object.values(value)) {
+    if (isTooDeep(member, level + 1)) return true;
+  }
+  return false;
+};

@@ -1,8 +1,9 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { examplePluginFolder } from '../../testing/examplePlugin.ts';
 import { commandWords } from './commandList.ts';
 
 const home = mkdtempSync(join(tmpdir(), 'command-'));
@@ -12,7 +13,7 @@ const startFile = join(import.meta.dirname, '../start.js');
 const run = (words: readonly string[], node = process.execPath) => {
   const { status, stdout, stderr } = spawnSync(node, [startFile, ...words], {
     encoding: 'utf8',
-    env: { ...process.env, HOME: home, USERPROFILE: home },
+    env: { ...process.env, HOME: home, XDG_CONFIG_HOME: home, USERPROFILE: home },
   });
   return { status, stdout, stderr };
 };
@@ -66,6 +67,18 @@ test('a mistake gives a sentence and a failure; a silent run still leaves it in 
   });
   const log = readFileSync(join(home, 'Documents/QuorvelanLogs/Quorvelan.log'), 'utf8');
   expect(log).toMatch(/CLI Error:\n\{\n {2}"message": "There is no command \\"nothing\\"/);
+});
+
+test('a broken plugin is a warning, a damaged model a sentence and a failure: neither waits for an answer', () => {
+  const [plugin, model] = [join(home, '.quorvelan/plugins/plainsql'), join(home, 'shop.json')];
+  cpSync(examplePluginFolder, plugin, { recursive: true });
+  writeFileSync(join(plugin, 'types/varchar.json'), '{');
+  writeFileSync(model, '{');
+  expect(run(['revengjson', '--target=JSON', `--file=${model}`, `--model=${model}`])).toEqual({
+    status: 1,
+    stdout: '',
+    stderr: expect.stringMatching(/^Warning: .*PLAINSQL.*\nAn error has occurred: The file is not valid JSON/s),
+  });
 });
 
 test.runIf(process.platform === 'linux')(

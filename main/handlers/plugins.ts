@@ -3,11 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { InstalledPlugin, PluginChannels, PluginRegistrySetting } from '../../common/channels/plugins.ts';
 import type { Handlers } from '../../common/messages/peer.ts';
-import { download, type Progress } from '../http/download.ts';
+import type { Progress } from '../http/download.ts';
 import { writeLog } from '../log/writeLog.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 import { prepareCustomization } from '../plugins/customization.ts';
-import { checkInstallation, installPlugin, removePlugin, switchPlugin } from '../plugins/installPlugin.ts';
 import { findPlugins, getPluginsFolder, type PluginPlace } from '../plugins/pluginFolders.ts';
 import {
   compareWithInstalled,
@@ -19,6 +18,9 @@ import { readPlugins } from '../plugins/readPlugins.ts';
 import { getDeploymentPolicy } from '../settings/deploymentPolicy.ts';
 
 type AnsweredHere = Exclude<keyof PluginChannels, 'plugins:downloading'>;
+
+/** Every command reads the plugins, and none installs one. */
+const loadInstaller = () => import('../plugins/installPlugin.ts');
 
 export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers<AnsweredHere> => {
   const getRegistry = () => settings.get('pluginRegistry') as PluginRegistrySetting | undefined;
@@ -42,10 +44,14 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
       const installed = (await findPlugins()).map((plugin) => plugin.package);
       return listings.map((listing) => compareWithInstalled(listing, installed)).toSorted(byTitle);
     },
-    'plugins:installFile': async ({ path }) => describePlace(await installPlugin({ archive: await readFile(path) })),
+    'plugins:installFile': async ({ path }) => {
+      const { installPlugin } = await loadInstaller();
+      return describePlace(await installPlugin({ archive: await readFile(path) }));
+    },
     'plugins:install': async ({ plugin }, asking) => {
       const registry = getRegistry();
       if (!registry?.listAddress) throw new Error('The address of a plugin registry isn’t set.');
+      const { checkInstallation, installPlugin } = await loadInstaller();
       await checkInstallation();
       const http = await loadHttp();
       const address = await getPluginDownloadUrl({ http, registry }, plugin);
@@ -54,14 +60,15 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
       const folder = await mkdtemp(join(tmpdir(), 'quorvelan-plugin-'));
       try {
         const onProgress = tellNowAndThen((progress: Progress) => asking.push('plugins:downloading', progress));
+        const { download } = await import('../http/download.ts');
         const path = await download({ http, address, folder, onProgress });
         return describePlace(await installPlugin({ archive: await readFile(path), name: plugin.name }));
       } finally {
         await rm(folder, { recursive: true, force: true });
       }
     },
-    'plugins:remove': (request) => removePlugin(request),
-    'plugins:switch': (request) => switchPlugin(request),
+    'plugins:remove': async (request) => (await loadInstaller()).removePlugin(request),
+    'plugins:switch': async (request) => (await loadInstaller()).switchPlugin(request),
     'plugins:prepareCustomization': (request) => prepareCustomization(request),
   };
 };

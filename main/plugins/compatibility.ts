@@ -1,4 +1,4 @@
-import { satisfies } from 'semver';
+import satisfies from 'semver/functions/satisfies.js';
 import type { PackageFile } from '../../config/plugins/pluginTree.ts';
 import { readApplicationVersion } from '../version.ts';
 

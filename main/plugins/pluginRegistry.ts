@@ -1,4 +1,7 @@
-import { coerce, gt, rcompare, valid } from 'semver';
+import coerce from 'semver/functions/coerce.js';
+import gt from 'semver/functions/gt.js';
+import rcompare from 'semver/functions/rcompare.js';
+import valid from 'semver/functions/valid.js';
 import type { PluginRegistrySetting, RegisteredPlugin } from '../../common/channels/plugins.ts';
 import type { PackageFile } from '../../config/plugins/pluginTree.ts';
 import type { HttpClient } from '../http/httpClient.ts';

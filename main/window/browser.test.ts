@@ -78,3 +78,14 @@ test('a page that a link would open in a new window opens elsewhere', async () =
   await page.driver.evaluate(() => void window.open('https://elsewhere.invalid/manual'));
   await expect.poll(() => openedElsewhere).toEqual(['https://elsewhere.invalid/manual']);
 });
+
+test('a link in a text opens elsewhere, once', async () => {
+  const address = 'https://elsewhere.invalid/manual';
+  await page.driver.$eval(
+    'p',
+    (text, href) => void (text.innerHTML = `<a href="${href}" target="_blank">see</a>`),
+    address,
+  );
+  await page.driver.click('a');
+  await expect.poll(() => openedElsewhere).toEqual([address]);
+});

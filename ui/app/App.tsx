@@ -1,5 +1,6 @@
 import { useLayoutEffect } from 'react';
 import { DialogHost } from '../frame/dialogs/DialogHost.tsx';
+import { Filled } from '../frame/Filled.tsx';
 import { LongRuns } from '../frame/longRun/LongRuns.tsx';
 import { findActivityView } from '../frame/registerScreens.tsx';
 import { ActivityBar } from './ActivityBar.tsx';
@@ -34,7 +35,7 @@ export const App = () => {
     <div className="window" style={activity === 'modelView' ? { gridTemplateColumns: columns } : undefined}>
       <MenuBar />
       <ActivityBar />
-      {shown && <shown.View />}
+      {shown && <Filled key={activity} View={shown.View} />}
       <LongRuns />
       <DialogHost />
       <Toast />

@@ -1,3 +1,4 @@
+import type {} from '../../common/channels/links.ts';
 import { createLastingPort } from '../../common/messages/lastingPort.ts';
 import type { Peer, Port } from '../../common/messages/peer.ts';
 import { createPeer } from '../../common/messages/peer.ts';
@@ -14,6 +15,7 @@ declare global {
 export const connectPage = async (): Promise<Host> => {
   const main = createPeer(createLastingPort(await openPort(), openPort));
   const start = await main.request('window:start');
+  openMailAddressesOutside(main);
   const darkness = matchMedia('(prefers-color-scheme: dark)');
 
   return {
@@ -71,6 +73,15 @@ const takeSocketKey = (): string | null => {
   }
   return localStorage.getItem('socketKey');
 };
+
+/** Left to the browser, such a link would leave an empty window of the browser behind. */
+const openMailAddressesOutside = (main: Peer): void =>
+  addEventListener('click', (event) => {
+    const link = event.target instanceof Element && event.target.closest<HTMLAnchorElement>('a[href^="mailto:" i]');
+    if (!link) return;
+    event.preventDefault();
+    void main.request('links:open', { address: link.href });
+  });
 
 const createClosingGuard = (): Host['holdClosing'] => {
   let isHeld = false;

@@ -23,8 +23,9 @@ export const isTextInput = (element: Element | null): boolean =>
 
 /** Works on the input that has the focus. What it pastes comes from the clipboard, as if it were typed. */
 export const runTextCommand = async (id: CommandId): Promise<void> => {
-  if (id === 'paste') document.execCommand('insertText', false, await navigator.clipboard.readText());
-  else document.execCommand(commandsOfText[id] ?? '');
+  if (id !== 'paste') return void document.execCommand(commandsOfText[id] ?? '');
+  const text = await navigator.clipboard.readText();
+  if (text !== '') document.execCommand('insertText', false, text);
 };
 
 /** A menu opened while the person types: what works on text can always run. */

@@ -32,7 +32,7 @@ const writeBackup = (): Thunk<Promise<void>> =>
     const text = prepareModelContentForSave(request);
     const folder = await dispatch(getBackupFolder());
     const path = backup?.path ?? joinPath(folder, `${session}.json`, host.start.pathSeparator);
-    await host.main.request('files:createFolder', { path: folder });
+    await host.main.request('files:createFolder', { path: folder, isPrivate: true });
     await host.main.request('files:writeText', { path, text, isPrivate: true });
 
     const { openFile } = getState();
