@@ -11,7 +11,7 @@ import {
   type Panel,
   type PanelChoice,
   type ScriptPage,
-} from './scriptPanel.ts';
+} from './panels.ts';
 
 /** Which script the panel shows. */
 export const PanelChoices = ({ page, panel }: { readonly page: ScriptPage; readonly panel: Panel }) => {

@@ -6,7 +6,7 @@ import type { ScriptMessage } from '../../formats/scripts/writer.ts';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { validateScript } from './panelScript.ts';
-import type { Panel } from './scriptPanel.ts';
+import type { Panel } from './panels.ts';
 
 const icons = new Map<string, IconName>([
   ['error', 'circleX'],

@@ -33,7 +33,7 @@ export const ScriptOptions = (props: ScriptOptionsProps) => {
   const kind = getKind(choice);
 
   return (
-    <div className="script-options">
+    <div className="modal-side script-options">
       <h3>{kind.name}</h3>
       <LabelledChoice
         label={getText(target, 'CENTRAL_PANE___SCRIPT_FORMAT')}

@@ -13,7 +13,7 @@ import { getTarget } from '../store/targets.ts';
 import { generationOptionsDialog } from './generationOptionsDialog.ts';
 import { PanelChoices } from './PanelChoices.tsx';
 import { ScriptMessages } from './ScriptMessages.tsx';
-import { getPanel, type Panel, type ScriptPage } from './scriptPanel.ts';
+import { getPanel, type Panel, type ScriptPage } from './panels.ts';
 import './scripts.css';
 import { usePanelScript, type ShownScript } from './usePanelScript.tsx';
 

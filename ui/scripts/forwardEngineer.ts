@@ -12,7 +12,7 @@ import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { findFakerProblems } from './fakerProblems.ts';
 import { saveScripts, type Saving } from './saveScripts.ts';
-import { scriptDialog, type ScriptDialogRequest, type ScriptOrder } from './scriptDialog.ts';
+import { scriptDialog, type ScriptDialogRequest, type ScriptOrder } from './scriptOrder.ts';
 import { getScriptRequest } from './scriptRun.ts';
 
 /** Asks what is to be written and how, then where. */

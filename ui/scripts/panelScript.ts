@@ -1,7 +1,7 @@
 import type { ScriptMessage, ScriptPart } from '../../formats/scripts/writer.ts';
 import { startWriting, writeSubject, type ScriptSubject } from '../../formats/scripts/writeScript.ts';
 import type { Thunk } from '../store/store.ts';
-import type { Panel } from './scriptPanel.ts';
+import type { Panel } from './panels.ts';
 import { runScripts, type ScriptChoice } from './scriptRun.ts';
 
 export interface PanelScript {

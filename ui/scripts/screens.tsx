@@ -4,9 +4,11 @@ import { dialogView } from '../frame/dialogs/dialogViews.tsx';
 import type { Page } from '../frame/places.tsx';
 import type { Screens } from '../frame/registerScreens.tsx';
 import { generationOptionsDialog } from './generationOptionsDialog.ts';
-import { listPanelKinds, type ScriptPage } from './scriptPanel.ts';
+import { scriptDialog } from './scriptOrder.ts';
+import { listPanelKinds, type ScriptPage } from './panels.ts';
 
 const ScriptPanel = lazy(async () => ({ default: (await import('./ScriptPanel.tsx')).ScriptPanel }));
+const ScriptDialog = lazy(async () => ({ default: (await import('./ScriptDialog.tsx')).ScriptDialog }));
 const GenerationOptions = lazy(async () => ({ default: (await import('./GenerationOptions.tsx')).GenerationOptions }));
 
 const scriptPage = (name: ScriptPage, text: TextKey, order: number): Page => ({
@@ -23,5 +25,5 @@ export const screens: Screens = {
     scriptPage('forward_engineering', 'CENTRAL_PANE___FE_SCRIPT', 80),
     scriptPage('ddl', 'CENTRAL_PANE___DDL_SCRIPT', 81),
   ],
-  dialogs: [dialogView(generationOptionsDialog, GenerationOptions)],
+  dialogs: [dialogView(scriptDialog, ScriptDialog), dialogView(generationOptionsDialog, GenerationOptions)],
 };

@@ -1,11 +1,24 @@
 import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import { checkFeature } from '../../config/features/features.ts';
 import type { ScriptKind, ScriptLevel } from '../../config/registry/scriptKind.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getKind, getLevels, hasSamples, listFormats } from '../../formats/scripts/kinds.ts';
+import { getText } from '../../config/texts/getText.ts';
+import {
+  commentsDeactivated,
+  getKind,
+  getLevels,
+  hasSamples,
+  isDocumentKind,
+  isSchemaKind,
+  listFormats,
+  type KindChoice,
+} from '../../formats/scripts/kinds.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import type { CheckNode } from '../frame/checkTree/checkTree.ts';
+import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
 import type { ForwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
-import type { ScriptDialogRequest, ScriptOrder } from './scriptDialog.ts';
+import type { ScriptDialogRequest, ScriptOrder } from './scriptOrder.ts';
 
 /** What the dialog holds while it is open. */
 export interface ScriptForm extends ScriptDialogRequest {
@@ -66,4 +79,22 @@ export const toOrder = ({
     choice: { kindKey, format, ids, options: { isUpdate, additionalOptions, schemaDraftVersion, numberOfDocuments } },
     layout: { level, generateDefinitions: ids?.has(model.definitions?.id ?? '') },
   };
+};
+
+/** What can be chosen. Edges make schemas and samples only; the model's definitions make one schema together. */
+export const getNodes = (choice: KindChoice, model: Model): readonly CheckNode[] => {
+  const { target } = choice;
+  const { definitions } = model;
+  const nodes = convertModelToTree({
+    target,
+    model,
+    withViews: getKind(choice).views !== false && checkFeature(target, 'views.enabled'),
+    withGraphConnections: isSchemaKind(choice) || isDocumentKind(choice),
+    withDiagramViews: true,
+    disableDeactivatedItems: !commentsDeactivated(choice, model),
+  });
+  if (!isSchemaKind(choice) || !definitions?.properties?.length) return nodes;
+
+  const node = { id: definitions.id, name: getText(target, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS') };
+  return nodes.map((root) => ({ ...root, children: [...(root.children ?? []), node] }));
 };

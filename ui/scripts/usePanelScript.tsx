@@ -3,7 +3,7 @@ import { createCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { writePanelScript, type PanelScript } from './panelScript.ts';
-import type { Panel } from './scriptPanel.ts';
+import type { Panel } from './panels.ts';
 
 export interface ShownScript extends Partial<PanelScript> {
   readonly failure?: string;

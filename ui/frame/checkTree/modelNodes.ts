@@ -37,7 +37,8 @@ export const convertModelToTree = (choice: ModelChoice): readonly CheckNode[] =>
     }),
     ...heading(choice.withGraphConnections, 'MODAL_WINDOW___GRAPH_RELATIONSHIPS_LABEL', {
       childrenType: 'graphConnection',
-      children: lines(model.graphConnections),
+      // An edge is called as its relationship is.
+      children: lines(model.graphConnections?.map((edge) => indexById(model.relationships).get(edge.id) ?? edge)),
     }),
     ...heading(choice.withDefinitions, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS', {
       children: convertDefinitionsToTree(model.definitions?.properties ?? []),

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { shopModel } from '../../../testing/exampleShop.ts';
+import { writeScript, type ScriptSubject } from '../writeScript.ts';
+
+/** What the plugin is asked, as it arrives in its process. */
+const ask = async (subject: ScriptSubject, ...ids: string[]) => {
+  const kind = { name: 'Own', additionalOptions: [{ id: 'drop', name: 'Drop first', value: false }] };
+  const [{ script = '' } = {}] = await writeScript(
+    {
+      target: { ...mongoDbTarget, forwardEngineeringJSON: { TargetScript: kind } },
+      model: shopModel,
+      kindKey: 'TargetScript',
+      options: { additionalOptions: { drop: true } },
+      ids: new Set(ids),
+      callPlugin: async (method, data) => JSON.stringify({ method, ...(data as object) }),
+    },
+    subject,
+  );
+  return JSON.parse(script);
+};
+
+test('an entity comes with its container, its parents, the definitions and a sample', async () => {
+  const data = await ask({ level: 'entity', id: 'orders' });
+
+  expect(data).toMatchObject({
+    method: 'generateScript',
+    relationships: [{ id: 'places' }],
+    relatedEntities: ['customers'],
+    options: { additionalOptions: [{ id: 'drop', value: true }] },
+  });
+  expect([data.entityData[0].collectionName, data.containerData[0].name]).toEqual(['orders', 'sales']);
+  expect(JSON.parse(data.jsonSchema).properties.orderId).toMatchObject({ GUID: 'orderId', type: 'objectId' });
+  expect(JSON.parse(data.relatedSchemas.customers)).toMatchObject({ GUID: 'customers', bucketName: 'sales' });
+  expect(JSON.parse(data.modelDefinitions).properties).toHaveProperty('money');
+  expect(JSON.parse(data.jsonData)).toHaveProperty('buyer');
+});
+
+test('the model has the containers of what is chosen; what a view stands on is related, unless it is chosen too', async () => {
+  const alone = await ask({ level: 'model' }, 'openOrders');
+  const together = await ask({ level: 'model' }, 'openOrders', 'orders');
+
+  expect(alone).toMatchObject({
+    method: 'generateModelScript',
+    containers: [{ id: 'sales', entities: [], views: ['openOrders'], relatedEntities: ['orders'] }],
+  });
+  expect(alone.modelData).not.toHaveProperty('collections');
+  expect(together.containers[0]).toMatchObject({ entities: ['orders'], relatedEntities: ['customers'] });
+});

@@ -1,0 +1,123 @@
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import type { Model } from '../../model/model.ts';
+import { examplePluginFolder, exampleTarget } from '../../testing/examplePlugin.ts';
+import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+
+let home: string;
+beforeEach(() => void (home = mkdtempSync(join(tmpdir(), 'forweng-'))));
+afterEach(() => rmSync(home, { recursive: true }));
+
+const saveModel = (model: Model, target: TargetConfigs) =>
+  writeFileSync(
+    join(home, 'shop.json'),
+    prepareModelContentForSave({ document: { model, layout: shopLayout }, target, applicationVersion: '0.1.0' }),
+  );
+
+const commandOf = (words: string) =>
+  [
+    process.execPath,
+    [join(import.meta.dirname, '../start.js'), ...`forweng --model shop.json --path out ${words}`.split(' ')],
+    { cwd: home, encoding: 'utf8', env: { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home } },
+  ] as const;
+
+const forweng = (words: string) => {
+  const { status, stdout, stderr } = spawnSync(...commandOf(words));
+  return { status, stdout, stderr };
+};
+
+const read = (path: string) => readFileSync(join(home, 'out', path), 'utf8');
+
+/** The shop as a model of the example plugin, whose code may be another. */
+const installPlugin = (code?: string) => {
+  const folder = join(home, '.quorvelan/plugins/plainsql');
+  cpSync(examplePluginFolder, folder, { recursive: true });
+  if (code) writeFileSync(join(folder, 'forward_engineering/api.js'), code);
+
+  const column = (id: string, name: string, isActivated = true) => ({
+    id,
+    name,
+    type: 'string',
+    childType: 'varchar',
+    isActivated,
+  });
+  const [customers, orders] = shopModel.collections!;
+  const collections = [
+    { ...customers!, properties: [column('a', 'na]me'), column('b', 'fax', false)] },
+    { ...orders!, collectionName: 'or\nders', isActivated: false, properties: [] },
+  ];
+  saveModel(
+    { ...shopModel, appTarget: 'PLAINSQL', collections, views: [], relationships: [], definitions: undefined },
+    exampleTarget,
+  );
+};
+
+test('schemas of what is selected; what is not found is told', () => {
+  saveModel(shopModel, mongoDbTarget);
+
+  expect(
+    forweng('--outputtype JSONSchema --selectedObjects sales:[orders,bills] --schemaDraftVersion 2020-12'),
+  ).toEqual({
+    status: 0,
+    stdout: '\nForward engineering has been successfully finished.\n',
+    stderr: expect.stringContaining('Not in the model: sales:bills'),
+  });
+  expect(readdirSync(join(home, 'out'), { recursive: true })).toEqual([
+    'Shop',
+    join('Shop/sales'),
+    join('Shop/sales/orders.json'),
+  ]);
+  expect(JSON.parse(read('Shop/sales/orders.json')).$schema).toContain('2020-12');
+});
+
+test.each([
+  ['--outputtype ddl', 'MongoDB does not support forward to DDL'],
+  ['--outputtype jsondata --selectedObjects crm', 'Collections specified in selectedObjects parameter are not found.'],
+  ['--outputtype jsondata --level container', 'Container level script generation for this plugin is not supported.'],
+])('%s fails with a sentence', (words, sentence) => {
+  saveModel(shopModel, mongoDbTarget);
+
+  expect(forweng(words)).toEqual({
+    status: 1,
+    stdout: '',
+    stderr: expect.stringContaining(`${sentence}\nModel path: `),
+  });
+});
+
+test('the example plugin writes its own script', () => {
+  installPlugin();
+
+  expect(forweng('--format queries').status).toBe(0);
+  expect(read('Shop.sql').replaceAll('\r', '')).toBe(
+    'SELECT TOP 100\n    [na]]me]\nFROM [sales].[customers];\n\n-- SELECT TOP 100\n--     *\n-- FROM [sales].[or\n-- ders];',
+  );
+});
+
+test('a plugin that prints, and exits at its second entity, leaves a sentence and no file', () => {
+  installPlugin(`let count = 0;
+    exports.generateScript = (data, logger, callback) => (console.log('noise'), count++ ? process.exit(0) : callback(null, 'one'));`);
+
+  expect(forweng('--format queries --level entity')).toEqual({
+    status: 1,
+    stdout: '',
+    stderr: expect.stringMatching(/^An error has occurred: The plugin ended before it had answered\./),
+  });
+  expect(existsSync(join(home, 'out'))).toBe(false);
+});
+
+test.skipIf(process.platform === 'win32')('an interrupted run leaves no file', async () => {
+  saveModel(shopModel, mongoDbTarget);
+  const running = spawn(...commandOf('--outputtype jsondata --numberOfDocuments 1000000'));
+  await expect.poll(() => readdirSync(join(home, 'out'), { recursive: true }).join()).toContain('customers.json');
+  running.kill('SIGINT');
+
+  expect(await once(running, 'exit')).toEqual([130, null]);
+  expect(existsSync(join(home, 'out'))).toBe(false);
+});

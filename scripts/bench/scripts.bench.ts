@@ -1,0 +1,118 @@
+import { spawnSync } from 'node:child_process';
+import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { builtInTargets, mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import { getKind, getLevels, listKinds, listTargetKinds, type KindChoice } from '../../formats/scripts/kinds.ts';
+import { writeScriptFiles } from '../../formats/scripts/scriptFiles.ts';
+import { writeScript, type ScriptRequest } from '../../formats/scripts/writeScript.ts';
+import { startPluginProcess } from '../../main/plugins/pluginProcess.ts';
+import type { Document } from '../../model/document.ts';
+import { convertTypesToTarget } from '../../modelling/typeMapping/convertModel.ts';
+import { examplePluginFolder, exampleTarget } from '../../testing/examplePlugin.ts';
+import { createLargeModel } from '../../testing/largeModel.ts';
+import { formatTime, medianTime, type Measure } from './measure.ts';
+
+const createDocument = (to: TargetConfigs, count: number): Document => {
+  const { model, layout } = createLargeModel(count);
+  return { layout, model: to === mongoDbTarget ? model : convertTypesToTarget({ from: mongoDbTarget, to }, model) };
+};
+
+/** Every kind that has a writer, in each of its formats. Those that all targets have, with MongoDB. */
+const choices: readonly KindChoice[] = [...builtInTargets, exampleTarget].flatMap((target) =>
+  (target === mongoDbTarget ? listKinds : listTargetKinds)(target).flatMap((kindKey) =>
+    (getKind({ target, kindKey }).options ?? [undefined]).map((format) => ({
+      target,
+      kindKey,
+      format: format?.keyword,
+    })),
+  ),
+);
+
+const nameOf = ({ kindKey, format }: KindChoice): string => (format ? `${kindKey} (${format})` : kindKey);
+
+/** A plugin's process starts for the run and ends with it, as in a window. */
+const withPlugin = async (request: ScriptRequest, work: (request: ScriptRequest) => Promise<unknown>) => {
+  let plugin: ReturnType<typeof startPluginProcess> | undefined;
+  const callPlugin = (method: string, data: unknown) =>
+    (plugin ??= startPluginProcess({ onProgress: () => {} })).call({
+      runId: '',
+      pluginPath: examplePluginFolder,
+      method,
+      data,
+    });
+  await work({ ...request, callPlugin }).finally(() => plugin?.end());
+};
+
+const measureFiles = (choice: KindChoice): Measure => ({
+  name: `${nameOf(choice)} of 800 entities`,
+  run: () => {
+    // Each run has a model of its own, of which nothing is remembered yet.
+    const models = Array.from({ length: 4 }, () => createDocument(choice.target, 800).model);
+    const [level = 'entity'] = getLevels(getKind(choice));
+    return medianTime(
+      () => withPlugin({ ...choice, model: models.pop()! }, (request) => writeScriptFiles(request, { level })),
+      3,
+    );
+  },
+});
+
+const measurePanel = (choice: KindChoice): Measure => ({
+  name: `${nameOf(choice)} of one entity among 5,000`,
+  run: async () => {
+    const { model } = createDocument(choice.target, 5000);
+    const subject = { level: 'entity', id: model.collections![4000]!.id } as const;
+    const write = (edited = model) =>
+      withPlugin({ ...choice, model: edited }, (request) => writeScript(request, subject));
+    const start = performance.now();
+    await write();
+    const first = formatTime(performance.now() - start);
+    const edit = () => ({ ...model, collections: model.collections!.with(4000, { ...model.collections![4000]! }) });
+    return `${first} at first, ${await medianTime(() => write(edit()))} after an edit`;
+  },
+});
+
+/** A selection that finds nothing ends the command right after the model is open. */
+const measureCommand = (target: TargetConfigs, words: string): Measure => ({
+  name: `forweng ${words} of 5,000 entities (${target.target.name})`,
+  run: async () => {
+    const home = mkdtempSync(join(tmpdir(), 'bench-'));
+    cpSync(examplePluginFolder, join(home, '.quorvelan/plugins/plainsql'), { recursive: true });
+    const document = createDocument(target, 5000);
+    writeFileSync(
+      join(home, 'model.json'),
+      prepareModelContentForSave({ document, target, applicationVersion: '0.1.0' }),
+    );
+    const command = [
+      join(import.meta.dirname, '../../main/start.js'),
+      'forweng',
+      '--model',
+      'model.json',
+      ...words.split(' '),
+    ];
+    const time = (more: readonly string[], status: number): number => {
+      const start = performance.now();
+      const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: home };
+      const ended = spawnSync(process.execPath, [...command, ...more], { cwd: home, env, encoding: 'utf8' });
+      if (ended.status !== status) throw new Error(ended.stderr);
+      return performance.now() - start;
+    };
+    const opening = Math.min(...[1, 2, 3].map(() => time(['--selectedObjects', 'nothing'], 1)));
+    const whole = Math.min(...[1, 2, 3].map((run) => time(['--path', `out${run}`], 0)));
+    rmSync(home, { recursive: true });
+    return `${formatTime(whole)}, ${(whole / opening).toFixed(1)} times the opening`;
+  },
+});
+
+const hasKind = (target: TargetConfigs, kindKey: string): boolean => listKinds(target).includes(kindKey);
+
+export const measures: readonly Measure[] = [
+  ...choices.map(measureFiles),
+  ...choices.filter((choice) => getLevels(getKind(choice)).includes('entity')).map(measurePanel),
+  measureCommand(mongoDbTarget, '--outputType jsonschema'),
+  measureCommand(exampleTarget, '--format queries'),
+  ...(hasKind(mongoDbTarget, 'MongoDB Script') ? [measureCommand(mongoDbTarget, '--outputType script')] : []),
+  ...(hasKind(exampleTarget, 'DdlScript') ? [measureCommand(exampleTarget, '--outputType ddl')] : []),
+];
