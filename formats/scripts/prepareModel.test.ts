@@ -43,7 +43,7 @@ test.each([
 ])('with %s goes all that stands on it', (id, gone) => {
   const left = new Set(listIds(prepare(switchOff(id))));
 
-  expect(new Set(listIds(shop)).difference(left)).toEqual(new Set(gone));
+  expect(new Set(listIds(shop).filter((each) => !left.has(each)))).toEqual(new Set(gone));
 });
 
 test('an index loses a deactivated field, and goes with its last', () => {

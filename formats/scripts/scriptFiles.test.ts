@@ -11,7 +11,7 @@ const write = async (request: Partial<ScriptRequest>, layout: Partial<FileLayout
   const whole = { target: mongoDbTarget, model: shopModel, kindKey: 'JSON Schema', ...request };
   const files: Record<string, string> = {};
   for (const { path, text } of await writeScriptFiles(whole, { level: 'entity', ...layout })) {
-    files[path] = typeof text === 'string' ? text : (await Array.fromAsync(text)).join('');
+    for await (const portion of typeof text === 'string' ? [text] : text) files[path] = (files[path] ?? '') + portion;
   }
   return files;
 };
