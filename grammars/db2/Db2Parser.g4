@@ -33,11 +33,7 @@ set_command
   | SET id_expression (PERIOD id_expression)? EQUALS_OP rest_of_statement
   | SET (CURRENT ~(LONE_SOLIDUS | SCHEMA | SEMICOLON) | ENCRYPTION | INTEGRITY | SESSION) rest_of_statement
   ;
-/** Dumps write an equals sign, and the name behind it always between quotes. */
-set_current_schema
-  : SET CURRENT SCHEMA (schema_name | EQUALS_OP? CHAR_STRING | EQUALS_OP DELIMITED_ID)
-  | SET SCHEMA EQUALS_OP? (schema_name | CHAR_STRING)
-  ;
+set_current_schema: SET CURRENT? SCHEMA EQUALS_OP? (schema_name | CHAR_STRING);
 
 client_command
   : CONNECT (RESET | TO rest_of_statement)

@@ -34,7 +34,7 @@ unit_statement
   : create_table | alter_table | drop_table | truncate_table | comment_on_column | comment_on_table_or_view
   | create_view | create_duality_view | alter_view | drop_view
   | create_materialized_view | create_materialized_view_log | alter_materialized_view | alter_materialized_view_log
-  | create_index | alter_index | drop_index
+  | create_index | create_lob_index | alter_index | drop_index
   | create_sequence | alter_sequence | drop_sequence | create_synonym | create_public_synonym | rename_object
   | create_type | alter_type | drop_type
   | create_function_body | unhandled_create_function | alter_function | drop_function

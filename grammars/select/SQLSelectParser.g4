@@ -30,7 +30,7 @@ querySpecification
       groupByClause? havingClause? windowClause?
     ;
 selectOption
-    : 'DISTINCT' 'ON' '(' qualifiedIdentifier (',' qualifiedIdentifier)* ')'
+    : 'DISTINCT' 'ON' '(' exprList ')'
     | 'DISTINCT'
     | 'ALL'
     | 'TOP' (INT_NUMBER | '(' expr ')') 'PERCENT'? ('WITH' 'TIES')?
@@ -337,7 +337,9 @@ variable: userVariable | systemVariable;
 userVariable: '@' identifier | AT_TEXT_SUFFIX;
 systemVariable: '@@' (('GLOBAL' | 'LOCAL' | 'SESSION') '.')? identifier ('.' identifier)?;
 
-qualifiedIdentifier: identifier ('.' identifier)* ('.' '*')?;
+qualifiedIdentifier: identifier ('.' nameBehindDot)* ('.' '*')?;
+/** There no word is reserved. */
+nameBehindDot: identifier | clauseWord | 'FROM';
 identifierList: identifier (',' identifier)*;
 identifierListWithParentheses: '(' identifierList ')';
 columnInternalRefList: '(' identifier (',' identifier)* ')';

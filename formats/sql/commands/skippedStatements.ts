@@ -10,7 +10,7 @@ export const describeSkipped = (script: string, offsets: readonly number[]): rea
   const kinds = Map.groupBy(offsets, (offset) => nameStatement(script.slice(offset, offset + headLength)));
 
   return [...kinds].map(([kind, { 0: first = 0, length: count }]) => {
-    const message = count === 1 ? `${kind} is left out.` : `${kind} is left out, here and ${count - 1} more times.`;
+    const message = count === 1 ? `${kind} is left out.` : `${kind} is left out, ${count} times.`;
     return { message, place: { line: getLine(first) }, skipped: 'statement', count };
   });
 };

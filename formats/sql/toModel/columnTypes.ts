@@ -16,7 +16,7 @@ export interface TargetType {
 export const findColumnType = (target: TargetConfigs, row: ParsedRow): TargetType => {
   const general = describeType(row);
   const byName = (name: unknown) => findNamedType({ target, name: textOf(name) ?? '', general });
-  const named = byName(row.type) ?? byName(row['synonym']);
+  const named = byName(row['synonym']) ?? byName(row.type);
   if (named && (named.values['mode'] || getModes(target, named.type).length === 0)) return named;
 
   const alike = [findDescribedType(target, general), ...getLikeNames(row.type, general).map(byName)];

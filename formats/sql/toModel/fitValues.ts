@@ -64,7 +64,7 @@ const fitValue = (value: unknown, descriptor: PropertyDescriptor, findFieldId?: 
   if (fieldType === 'checkbox') return Boolean(value);
   if (fieldType === 'select') return findOption(value, descriptor);
   if (fieldType !== 'text' && fieldType !== 'details' && fieldType !== 'numeric') return value;
-  if (typeof value !== 'object') return value;
+  if (typeof value !== 'object' || descriptor.multi || descriptor.valueType === 'array') return value;
   return Array.isArray(value) && !value.some(isRecord) ? value.join(', ') : undefined;
 };
 

@@ -43,7 +43,7 @@ const inAllWords = (name: string, index: DdlProperties) => {
     .filter(({ isExpression }) => !isExpression)
     .map((part) => ({ type: part['sortOrder'] === 'DESC' ? 'descending' : 'ascending', ...part }));
   const unique = Boolean(index['unique']) || index['indxType'] === 'unique';
-  const include = index['include'] ?? index['indxInclude'];
+  const include = index['include'] ?? index['indxInclude'] ?? index['indxIncludeKey'];
   const where = index['where'] ?? index['indxFilterExpression'];
 
   return {

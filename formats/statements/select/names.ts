@@ -1,7 +1,12 @@
-import type { ClauseWordContext, IdentifierContext } from '../../../build/parsers/select/SQLSelectParser.js';
+import type { ParserRuleContext } from 'antlr4ng';
+import type { QualifiedIdentifierContext } from '../../../build/parsers/select/SQLSelectParser.js';
+
+/** After an error, even the first part may be missing. */
+export const namesOf = (name: QualifiedIdentifierContext): string[] =>
+  [name.identifier() ?? [], name.nameBehindDot()].flat().map(nameOf);
 
 /** A name as it is stored: without its quotes, and with doubled ones inside single again. */
-export const nameOf = (identifier: IdentifierContext | ClauseWordContext): string => {
+export const nameOf = (identifier: ParserRuleContext): string => {
   const text = identifier.getText();
   const close = closingQuotes.get(text[0] ?? '');
   return close && text.endsWith(close) ? text.slice(1, -1).replaceAll(close + close, close) : text;

@@ -100,3 +100,23 @@ test('an error goes to the console when nobody asks for it', () => {
   };
   expect(() => parseSelectStatement('', throwStop)).toThrow(stop);
 });
+
+test('behind a dot, a key word is a name', () => {
+  expect(parseSelectStatement('SELECT t.Group, t.end FROM s.group t')).toEqual({
+    from: [{ schemaName: 's', table: 'group', alias: 't' }],
+    selectItems: [
+      { tableName: 't', name: 'Group' },
+      { tableName: 't', name: 'end' },
+    ],
+  });
+});
+
+test('DISTINCT ON takes expressions', () => {
+  expect(parseSelectStatement('SELECT DISTINCT ON ((btrim(a))) e.a, e.b FROM e')).toEqual({
+    from: [{ table: 'e' }],
+    selectItems: [
+      { tableName: 'e', name: 'a' },
+      { tableName: 'e', name: 'b' },
+    ],
+  });
+});

@@ -15,7 +15,7 @@ import {
   TableFunctionContext,
   type WithClauseContext,
 } from '../../../build/parsers/select/SQLSelectParser.js';
-import { nameOf } from './names.ts';
+import { nameOf, namesOf } from './names.ts';
 import { readSelectItem } from './readSelectItem.ts';
 import type { FromItem, SelectItem, SelectStatementAst } from './selectStatement.ts';
 import { type Source, asSource, combine } from './sources.ts';
@@ -107,7 +107,7 @@ const readSource = (table: TableNode, known: KnownQueries): Source => {
 };
 
 const readTable = (name: QualifiedIdentifierContext, known: KnownQueries): Source => {
-  const names = name.identifier().map(nameOf);
+  const names = namesOf(name);
   const [databaseName, schemaName, table = ''] = [names.at(-3), names.at(-2), names.at(-1)];
   const query = names.length === 1 ? known.get(table.toLowerCase()) : undefined;
   if (query) return { alias: table, query };

@@ -6,7 +6,7 @@ import {
   SimpleExprContext,
 } from '../../../build/parsers/select/SQLSelectParser.js';
 import { sourceOf } from '../parsing.ts';
-import { nameOf } from './names.ts';
+import { nameOf, namesOf } from './names.ts';
 import type { SelectItem } from './selectStatement.ts';
 
 /** A column keeps being one in parentheses, under a cast or a collation, and when only a part of its value is read. */
@@ -42,7 +42,7 @@ const valueBehind = (node: SimpleExprContext): ParseTree | null | undefined => {
 };
 
 const readColumn = (column: QualifiedIdentifierContext): SelectItem => {
-  const names = column.identifier().map(nameOf);
+  const names = namesOf(column);
   if (column.MULT_OPERATOR()) names.push('*');
   const [tableName, name = ''] = [names.at(-2), names.at(-1)];
   return { name, ...(tableName !== undefined && { tableName }) };

@@ -13,7 +13,7 @@ create_sequence
   ;
 drop_sequence: DROP SEQUENCE if_exists? sequence_name RESTRICT? statement_end;
 /** Dumps write a plus before each number. */
-sequence_number: PLUS_SIGN? UNSIGNED_INTEGER;
+sequence_number: (PLUS_SIGN | MINUS_SIGN)? UNSIGNED_INTEGER;
 sequence_start_clause: START WITH sequence_number;
 sequence_spec
   : INCREMENT BY sequence_number

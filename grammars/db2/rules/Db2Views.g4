@@ -53,3 +53,5 @@ sql_duality_view_subquery_with_json_object_function
   : SELECT JSON_OBJECT LEFT_PAREN sql_duality_view_key_value_clause (COMMA sql_duality_view_key_value_clause)*
       RIGHT_PAREN FROM tableview_name table_alias? sql_duality_view_table_tags_clause? where_clause
   ;
+
+drop_view: DROP VIEW if_exists? tableview_name (CASCADE CONSTRAINT)? statement_end;

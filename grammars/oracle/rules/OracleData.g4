@@ -36,7 +36,8 @@ conditional_insert_clause: (ALL | FIRST)? conditional_insert_when_part+ conditio
 conditional_insert_when_part: WHEN condition THEN multi_table_element+;
 conditional_insert_else_part: ELSE multi_table_element+;
 insert_into_clause: INTO general_table_ref paren_column_list?;
-values_clause: VALUES (REGULAR_ID | LEFT_PAREN expressions RIGHT_PAREN);
+values_clause: VALUES (REGULAR_ID | values_row (COMMA values_row)*);
+values_row: LEFT_PAREN expressions RIGHT_PAREN;
 
 merge_statement
   : MERGE INTO tableview_name table_alias? USING general_table_ref ON LEFT_PAREN condition RIGHT_PAREN

@@ -12,7 +12,14 @@ table_index_clause: tableview_name table_alias? LEFT_PAREN table_index_columns R
 table_index_columns: index_column_definition | functional_index_column_definition;
 index_column_definition: index_single_column_definition (COMMA index_single_column_definition)*;
 index_single_column_definition: column_name (ASC | DESC)?;
-functional_index_column_definition: expression (COMMA expression)*;
+functional_index_column_definition: index_expression (COMMA index_expression)*;
+index_expression: expression (ASC | DESC)?;
+
+/** Exports write the index of a large object without columns, and never close the parenthesis before its options. */
+create_lob_index
+  : CREATE UNIQUE INDEX index_name ON tableview_name LEFT_PAREN (PCTFREE UNSIGNED_INTEGER | PARALLEL LEFT_PAREN DEGREE)
+      rest_of_statement
+  ;
 
 bitmap_join_index_clause
   : tableview_name LEFT_PAREN index_column_definition RIGHT_PAREN FROM tableview_name table_alias?

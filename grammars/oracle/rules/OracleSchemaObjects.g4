@@ -4,13 +4,14 @@ create_sequence
   : CREATE SEQUENCE if_not_exists? sequence_name sharing_clause? (sequence_start_clause | sequence_spec)* statement_end
   ;
 sequence_spec
-  : INCREMENT BY UNSIGNED_INTEGER
-  | MAXVALUE UNSIGNED_INTEGER
+  : INCREMENT BY MINUS_SIGN? UNSIGNED_INTEGER
+  | MAXVALUE MINUS_SIGN? UNSIGNED_INTEGER
   | NOMAXVALUE
-  | MINVALUE UNSIGNED_INTEGER
+  | MINVALUE MINUS_SIGN? UNSIGNED_INTEGER
   | NOMINVALUE
   | CYCLE
   | NOCYCLE
+  | NOPARTITION
   | CACHE UNSIGNED_INTEGER
   | NOCACHE
   | ORDER
@@ -24,7 +25,7 @@ sequence_spec
   | SESSION
   | GLOBAL
   ;
-sequence_start_clause: START WITH UNSIGNED_INTEGER;
+sequence_start_clause: START WITH MINUS_SIGN? UNSIGNED_INTEGER;
 sequence_start_limit_value_clause: START WITH LIMIT VALUE;
 alter_sequence: ALTER SEQUENCE sequence_name sequence_spec+ statement_end;
 drop_sequence: DROP SEQUENCE if_exists? sequence_name statement_end;

@@ -46,7 +46,7 @@ xmltype_virtual_columns
       (COMMA column_name AS LEFT_PAREN expression RIGHT_PAREN)* RIGHT_PAREN
   ;
 
-drop_table: DROP TABLE if_exists? tableview_name PURGE? statement_end;
+drop_table: DROP TABLE if_exists? tableview_name (CASCADE (CONSTRAINT | CONSTRAINTS))? PURGE? statement_end;
 truncate_table: TRUNCATE TABLE tableview_name PURGE? statement_end;
 
 comment_on_column: COMMENT ON COLUMN column_name IS quoted_string;

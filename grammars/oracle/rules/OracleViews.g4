@@ -30,7 +30,7 @@ alter_view
       | NONEDITIONABLE
     ) statement_end
   ;
-drop_view: DROP VIEW if_exists? tableview_name (CASCADE CONSTRAINT)? statement_end;
+drop_view: DROP VIEW if_exists? tableview_name (CASCADE (CONSTRAINT | CONSTRAINTS))? statement_end;
 
 // Materialized views
 

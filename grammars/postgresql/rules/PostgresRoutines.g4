@@ -92,7 +92,7 @@ func_opt_item
   | WINDOW
   | common_func_opt_item
   | stmt_return
-  | BEGIN_P ATOMIC func_sql_statements END_P
+  | BEGIN_P ATOMIC func_sql_statements? END_P
   ;
 
 func_sql_statements: (sql_expression SEMI | stmt SEMI | proc_stmt)+;

@@ -199,7 +199,7 @@ key_actions
 
 key_update: ON UPDATE key_action;
 
-key_delete: ON DELETE_P key_action;
+key_delete: ON DELETE_P key_action (OPEN_PAREN column_list CLOSE_PAREN)?;
 
 key_action
   : NO ACTION

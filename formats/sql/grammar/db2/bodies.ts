@@ -1,12 +1,13 @@
 import { Db2Parser as P } from '../../../../build/parsers/db2/Db2Parser.js';
+import type { Follower } from '../oracleAndDb2/tokenizer.ts';
 
 /** Declarations wait for their BEGIN, blocks for their END. */
 type Open = 'declarations' | 'block';
 
 /** Follows the tokens of a statement to find the body of a routine in it, with all that has a semicolon of its own. */
-export class Bodies {
+export class Bodies implements Follower {
   /** How many tokens of the statement stand before the body. */
-  start: number | undefined;
+  #start: number | undefined;
   readonly #open: Open[] = [];
   #count = 0;
   #previous = 0;
@@ -18,15 +19,17 @@ export class Bodies {
     return this.#open.length > 0;
   }
 
-  /** Tells whether the body ended with the token before: END IF and its like end something inside. */
-  add(type: number): boolean {
+  /** Only the token behind an END tells what ended: END IF and its like end something inside. */
+  add(type: number): number | undefined {
     const isEnd = this.isOpen && this.#previous === P.END && !innerEnds.has(type);
     if (isEnd) this.#open.pop();
     if (!this.#hasBody) this.#begin(type);
-    else if (this.isOpen || this.start === undefined) this.#follow(type);
+    else if (this.isOpen || this.#start === undefined) this.#follow(type);
     this.#count += 1;
     this.#previous = type;
-    return isEnd && !this.isOpen;
+    const start = this.#start ?? 0;
+    // BEGIN END is no body.
+    return isEnd && !this.isOpen && this.#count - start > 3 ? start : undefined;
   }
 
   /** CREATE OR REPLACE EDITIONABLE FUNCTION is the longest beginning. */
@@ -67,14 +70,14 @@ export class Bodies {
   }
 
   #openBody(kind: Open, start: number): void {
-    if (!this.isOpen) this.start = start;
+    if (!this.isOpen) this.#start = start;
     this.#open.push(kind);
   }
 
   /** `AS LANGUAGE JAVA NAME '…'` stands for a body. */
   #leaveDeclarations(): void {
     this.#open.pop();
-    if (!this.isOpen) this.start = undefined;
+    if (!this.isOpen) this.#start = undefined;
   }
 }
 

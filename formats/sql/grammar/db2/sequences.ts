@@ -10,6 +10,7 @@ import { readWords } from '../oracleAndDb2/names.ts';
 import { createSequence, readSequenceWords } from '../oracleAndDb2/sequences.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { readNumber } from '../../commands/readNumber.ts';
+import { getNodeText } from '../tokens.ts';
 import { convertRowTypesToQuorvelanSupported, readDatatype } from './types.ts';
 
 export const readSequence = (node: Create_sequenceContext, settings: ScriptSettings): readonly DdlCommand[] => {
@@ -38,5 +39,4 @@ const readOption = (node: Sequence_specContext): DdlProperties => {
 };
 
 /** The largest values stay texts: as numbers they would lose digits. */
-const readSequenceNumber = (node: Sequence_numberContext): number | string | undefined =>
-  readNumber(node.UNSIGNED_INTEGER().getText());
+const readSequenceNumber = (node: Sequence_numberContext): number | string | undefined => readNumber(getNodeText(node));

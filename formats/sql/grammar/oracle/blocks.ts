@@ -1,4 +1,5 @@
 import { OracleParser as P } from '../../../../build/parsers/oracle/OracleParser.js';
+import type { Follower } from '../oracleAndDb2/tokenizer.ts';
 
 /**
  * What is open in a statement of PL/SQL: declarations wait for their BEGIN, the others for their END. The members of a
@@ -7,9 +8,9 @@ import { OracleParser as P } from '../../../../build/parsers/oracle/OracleParser
 type Open = 'declarations' | 'package' | 'compound trigger' | 'block';
 
 /** Follows the tokens of a statement to tell where it ends: in PL/SQL, most semicolons end something inside. */
-export class Blocks {
+export class Blocks implements Follower {
   /** How many tokens stand before the definition of the function or procedure that the statement creates. */
-  definitionStart: number | undefined;
+  #definitionStart: number | undefined;
   readonly #open: Open[] = [];
   #first = 0;
   #previous = 0;
@@ -26,12 +27,13 @@ export class Blocks {
     return this.#unit !== 0;
   }
 
-  add(type: number): void {
+  add(type: number): number | undefined {
     if (this.#count === 0) this.#first = type;
     this.#count += 1;
     if (this.#unit === 0 && this.#beginsUnit(type)) this.#unit = type;
     if (this.#unit !== 0) this.#follow(type);
     this.#previous = type;
+    return type === P.LONE_SOLIDUS || (type === P.SEMICOLON && !this.isOpen) ? this.#definitionStart : undefined;
   }
 
   #beginsUnit(type: number): boolean {
@@ -50,6 +52,9 @@ export class Blocks {
 
   #followWord(type: number): void {
     const innermost = this.#open.at(-1);
+    // A routine without its IS is broken, and yet its body is no statement of the script.
+    if (type === P.BEGIN && this.#isHeadOfRoutine && !this.isOpen) this.#definitionStart = this.#count - 1;
+
     if (type === P.FUNCTION || type === P.PROCEDURE) this.#isHeadOfRoutine = true;
     else if (type === P.IS || type === P.AS) this.#beginDefinition();
     else if (this.#isCallSpecification(type)) this.#leaveDefinition();
@@ -62,7 +67,7 @@ export class Blocks {
 
   #beginDefinition(): void {
     if (this.#isHeadOfRoutine) {
-      if (!this.isOpen) this.definitionStart = this.#count;
+      if (!this.isOpen) this.#definitionStart = this.#count;
       this.#isHeadOfRoutine = false;
       this.#open.push('declarations');
     } else if (!this.isOpen && (this.#unit === P.PACKAGE || this.#unit === P.BODY)) {
@@ -79,7 +84,7 @@ export class Blocks {
 
   #leaveDefinition(): void {
     this.#open.pop();
-    if (!this.isOpen) this.definitionStart = undefined;
+    if (!this.isOpen) this.#definitionStart = undefined;
   }
 }
 

@@ -16,7 +16,10 @@ export const readSequence = (node: Create_sequenceContext, settings: ScriptSetti
 };
 
 export const readSequenceStart = (nodes: readonly Sequence_start_clauseContext[]): number | string | undefined =>
-  readNumber(nodes[0]?.UNSIGNED_INTEGER().getText() ?? '');
+  nodes[0] && readSignedNumber(nodes[0]);
+
+const readSignedNumber = (node: Sequence_specContext | Sequence_start_clauseContext): number | string | undefined =>
+  readNumber((node.MINUS_SIGN() ? '-' : '') + (node.UNSIGNED_INTEGER()?.getText() ?? ''));
 
 /** Where two options set the same property, the later one holds. */
 export const readSequenceOptions = (nodes: readonly Sequence_specContext[]): DdlProperties =>
@@ -24,7 +27,7 @@ export const readSequenceOptions = (nodes: readonly Sequence_specContext[]): Ddl
 
 /** Dumps write `MAXVALUE 9999999999999999999999999999`, which stays a text: as a number it would lose digits. */
 const readOption = (node: Sequence_specContext): DdlProperties => {
-  const number = readNumber(node.UNSIGNED_INTEGER()?.getText() ?? '');
+  const number = readSignedNumber(node);
   if (node.INCREMENT()) return { identityIncrement: number, increment: number };
   if (node.CACHE()) return { numberToCache: number, cacheValue: number, cache: 'CACHE' };
   if (node.MAXVALUE()) return { maxValue: number };

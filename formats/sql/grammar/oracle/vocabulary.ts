@@ -1,10 +1,8 @@
 import { OracleParser as P } from '../../../../build/parsers/oracle/OracleParser.js';
+import { remark } from '../oracleAndDb2/tokenizer.ts';
 import { readVocabulary } from '../oracleAndDb2/vocabulary.ts';
 
 export const { keywords, symbols, vocabulary } = readVocabulary(P, '~=');
-
-/** A line that begins with this command is a comment. */
-export const remark = -1;
 
 /** Commands that take the rest of their line, with the number of letters that are enough to call them. */
 const commandsWithLine: readonly (readonly [string, number, number])[] = [

@@ -1,5 +1,6 @@
 import type { DdlProperties } from '../../../../common/channels/ddl.ts';
 import type { DdlCommand } from '../../commands/commands.ts';
+import { removeQuotes } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';
 import { readColumnName, readKeyword, readObjectName } from './names.ts';
@@ -32,12 +33,21 @@ export const readIndex = (
 
 export const readIndexColumns = (node: SharedNode<'Table_index_columns'>): readonly DdlProperties[] => {
   const columns = node.index_column_definition()?.index_single_column_definition() ?? [];
-  const expressions = node.functional_index_column_definition()?.expression() ?? [];
+  const expressions = node.functional_index_column_definition()?.index_expression() ?? [];
   return [
     ...columns.map((column) => ({
       name: readColumnName(column.column_name()),
       type: column.DESC() ? 'descending' : 'ascending',
     })),
-    ...expressions.map((expression) => ({ name: getOriginalText(expression), isExpression: true })),
+    ...expressions.map(readIndexExpression),
   ];
+};
+
+/** Among expressions, a column is one too. */
+const readIndexExpression = (node: SharedNode<'Index_expression'>): DdlProperties => {
+  const text = getOriginalText(node.expression());
+  const isDescending = 'DESC' in node && node.DESC() !== null;
+  const type = isDescending ? 'descending' : 'ascending';
+  if (/^(?:"[^"]+"|[a-z][\w$#]*)$/i.test(text)) return { name: removeQuotes(text), type };
+  return { name: text, isExpression: true, ...(isDescending && { type }) };
 };

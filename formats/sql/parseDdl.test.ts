@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest';
+import { parseDdl } from './parseDdl.ts';
+
+const parse = (typeOfDb: string, ddl: string) => parseDdl({ typeOfDb, ddl });
+
+const outline = async (typeOfDb: string, ddl: string) =>
+  (await parse(typeOfDb, ddl)).tableList.map(
+    ({ schemaName, tableName, tableContent }) =>
+      `${schemaName ? `${schemaName}.` : ''}${tableName}(${tableContent.rows.map(({ name }) => name).join()})`,
+  );
+
+test.each([
+  ['postgres', 'CREATE TABLE t (a int); DROP TABLE t CASCADE; CREATE TABLE t (b int);', ['t(b)']],
+  ['postgres', 'CREATE TABLE s."T" (a int); CREATE TABLE u (); DROP TABLE IF EXISTS u, s."T";', []],
+  ['postgres', 'CREATE TABLE s.t (a int); DROP TABLE IF EXISTS t;', ['s.t(a)']],
+  ['postgres', 'CREATE TABLE t (a int); CREATE TABLE IF NOT EXISTS t (b int);', ['t(a)']],
+  ['postgres', '\uFEFFCREATE TABLE t (a int); ALTER TABLE t ADD COLUMN IF NOT EXISTS a int;', ['t(a)']],
+  [
+    'postgres',
+    'SET search_path = s, x; CREATE TABLE t (a int); SET search_path TO r; CREATE TABLE t ();',
+    ['s.t(a)', 'r.t()'],
+  ],
+  ['oracle', 'ALTER SESSION SET CURRENT_SCHEMA = hr; CREATE TABLE t (a INT);', ['hr.t(a)']],
+  ['oracle', 'CREATE FUNCTION f BEGIN NULL; END;\n/\nCREATE TABLE t (a INT);', ['t(a)']],
+  ['db2', 'CONNECT TO x\nCREATE TABLE t (DEFAULT INT);\nCONNECT TO y\n USER u;', ['t(DEFAULT)']],
+  ['db2', 'SET CURRENT SCHEMA = s; CREATE TABLE t (a INT);', ['s.t(a)']],
+])('%s: %s', async (dialect, ddl, tables) => {
+  expect(await outline(dialect, ddl)).toEqual(tables);
+});
+
+test('a schema of Db2 is one, however it is padded and spelt', async () => {
+  const { tableList, relationships } = await parse(
+    'db2',
+    `CREATE TABLE "S       ".t (a INT); CREATE TABLE s.u (a INT); CREATE INDEX i ON s.t (a);
+     ALTER TABLE "S       ".u ADD FOREIGN KEY (a) REFERENCES s.t (a);`,
+  );
+  expect(tableList).toMatchObject([{ schemaName: 'S', data: { Indxs: [{ indxName: 'i' }] } }, { schemaName: 'S' }]);
+  expect(relationships).toMatchObject([{ dbName: 'S', childDbName: 'S' }]);
+});
+
+test("a view's real query replaces its placeholder, and the comments on its columns stay", async () => {
+  const { views } = await parse(
+    'postgres',
+    `CREATE VIEW v AS SELECT NULL::integer AS a; COMMENT ON COLUMN v.a IS 'first';
+     CREATE OR REPLACE VIEW v AS SELECT a FROM t;`,
+  );
+  expect(views).toMatchObject([{ asSelect: 'SELECT a FROM t', columnDescriptions: { a: 'first' } }]);
+});
+
+test('a constraint that is dropped and added again is there once', async () => {
+  const { relationships } = await parse(
+    'postgres',
+    `CREATE TABLE t (a int, b int, CONSTRAINT f FOREIGN KEY (a) REFERENCES p (x), CONSTRAINT g FOREIGN KEY (b) REFERENCES q (x));
+     ALTER TABLE t DROP CONSTRAINT f, DROP CONSTRAINT g; ALTER TABLE t ADD CONSTRAINT f FOREIGN KEY (b) REFERENCES p (x);`,
+  );
+  expect(relationships).toMatchObject([{ name: { constraintName: 'f' }, childFieldNames: ['b'] }]);
+});
+
+test.each([
+  ['postgres', 'CREATE TABLE t (a varchar(9) NOT NULL); ALTER TABLE t ALTER a TYPE text;', 'length'],
+  ['oracle', 'CREATE TABLE t (a NUMBER(9,2) NOT NULL); ALTER TABLE t MODIFY a NUMBER(5);', 'scale'],
+])('%s: a new type takes the old sizes away', async (dialect, ddl, size) => {
+  const row = (await parse(dialect, ddl)).tableList[0]!.tableContent.rows[0];
+  expect(row).toMatchObject({ required: true });
+  expect(row).not.toHaveProperty(size);
+});
+
+test('an index becomes the key that uses it', async () => {
+  const { tableList, indexes } = await parse(
+    'postgres',
+    'CREATE TABLE t (a int, b int); CREATE UNIQUE INDEX i ON t (b, a); ALTER TABLE t ADD PRIMARY KEY USING INDEX i;',
+  );
+  expect(tableList[0]?.data.primaryKey).toMatchObject([{ constraintName: 'i', compositePrimaryKey: ['b', 'a'] }]);
+  expect(indexes).toEqual([]);
+});
+
+test('Oracle: falling sequences, and indexes on columns and expressions together', async () => {
+  const { tableList, schemas } = await parse(
+    'oracle',
+    'CREATE SEQUENCE q INCREMENT BY -1; CREATE TABLE t (a INT, b CHAR); CREATE INDEX i ON t (a DESC, UPPER(b));',
+  );
+  expect(schemas[0]?.data).toMatchObject({ sequences: [{ increment: -1 }] });
+  expect(tableList[0]?.data['Indxs']).toMatchObject([
+    {
+      indxKey: [
+        { name: 'a', type: 'descending' },
+        { name: 'UPPER(b)', isExpression: true },
+      ],
+    },
+  ]);
+});
+
+test.each(['postgres', 'oracle', 'mysql'])('%s: what is left out is named once, and counted', async (dialect) => {
+  const { warnings } = await parse(
+    dialect,
+    'CREATE TABLE t (a INT);\nINSERT INTO t VALUES (1);\nINSERT INTO t VALUES (2);\nALTER TABLE u ADD b INT;',
+  );
+  expect(warnings).toEqual([
+    { message: 'INSERT is left out, 2 times.', place: { line: 2 }, skipped: 'statement', count: 2 },
+    { message: 'A change of "u" is left out: the script doesn\'t create that table.', skipped: 'change' },
+  ]);
+});

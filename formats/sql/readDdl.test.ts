@@ -1,0 +1,173 @@
+import { expect, test } from 'vitest';
+import { dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { readText } from '../../testing/readText.ts';
+import { readDdl } from './readDdl.ts';
+
+const read = (target: TargetConfigs, dialect: string, text: string) =>
+  readText(readDdl, { text, target, options: { dialect } });
+
+const describeType = ({ type, childType, mode, format }: Field) =>
+  [childType ?? type, mode, format].filter(Boolean).join(' ');
+
+test.each([
+  [
+    'mysql',
+    'a bigint, b double, c datetime, d longblob, e json',
+    mongoDbTarget,
+    ['numeric integer64', 'numeric double', 'date', 'binary', 'document'],
+  ],
+  [
+    'postgres',
+    'a int, b numeric(5,2), c date, d text[], e bool',
+    jsonTarget,
+    ['integer', 'number', 'string date', 'array', 'boolean'],
+  ],
+  [
+    'postgres',
+    'a int2, b uuid, c timestamp, d bytea, e bool',
+    exampleTarget,
+    ['smallint', 'uniqueidentifier', 'datetime2', 'varbinary', 'bit'],
+  ],
+  [
+    'oracle',
+    'a NUMBER(12), b NUMBER(8,2), c CLOB, d VARCHAR2(9)',
+    exampleTarget,
+    ['bigint', 'decimal', 'varchar', 'varchar'],
+  ],
+  ['hive', 'a ARRAY<int>, b STRUCT<c: int>, d float', dynamoDbTarget, ['list', 'map', 'number']],
+])('%s: the types of %s', async (dialect, columns, target, types) => {
+  const { parts } = await read(target, dialect, `CREATE TABLE t (${columns});`);
+  expect(parts.collections?.[0]?.properties?.map(describeType)).toEqual(types);
+});
+
+test.each(['postgres', 'oracle', 'db2', 'mysql', 'mssql'])(
+  '%s: keys, indexes and checks arrive in a relational target',
+  async (dialect) => {
+    const { parts, warnings } = await read(
+      exampleTarget,
+      dialect,
+      `CREATE TABLE s.p (id INT, CONSTRAINT pk_p PRIMARY KEY (id));
+     CREATE TABLE s.c (p INT NOT NULL, n VARCHAR(9) DEFAULT 'x', price DECIMAL(5,2) DEFAULT 10,
+       CONSTRAINT pk_c PRIMARY KEY (p, n), UNIQUE (n, price), CONSTRAINT cheap CHECK (price < 9),
+       CONSTRAINT fk FOREIGN KEY (p) REFERENCES s.p ON DELETE CASCADE);
+     CREATE UNIQUE INDEX i ON s.c (PRICE DESC);`,
+    );
+    const [parent, child] = parts.collections!;
+    const [p, n, price] = child!.properties!.map(({ id }) => ({ keyId: id }));
+
+    expect(warnings).toEqual([]);
+    expect(parts.buckets).toMatchObject([{ id: child!.bucketId, name: 's' }]);
+    expect(parent).toMatchObject({
+      primaryKey: [],
+      properties: [{ primaryKey: true, primaryKeyOptions: { constraintName: 'pk_p' } }],
+    });
+    expect(child).toMatchObject({
+      properties: [
+        { name: 'p', required: true, compositePrimaryKey: true },
+        { length: 9, default: 'x', compositeUniqueKey: true },
+        { precision: 5, scale: 2, default: 10, required: false },
+      ],
+      primaryKey: [{ constraintName: 'pk_c', compositePrimaryKey: [p, n] }],
+      uniqueKey: [{ compositeUniqueKey: [n, price] }],
+      chkConstr: [{ chkConstrName: 'cheap', constrExpression: 'price < 9' }],
+      Indxs: [{ indxName: 'i', uniqueIndx: true, indxKey: [{ ...price, type: 'descending' }] }],
+    });
+    expect(parts.relationships).toMatchObject([
+      {
+        name: 'fk',
+        relationshipOnDelete: 'CASCADE',
+        parentField: [[parent!.id, parent!.properties![0]!.id]],
+        childField: [[child!.id, p!.keyId]],
+      },
+    ]);
+  },
+);
+
+test("a view's columns lead to those of its tables, also through another view", async () => {
+  const { parts } = await read(
+    mongoDbTarget,
+    'postgres',
+    `CREATE TABLE public.a (id int, x int); CREATE TABLE b (id int);
+     CREATE VIEW v AS SELECT t.*, b.ID AS other, x + 1 AS next FROM a t JOIN b ON true;
+     CREATE VIEW w (renamed) AS SELECT other FROM v; COMMENT ON COLUMN w.renamed IS 'why';`,
+  );
+  const [a, b] = parts.collections!;
+  const toB = { refType: 'collectionReference', refIdPath: [b!.id, b!.properties![0]!.id] };
+
+  expect(parts.buckets).toHaveLength(1);
+  expect(parts.views).toMatchObject([
+    {
+      viewOn: a!.id,
+      properties: [
+        { $ref: '#collection/definitions/a/id' },
+        { name: 'x' },
+        { name: 'other', ...toB },
+        { name: 'next', type: 'string' },
+      ],
+    },
+    { properties: [{ name: 'renamed', refDescription: 'why', ...toB }] },
+  ]);
+});
+
+test('a duality view shows the columns of its tables as documents', async () => {
+  const { parts } = await read(
+    mongoDbTarget,
+    'oracle',
+    `CREATE TABLE team (id INT); CREATE TABLE driver (name CHAR, team INT);
+     CREATE JSON RELATIONAL DUALITY VIEW v AS SELECT JSON {'_id': t.id,
+       'drivers': [SELECT JSON {'name': d.name} FROM driver d WHERE d.team = t.id]} FROM TEAM t;`,
+  );
+  expect(parts.views?.[0]?.properties).toMatchObject([
+    { name: '_id', $ref: '#collection/definitions/team/id' },
+    { type: 'array', properties: [{ arrayItem: true, properties: [{ $ref: '#collection/definitions/driver/name' }] }] },
+  ]);
+});
+
+test('types of the script become definitions, and a table made of a query gets its columns', async () => {
+  const { parts } = await read(
+    jsonTarget,
+    'postgres',
+    `CREATE TYPE mood AS ENUM ('sad'); CREATE DOMAIN year AS integer;
+     CREATE TABLE t (id int PRIMARY KEY, m mood); CREATE TABLE u AS SELECT id AS n FROM t;`,
+  );
+  expect(parts.definitions).toMatchObject([
+    { name: 'mood', enum: ['sad'] },
+    { name: 'year', childType: 'integer' },
+  ]);
+  expect(parts.collections?.[0]?.properties?.[1]?.refIdPath).toEqual([
+    'model',
+    'definitions',
+    parts.definitions?.[0]?.id,
+  ]);
+  expect(parts.collections?.[1]?.properties).toMatchObject([{ name: 'n', childType: 'integer' }]);
+  expect(parts.collections?.[1]?.properties?.[0]?.primaryKey).toBeFalsy();
+});
+
+test('a foreign key may lead into the open model; what arrives nowhere is named', async () => {
+  const { parts, warnings } = await readText(readDdl, {
+    target: jsonTarget,
+    options: { dialect: 'MySQL' },
+    model: {
+      collections: [
+        { id: 'p', collectionName: 'p', properties: [{ id: 'id', name: 'id', type: 'string', primaryKey: true }] },
+      ],
+    },
+    text: 'CREATE TABLE c (a int REFERENCES p, b int REFERENCES lost (x), KEY i (a)); CREATE VIEW v AS SELECT 1',
+  });
+  expect(parts.relationships).toMatchObject([{ name: 'fk_p_id_to_c_a', parentField: [['p', 'id']] }]);
+  expect(warnings?.map(({ skipped }) => skipped)).toEqual(['foreign key', 'view', 'index']);
+});
+
+test.each([
+  ['postgres', '\nCREATE TABLE t a;', "can't be read as PostgreSQL", { line: 2, column: 16 }],
+  ['mysql', "CREATE TABLE t (a int);\nSELECT 'x", 'this quote is never closed', { line: 2, column: 8 }],
+  ['mssql', '\n{"a": 1}', "no statement begins with '{'", { line: 2, column: 1 }],
+])('%s: a wrong file gives a sentence with the place', async (dialect, text, sentence, place) => {
+  await expect(read(jsonTarget, dialect, text)).rejects.toMatchObject({
+    message: expect.stringContaining(sentence),
+    place,
+  });
+});
