@@ -1,8 +1,6 @@
 // The least that a command can do with a model, as a program of its own: `node testing/openAndSave.ts shop.json`.
-import { enableCompileCache } from 'node:module';
+import { openCommandWindow } from '../main/cli/commandWindow.ts';
 
-enableCompileCache();
-const { openCommandWindow } = await import('../main/cli/commandWindow.ts');
 const window = await openCommandWindow({ output: { warn: console.error, showProgress: () => {} } });
 await window.openModel(process.argv[2] ?? '');
 await window.saveModel();

@@ -1,7 +1,6 @@
 import { mkdir, readdir, readFile, rename } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { lock } from 'proper-lockfile';
 import { type PackageFile, readPluginTree } from '../../config/plugins/pluginTree.ts';
 
 export const getPluginsFolder = (): string => join(homedir(), '.quorvelan', 'plugins');
@@ -53,6 +52,7 @@ export const changePlugins = async <Result>(
   folder: string,
   change: (plugins: readonly PluginPlace[]) => Promise<Result>,
 ): Promise<Result> => {
+  const { lock } = await import('proper-lockfile');
   const unlock = await lock(folder, {
     lockfilePath: join(folder, '.lock'),
     stale: 10_000,

@@ -9,7 +9,8 @@ import { formatTime, type Measure } from './measure.ts';
 
 /** The best of several runs: what else the machine does only ever adds to it. */
 const timeProgram = (words: readonly string[], home: string): number => {
-  const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: home };
+  // The application's start file turns the cache on.
+  const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: home, NODE_COMPILE_CACHE: join(home, 'cache') };
   const durations = Array.from({ length: 6 }, () => {
     const start = performance.now();
     execFileSync(process.execPath, words, { env });
