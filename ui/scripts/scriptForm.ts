@@ -88,6 +88,7 @@ export const getNodes = (choice: KindChoice, model: Model): readonly CheckNode[]
   const nodes = convertModelToTree({
     target,
     model,
+    disableDeactivatedViews: true,
     withViews: getKind(choice).views !== false && checkFeature(target, 'views.enabled'),
     withGraphConnections: isSchemaKind(choice) || isDocumentKind(choice),
     withDiagramViews: true,

@@ -17,6 +17,7 @@ export interface ModelChoice {
   readonly withDiagramViews?: boolean;
   /** What is deactivated can't be chosen. */
   readonly disableDeactivatedItems?: boolean;
+  readonly disableDeactivatedViews?: boolean;
 }
 
 /** Stands for the container of what lies in none. */
@@ -57,14 +58,15 @@ interface Item {
 }
 
 const toNode = (
-  { disableDeactivatedItems }: ModelChoice,
+  { disableDeactivatedItems, disableDeactivatedViews }: ModelChoice,
   item: Item,
   kind: NonNullable<CheckNode['kind']>,
 ): CheckNode => ({
   id: item.id,
   name: item.name ?? '',
   kind,
-  ...(disableDeactivatedItems && item.isActivated === false && { disabled: true }),
+  ...((disableDeactivatedItems || (disableDeactivatedViews && kind === 'view')) &&
+    item.isActivated === false && { disabled: true }),
 });
 
 /** Where a container has views, they and its entities each stand under a heading. */
