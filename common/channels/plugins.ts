@@ -26,6 +26,8 @@ export interface PluginReading {
 
 export interface PluginsContent {
   readonly plugins: readonly PluginFolder[];
+  /** A sentence for each plugin that is made for other versions of the application. */
+  readonly incompatible?: readonly string[];
   /** By the target's key: what a person's own folder for it holds. */
   readonly customizations: Readonly<Record<string, FolderContent>>;
 }
@@ -64,6 +66,8 @@ export interface PluginDescription {
   readonly title: string;
   readonly version?: string;
   readonly description?: string;
+  /** The address of its logo; of an installed one, with the picture in it. */
+  readonly icon_url?: string | undefined;
   /** Whether it works with this version of the application. */
   readonly isCompatible: boolean;
 }

@@ -124,5 +124,7 @@ const collectRelationshipProperties = (target: TargetConfigs): readonly Property
     fieldTabs.find(([first]) => relationshipKeywords.has(first?.fieldKeyword)) ??
     getModelLevel(target)[1]?.structure ??
     [];
-  return groups.flatMap(({ structure }) => structure ?? []);
+  return groups
+    .filter(({ fieldKeyword }) => fieldKeyword !== 'subclassRelationships')
+    .flatMap(({ structure }) => structure ?? []);
 };

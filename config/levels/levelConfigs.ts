@@ -6,7 +6,7 @@ import { modelLineageTab } from './shared/modelSources.ts';
 import type { FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
 import type { ConfigTab, LevelConfig } from '../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
-import { checkFeature } from '../features/features.ts';
+import { checkFeature, checkStrictlyFeatureByPath } from '../features/features.ts';
 import { disableNamingConvention } from '../features/namingConvention.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../target.ts';
@@ -16,6 +16,7 @@ import { localizeDescriptorsByType, localizeFieldTab, localizeTab } from './loca
 import { containerProperties } from './shared/containerProperties.ts';
 import { entityProperties } from './shared/entityProperties.ts';
 import { modelProperties } from './shared/modelProperties.ts';
+import { subclassRelationships } from './shared/subclassProperties.ts';
 
 /**
  * The levels of a target as the application uses them: worded for the target, and completed with what every target has.
@@ -26,8 +27,13 @@ export const getModelLevel = memoize((target: TargetConfigs): LevelConfig => {
     isDisabled: checkFeature(target, 'disableNamingConvention.modelLevel'),
     dictionary: modelProperties,
   });
+  const hasSubclasses =
+    relationships && checkStrictlyFeatureByPath(target, 'nestedCollections.subclassRelationships') === true;
+  const second = hasSubclasses
+    ? { ...relationships, structure: [...relationships.structure, subclassRelationships] }
+    : relationships;
   // The relationships are looked up as the second tab.
-  const tabs = [details, relationships, modelLineageTab, ...otherTabs, optionsTab([modelProperties.color])];
+  const tabs = [details, second, modelLineageTab, ...otherTabs, optionsTab([modelProperties.color])];
   return tabs.filter((tab) => tab !== undefined).map((tab) => localizeTab(target, tab));
 });
 

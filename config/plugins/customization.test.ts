@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest';
+import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getFieldByType } from '../../modelling/items/newFields.ts';
+import { examplePluginTree, exampleTarget } from '../../testing/examplePlugin.ts';
 import { mongoDbTarget } from '../builtInTargets.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../levels/itemProperties.ts';
 import { getContainerLevel, getEntityLevel, getModelLevel } from '../levels/levelConfigs.ts';
+import { buildTarget } from './buildTarget.ts';
 import { customizeTarget } from './customizeTarget.ts';
 import { mergePluginTrees } from './mergePluginTrees.ts';
 import type { PluginConfigTree, PluginDescriptor } from './pluginTree.ts';
@@ -98,4 +102,48 @@ test('schemas may say what a person has added to a target', () => {
   expect(after?.fieldProps['string']).toEqual({ ...before?.fieldProps['string'], ranking: 'number' });
   // JSON Schema's name for the same type.
   expect(after?.fieldProps['integer']).toEqual({ ...before?.fieldProps['integer'], scale: 'string' });
+});
+
+test('tabs are merged by their names, and the rows of a group by their keywords', () => {
+  const indexes = (propertyKeyword: string) => ({
+    propertyKeyword,
+    propertyType: 'group',
+    structure: [text('ticket')],
+  });
+  const entityLevelConfig = (keyword: string) => [
+    { lowerTab: 'Indexes', structure: [indexes(keyword)] },
+    { lowerTab: 'Mine', structure: [text('steward')] },
+  ];
+  const folder = (keyword: string) => ({
+    properties_pane: { entity_level: { entityLevelConfig: entityLevelConfig(keyword) } },
+  });
+
+  for (const [before, after] of [
+    [mongoDbTarget, customizeTarget(mongoDbTarget, folder('indexes'))],
+    [exampleTarget, buildTarget(mergePluginTrees(folder('Indxs'), examplePluginTree))],
+  ] as const) {
+    const [old, now] = [before, after].map((each) => getEntityLevel(each).find(({ tabName }) => tabName === 'Indexes'));
+    expect(keywordsOf(now?.structure[0]?.structure)).toEqual([...keywordsOf(old?.structure[0]?.structure), 'ticket']);
+    expect(after.collectionLevelConfigJSON).toHaveLength(before.collectionLevelConfigJSON.length + 1);
+    expect(after.collectionLevelConfigJSON.at(-1)?.tabName).toBe('Mine');
+  }
+});
+
+test('a built-in target takes types, and keys of its containers', () => {
+  const key = { propertyName: 'Name', propertyKeyword: 'region', propertyType: 'text' };
+  const target = customizeTarget(mongoDbTarget, {
+    types: { iban: { name: 'iban', parentType: 'string', defaultValues: { maxLength: 34 } } },
+    properties_pane: {
+      container_level: {
+        containerLevelConfig: {
+          containerLevelKeys: [{ ...key, labelName: 'Region', typeName: 'Type', typeOptions: ['string'] }],
+        },
+      },
+    },
+  });
+
+  expect(Object.keys(target.fieldConfiguration.options)).toContain('iban');
+  expect(getFieldByType({ target, type: 'iban' })).toMatchObject({ type: 'string', childType: 'iban', maxLength: 34 });
+  expect(getDefaultType(target)).toBe('string');
+  expect(keywordsOf(getContainerLevel(target)[0]?.structure)).toContain('regionName');
 });

@@ -1,10 +1,14 @@
 import { describe, expect, test } from 'vitest';
-import { examplePluginFolder, exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { getArrayItem, getFieldByType } from '../../modelling/items/newFields.ts';
+import { getBlockItem, getRelationship } from '../../modelling/items/newRelationships.ts';
+import { examplePluginFolder, examplePluginTree, exampleTarget as target } from '../../testing/examplePlugin.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../levels/itemProperties.ts';
 import { getContainerLevel, getEntityLevel, getFieldLevel, getModelLevel } from '../levels/levelConfigs.ts';
+import { findTypeName } from '../texts/getText.ts';
 import { buildTarget } from './buildTarget.ts';
 import { getJsonTypeConfig } from './fieldTypeMap.ts';
+import { mergePluginTrees } from './mergePluginTrees.ts';
 import { mergeDescriptors } from './pluginDescriptors.ts';
 import { readPluginTree } from './pluginTree.ts';
 
@@ -124,4 +128,61 @@ test('several descriptors of one property stand side by side', () => {
 test('types of JSON text without a place come first', () => {
   const type = (name: string, order?: number) => ({ name, defaultValues: {}, jsonType: { order } });
   expect(getJsonTypeConfig([type('A', 2), type('B'), type('C', 1)]).types).toEqual(['B', 'C', 'A']);
+});
+
+test('a level may be one tab or empty, and so may any other file', () => {
+  const files = {
+    'package.json': '\uFEFF{ "name": "shop" }',
+    'localization/de.json': '',
+    'localization/en.json': '{ "TYPE": { "text": "Text" } }',
+    'properties_pane/view_level/viewLevelConfig.json': '{}',
+    'properties_pane/entity_level/entityLevelConfig.json':
+      '{ "tab": "Main", "structure": [{ "propertyKeyword": "size" }] }',
+  };
+  const built = buildTarget(readPluginTree(Object.entries(files).map(([path, text]) => ({ path, text }))));
+
+  expect(getEntityLevel(built)[0]?.tabName).toBe('Main');
+  expect(keywordsOf(getEntityLevel(built)[0]?.structure)).toContain('size');
+  expect(findTypeName(built, 'text')).toBe('Text');
+});
+
+test('what is preset for all types wins over what is preset for one', () => {
+  const preset = (propertyKeyword: string, defaultValue: number) => ({ propertyKeyword, defaultValue });
+  const fieldLevelConfig = [
+    { structure: [preset('a', 1)] },
+    { structure: { string: [preset('a', 2), preset('b', 3)] } },
+  ];
+  const built = buildTarget({
+    package: { name: 'shop' },
+    properties_pane: { field_level: { fieldLevelConfig } },
+    types: { string: { name: 'string', defaultValues: {} } },
+  });
+
+  expect(getFieldByType({ target: built, type: 'string' })).toMatchObject({ a: 1, b: 3 });
+});
+
+test('the file of defaults presets every kind of item, its blocks, and values that depend on others', () => {
+  const partitioning = {
+    propertyKeyword: 'partitioning',
+    propertyType: 'block',
+    structure: [{ propertyKeyword: 'method' }],
+  };
+  const length = { dependencies: [{ dependency: { key: 'childType', value: 'char' }, value: 8 }] };
+  const defaultData = {
+    relationship: { name: 'link' },
+    arrayItem: { required: true },
+    collection: { partitioning: { method: 'hash' } },
+    field: { length },
+  };
+  const own = { properties_pane: { defaultData, entity_level: { entityLevelConfig: { structure: [partitioning] } } } };
+  const built = buildTarget(mergePluginTrees(own, examplePluginTree));
+
+  expect(getRelationship({ target: built }).name).toBe('link');
+  expect(getArrayItem({ target: built, type: 'int' }).required).toBe(true);
+  expect(getBlockItem({ target: built, category: 'collection', fieldKeyword: 'partitioning' })['method']).toBe('hash');
+  expect(['char', 'varchar', 'int'].map((type) => getFieldByType({ target: built, type })['length'])).toEqual([
+    8,
+    255,
+    undefined,
+  ]);
 });

@@ -7,6 +7,7 @@ import type { Progress } from '../http/download.ts';
 import { writeLog } from '../log/writeLog.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 import { prepareCustomization } from '../plugins/customization.ts';
+import { readLogo } from '../plugins/logo.ts';
 import { findPlugins, getPluginsFolder, type PluginPlace } from '../plugins/pluginFolders.ts';
 import {
   compareWithInstalled,
@@ -76,6 +77,7 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
 const describePlace = ({ path, package: packageFile }: PluginPlace): InstalledPlugin => ({
   ...describePackage(packageFile),
   path,
+  icon_url: readLogo(path),
   isDisabled: packageFile.disabled === true,
 });
 

@@ -7,6 +7,7 @@ import type { PackageFile } from '../../config/plugins/pluginTree.ts';
 import type { HttpClient } from '../http/httpClient.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { isCompatible } from './compatibility.ts';
+import { logoFile } from './logo.ts';
 
 /** An entry of the registry's own file. */
 interface RegistryEntry {
@@ -36,10 +37,19 @@ export const getRegistryPlugins = async ({ http, registry }: RegistrySources): P
   const found = await Promise.all(
     list.map(async ({ author, name, version, repository }): Promise<readonly RegistryListing[]> => {
       if (!version) return [];
-      const address = `${filesAddress}/${author}/${name}/${version}/package.json`;
-      const packageFile = await getJson<PackageFile>(http, address).catch(() => undefined);
+      const folder = `${filesAddress}/${author}/${name}/${version}`;
+      const icon_url = `${folder}/${logoFile}`;
+      const packageFile = await getJson<PackageFile>(http, `${folder}/package.json`).catch(() => undefined);
       return packageFile
-        ? [{ ...describePackage({ ...packageFile, name }), version, author, ...(repository && { repository }) }]
+        ? [
+            {
+              ...describePackage({ ...packageFile, name }),
+              version,
+              author,
+              icon_url,
+              ...(repository && { repository }),
+            },
+          ]
         : [];
     }),
   );

@@ -95,6 +95,17 @@ test('nothing is installed where an administrator forbids it, or where nobody ma
   expect((await read()).plugins).toEqual([]);
 });
 
+test('a plugin for other versions of the application, or for none, is not passed over in silence', async () => {
+  for (const [name, engines] of Object.entries({ later: { quorvelan: '>=99.0.0' }, silent: undefined })) {
+    mkdirSync(join(folder, name), { recursive: true });
+    writeFileSync(join(folder, name, 'package.json'), JSON.stringify({ name, engines }));
+  }
+  expect(await read()).toMatchObject({
+    incompatible: ['Plugin LATER is not compatible with the current version of Quorvelan.'],
+    plugins: [{ name: 'silent', problem: expect.stringContaining('engines.quorvelan') }],
+  });
+});
+
 test('a person’s own folders are read with the plugins, whatever the case of their names', async () => {
   const custom = join(root, 'custom/mongodb/localization');
   mkdirSync(custom, { recursive: true });
@@ -102,6 +113,7 @@ test('a person’s own folders are read with the plugins, whatever the case of t
   writeFileSync(join(custom, 'notes.txt'), 'not read');
   expect(await read()).toEqual({
     plugins: [],
+    incompatible: [],
     customizations: { MONGODB: { files: [{ path: 'localization/en.json', text: '{}' }] } },
   });
   expect(existsSync(folder)).toBe(true);

@@ -24,20 +24,29 @@ export const readPlugins = async ({
   const wanted = installed.filter(
     ({ package: { name, disabled } }) => !disabled && (!target || name.toUpperCase() === target),
   );
-  const usable = wanted.filter(
-    ({ package: packageFile }) => isCompatible(packageFile) || logIncompatible(packageFile.name),
+  // One that names no versions at all has a wrong package file: a window tells that like any other fault of a folder.
+  const { usable = [], others = [] } = Object.groupBy(wanted, ({ package: packageFile }) =>
+    isCompatible(packageFile) || !packageFile.engines?.quorvelan ? 'usable' : 'others',
   );
 
   return {
-    plugins: usable.map(({ path, package: { name } }) => ({ name, path, ...readFolder(path) })),
+    plugins: usable.map(({ path, package: { name, engines } }) => ({
+      name,
+      path,
+      ...(engines?.quorvelan ? readFolder(path) : { files: [], problem: withoutVersions }),
+    })),
+    incompatible: others.map(({ package: { name } }) => logIncompatible(name)),
     customizations: readCustomizations(customPropertiesPath),
   };
 };
 
-const logIncompatible = (name: string): false => {
+const withoutVersions =
+  'It doesn’t say for which versions it is made: "engines.quorvelan" is missing.\nFile: package.json';
+
+const logIncompatible = (name: string): string => {
   const message = `Plugin ${name.toUpperCase()} is not compatible with the current version of Quorvelan.`;
   writeLog({ kind: 'warn', title: 'Plugin is not compatible', data: { Warning: message } });
-  return false;
+  return message;
 };
 
 /** People name these folders after the target, in small or in capital letters. */

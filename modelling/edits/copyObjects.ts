@@ -13,7 +13,7 @@ import { getNamePropertyConfig } from '../items/newEntities.ts';
 import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import type { BusinessKey } from '../names/coupledNames.ts';
 import { createNamer } from '../names/freeNames.ts';
-import { isReference, isThere } from '../navigation.ts';
+import { getDefinitionByReference, isReference, isThere } from '../navigation.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
 import { bringContent } from './bringContent.ts';
 import { withContainerKeys } from './containerKeyFields.ts';
@@ -45,7 +45,7 @@ export const copyObjects = ({ target, source: original, model, ids, bucketId }: 
     chosen.has(item.id) || chosen.has(item.bucketId ?? '');
   // A derived entity whose definition this model lacks comes with its content.
   const source = (original.collections ?? [])
-    .filter((entity) => isCopied(entity) && isReference(entity) && !isThere(model, entity.refIdPath ?? []))
+    .filter((entity) => isCopied(entity) && isReference(entity) && !getDefinitionByReference(entity, model))
     .reduce((changed, { id }) => replaceCollectionByAttributes(target, changed, id), original);
   const objects = {
     buckets: (source.buckets ?? []).filter(({ id }) => chosen.has(id)),

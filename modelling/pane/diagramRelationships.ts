@@ -56,6 +56,7 @@ export const getSubclassRelationships = ({
         {
           ...indexById(stored).get(rowId),
           id: rowId,
+          name: entity.collectionName,
           childCollection,
           parentCollection: id,
           bucketId,
@@ -64,3 +65,7 @@ export const getSubclassRelationships = ({
       ];
     });
 };
+
+/** The entity that a row of `getSubclassRelationships` stands for. Nothing for any other item. */
+export const getSuperclassOfRow = ({ id, parentCollection }: Partial<SubclassRelationship>): Id | undefined =>
+  parentCollection && id === `${parentCollection}${parentCollection}` ? parentCollection : undefined;

@@ -12,6 +12,7 @@ import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { beginsWith } from '../itemPaths.ts';
 import { getDefinitionCollectionsData } from '../references/usage.ts';
+import { getSuperclassOfRow } from './diagramRelationships.ts';
 
 /** What is selected, and in which model. */
 export interface Selection {
@@ -46,6 +47,9 @@ export const prepareOptions = (
   descriptor: PropertyDescriptor,
   item: object,
 ): PropertyDescriptor['options'] => {
+  const superclass = getSuperclassOfRow({ ...item });
+  if (superclass) return nestingOptions({ ...selection, path: [superclass] }, descriptor);
+
   const ofNesting = isEntity(selection) ? nestingOptions(selection, descriptor) : undefined;
   if (ofNesting) return ofNesting;
 
@@ -165,7 +169,8 @@ const itemsOf = ({ target, model, path, diagramView }: Selection, source: string
 /** In the diagram of the model's definitions, relationships join those. */
 export const drawnAsEntities = (target: TargetConfigs, model: Model, path: IdPath): readonly Entity[] | undefined => {
   const { collections, rootPath } = getDefinitionCollectionsData(target, model);
-  return rootPath.length > 0 && beginsWith(path, rootPath) ? collections : undefined;
+  const isBlock = path.length === 2 && beginsWith(rootPath, path);
+  return rootPath.length > 0 && (isBlock || beginsWith(path, rootPath)) ? collections : undefined;
 };
 
 const filteredEntities = (

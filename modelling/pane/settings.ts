@@ -2,6 +2,7 @@ import type { DependencyContext } from '../../config/descriptors/checkDependency
 import { filterConfig } from '../../config/descriptors/filterConfig.ts';
 import type { ConfigTab, LevelConfig } from '../../config/descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { checkFeature } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory, getPropertiesOfTab } from '../../config/levels/itemProperties.ts';
 import {
   getContainerLevel,
@@ -30,7 +31,8 @@ type ShownItem = Partial<TreeItem>;
  */
 export const getSettings = (selection: Selection, item?: ShownItem): LevelConfig => {
   const level = getTabs(selection, item);
-  if (!item) return level;
+  // A block of definitions has nothing of its own to set; its members have.
+  if (!item || selection.category === 'definitions') return level;
 
   const { target, model, path, category } = selection;
   const context = getDependencyContext({ target, model, path });
@@ -88,10 +90,22 @@ const getTabs = (selection: Selection, item: ShownItem = {}): LevelConfig => {
           structure: getConfigStructureByItemAndCategory({ target, item, category }),
         },
       ];
-    case 'graphConnection':
     case 'definitions':
+      return getDefinitionTabs(selection);
+    case 'graphConnection':
       return [];
   }
+};
+
+/** Where relationships join the model's definitions, they are listed with those. */
+const getDefinitionTabs = (selection: Selection): LevelConfig => {
+  const { target, model, path } = selection;
+  const relationships = getModelLevel(target)[1];
+  const isJoined = checkFeature(target, 'relationships.definitionRelationships') && path[1] === model.definitions?.id;
+  if (!relationships || !isJoined) return [];
+
+  const tabName = getText(target, 'PROPERTIES_PANE___TAB_DEFINITION_RELATIONSHIPS');
+  return [withoutForeignProperties(selection, { tabName, structure: relationships.structure.slice(0, 1) })];
 };
 
 const withoutForeignProperties = ({ target }: Selection, tab: ConfigTab): ConfigTab => ({

@@ -33,6 +33,7 @@ const entityKeys = [
   'parentCollection',
   'parentCollections',
   'childCollection',
+  'relationName',
   'indexes',
   'collectionUsers',
   'compositeKey',

@@ -71,6 +71,14 @@ describe('the differences of a reference', () => {
       }),
     );
 
+  test('have what the entity itself says otherwise', () => {
+    const own = { description: 'For sale', indexes: [{ id: 'byName' }] };
+    const entity = { ...reference, ...own, properties: definition.properties };
+    const generated = generateReferenceDiff({ target: jsonTarget, model, entity, definition, onBlocked: expect.fail });
+
+    expect(generated.referenceDiff).toMatchObject(own);
+  });
+
   test('give the entity back that they were made of', () => {
     const generated = generate(added, changedCity, nested);
 

@@ -11,6 +11,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getFieldByType } from '../items/newFields.ts';
 import { convertTypesToTarget } from './convertModel.ts';
@@ -142,5 +143,54 @@ describe('a whole model', () => {
     );
     expect(person?.properties?.at(-1)).toEqual(home);
     expect(converted.definitions?.properties).toMatchObject([{ id: 'address', definitionRefs: [['person', 'home']] }]);
+  });
+});
+
+describe('in a relational target', () => {
+  const lines: Field = { id: 'lines', type: 'array', properties: [{ id: 'line', type: 'string', arrayItem: true }] };
+  const address: Field = { id: 'address', type: 'document', properties: [{ id: 'since', type: 'date' }] };
+  const describeField = (field: Field): unknown => [
+    typeOf(field),
+    field.subtype,
+    ...(field.properties ?? []).map(typeOf),
+  ];
+
+  test('documents and arrays become JSON, unless they are to become tables', () => {
+    const change = { from: mongoDbTarget, to: exampleTarget };
+
+    expect(convertFieldTypes(change, [lines, address]).map(describeField)).toEqual([
+      ['json', 'array', 'jsonString'],
+      ['json', 'object', 'jsonString'],
+    ]);
+    expect(convertFieldTypes({ ...change, normalization: true }, [lines, address]).map(describeField)).toEqual([
+      ['array', undefined, 'varchar'],
+      ['document', undefined, 'datetime'],
+    ]);
+  });
+
+  test('a family becomes its default type, unless it is to be kept', () => {
+    const change = { from: mongoDbTarget, to: exampleTarget };
+    const field = { id: 'photo', type: 'binary' };
+
+    expect(typeOf(convertFieldType(change, field))).toBe('varbinary');
+    expect(typeOf(convertFieldType({ ...change, keepParentTypeConfig: { binary: true } }, field))).toBe('binary');
+  });
+});
+
+test('converted definitions know where they come from', () => {
+  const external = { id: 'money', type: 'string', link: 'money.json', kind: 'file', fieldRelativePath: '#/amount' };
+  const own = { id: 'own', properties: [{ id: 'count', type: 'numeric', childType: 'integer' }] };
+  const polyglot = { id: 'product', type: 'object', definitionEntityType: 'collection', definitions: own };
+  const model = {
+    id: 'model',
+    appTarget: 'JSON',
+    modelName: '',
+    externalDefinitions: { id: 'external', properties: [external] },
+    vodaravoDefinitions: { id: 'polyglot', properties: [polyglot] },
+  } as Model;
+
+  expect(convertTypesToTarget({ from: jsonTarget, to: mongoDbTarget }, model)).toMatchObject({
+    externalDefinitions: { properties: [external] },
+    vodaravoDefinitions: { properties: [{ ...polyglot, definitions: { properties: [{ mode: 'integer64' }] } }] },
   });
 });

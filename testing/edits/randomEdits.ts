@@ -4,6 +4,7 @@ import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
+import { findChild } from '../../modelling/edits/fieldTree.ts';
 import { isMovable } from '../../modelling/edits/isMovable.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { isComplexType, isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -105,7 +106,10 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
       toPath: pickColumn(chance).slice(0, chance.pick([1, 9])),
       isAlternative: false,
     }),
-  'choose a foreign field': (chance) => changeForeignOfField({ path: pickColumn(chance), value: pickColumn(chance) }),
+  'choose a foreign field': (chance) => {
+    const path = pickColumn(chance);
+    return changeForeignOfField({ path, value: pickColumn(chance, findChild(chance.model, path)?.foreignCollection) });
+  },
   'refer to no field': (chance) => removeForeignOfField({ path: pickColumn(chance) }),
   'add a child field': (chance) => {
     const { id, childCollection } = chance.pick(chance.model.relationships);

@@ -1,7 +1,9 @@
 import type { ComponentType } from 'react';
+import { checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { TextKey } from '../../config/texts/getText.ts';
 import type { TabType } from '../store/openTabs.ts';
 import type { WindowState } from '../store/state.ts';
+import { findTarget } from '../store/targets.ts';
 
 /** The parts of the frame beside its middle. */
 export type Place = 'objectBrowser' | 'propertiesPane' | 'bottomPanel';
@@ -35,5 +37,13 @@ export const registerPage = (page: Page): void => {
 };
 export const findPage = (name: string): Page | undefined => pages.find((page) => page.name === name);
 
-export const getPages = (state: WindowState, type: TabType | 'model'): readonly Page[] =>
-  pages.filter(({ of, isVisible }) => of.includes(type) && (isVisible?.(state) ?? true));
+/** A target may name the pages that it wants to see first. */
+export const getPages = (state: WindowState, type: TabType | 'model'): readonly Page[] => {
+  const target = findTarget(state);
+  const first = [(target && checkStrictlyFeatureByPath(target, 'tabsOrder')) ?? []].flat();
+  const rankOf = ({ name }: Page): number => (first.includes(name) ? first.indexOf(name) : first.length);
+
+  return pages
+    .filter(({ of, isVisible }) => of.includes(type) && (isVisible?.(state) ?? true))
+    .sort((left, right) => rankOf(left) - rankOf(right));
+};

@@ -1,18 +1,20 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { PluginDescription } from '../../common/channels/plugins.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { useWording } from '../frame/hooks.tsx';
 
 interface PluginRowProps {
-  readonly plugin: Pick<PluginDescription, 'title' | 'version' | 'description' | 'isCompatible'>;
+  readonly plugin: Pick<PluginDescription, 'title' | 'version' | 'description' | 'isCompatible' | 'icon_url'>;
   /** What can be done with it. */
   readonly children?: ReactNode;
 }
 
-export const PluginRow = ({ plugin: { title, version, description, isCompatible }, children }: PluginRowProps) => {
+export const PluginRow = ({ plugin, children }: PluginRowProps) => {
+  const { title, version, description, isCompatible } = plugin;
   const wording = useWording();
   return (
     <li className="plugin-row">
+      <Logo key={plugin.icon_url} address={plugin.icon_url} title={title} />
       <div className="plugin-text">
         <p className="plugin-title">
           <span className="name" title={title}>
@@ -31,6 +33,18 @@ export const PluginRow = ({ plugin: { title, version, description, isCompatible 
       </div>
       {children}
     </li>
+  );
+};
+
+/** Where there is no picture, the first letter keeps the names in one column. */
+const Logo = ({ address, title }: { readonly address: string | undefined; readonly title: string }) => {
+  const [isMissing, setMissing] = useState(false);
+  return (
+    <span className="plugin-logo secondary" aria-hidden data-letter={address && !isMissing ? '' : title.charAt(0)}>
+      {address && !isMissing && (
+        <img src={address} alt="" referrerPolicy="no-referrer" onError={() => setMissing(true)} />
+      )}
+    </span>
   );
 };
 

@@ -3,6 +3,7 @@ import type { PluginReading } from '../../common/channels/plugins.ts';
 import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showToast } from '../frame/toast/toast.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { targetsChanged } from '../store/targets.ts';
@@ -16,8 +17,11 @@ export const loadPackages = (reading: PluginReading = {}): Thunk<Promise<void>> 
   async function loadPackagesAction(dispatch, getState, { host }) {
     try {
       const request = { ...getCustomizationPlace(getState()), ...reading };
-      const { registry, problems } = buildRegistry(await host.main.request('plugins:read', request));
+      const content = await host.main.request('plugins:read', request);
+      const { registry, problems } = buildRegistry(content);
       dispatch(targetsChanged(registry));
+      const warnings = (content.incompatible ?? []).map((message) => `Warning: ${message}`);
+      if (warnings.length > 0) dispatch(showToast(warnings.join('\n'), { isError: true }));
       for (const problem of problems) dispatch(showPluginProblem(problem));
     } catch (error) {
       dispatch(showPluginProblem({ target: '', error }));

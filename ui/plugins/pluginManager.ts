@@ -47,6 +47,17 @@ export const getOffer: Thunk<Promise<Offer>> = async function getOfferAction(_di
   }
 };
 
+/** The targets that there are plugins for; those that are here, when the registry can't be asked. */
+export const getAllPluginsNamesInQuorvelan: Thunk<Promise<readonly string[]>> = async function getAllPluginsNamesAction(
+  dispatch,
+  getState,
+) {
+  const { plugins } = await dispatch(getOffer);
+  return plugins.length > 0
+    ? plugins.map(({ name }) => name)
+    : [...getState().targets.values()].map(({ target }) => target.name);
+};
+
 /** Shows the plugins where one of them has an update, or where nobody can tell. */
 export const checkForPluginUpdates: Thunk<Promise<void>> = async function checkForPluginUpdatesAction(dispatch) {
   const { registryAddress, canCheckForUpdates } = await dispatch(getPluginsOverview);
@@ -199,13 +210,17 @@ const change = (work: () => Promise<{ readonly name: string }>, repository = '')
       const { message, code } = toPlainError(error);
       host.main.push('log:write', { kind: 'error', title: 'Plugin installation error', data: toPlainError(error) });
       const linkToGithub = link(escapeHtml(repository), 'GitHub');
+      const advice =
+        code === 'PLUGIN_DAMAGED'
+          ? 'MODAL_WINDOW___PLUGIN_CORRUPTED'
+          : repository
+            ? 'MODAL_WINDOW___ERROR_DURING_INSTALLATION'
+            : undefined;
       await dispatch(
         showMessageBox({
           type: 'warning',
           title: getText(undefined, 'MODAL_WINDOW___PLUGIN'),
-          ...(code === 'PLUGIN_DAMAGED'
-            ? { html: getText(undefined, 'MODAL_WINDOW___PLUGIN_CORRUPTED', { linkToGithub }), details: message }
-            : { message }),
+          ...(advice ? { html: getText(undefined, advice, { linkToGithub }), details: message } : { message }),
           buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
         }),
       );

@@ -129,13 +129,21 @@ export const removeRow = ({
 export type Direction = 'up' | 'down';
 
 export const moveRow = ({
-  owner: { selected, path: propertyPath },
+  owner,
   descriptor: { fieldKeyword = '' },
   itemIndex,
   direction,
 }: RowEdit & { readonly itemIndex: number; readonly direction: Direction }): Thunk =>
   function moveRowAction(dispatch) {
-    dispatch(moveItemRow({ selected, propertyPath, fieldKeyword, itemIndex, direction }));
+    dispatch(
+      moveItemRow({
+        selected: isRelationshipList(owner, fieldKeyword) ? { category: 'model', path: [] } : owner.selected,
+        propertyPath: owner.path,
+        fieldKeyword,
+        itemIndex,
+        direction,
+      }),
+    );
   };
 
 /**

@@ -4,6 +4,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { isRecord, ownValue } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { getSuperclassOfRow } from '../../modelling/pane/diagramRelationships.ts';
 import { findTableKey, type TableKey } from '../editing/entities/tableKeys.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 
@@ -26,13 +27,18 @@ export const ownerOf = (selected: SelectedItem, item: object): Owner => ({
 /** The row of a group, or a block. Relationships are listed in the model, but each is an item of its own. */
 export const ownerInside = (owner: Owner, keyword: string, values: Values): Owner => {
   const id = textOf(values['id']);
+  const superclass = getSuperclassOfRow(values);
+  if (superclass) return ownerOf({ category: 'collection', path: [superclass] }, values);
+
   return isRelationshipList(owner, keyword)
     ? ownerOf({ category: 'relationship', path: [id] }, values)
     : { ...owner, values, path: [...owner.path, { key: keyword, ...(id && { id }) }] };
 };
 
 export const isRelationshipList = ({ selected, path }: Owner, keyword: string): boolean =>
-  selected.category === 'model' && path.length === 0 && keyword === 'relationships';
+  (selected.category === 'model' || selected.category === 'definitions') &&
+  path.length === 0 &&
+  keyword === 'relationships';
 
 /** Some properties lie in a record of their own, which no heading sets apart: those of a collation, for example. */
 export const getPropertyPath = (owner: Owner, { parentObject }: PropertyDescriptor): readonly GroupStep[] =>

@@ -1,10 +1,12 @@
 import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
 import type { ConfigTab } from '../../config/descriptors/levelConfig.ts';
+import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
+import { getSubclassRelationships } from '../../modelling/pane/diagramRelationships.ts';
 import type { Selection } from '../../modelling/pane/itemOptions.ts';
 import { getSettings } from '../../modelling/pane/settings.ts';
 import { getBoxSettings } from '../editing/diagramViews/boxSettings.ts';
@@ -53,12 +55,21 @@ export const describeShownItem = ({
     owner: ownerOf(selected, {
       ...item,
       ...look,
+      ...getListedRows(selection),
       ...('collectionName' in item && { sources: getEntitySources(item) }),
     }),
-    // A block of definitions has nothing of its own to set; its members have.
-    tabs: category === 'definitions' ? [] : getSettings(selection, item),
+    tabs: getSettings(selection, item),
     diagramId,
   };
+};
+
+/** What the pane lists with an item though it is kept elsewhere. */
+const getListedRows = ({ target, model, category, diagramView }: Selection): Values => {
+  if (category === 'definitions') return { relationships: model.relationships };
+
+  return category === 'model' && checkFeature(target, 'nestedCollections.subclassRelationships')
+    ? { subclassRelationships: getSubclassRelationships({ model, diagramView }) }
+    : {};
 };
 
 export const getShownDiagramId = (state: WindowState): Id | undefined => {

@@ -197,6 +197,7 @@ export const propertiesTexts = {
   PROPERTIES_PANE___STYLE: 'Style',
   PROPERTIES_PANE___SUBTYPE: 'Subtype',
   PROPERTIES_PANE___SYNC_ID: 'Synchronization Id',
+  PROPERTIES_PANE___SUBCLASSES: 'Subclasses',
   PROPERTIES_PANE___TAB_DEFINITION_RELATIONSHIPS: 'Relationships',
   PROPERTIES_PANE___TAB_DETAILS: 'Details',
   PROPERTIES_PANE___TAB_INDEXES: 'Indexes',

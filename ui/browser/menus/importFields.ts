@@ -1,4 +1,5 @@
 import { checkFeature } from '../../../config/features/features.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -36,7 +37,7 @@ const importFieldsIntoView = ({ path, placing }: FieldRequest): Thunk<Promise<vo
           field: getText(target, 'ENTITY___FIELD'),
           collection: getText(target, 'ENTITY___VIEW'),
         }),
-        entityIds: getSources(model, viewId, checkFeature(target, 'views.includeViews')),
+        entityIds: getSources(target, model, viewId),
         chosenIds: [],
         isMultiple: true,
       }),
@@ -47,8 +48,13 @@ const importFieldsIntoView = ({ path, placing }: FieldRequest): Thunk<Promise<vo
   };
 
 /** The entity that the view is on comes first: nearly all of its fields come from there. */
-const getSources = ({ collections = [], views = [] }: Model, viewId: Id, includesViews: boolean): readonly Id[] => {
+const getSources = (target: TargetConfigs, model: Model, viewId: Id): readonly Id[] => {
+  const { collections = [], views = [], graphConnections = [] } = model;
   const viewOn = indexById(views).get(viewId)?.viewOn;
-  const others = [...collections, ...(includesViews ? views : [])].map(({ id }) => id);
+  const others = [
+    ...collections,
+    ...(checkFeature(target, 'views.includeViews') ? views : []),
+    ...(checkFeature(target, 'views.includeGraphConnections') ? graphConnections : []),
+  ].map(({ id }) => id);
   return [...(viewOn ? [viewOn] : []), ...others.filter((id) => id !== viewOn && id !== viewId)];
 };

@@ -1,10 +1,17 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import type { Container } from '../../../model/container.ts';
 import type { Field } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import { getChildren } from '../../../modelling/edits/fieldTree.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { emptyLayout } from '../../../model/layout.ts';
 import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { replaceByDefinition } from '../fields/addReferences.ts';
+import { convertToDefinition } from '../fields/convertToDefinition.ts';
+import { removeField } from '../fields/removeFields.ts';
+import { selectFields } from '../fields/selectFields.ts';
 import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
 import { findFaults } from '../../../testing/invariants.ts';
 import { cutItem } from './deleteItems.ts';
@@ -130,4 +137,49 @@ test('fields go into what can hold them, and else behind what is selected', () =
   expect(namesOf(customers?.properties?.[2])).toEqual(['street', 'city', 'orderId']);
   expect(namesOf(orders)).toEqual(['orderId', 'buyer', 'orderId_1']);
   expect(findFaults(getState().mainModel, getState().layout)).toEqual([]);
+});
+
+describe('what was copied', () => {
+  const city = ['customers', 'address', 'city'];
+  const money = ['shop', 'definitions', 'money'];
+  const select = (path: IdPath) => selectFields([path]);
+
+  test('stands beside a reference, not in its definition', () => {
+    const { dispatch, getState } = createShopStore();
+    dispatch(convertToDefinition({ path: city }));
+    dispatch(duplicateSelected);
+    dispatch(select(['orders', 'orderId']));
+    dispatch(copyToClipboard);
+    dispatch(select(city));
+    dispatch(pasteFromClipboard());
+
+    const { mainModel } = getState();
+    expect(getChildren(mainModel, city.slice(0, -1)).map(({ name }) => name)).toEqual([
+      'street',
+      'city',
+      'orderId',
+      'city_1',
+    ]);
+    expect(mainModel.definitions?.properties?.at(-1)).not.toHaveProperty('properties');
+  });
+
+  test.each<[string, Thunk, IdPath]>([
+    ['an entity without its parent field', selectBoxes(['orders']), ['customers', 'customerId']],
+    [
+      'a reference without its definition',
+      replaceByDefinition({ path: city, refIdPath: money, refType: 'model' }),
+      money,
+    ],
+  ])('leads to nothing that is gone since: %s', (_name, choose, path) => {
+    const { dispatch, getState } = createShopStore();
+    dispatch(choose);
+    dispatch(cutItem);
+    dispatch(removeField({ path }));
+    dispatch(selectBoxes(['customers']));
+    const before = getState().mainModel;
+    dispatch(pasteFromClipboard());
+
+    expect(getState().mainModel).not.toBe(before);
+    expect(findFaults(getState().mainModel, getState().layout)).toEqual([]);
+  });
 });

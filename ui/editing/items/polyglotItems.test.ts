@@ -4,8 +4,10 @@ import type { Definition } from '../../../model/field.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
+import { setSelectedObject } from '../selection/selectObjects.ts';
 import { addItemRow, changeItemProperty, removeItemRow } from './changeItemProperty.ts';
 import { replaceCollectionByAttributes } from '../../../modelling/edits/polyglotItems.ts';
+import { duplicateSelected } from './pasteItems.ts';
 
 const definition: Definition = {
   id: 'product',
@@ -60,4 +62,46 @@ test('it can take over the content', () => {
     type: 'object',
     properties: [{ name: 'sku' }],
   });
+});
+
+test('its references then lead to definitions of its own', () => {
+  const refIdPath = ['shop', 'polyglot', 'product', 'own', 'unit'];
+  const size = { id: 'size', type: 'reference', refType: 'internal', ref: 'unit', refIdPath } as const;
+  const unit = { id: 'unit', type: 'string', definitionRefs: [['shop', 'polyglot', 'product', 'size']] };
+  const product = { ...definition, properties: [size], definitions: { id: 'own', properties: [unit] } };
+  const derived = { ...model, vodaravoDefinitions: { id: 'polyglot', properties: [product] } };
+
+  const { properties: [field] = [], definitions } = replaceCollectionByAttributes(
+    mongoDbTarget,
+    derived,
+    'products',
+  ).collections!.at(-1)!;
+  const [copy] = definitions?.properties ?? [];
+  expect(field).toMatchObject({ ref: copy?.id, refIdPath: ['products', definitions?.id, copy?.id] });
+  expect(copy?.definitionRefs).toEqual([['products', field?.id]]);
+});
+
+test('its duplicate is known to the definition', () => {
+  const { dispatch, getState } = createShopStore();
+  const products = { ...model.collections.at(-1)!, refIdPath: ['shop', 'polyglot', 'product'] };
+  dispatch(modelReplaced({ model: { ...model, collections: model.collections.with(-1, products) } }));
+  dispatch(setSelectedObject(selected));
+  dispatch(duplicateSelected);
+
+  const { collections, vodaravoDefinitions } = getState().mainModel;
+  expect(vodaravoDefinitions?.properties?.[0]?.definitionRefs).toEqual([[collections?.at(-1)?.id]]);
+});
+
+test('an edit below a definition of the model that is a reference stays with that one', () => {
+  const { dispatch, getState } = createShopStore();
+  const article = { id: 'article', type: 'reference', refType: 'vodaravo', ref: 'product' } as const;
+  dispatch(modelReplaced({ model: { ...model, definitions: { id: 'definitions', properties: [article] } } }));
+  const path = ['shop', 'definitions', 'article', 'product', 'sku'];
+  dispatch(
+    changeItemProperty({ selected: { category: 'field', path }, fieldKeyword: 'description', value: 'Printed' }),
+  );
+
+  const { definitions, vodaravoDefinitions } = getState().mainModel;
+  expect(vodaravoDefinitions).toBe(model.vodaravoDefinitions);
+  expect(definitions?.properties?.[0]?.referenceDiff).toEqual({ properties: [{ id: 'sku', description: 'Printed' }] });
 });

@@ -2,11 +2,11 @@ import type { FieldFilter, PropertyDescriptor } from '../../../config/descriptor
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
-import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
+import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { getDefinitionCollectionsData } from '../../../modelling/references/usage.ts';
 import { defineDialog } from '../../frame/dialogs/dialogs.ts';
 import type { OptionsState } from '../../store/options.ts';
 import { getShownName } from '../itemNames.ts';
@@ -54,16 +54,20 @@ interface Listing {
 
 /** All fields that can be chosen, from top to bottom, also those that references bring. */
 export const listFields = (listing: Listing): readonly FieldRow[] => {
-  const { model, displayName, request } = listing;
-  const owners = request.entityIds.flatMap(
-    (id) => indexById(model.collections).get(id) ?? indexById(model.views).get(id) ?? [],
-  );
-  if (owners.length === 1) return owners.flatMap((owner) => listBelow(listing, owner, { path: [owner.id], names: [] }));
+  const { target, model, displayName, request } = listing;
+  // Some targets draw their definitions as entities, and join those.
+  const { rootPath } = getDefinitionCollectionsData(target, model);
+  const owners = request.entityIds.flatMap((id) => {
+    const path = getItemByPath(model, [id]) ? [id] : [...rootPath, id];
+    const owner = getItemByPath(model, path);
+    return owner ? [{ owner, path }] : [];
+  });
+  if (owners.length === 1) return owners.flatMap(({ owner, path }) => listBelow(listing, owner, { path, names: [] }));
 
-  return owners.flatMap((owner) => {
+  return owners.flatMap(({ owner, path }) => {
     const name = getShownName(owner, displayName);
-    const heading: FieldRow = { path: [owner.id], name, fullName: name, type: '', depth: 0, isDisabled: true };
-    return [heading, ...listBelow(listing, owner, { path: [owner.id], names: [name] })];
+    const heading: FieldRow = { path, name, fullName: name, type: '', depth: 0, isDisabled: true };
+    return [heading, ...listBelow(listing, owner, { path, names: [name] })];
   });
 };
 

@@ -1,0 +1,19 @@
+import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
+import { entityProperties } from './entityProperties.ts';
+
+/** Where nesting is drawn as subclasses, the model lists it beside its relationships: a row for each superclass. */
+export const subclassRelationships: PropertyDescriptor = {
+  fieldName: 'PROPERTIES_PANE___SUBCLASSES',
+  fieldKeyword: 'subclassRelationships',
+  fieldType: 'group',
+  changeAction: '',
+  structure: [
+    {
+      fieldName: 'PROPERTIES_PANE___RELATIONSHIP_NAME',
+      fieldKeyword: 'relationName',
+      fieldType: 'text',
+      changeAction: 'changeCollectionProperty',
+    },
+    entityProperties.virtualChildCollection,
+  ],
+};

@@ -1,0 +1,207 @@
+import { expect, test, vi } from 'vitest';
+import { buildTarget } from '../../config/plugins/buildTarget.ts';
+import { mergePluginTrees } from '../../config/plugins/mergePluginTrees.ts';
+import type { PluginConfigTree } from '../../config/plugins/pluginTree.ts';
+import { builtInRegistry, setConfigsByTarget } from '../../config/registry/targetRegistry.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import { getChildren } from '../../modelling/edits/fieldTree.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getTypeList } from '../../modelling/fieldTypes/typeMenu.ts';
+import { getItemCategory } from '../../modelling/itemCategory.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { examplePluginTree } from '../../testing/examplePlugin.ts';
+import { addBucket } from '../editing/containers/addBucket.ts';
+import { changeContainer } from '../editing/containers/changeContainer.ts';
+import { addCollection } from '../editing/entities/addCollection.ts';
+import { changeNesting } from '../editing/entities/changeNesting.ts';
+import { addChoice, addField } from '../editing/fields/addFields.ts';
+import { deleteItems } from '../editing/items/deleteItems.ts';
+import { duplicateSelected } from '../editing/items/pasteItems.ts';
+import { setSelectedObject } from '../editing/selection/selectObjects.ts';
+import type { WindowServices } from '../store/services.ts';
+import { createWindowStore } from '../store/store.ts';
+import { addRow, changeProperty } from './editProperty.ts';
+import { getKeyList } from './keyLists.ts';
+import { ownerInside, type Values } from './owner.ts';
+import { describeShownItem } from './shownItem.ts';
+
+/** A model of the example plugin, with what a person's own folder adds to it: a schema with a table "table". */
+const open = (own: Partial<PluginConfigTree> = {}) => {
+  const target = buildTarget(mergePluginTrees(own, examplePluginTree));
+  const push = vi.fn();
+  const { dispatch, getState } = createWindowStore({
+    services: { host: { main: { push } } } as unknown as WindowServices,
+    preloadedState: {
+      targets: setConfigsByTarget(builtInRegistry, target),
+      mainModel: getEmptyModel(target),
+      layout: emptyLayout,
+    },
+  });
+  dispatch(addBucket({ id: 'schema' }));
+  dispatch(addCollection({ id: 'table', bucketId: 'schema' }));
+
+  const show = (path: IdPath, keyword?: string) => {
+    const { mainModel: model } = getState();
+    const selected = { category: path.length > 0 ? getItemCategory(model, path) : 'model', path } as const;
+    const { owner, tabs } = describeShownItem({ target, model, selected, look: {}, diagramId: undefined })!;
+    const descriptor = tabs.flatMap(({ structure }) => structure).find(({ fieldKeyword }) => fieldKeyword === keyword)!;
+    return { owner, tabs, descriptor };
+  };
+  const set = (path: IdPath, keyword: string, value: unknown) =>
+    dispatch(changeProperty({ ...show(path, keyword), value }));
+  const add = (id: string, fieldType: string, path = ['table']) => dispatch(addField({ id, path, fieldType }));
+  const fieldsOf = (...path: IdPath) => getChildren(getState().mainModel, path);
+  return { target, push, dispatch, getState, show, set, add, fieldsOf };
+};
+
+const withEntityProperty = (property: object): Partial<PluginConfigTree> => ({
+  properties_pane: { entity_level: { entityLevelConfig: { structure: [property] } } },
+});
+
+test('a column can be deactivated until it is part of the primary key, which makes it primary and required', () => {
+  const { dispatch, show, add } = open();
+  add('a', 'int');
+  expect(show(['table', 'a'], 'isActivated').descriptor.disabled).toBe(false);
+  expect(show(['table', 'a']).tabs.map(({ tabName }) => tabName)).not.toContain('Custom');
+
+  const { owner, descriptor } = show(['table'], 'primaryKey');
+  dispatch(addRow({ owner, descriptor, id: 'key' }));
+  const list = getKeyList(ownerInside(owner, 'primaryKey', { id: 'key' }), descriptor.structure!.at(-1)!, []);
+  dispatch(list.add([['table', 'a']]));
+
+  expect(show(['table', 'a']).owner.values).toMatchObject({
+    primaryKey: true,
+    required: true,
+    compositePrimaryKey: true,
+  });
+  expect(show(['table', 'a'], 'isActivated').descriptor.disabled).toBe(true);
+});
+
+test('a column may hold JSON, and only that has the types of JSON', () => {
+  const { target, dispatch, getState, set, add, fieldsOf } = open();
+  const typesAt = (...path: IdPath) =>
+    getTypeList({ target, model: getState().mainModel, path }).map(({ value }) => value);
+  add('notes', 'json');
+  dispatch(addField({ id: 'note', path: ['table', 'notes'] }));
+
+  expect(typesAt('table', 'notes').filter((type) => type.startsWith('json'))).toEqual(['json']);
+  expect(typesAt('table', 'notes', 'note')).toEqual([
+    'jsonString',
+    'jsonNumber',
+    'jsonObject',
+    'jsonArray',
+    'jsonBoolean',
+    'jsonNull',
+  ]);
+
+  set(['table', 'notes'], 'subtype', 'array');
+  expect(fieldsOf('table', 'notes')).toMatchObject([{ type: 'jsonString', arrayItem: true }]);
+});
+
+test('a subtype, and a name, bring the fields of their snippets', () => {
+  const { set, add, fieldsOf } = open({
+    types: { shape: { name: 'shape', defaultValues: {}, subTypes: [{ name: 'line', snippet: 'line' }] } },
+    snippets: {
+      line: { parentType: 'document', properties: [{ name: 'from', type: 'int' }] },
+      request: { properties: [{ name: 'body', type: 'xml', dependency: { key: 'collectionName', value: 'post' } }] },
+    },
+    properties_pane: {
+      ...withEntityProperty({ propertyKeyword: 'collectionName', snippetDependency: { name: 'request' } })
+        .properties_pane,
+      field_level: {
+        fieldLevelConfig: { structure: { shape: [{ propertyKeyword: 'subType', propertyType: 'select' }] } },
+      },
+    },
+  });
+  set(['table'], 'collectionName', 'post');
+  add('border', 'shape');
+  set(['table', 'border'], 'subType', 'line');
+
+  expect(fieldsOf('table').map(typeOf)).toEqual(['xml', 'shape']);
+  expect(fieldsOf('table', 'border')).toMatchObject([{ name: 'from', childType: 'int' }]);
+});
+
+test('every table of a schema with a key has the key’s column', () => {
+  const key = {
+    labelName: 'Region',
+    propertyName: 'Name',
+    propertyKeyword: 'region',
+    propertyType: 'text',
+    typeName: 'Type',
+  };
+  const containerLevelKeys = [{ ...key, typeOptions: ['char'], defaultName: 'region' }];
+  const { dispatch, show, fieldsOf } = open({
+    properties_pane: { container_level: { containerLevelConfig: { containerLevelKeys } } },
+  });
+  dispatch(addCollection({ id: 'moved' }));
+  for (const bucketId of ['schema', undefined, 'schema']) dispatch(changeContainer({ ids: ['moved'], bucketId }));
+
+  expect(show(['schema']).tabs[0]?.structure[0]?.fieldKeyword).toBe('name');
+  for (const id of ['table', 'moved']) {
+    expect(fieldsOf(id).filter(({ containerLevelKey }) => containerLevelKey)).toMatchObject([
+      { name: 'region', childType: 'char' },
+    ]);
+  }
+});
+
+test('a schema’s key marks the columns that it lists, and lists their copies', () => {
+  const tags = { propertyKeyword: 'spreadBy', propertyType: 'bucketTagInput', isCompositeKey: true };
+  const { dispatch, show, add } = open({
+    properties_pane: { container_level: { containerLevelConfig: { structure: [tags] } } },
+  });
+  const listOf = ({ owner, descriptor } = show(['schema'], 'spreadBy')) =>
+    getKeyList(owner, descriptor, owner.values['spreadBy']);
+  add('a', 'int');
+  dispatch(listOf().add([['table', 'a']]));
+  expect(show(['table', 'a']).owner.values['spreadBy']).toBe(true);
+
+  dispatch(setSelectedObject({ category: 'collection', path: ['table'] }));
+  dispatch(duplicateSelected);
+  expect(listOf().parts).toHaveLength(2);
+
+  dispatch(listOf().remove(0));
+  expect(show(['table', 'a']).owner.values['spreadBy']).toBe(false);
+});
+
+test('what has to be there begins anew instead of going', () => {
+  const { dispatch, fieldsOf } = open();
+  const choiceDefaultData = { quorvelanMeta: { resetInsteadOfDelete: true } };
+  dispatch(addChoice({ id: 'choice', path: ['table'], typeOfChoice: 'oneOf', choiceDefaultData }));
+  dispatch(deleteItems([{ category: 'field', path: ['table', 'choice'] }]));
+
+  expect(fieldsOf('table').at(-1)?.properties).toHaveLength(2);
+});
+
+test('subclasses are listed with the relationships, and stay as long as one of their parents does', () => {
+  const features = { nestedCollections: { hasMultipleParents: true, subclassRelationships: true } };
+  const { dispatch, getState, show } = open({ package: { name: 'plainsql', contributes: { features } } });
+  for (const id of ['other', 'child']) dispatch(addCollection({ id, bucketId: 'schema' }));
+  dispatch(changeNesting({ id: 'child', fieldKeyword: 'parentCollections', value: ['table', 'other'] }));
+
+  const { owner, descriptor } = show([], 'subclassRelationships');
+  const [, row = {}] = owner.values['subclassRelationships'] as readonly Values[];
+  dispatch(
+    changeProperty({
+      owner: ownerInside(owner, 'subclassRelationships', row),
+      descriptor: descriptor.structure![0]!,
+      value: 'kinds',
+    }),
+  );
+  dispatch(deleteItems([{ category: 'collection', path: ['table'] }]));
+
+  expect(getState().mainModel.collections?.slice(-2)).toMatchObject([
+    { id: 'other', relationName: 'kinds' },
+    { id: 'child', parentCollection: 'other', parentCollections: ['other'] },
+  ]);
+});
+
+test('an action that nobody knows sets its property, and is logged once', () => {
+  const { push, show, set } = open(withEntityProperty({ propertyKeyword: 'owner', changeAction: 'chnageOwner' }));
+  set(['table'], 'ifNotExist', true);
+  set(['table'], 'owner', 'Ada');
+  set(['table'], 'owner', 'Grace');
+
+  expect(show(['table']).owner.values['owner']).toBe('Grace');
+  expect(push.mock.calls).toMatchObject([['log:write', { data: { action: 'chnageOwner' } }]]);
+});
