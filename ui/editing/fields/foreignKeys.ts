@@ -76,5 +76,7 @@ const editForeignKey = (path: IdPath, edit: (field: Field, ownPath: IdPath) => T
 const setProperty = (path: IdPath, fieldKeyword: keyof Field & string, value: unknown): Thunk =>
   editFields([path.slice(0, -1)], ({ model }) =>
     // A field may be the child of several relationships: as long as one is left, that one says what it refers to.
-    changeField(model, path, (item) => (item.parentRelationship ? item : setOrFilterProperty({ item, fieldKeyword, value }))),
+    changeField(model, path, (item) =>
+      item.parentRelationship ? item : setOrFilterProperty({ item, fieldKeyword, value }),
+    ),
   );
