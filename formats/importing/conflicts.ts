@@ -1,8 +1,7 @@
 import { createCancellation } from '../../common/cancellation.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
-import { changeName } from '../../modelling/names/coupledNames.ts';
-import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
+import { createNamer } from '../../modelling/names/freeNames.ts';
 
 export type Strategy = 'merge' | 'replace' | 'keepBoth';
 export type ConflictLevel = 'container' | 'entity' | 'view' | 'definition';
@@ -59,7 +58,7 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
   const { existing, incoming, displayName, choose } = level;
   const keyOf = (item: Item): string => `${getGroup(item)} ${getObjectName(item, displayName)}`;
   const rivals = Map.groupBy(existing, keyOf);
-  const makeUnique = createNamer(existing);
+  const makeUnique = createNamers(existing);
 
   const decisions: Decision<Item>[] = [];
   for (const item of incoming) {
@@ -72,26 +71,18 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
 
 const getGroup = (item: TreeItem): string => String(item['bucketId'] ?? '');
 
-const createNamer = <Item extends TreeItem>(existing: readonly Item[]): ((item: Item) => Item) => {
+const createNamers = <Item extends TreeItem>(existing: readonly Item[]): ((item: Item) => Item) => {
   const groups = Map.groupBy(existing, getGroup);
-  const checkers = new Map<string, (name: string) => string>();
-  const check = (group: string, fieldKeyword: string, name: string): string => {
-    const key = `${group} ${fieldKeyword}`;
-    const checker = checkers.get(key) ?? createNameChecker({ fieldKeyword, siblings: groups.get(group) });
-    checkers.set(key, checker);
-    return checker(name);
-  };
+  const namers = new Map<string, (item: Item) => Item>();
 
   return (item) => {
     // Nested entities are told apart by their parents.
     if (item['parentCollection']) return item;
 
-    const businessKey = 'collectionName' in item ? 'collectionName' : 'name';
-    return [businessKey, 'code'].reduce((named, fieldKeyword) => {
-      const name = named[fieldKeyword];
-      if (typeof name !== 'string' || name === '' || fieldKeyword === item.quorvelanMeta?.namingConvention)
-        return named;
-      return changeName(named, businessKey, { fieldKeyword, value: check(getGroup(item), fieldKeyword, name) });
-    }, item);
+    const group = getGroup(item);
+    const name =
+      namers.get(group) ?? createNamer('collectionName' in item ? 'collectionName' : 'name', groups.get(group));
+    namers.set(group, name);
+    return name(item);
   };
 };

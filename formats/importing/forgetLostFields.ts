@@ -1,15 +1,12 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
-import { mapList, without } from '../../model/lists.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { withChanges } from '../../model/objects.ts';
-import { getFieldPaths } from '../../model/relationship.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
-import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
+import { settleLinks } from '../../modelling/edits/settleLinks.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
-import { mapKeyRows, type KeyRow } from '../../modelling/keys/keyLinks.ts';
 
 /** The ids of what the item had below it and its successor has not. */
 export const findLostFields = (before: TreeItem, after: TreeItem): readonly Id[] => {
@@ -34,29 +31,11 @@ interface Loss {
 export const forgetLostFields = (model: Model, { target, before, lost }: Loss): Model => {
   if (lost.size === 0) return model;
 
-  const isLost = (path: IdPath = []): boolean => path.some((id) => lost.has(id));
-  const broken = (model.relationships ?? []).filter(({ parentField, childField }) =>
-    [...getFieldPaths(parentField), ...getFieldPaths(childField)].some(isLost),
-  );
-  const {
-    buckets = [],
-    collections = [],
-    views = [],
-    ...rest
-  } = withoutObjects(target, model, new Set(broken.map(({ id }) => id)));
-  const change = (row: KeyRow): KeyRow | undefined => (lost.has(row.keyId ?? '') || isLost(row.path) ? undefined : row);
-  const forgotten: Model = {
-    ...rest,
-    buckets: mapList(buckets, (item) => mapKeyRows({ target, item, category: 'bucket', change })),
-    collections: mapList(collections, (item) => mapKeyRows({ target, item, category: 'collection', change })),
-    views: mapList(views, (view) =>
-      withChanges(view, { properties: without<Field>(view.properties ?? [], ({ refIdPath }) => isLost(refIdPath)) }),
-    ),
-  };
-
-  return mapFields(forgotten, (field) =>
-    isLost(field.refIdPath)
+  const isShownInView = (parent: TreeItem): boolean => indexById(model.views).has(parent.id);
+  const resolved = mapFields(model, (field, parent) =>
+    field.refIdPath?.some((id) => lost.has(id)) && !isShownInView(parent)
       ? renewIds(convertReferenceToAttribute(target, field, before), { id: field.id }).item
       : field,
   );
+  return settleLinks({ target, model: resolved }, before);
 };

@@ -4,7 +4,9 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { getFieldSources, getModelSources } from '../../modelling/lineage/sources.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { createStrategyChooser, type Conflict, type Strategy } from './conflicts.ts';
 import { importParts, type PartsImport } from './importParts.ts';
@@ -130,6 +132,21 @@ test('a second import of the same file doubles no index and no function', async 
 
   expect(second.collections).toEqual(first.collections);
   expect(second.buckets).toMatchObject([{ description: 'old', UDFs: [{ id: 'f', body: 'new' }] }]);
+});
+
+test('a field that the imported primary key lacks is no key any more', async () => {
+  const keyed = (prefix: string, names: readonly string[]): ModelParts => {
+    const parts = sales(prefix, { lines: ['a', 'b', 'c'] });
+    const compositePrimaryKey = names.map((name) => ({ keyId: `${prefix}lines.${name}` }));
+    const primaryKey = [{ id: `${prefix}key`, compositePrimaryKey }];
+    const mark = (entity: Entity) => markKeyFields({ target: exampleTarget, entity: { ...entity, primaryKey } });
+    return { ...parts, collections: parts.collections?.map(mark) };
+  };
+  const before = await run(empty, keyed('', ['a', 'b']), undefined, { target: exampleTarget });
+  const [lines] = (await run(before, keyed('+', ['a', 'c']), 'merge', { target: exampleTarget })).collections ?? [];
+
+  expect(lines?.properties?.filter(({ primaryKey }) => primaryKey).map(({ name }) => name)).toEqual(['a', 'c']);
+  expect(lines?.['primaryKey']).toHaveLength(1);
 });
 
 test('a later file refers to an entity of an earlier one that was merged away', async () => {

@@ -7,6 +7,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { isBlank, pick } from '../../model/objects.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { getFieldSources } from '../../modelling/lineage/sources.ts';
 import { isRows, type Row } from './pairIds.ts';
 
@@ -38,7 +39,10 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, incoming: Item,
 
   const below = { ...merging, category: 'field' } as const;
   if (existing.properties && incoming.properties) {
-    merged['properties'] = mergeFields(existing.properties, incoming.properties, below);
+    // A field that has left a key says so before the file speaks of it.
+    const rekeyed = { ...merged, id: existing.id, properties: existing.properties };
+    const own = category === 'collection' ? markKeyFields({ target, entity: rekeyed, before: existing }) : rekeyed;
+    merged['properties'] = mergeFields(own.properties, incoming.properties, below);
   }
   if (existing.definitions && incoming.definitions) {
     const properties = mergeFields(existing.definitions.properties ?? [], incoming.definitions.properties ?? [], below);

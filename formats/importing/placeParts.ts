@@ -2,13 +2,12 @@ import { checkFeature } from '../../config/features/features.ts';
 import { getSnippet } from '../../config/registry/snippets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
-import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { addContainerLevelKeysToCollection } from '../../modelling/convert/containerKeys.ts';
+import { withContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
 import { getBucket } from '../../modelling/items/newEntities.ts';
-import { replaceFieldPaths, type PathChange } from '../../modelling/paths/rewritePaths.ts';
+import { replaceFieldPaths } from '../../modelling/paths/rewritePaths.ts';
 import { findSourcePath } from '../../modelling/references/definitionSources.ts';
 import type { ModelParts } from './reader.ts';
 
@@ -41,33 +40,19 @@ export const moveToContainers = (parts: ModelParts, find: (bucketId: Id | undefi
 
 /** Gives entities the keys that their containers demand, and what joins entities as a whole its container. */
 export const fitIntoContainers = (target: TargetConfigs, parts: ModelParts, all: readonly Container[]): ModelParts => {
-  const containers = indexById(all);
-  const moves: PathChange[] = [];
-  const collections = parts.collections?.map((entity) => {
-    const container = containers.get(entity.bucketId ?? '');
-    if (!container || entity.properties?.some((field) => field.containerLevelKey)) return entity;
+  const entities = indexById(parts.collections);
+  const keyed = changeAsModel(parts, (model) =>
+    withContainerKeys({ target, model: { ...model, buckets: all } }, parts.collections?.map(({ id }) => id) ?? []),
+  );
+  if (!checkFeature(target, 'relationships.connectOnEntityLevel')) return keyed;
 
-    const keyed = addContainerLevelKeysToCollection({ target, entity, container });
-    if (keyed !== entity) moves.push(...findFieldsBelowKey(entity, keyed));
-    return keyed;
-  });
-
-  const entities = indexById(collections);
-  const relationships = checkFeature(target, 'relationships.connectOnEntityLevel')
-    ? parts.relationships?.map((each) => ({ ...each, bucketId: entities.get(each.childCollection ?? '')?.bucketId }))
-    : parts.relationships;
-  return followPaths(target, { ...parts, collections, relationships }, moves);
+  const getContainerId = (id = ''): Id | undefined => entities.get(id)?.bucketId;
+  const relationships = keyed.relationships?.map((each) => ({
+    ...each,
+    bucketId: getContainerId(each.childCollection),
+  }));
+  return { ...keyed, relationships };
 };
-
-/** A key may be the root, below which all other fields stand. */
-const findFieldsBelowKey = ({ id, properties }: Entity, keyed: Entity): readonly PathChange[] =>
-  (keyed.properties ?? [])
-    .filter((key) => key.containerLevelKey)
-    .flatMap((key) =>
-      (key.properties ?? [])
-        .filter((field) => indexById(properties).has(field.id))
-        .map((field) => ({ oldPath: [id, field.id], newPath: [id, key.id, field.id] })),
-    );
 
 /** Some targets keep new definitions in a folder of their own: references lead there. */
 export const followToDefinitionFolder = (target: TargetConfigs, model: Model, parts: ModelParts): ModelParts => {
@@ -76,14 +61,13 @@ export const followToDefinitionFolder = (target: TargetConfigs, model: Model, pa
 
   const block = [model.id, model.definitions?.id ?? ''];
   const moves = parts.definitions?.map(({ id }) => ({ oldPath: [...block, id], newPath: [...block, ...folder, id] }));
-  return followPaths(target, parts, moves ?? []);
+  return changeAsModel(parts, (whole) => replaceFieldPaths(target, whole, moves ?? []));
 };
 
-const followPaths = (target: TargetConfigs, parts: ModelParts, moves: readonly PathChange[]): ModelParts => {
-  if (moves.length === 0) return parts;
+const changeAsModel = (parts: ModelParts, change: (model: Model) => Model): ModelParts => {
+  const block = { id: '', properties: parts.definitions ?? [] };
+  const changed = change({ ...parts, id: '', appTarget: '', modelName: '', definitions: block });
+  const { collections, views, relationships, definitions } = changed;
 
-  const definitions = { id: '', properties: parts.definitions ?? [] };
-  const model = replaceFieldPaths(target, { ...parts, id: '', appTarget: '', modelName: '', definitions }, moves);
-  const { buckets, collections, views, relationships } = model;
-  return { ...parts, buckets, collections, views, relationships, definitions: model.definitions?.properties };
+  return { ...parts, collections, views, relationships, definitions: definitions?.properties };
 };

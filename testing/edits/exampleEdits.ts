@@ -8,7 +8,6 @@ import { addToDiagramView } from '../../ui/editing/diagramViews/members.ts';
 import { moveBoxes, resizeBox, shiftDiagram } from '../../ui/editing/diagramViews/moveBoxes.ts';
 import { addCollection } from '../../ui/editing/entities/addCollection.ts';
 import { addViewFromUi } from '../../ui/editing/entities/addView.ts';
-import { insertCollections } from '../../ui/editing/entities/insertCollections.ts';
 import { fieldEdits } from './fieldEdits.ts';
 import { addAnnotation } from '../../ui/editing/items/addAnnotation.ts';
 import { cutItem, deleteItem } from '../../ui/editing/items/deleteItems.ts';
@@ -49,20 +48,6 @@ export const edits: Readonly<Record<string, Thunk<unknown>>> = {
     dispatch(pasteFromClipboard());
   }),
   'delete what is selected': withSelected(['orders'], deleteItem),
-  'insert what a database has': insertCollections({
-    buckets: [{ id: 'stock', name: 'stock' }],
-    collections: [
-      {
-        id: 'products',
-        type: 'object',
-        collectionName: 'products',
-        bucketId: 'stock',
-        properties: [{ id: 'sku', type: 'string', name: 'sku' }],
-      },
-      { id: 'reviews', type: 'object', collectionName: 'reviews', bucketId: 'archive', properties: [] },
-    ],
-    modelDefinitions: [{ id: 'colour', type: 'string', name: 'colour' }],
-  }),
   'rename an entity': renameItem({
     category: 'collection',
     id: 'orders',

@@ -108,7 +108,7 @@ export const insertRelationships = ({
   };
 
 /** Between the nodes of a graph, lines begin as thick as the person wants them. */
-export const getLineSize = (target: TargetConfigs, { general }: OptionsState): Partial<RelationshipRecord> =>
+const getLineSize = (target: TargetConfigs, { general }: OptionsState): Partial<RelationshipRecord> =>
   checkFeature(target, 'graphDB') && general.defaultLineThickness !== undefined
     ? { lineSize: general.defaultLineThickness }
     : {};
