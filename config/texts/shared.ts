@@ -28,6 +28,7 @@ import { fileDialogTexts } from './window/fileDialog.ts';
 import { lineageTexts } from './window/lineage.ts';
 import { mainMenuTexts } from './window/mainMenu.ts';
 import { objectBrowserTexts } from './window/objectBrowser.ts';
+import { previewTexts } from './window/preview.ts';
 import { propertiesTexts } from './window/properties.ts';
 import { startPageTexts } from './window/startPage.ts';
 import { supportTexts } from './window/support.ts';
@@ -68,6 +69,7 @@ export const sharedTexts = {
   ...readingTexts,
   ...powerDesignerTexts,
   ...forwardEngineeringTexts,
+  ...previewTexts,
   ...scriptsTexts,
   ...gitRepositoryTexts,
   ...gitActionsTexts,

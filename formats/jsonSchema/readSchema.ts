@@ -9,6 +9,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, textOf } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
@@ -129,8 +130,9 @@ export const setKeysToIds = (target: TargetConfigs, entity: Entity): Entity => {
   let ids: Map<string, Id> | undefined;
   const change = (row: KeyRow | string): KeyRow | undefined => {
     const { name, ...rest }: KeyRow = typeof row === 'string' ? { name: row } : row;
-    if (rest.keyId !== undefined || typeof name !== 'string') return rest;
-    const keyId = (ids ??= indexNames(entity)).get(name);
+    if (typeof name !== 'string' || indexFields(entity).has(rest.keyId ?? '')) return rest;
+    // An id that the entity doesn't have is that of a definition's field, or came with a text from elsewhere.
+    const keyId = (ids ??= indexNames(entity)).get(name) ?? rest.keyId;
     return keyId === undefined ? undefined : { ...rest, keyId };
   };
 

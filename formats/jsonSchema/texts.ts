@@ -17,6 +17,8 @@ export const toYaml = async (value: unknown, quotingType: QuotingType = 'double'
     singleQuote: quotingType === 'single',
     aliasDuplicateObjects: false,
     lineWidth: 0,
+    // Many readers still take an unquoted `no` for false, and a date for more than a text.
+    compat: 'yaml-1.1',
   });
 };
 

@@ -1,3 +1,4 @@
+import { memoize } from '../../common/memoize.ts';
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -28,6 +29,10 @@ type Node = Record<string, unknown>;
 export const writeNode = (marked: TreeItem, writing: Writing): JsonSchema => {
   const item = deleteWrongValues(marked);
   if (isReference(item)) return writeReference(item, writing);
+  // As a definition, a choice or a condition has no schema around it that could hold its keywords.
+  if (isChoice(item) || item.type === 'conditional') {
+    return writeNode({ id: item.id, type: 'any', properties: [item as Field] }, writing);
+  }
 
   const node: Node = {};
   const alternatives = (item as Field).multipleTypes?.map(deleteWrongValues);
@@ -67,7 +72,7 @@ const getTypeName = (item: TreeItem, { target, schemaType }: Writing): string | 
   return schemaType === 'extended' && !families.has(own) ? own : getStandardType(target, item).type;
 };
 
-const typeless: ReadonlySet<string> = new Set(['any', 'conditionalItem', 'choice', '']);
+const typeless: ReadonlySet<string> = new Set(['any', 'conditionalItem', '']);
 const families: ReadonlySet<string> = new Set(['numeric', 'document', 'subschema']);
 
 const addOwnValues = (node: Node, item: TreeItem, writing: Writing): void => {
@@ -249,7 +254,8 @@ const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
   const { definitionsRender, schemaDraftVersion } = writing;
   const definition = findDefinition(reference, writing);
   const pointer = definition && definitionsRender !== 'resolved' ? getPointer(reference, writing) : undefined;
-  const content = definition && pointer === undefined ? writeDefinition(definition, writing) : undefined;
+  const whole = definition && pointer === undefined ? writeDefinition(definition, writing) : undefined;
+  const content = whole && countValues(whole) <= mostCopiedValues ? whole : undefined;
 
   const own: Node = {};
   const description = textOf(reference['refDescription']);
@@ -269,6 +275,16 @@ const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
   const $ref = pointer ?? (definition ? getOwnPointer(definition, writing) : reference.$ref);
   return $ref === undefined ? own : { $ref, ...own };
 };
+
+/** Copies of definitions that hold copies of others double with each level, and their text would never end. */
+const mostCopiedValues = 50_000;
+
+const countValues = memoize((value: object): number =>
+  Object.values(value).reduce<number>(
+    (count, each) => count + (each && typeof each === 'object' ? countValues(each) : 1),
+    0,
+  ),
+);
 
 /** The schema of a definition. Nothing while it is being written. */
 export const writeDefinition = (definition: TreeItem, writing: Writing): JsonSchema | undefined => {

@@ -102,16 +102,22 @@ const getPatternKey = (field: Field, { PatternLibrary: Library }: Sampling): str
 
 const generateList = (field: TreeItem, walk: Walk): readonly unknown[] => {
   const { items } = groupChildren(walk.sampling.target, field);
-  const values = items.map((item) => generate(item, walk)).filter((value) => value !== undefined);
   const least = Math.min(toCount(field['minItems']) ?? 0, 1000);
   const last = items.at(-1) ?? { id: field.id, type: 'string' };
-  const seen = new Set(values.map((value) => JSON.stringify(value)));
+  const values: unknown[] = [];
+  const seen = new Set<string>();
+  const add = (item: TreeItem): boolean => {
+    // Where items must differ, a few tries find another value, if there is one.
+    for (let variant = walk.variant; variant < walk.variant + values.length + 20; variant += 1) {
+      const value = generate(item, { ...walk, variant });
+      if (value === undefined) return false;
+      if (field['uniqueItems'] && seen.size === seen.add(JSON.stringify(value)).size) continue;
+      return values.push(value) > 0;
+    }
+    return false;
+  };
 
-  for (let variant = 1; values.length < least && variant <= least * 10; variant += 1) {
-    const value = generate(last, { ...walk, variant: field['uniqueItems'] ? variant : walk.variant });
-    if (value === undefined) break;
-    if (!field['uniqueItems'] || !seen.has(JSON.stringify(value))) values.push(value);
-    seen.add(JSON.stringify(value));
-  }
+  items.forEach(add);
+  while (values.length < least && add(last));
   return values.slice(0, toCount(field['maxItems']));
 };

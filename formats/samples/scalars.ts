@@ -76,7 +76,7 @@ const generateValue = (field: TreeItem, sampling: Sampling, variant: number): un
   const ofType = isPlain
     ? undefined
     : ((settings?.fakerFunction && getFake(settings.fakerFunction)) ?? settings?.sample);
-  if (!isBlank(ofType)) return ofType;
+  if (!isBlank(ofType) && (variant === 0 || field.type !== 'binary')) return ofType;
   if (!isNumber) return getStringValue(field, sampling, { seed, variant });
 
   const mode = textOf(field['mode']) ?? '';

@@ -40,6 +40,7 @@ import { getKeyList } from '../../ui/properties/keyLists.ts';
 import { type Owner, ownerInside, ownerOf } from '../../ui/properties/owner.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import type { Chance } from './chance.ts';
+import { editSchemaText } from './schemaEdits.ts';
 
 type RandomEdit = (chance: Chance) => Thunk<unknown>;
 
@@ -59,6 +60,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'remove a container with its content': ({ pick, model }) =>
     removeBucketAndCollections(pick(model.buckets?.slice(1)).id),
 
+  'edit the text of a schema': editSchemaText,
   'add a field': (chance) => addField({ path: pickOwn(chance, chance.holders).path }),
   'add from the menu': (chance) =>
     on(

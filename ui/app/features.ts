@@ -7,6 +7,7 @@ import { helpFeature } from '../help/feature.ts';
 import { importingFeature } from '../importing/feature.ts';
 import { lifecycleFeature } from '../lifecycle/feature.ts';
 import { pluginsFeature } from '../plugins/feature.ts';
+import { previewFeature } from '../preview/feature.ts';
 import { propertiesFeature } from '../properties/feature.ts';
 import { scriptsFeature } from '../scripts/feature.ts';
 import { welcomeFeature } from '../welcome/feature.ts';
@@ -22,6 +23,7 @@ export const features: readonly Feature[] = [
   propertiesFeature,
   diagramFeature,
   importingFeature,
+  previewFeature,
   scriptsFeature,
   pluginsFeature,
   helpFeature,

@@ -3,7 +3,8 @@ import { getText } from '../../config/texts/getText.ts';
 import { getAdditionalOptions, getKind, listFormats } from '../../formats/scripts/kinds.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { getTarget } from '../store/targets.ts';
-import { Choice, levelTexts, Switch } from './controls.tsx';
+import { Choice } from '../look/Choice.tsx';
+import { levelTexts, Switch } from './controls.tsx';
 import {
   listPanelKinds,
   listPanelLevels,

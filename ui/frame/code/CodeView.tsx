@@ -3,9 +3,10 @@ import 'ace-builds/src-noconflict/ext-searchbox.js';
 import 'ace-builds/src-noconflict/mode-javascript.js';
 import 'ace-builds/src-noconflict/mode-json.js';
 import 'ace-builds/src-noconflict/mode-yaml.js';
-import { useEffect, useRef } from 'react';
+import { useEffect, useImperativeHandle, useRef, type Ref } from 'react';
 import './code.css';
 import { sqlMode } from './sqlMode.tsx';
+import { useTyping } from './useTyping.tsx';
 
 export interface CodeViewProps {
   /** What is shown. Each is scrolled to where it was left. */
@@ -14,6 +15,17 @@ export interface CodeViewProps {
   /** A language, or the extension of its files. An unknown one is plain text. */
   readonly mode: string;
   readonly label: string;
+  /** Makes it an editor. While a person types, their text stays, whatever `text` becomes. */
+  readonly onEdit?: ((text: string) => void) | undefined;
+  /** The person has typed, and turned to something else. */
+  readonly onLeave?: () => void;
+  /** Lines that are marked as wrong, counted from 1. */
+  readonly wrongLines?: readonly number[];
+  readonly ref?: Ref<CodeControl>;
+}
+
+export interface CodeControl {
+  readonly goTo: (place: { readonly line: number; readonly column: number }) => void;
 }
 
 const modes = new Map<string, string | Ace.SyntaxMode>([
@@ -25,8 +37,8 @@ const modes = new Map<string, string | Ace.SyntaxMode>([
 
 const scrollPositions = new Map<string, number>();
 
-/** Code to read, of any length. It is large, so whoever needs it loads it then: `lazy(() => import('./CodeView.tsx'))`. */
-const CodeView = ({ id, text, mode, label }: CodeViewProps) => {
+/** Code of any length. It is large, so whoever needs it loads it then: `lazy(() => import('./CodeView.tsx'))`. */
+const CodeView = ({ id, text, mode, label, onEdit, onLeave, wrongLines, ref }: CodeViewProps) => {
   const place = useRef<HTMLDivElement>(null);
   const editor = useRef<Ace.Editor>(undefined);
 
@@ -40,24 +52,37 @@ const CodeView = ({ id, text, mode, label }: CodeViewProps) => {
       displayIndentGuides: false,
       useWorker: false,
     });
-    // Nothing can be indented here: Tab leads on, as everywhere.
-    created.commands.removeCommands({ indent: 'indent', outdent: 'outdent' } as never);
+    // Where nothing can be indented, Tab leads on as everywhere. Elsewhere it does after Escape.
+    created.commands.addCommand({ name: 'leave', bindKey: 'Esc', exec: () => created.blur() });
     // The last lines come out from under the tabs of the pages.
     created.renderer.setScrollMargin(8, 56, 0, 0);
     editor.current = created;
     return () => created.destroy();
   }, []);
 
+  const { isTyping, silently } = useTyping(editor, { onEdit, onLeave });
+  useImperativeHandle(ref, () => ({
+    goTo: ({ line, column }) => {
+      editor.current?.gotoLine(line, column - 1, false);
+      editor.current?.focus();
+    },
+  }));
+
   useEffect(() => editor.current?.textInput.getElement().setAttribute('aria-label', label), [label]);
   useEffect(() => editor.current?.session.setMode(modes.get(mode) ?? 'ace/mode/text'), [mode]);
   useEffect(() => {
     const session = editor.current?.session;
     const remember = (top: number) => scrollPositions.set(id, top);
-    session?.setValue(text);
-    session?.setScrollTop(scrollPositions.get(id) ?? -8);
+    if (!isTyping && session?.getValue() !== text) silently(() => session?.setValue(text));
+    if (!isTyping) session?.setScrollTop(scrollPositions.get(id) ?? -8);
     session?.on('changeScrollTop', remember);
     return () => session?.off('changeScrollTop', remember);
-  }, [id, text]);
+  }, [id, text, isTyping, silently]);
+  useEffect(() => {
+    const session = editor.current?.session;
+    for (const line of wrongLines ?? []) session?.addGutterDecoration(line - 1, 'wrong-line');
+    return () => wrongLines?.forEach((line) => session?.removeGutterDecoration(line - 1, 'wrong-line'));
+  }, [wrongLines]);
 
   return <div ref={place} className="code-view" />;
 };

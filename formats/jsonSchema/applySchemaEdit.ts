@@ -1,0 +1,229 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { changeById } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord, omit, pick } from '../../model/objects.ts';
+import { checkAllNames } from '../../modelling/checks/checkAllNames.ts';
+import { addReferencePathToDefinition, removeReferencePathFromDefinition } from '../../modelling/edits/referenceUse.ts';
+import { settleLinks } from '../../modelling/edits/settleLinks.ts';
+import { withoutField } from '../../modelling/edits/withoutField.ts';
+import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isSamePath } from '../../modelling/itemPaths.ts';
+import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
+import { getCompositeKeywords } from '../../modelling/keys/fieldKeys.ts';
+import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
+import { renameInReferences } from '../../modelling/names/renameInReferences.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { findAllReferences } from '../../modelling/references/allReferences.ts';
+import { copyIds, isAlike } from './copyIds.ts';
+import type { JsonSchema } from './jsonSchema.ts';
+import { convertJsonSchemaToCollection } from './readSchema.ts';
+import type { DefinitionsRender } from './writing.ts';
+
+export interface SchemaEdit {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly collectionId: Id;
+  /** The entity's schema as the person saw it, but with ids. */
+  readonly before: JsonSchema;
+  readonly edited: JsonSchema;
+  readonly warn?: (text: string) => void;
+}
+
+/**
+ * The model after a person has edited the schema of an entity. No schema says all that the entity has: relationships,
+ * a target's own types, deactivated fields. So both schemas are read, and the entity gets only what differs.
+ */
+export const applySchemaEdit = ({ target, model: given, collectionId, before, edited, warn }: SchemaEdit): Model => {
+  const change = (model: Model, make: (entity: Entity) => Entity): Model => ({
+    ...model,
+    collections: changeById(model.collections ?? [], collectionId, make),
+  });
+  const listReferences = ({ collections }: Model): readonly IdPath[] =>
+    findAllReferences(indexById(collections).get(collectionId) ?? { id: '' }).map(({ path }) => path);
+
+  const model = change(given, (entity) =>
+    entity.definitions ? entity : { ...entity, definitions: getEmptyDefinitions() },
+  );
+  const base = convertJsonSchemaToCollection({ target, model, collectionId, schema: before });
+  const read = convertJsonSchemaToCollection({ target, model, collectionId, schema: copyIds(before, edited), warn });
+  // Keys name their fields: one that wasn't touched mustn't lose a field that was renamed.
+  const untouched = Object.keys(before).filter((key) => !childKeys.includes(key) && isAlike(before[key], edited[key]));
+  const wanted = { ...read, ...pick(base, untouched) };
+  if (isAlike(base, wanted)) return given;
+
+  const unused = listReferences(model).reduce(removeReferencePathFromDefinition, model);
+  const gone = findGone(indexById(model.collections).get(collectionId) ?? base, base, wanted);
+  const reduced = gone.reduce((changed, path) => withoutField({ target, model: changed }, path), unused);
+  const merged = change(reduced, (entity) => {
+    const own = mergeItem(wanted, { olds: indexItems(entity), bases: indexItems(base) });
+    const changed = markKeyFields({ target, entity: leadReferences(own), before: entity });
+    const alone = {
+      ...pick(model, ['dbVersion']),
+      id: model.id,
+      appTarget: model.appTarget,
+      modelName: model.modelName,
+    };
+    return checkAllNames(target, { ...alone, collections: [changed] }).collections?.[0] ?? changed;
+  });
+
+  const linked = listReferences(merged).reduce(addReferencePathToDefinition, merged);
+  return renameInReferences(settleLinks({ target, model: linked }, given), [collectionId]);
+};
+
+const childKeys = ['properties', 'definitions'];
+
+/** Whether the schema holds copies of what is kept elsewhere. An edit of those would have no item to go to. */
+export const showsForeignContent = (entity: TreeItem, definitionsRender: DefinitionsRender): boolean =>
+  isReference(entity) ||
+  findAllReferences(entity).some(
+    ({ reference: { refType = 'internal' } }) => !pointedTo[definitionsRender].includes(refType),
+  );
+
+const pointedTo: Readonly<Record<DefinitionsRender, readonly string[]>> = {
+  referenced: ['internal', 'model', 'external'],
+  internal: ['internal'],
+  resolved: [],
+};
+
+interface Placed {
+  readonly item: TreeItem;
+  readonly path: IdPath;
+  /** The parts of a field of several types have no schema, and so get new ids each time that one is read. */
+  readonly parentId?: Id;
+}
+
+const indexItems = (entity: Entity): ReadonlyMap<Id, Placed> => {
+  const index = new Map<Id, Placed>();
+  const add = (item: TreeItem, above: IdPath, parentId?: Id): void => {
+    const path = [...above, item.id];
+    const isPart = isMultipleStructureField(item);
+    if (!isPart) index.set(item.id, { item, path, parentId });
+    for (const child of item.properties ?? []) add(child, path, isPart ? parentId : item.id);
+    if (item.definitions) add(item.definitions, path, item.id);
+  };
+  add(entity, []);
+
+  return index;
+};
+
+/** The fields that the schema had, and has no more or elsewhere. */
+const findGone = (entity: Entity, base: Entity, wanted: Entity): readonly IdPath[] => {
+  const [shown, kept] = [indexItems(base), indexItems(wanted)];
+
+  const isUntouched = (id: Id): boolean => isAlike(shown.get(id)?.item, kept.get(id)?.item ?? null);
+
+  return [...indexItems(entity).values()]
+    .filter(({ item: { id }, parentId }) => shown.has(id) && (!kept.has(id) || kept.get(id)?.parentId !== parentId))
+    .flatMap(({ path }) => (path.slice(1, -1).some(isUntouched) ? [] : [path]));
+};
+
+/** The way to a definition may lead through a part, which has kept the id that it had in the model. */
+const leadReferences = (entity: Entity): Entity => {
+  const places = indexItems(entity);
+
+  return mapFieldsBelow(entity, (field) => {
+    const path = field.refType === 'internal' ? places.get(field.ref ?? '')?.path : undefined;
+    return path && !isSamePath(path, field.refIdPath ?? []) ? { ...field, refIdPath: path } : field;
+  });
+};
+
+interface Versions {
+  readonly olds: ReadonlyMap<Id, Placed>;
+  readonly bases: ReadonlyMap<Id, Placed>;
+}
+
+const mergeItem = <Item extends TreeItem>(wanted: Item, versions: Versions): Item => {
+  const [old, base] = [versions.olds.get(wanted.id)?.item, versions.bases.get(wanted.id)?.item];
+  if (old && base && isAlike(base, wanted)) return old as Item;
+
+  const own = old && base ? mergeValues({ old, base, wanted }) : omit<TreeItem>(wanted, listDerivedKeys(wanted));
+  const properties = mergeChildren({ old, base, wanted }, versions);
+  return {
+    ...omit(own, ['properties']),
+    ...((wanted.properties || properties.length > 0) && { properties }),
+    ...(wanted.definitions && { definitions: mergeItem(wanted.definitions, versions) }),
+  } as Item;
+};
+
+/** What only repeats what references and keys say. */
+const listDerivedKeys = (item: TreeItem): readonly string[] => [
+  'definitionRefs',
+  'compositeKey',
+  ...getCompositeKeywords(item),
+];
+
+interface ThreeWays<Known = TreeItem> {
+  readonly old: Known;
+  readonly base: Known;
+  readonly wanted: TreeItem;
+}
+
+const mergeValues = ({ old, base, wanted }: ThreeWays): TreeItem => {
+  const others = [...childKeys, 'id', ...listDerivedKeys(base), ...listDerivedKeys(wanted)];
+  const keys = [...new Set([...Object.keys(base), ...Object.keys(wanted)])].filter(
+    (key) => !others.includes(key) && !isAlike(base[key], wanted[key]),
+  );
+  const isRetyped = typeOf(base) !== typeOf(wanted);
+  const changed = isRetyped ? [...keys, 'type', 'childType', 'multipleTypes'] : keys;
+  const { error } = old;
+  const alternatives = !isRetyped && keys.includes('multipleTypes') && mergeAlternatives({ old, base, wanted });
+
+  return {
+    ...omit(old, changed),
+    ...pick(wanted, changed),
+    ...(alternatives && { multipleTypes: alternatives }),
+    ...(isRecord(error) && { error: omit(error, changed) }),
+  };
+};
+
+const mergeAlternatives = (field: ThreeWays): readonly TreeItem[] => {
+  const [olds = [], bases = [], wanteds = []] = [field.old, field.base, field.wanted].map(
+    (each) => (each as Field).multipleTypes,
+  );
+
+  return wanteds.map((wanted) => {
+    const place = olds.length === bases.length ? bases.findIndex((base) => typeOf(base) === typeOf(wanted)) : -1;
+    const [old, base] = [olds[place], bases[place]];
+    return old && base ? mergeValues({ old, base, wanted }) : wanted;
+  });
+};
+
+/** In the order that they had, unless the schema's has changed. Those that it didn't show stay. */
+const mergeChildren = (
+  { old, base, wanted }: ThreeWays<TreeItem | undefined>,
+  versions: Versions,
+): readonly Field[] => {
+  const findPart = (owner: TreeItem | undefined, part: Field) =>
+    owner?.properties?.find((each) => typeOf(each) === typeOf(part));
+  const children = (wanted.properties ?? []).map((child): Field => {
+    if (!isMultipleStructureField(child)) return mergeItem(child, versions);
+    const oldPart = findPart(old, child);
+    return {
+      ...(oldPart ?? child),
+      properties: mergeChildren({ old: oldPart, base: findPart(base, child), wanted: child }, versions),
+    };
+  });
+
+  const olds = old?.properties ?? [];
+  const canHold = wanted.properties !== undefined || typeOf(base) === typeOf(wanted);
+  const hidden = olds.filter((child) => canHold && !versions.bases.has(child.id) && !isMultipleStructureField(child));
+  const listCommon = (one?: TreeItem, other?: TreeItem) =>
+    one?.properties
+      ?.filter(({ id }) => indexById(other?.properties).has(id))
+      .map(({ id }) => id)
+      .join();
+  if (listCommon(base, wanted) !== listCommon(wanted, base)) return [...children, ...hidden];
+
+  const byId = indexById([...children, ...hidden]);
+  const ordered = olds.flatMap(({ id }) => byId.get(id) ?? []);
+  for (const [place, child] of children.entries()) {
+    const neighbour = children[place - 1];
+    if (!indexById(olds).has(child.id)) ordered.splice(neighbour ? ordered.indexOf(neighbour) + 1 : 0, 0, child);
+  }
+  return ordered;
+};

@@ -1,0 +1,97 @@
+import isEqual from 'lodash/isEqual.js';
+import { deepPickBy, isRecord, omit, ownValue } from '../../model/objects.ts';
+import { type JsonSchema, listSchemas, mapJsonSchema } from './jsonSchema.ts';
+import { choiceKeywords, schemaListKeywords, schemaMapKeywords } from './keywords.ts';
+
+/**
+ * An edited schema in which each subschema names the item that it stood for before. A text needn't have ids, and one
+ * that was pasted has those of other items: then subschemas are known by their names and places.
+ */
+export const copyIds = (before: JsonSchema, edited: JsonSchema): JsonSchema => {
+  const known = collectIds(before);
+  const own = mapJsonSchema(edited, (node) =>
+    omit(
+      node,
+      idKeywords.filter((keyword) => !known.has(node[keyword])),
+    ),
+  );
+
+  return follow(before, own, collectIds(own));
+};
+
+const idKeywords = ['GUID', 'conditionalGUID', ...choiceKeywords.map((keyword) => `${keyword}GUID`)];
+
+const collectIds = (schema: JsonSchema): ReadonlySet<unknown> => {
+  const ids = new Set<unknown>();
+  mapJsonSchema(schema, (node) => {
+    for (const keyword of idKeywords) if (keyword in node) ids.add(node[keyword]);
+    return node;
+  });
+
+  return ids;
+};
+
+/** @param claimed the ids that the edited schema has by itself */
+const follow = (before: JsonSchema, edited: JsonSchema, claimed: ReadonlySet<unknown>): JsonSchema => {
+  const result: Record<string, unknown> = { ...edited };
+  const followOne = (old: unknown, node: unknown) =>
+    isRecord(old) && isRecord(node) ? follow(old, node, claimed) : node;
+  for (const keyword of idKeywords) {
+    if (keyword in before && !claimed.has(before[keyword])) result[keyword] ??= before[keyword];
+  }
+
+  for (const keyword of schemaMapKeywords) {
+    const [olds, nodes] = [before[keyword], edited[keyword]];
+    if (!isRecord(olds) || !isRecord(nodes)) continue;
+    const findOld = matchNames(olds, nodes);
+    result[keyword] = Object.fromEntries(
+      Object.entries(nodes).map(([name, node]) => [name, followOne(findOld(name), node)]),
+    );
+  }
+  for (const keyword of schemaListKeywords) {
+    const [olds, value] = [listSchemas(before[keyword]), edited[keyword]];
+    if (isRecord(value)) result[keyword] = followOne(olds[0], value);
+    if (!Array.isArray(value)) continue;
+    const matches = matchPlaces(olds, value);
+    result[keyword] = value.map((node, place) => followOne(matches[place], node));
+  }
+  return result;
+};
+
+/** A new name that stands behind the same neighbour as one that is gone is that one, renamed. */
+const matchNames = (olds: JsonSchema, nodes: JsonSchema) => {
+  const listGaps = (named: JsonSchema, other: JsonSchema): ReadonlyMap<string, string> => {
+    let [neighbour, distance] = ['', 0];
+    const gaps = Object.keys(named).flatMap((name) => {
+      if (!Object.hasOwn(other, name)) return [[name, `${(distance += 1)} ${neighbour}`] as const];
+      [neighbour, distance] = [name, 0];
+      return [];
+    });
+    return new Map(gaps);
+  };
+  const gone = new Map([...listGaps(olds, nodes)].map(([name, gap]) => [gap, olds[name]]));
+  const added = listGaps(nodes, olds);
+
+  return (name: string): unknown => ownValue(olds, name) ?? gone.get(added.get(name) ?? '');
+};
+
+/** Those that are as they were find each other wherever they stand now. The others are taken in their order. */
+const matchPlaces = (olds: readonly JsonSchema[], nodes: readonly unknown[]): readonly (JsonSchema | undefined)[] => {
+  const left = new Set(olds);
+  const take = (old: JsonSchema | undefined) => (old && left.delete(old) ? old : undefined);
+  const isSame = (old: JsonSchema, node: unknown): boolean =>
+    isRecord(node) && ('GUID' in node ? node['GUID'] === old['GUID'] : isAlike(old, node));
+
+  return nodes
+    .map((node) => take([...left].find((old) => isSame(old, node))))
+    .map((found) => found ?? take([...left][0]));
+};
+
+/** Whether two values differ in nothing but ids. */
+export const isAlike = (one: unknown, other: unknown): boolean => isEqual(withoutIds(one), withoutIds(other));
+
+/** Under such a key a schema may also have the subschema of a field that is called so. */
+const withoutIds = (value: unknown): unknown =>
+  deepPickBy(value, (each, key) => each !== undefined && (isRecord(each) || !idKeys.has(key)));
+
+const idKeys: ReadonlySet<string> = new Set(['id', 'refIdPath', 'definitionRefs', ...idKeywords]);

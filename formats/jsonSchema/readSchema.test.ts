@@ -1,0 +1,143 @@
+import { expect, test } from 'vitest';
+import {
+  couchbaseTarget,
+  dynamoDbTarget,
+  jsonTarget,
+  mongoDbTarget,
+  vodaravoTarget,
+} from '../../config/builtInTargets.ts';
+import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import { omit } from '../../model/objects.ts';
+import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { getField } from '../../modelling/items/newFields.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { modelOfSchema, orderSchema } from '../../testing/exampleSchemas.ts';
+import type { JsonSchema } from './jsonSchema.ts';
+import { convertJsonSchemaToCollection, convertJsonSchemaToDefinitions } from './readSchema.ts';
+import { convertCollectionToJsonSchema } from './writeSchema.ts';
+
+/** The types and the parts of a field of several types have no subschema that could carry their ids. */
+const comparable = (entity: TreeItem) =>
+  mapFieldsBelow(entity, (field, parent) =>
+    parent.type === 'multiple' || isMultipleStructureField(field) ? { ...field, id: '' } : field,
+  );
+
+test.each(jsonSchemaDrafts)('to a schema of %s and back is the same entity', (draft) => {
+  const hasConditions = draft !== 'draft-04' && draft !== 'draft-06';
+  const request = modelOfSchema(hasConditions ? orderSchema : omit(orderSchema, ['if', 'then']), { draft });
+
+  const back = convertJsonSchemaToCollection({ ...request, schema: convertCollectionToJsonSchema(request) });
+  expect(comparable(back)).toEqual(comparable(request.collection));
+});
+
+test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, vodaravoTarget, exampleTarget])(
+  'a new field of each type of $target.link comes back as it was',
+  (target) => {
+    const model = getEmptyModel(target);
+    const properties = Object.keys(target.fieldConfiguration.options).map((type) =>
+      getField({ target, type, data: { name: type } }),
+    );
+    const schema = convertCollectionToJsonSchema({
+      target,
+      model,
+      collection: { id: 'e', type: 'object', properties },
+    });
+
+    const filled = properties.map((field) =>
+      Object.fromEntries(Object.entries(field).filter(([, value]) => value !== '')),
+    );
+    expect(convertJsonSchemaToCollection({ target, model, schema }).properties).toMatchObject(filled);
+  },
+);
+
+test('a schema that is read and written says what it said', () => {
+  const written = convertCollectionToJsonSchema({
+    ...modelOfSchema(orderSchema),
+    schemaType: 'standard',
+    removeIds: true,
+  });
+
+  expect(written).toMatchObject(orderSchema);
+});
+
+const readField = (schema: unknown, target: TargetConfigs = jsonTarget) =>
+  modelOfSchema({ properties: { a: schema } }, { target }).collection.properties![0]!;
+
+test.each<[JsonSchema | boolean, TargetConfigs, string]>([
+  [true, jsonTarget, 'any'],
+  [{}, mongoDbTarget, 'string'],
+  [{ enum: [1, 2] }, mongoDbTarget, 'numeric'],
+  [{ items: {} }, dynamoDbTarget, 'list'],
+  [{ patternProperties: {} }, dynamoDbTarget, 'map'],
+  [{ oneOf: [{ type: 'string' }, { type: 'number' }] }, mongoDbTarget, 'multiple'],
+  [{ type: 'integer' }, couchbaseTarget, 'number'],
+  [{ type: 'objectId' }, jsonTarget, 'string'],
+  [{ type: 'string', format: 'date' }, exampleTarget, 'date'],
+])('the type of %j', (schema, target, type) => {
+  expect(typeOf(readField(schema, target))).toBe(type);
+});
+
+test('a required name that nobody declares becomes a field of any type', () => {
+  const { properties } = readField({ type: 'object', required: ['x', 'y'], allOf: [{ properties: { y: {} } }] });
+
+  expect(properties).toMatchObject([{ name: 'x', type: 'any', required: true }, { choice: 'allOf' }]);
+});
+
+test('a schema cannot set what holds a model together', () => {
+  const hostile = JSON.parse(
+    '{ "properties": { "__proto__": { "type": "string", "GUID": "same", "choice": "not", "__proto__": { "x": 1 } }, "b": { "GUID": "same" } } }',
+  );
+  const request = modelOfSchema(hostile);
+  const [first, second] = request.collection.properties!;
+
+  expect([first!.choice, first!['x'], first!.id === second!.id]).toEqual([undefined, undefined, false]);
+  expect(Object.keys(convertCollectionToJsonSchema(request)['properties'] as object)).toEqual(['__proto__', 'b']);
+});
+
+test('references lead to definitions, wherever the schema has what they mean', () => {
+  const warnings: string[] = [];
+  const refs = ['#/definitions/group/member', '#/properties/own', '#', '#mark', '#/definitions/none'];
+  const schema = {
+    title: 'tree',
+    properties: { own: { type: 'string' }, ...Object.fromEntries(refs.map(($ref, place) => [`r${place}`, { $ref }])) },
+    definitions: { group: { member: { type: 'null' } }, marked: { $anchor: 'mark' } },
+  };
+  const entity = convertJsonSchemaToCollection({
+    target: jsonTarget,
+    model: getEmptyModel(jsonTarget),
+    schema,
+    warn: (text) => warnings.push(text),
+  });
+
+  expect(entity.properties!.slice(1).map(({ type, $ref }) => [type, $ref])).toEqual([
+    ['reference', '#/definitions/group/member'],
+    ['reference', '#/definitions/own'],
+    ['reference', '#/definitions/tree'],
+    ['reference', '#/definitions/marked'],
+    ['any', '#/definitions/none'],
+  ]);
+  expect(entity.definitions!.properties![1]!.definitionRefs).toContainEqual([entity.id, entity.properties![4]!.id]);
+  expect(warnings).toEqual([expect.stringContaining('#/definitions/none')]);
+});
+
+test('definitions may go to the model', () => {
+  const empty = getEmptyModel(jsonTarget);
+  const properties = convertJsonSchemaToDefinitions({ target: jsonTarget, model: empty, schema: orderSchema });
+  const model = { ...empty, definitions: { ...empty.definitions!, properties } };
+  const entity = convertJsonSchemaToCollection({
+    target: jsonTarget,
+    model,
+    schema: orderSchema,
+    definitionsIn: 'model',
+  });
+
+  expect(entity.definitions!.properties).toEqual([]);
+  expect(entity.properties!.find(({ name }) => name === 'category')).toMatchObject({
+    $ref: '#model/definitions/category',
+    refIdPath: [model.id, model.definitions.id, properties[1]!.id],
+  });
+});

@@ -1,0 +1,240 @@
+import { describe, expect, test } from 'vitest';
+import { dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { sortPrimaryKeys } from '../../modelling/keys/sortPrimaryKeys.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { modelOfSchema, orderSchema } from '../../testing/exampleSchemas.ts';
+import { shopModel } from '../../testing/exampleShop.ts';
+import { createValidator } from '../../workers/sampleWorker/findViolations.ts';
+import { convertCollectionToJsonSchema, getJsonSchemaOfDefinitions, type SchemaOptions } from './writeSchema.ts';
+
+const standard = { schemaType: 'standard', removeIds: true } as const;
+
+const write = (field: Partial<Field>, options: SchemaOptions & { readonly target?: TargetConfigs } = {}) => {
+  const collection = { id: 'e', type: 'object', properties: [{ id: 'a', name: 'a', type: 'string', ...field }] };
+  const model = { id: 'm', appTarget: 'JSON', modelName: 'm', dbVersion: '2019-09' };
+  const { properties } = convertCollectionToJsonSchema({
+    target: jsonTarget,
+    model,
+    collection,
+    ...standard,
+    ...options,
+  });
+  return (properties as Record<string, unknown> | undefined)?.['a'];
+};
+
+const item = (id: string, type = 'string'): Field => ({ id, type, arrayItem: true });
+
+describe.each(jsonSchemaDrafts)('%s', (schemaDraftVersion) => {
+  test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, exampleTarget])(
+    'a validator takes the schemas of $target.link',
+    (target) => {
+      for (const schemaType of ['standard', 'full'] as const) {
+        for (const definitionsRender of ['referenced', 'resolved', 'internal'] as const) {
+          const options = { schemaDraftVersion, schemaType, definitionsRender };
+          const schema = convertCollectionToJsonSchema({ ...modelOfSchema(orderSchema, { target }), ...options });
+          expect(() => createValidator(schemaDraftVersion).compile(schema)).not.toThrow();
+        }
+      }
+    },
+  );
+});
+
+test.each<[string, Partial<Field>, unknown, SchemaOptions?]>([
+  [
+    'typed texts become values',
+    { type: 'numeric', childType: 'integer', default: '3', enum: ['3', '4'], multipleOf: '1' },
+    { type: 'integer', default: 3, enum: [3, 4], multipleOf: 1 },
+  ],
+  ['a truth in any case', { type: 'boolean', default: 'TRUE' }, { type: 'boolean', default: true }],
+  ['the default of an array', { type: 'array', default: '[1]' }, { type: 'array', default: [1] }],
+  ['empty and negative values go', { pattern: '', minLength: -1, enum: [] }, { type: 'string' }],
+  [
+    'marked values go',
+    { default: 'x', enum: ['a', 'b'], error: { default: true, enum: true, enums: [true, false] } },
+    { type: 'string', enum: ['b'] },
+  ],
+  ['a key stands outside', { key: true }, undefined],
+  [
+    'the oldest draft',
+    { type: 'numeric', exclusiveMinimum: 1, const: 2, readOnly: true },
+    { type: 'number', minimum: 1, exclusiveMinimum: true, enum: [2] },
+    { schemaDraftVersion: 'draft-04' },
+  ],
+  [
+    'rules of names',
+    { type: 'document', propertyNames: { id: 'p', pattern: '', enum: [{ id: 'r', enumItem: 'x' }] } },
+    { type: 'object', properties: {}, propertyNames: { enum: ['x'] } },
+  ],
+  [
+    'one item for all',
+    { type: 'array', additionalItems: true, properties: [item('i')] },
+    { type: 'array', items: { type: 'string' } },
+    { schemaDraftVersion: '2020-12' },
+  ],
+  [
+    'one item only',
+    { type: 'array', additionalItems: false, properties: [item('i')] },
+    { type: 'array', prefixItems: [{ type: 'string' }], items: false },
+    { schemaDraftVersion: '2020-12' },
+  ],
+  [
+    'a choice keeps places in an array',
+    {
+      type: 'array',
+      properties: [
+        item('i'),
+        {
+          id: 'c',
+          type: 'choice',
+          choice: 'anyOf',
+          properties: [{ id: 's', type: 'array', subschema: true, properties: [item('j', 'null')] }],
+        },
+      ],
+    },
+    { type: 'array', items: [{ type: 'string' }, {}], anyOf: [{ type: 'array', items: [{}, { type: 'null' }] }] },
+  ],
+  [
+    'two choices of a kind',
+    { type: 'any', properties: ['c', 'd'].map((id) => ({ id, type: 'choice', choice: 'oneOf', properties: [] })) },
+    { oneOf: [{}], allOf: [{ oneOf: [{}] }] },
+  ],
+  [
+    'allowed properties',
+    { unit: 'kg', sample: 'x' },
+    { type: 'string', unit: 'kg' },
+    { allowedCustomProperties: ['unit'] },
+  ],
+])('%s', (_name, field, expected, options) => {
+  expect(write(field, options)).toEqual(expected);
+});
+
+test('the three kinds of a target’s own type', () => {
+  const field = { type: 'objectId', primaryKey: true, default: 'ObjectId("5f")', parentRelationship: 'r' };
+  const narrowed = { type: 'string', pattern: '^[a-fA-F0-9]{24}$', default: 'ObjectId("5f")' };
+
+  expect(
+    (['standard', 'full', 'extended'] as const).map((schemaType) =>
+      write(field, { target: mongoDbTarget, schemaType }),
+    ),
+  ).toEqual([
+    narrowed,
+    { ...narrowed, primaryKey: true },
+    { type: 'objectId', primaryKey: true, default: '$__oid_5f' },
+  ]);
+});
+
+describe('definitions', () => {
+  const refer = (name: string, id: string): Field => ({
+    id: name,
+    name,
+    type: 'reference',
+    refType: 'model',
+    ref: id,
+    refIdPath: ['m', 'block', id],
+  });
+  const definitions: Field[] = [
+    { id: 'money', name: 'a/b', type: 'numeric' },
+    { id: 'node', name: 'node', type: 'document', properties: [refer('next', 'node'), refer('cost', 'money')] },
+    { id: 'unused', name: 'unused', type: 'string' },
+  ];
+  const collection = { id: 'e', type: 'object', collectionName: 'e', properties: [refer('first', 'node')] };
+  const model: Model = {
+    id: 'm',
+    appTarget: 'JSON',
+    modelName: 'm',
+    definitions: { id: 'block', properties: definitions },
+  };
+  const request = { target: jsonTarget, model, ...standard };
+  const node = (cost: object) => ({ type: 'object', properties: { next: { $ref: '#/definitions/node' }, cost } });
+  const [money, toMoney] = [{ type: 'number' }, { $ref: '#/definitions/a~1b' }];
+
+  test.each([
+    ['referenced', { $ref: '#model/definitions/node' }, undefined],
+    ['internal', { $ref: '#/definitions/node' }, { node: node(toMoney), 'a/b': money }],
+    ['resolved', node(money), { node: node(money) }],
+  ] as const)('%s', (definitionsRender, first, block) => {
+    const schema = convertCollectionToJsonSchema({ ...request, collection, definitionsRender });
+    expect([schema['properties'], schema['definitions']]).toEqual([{ first }, block]);
+  });
+
+  test('that multiply stay definitions where their copies would never end', () => {
+    const entries = Array.from({ length: 40 }, (_, level) => {
+      const below = { $ref: `#/definitions/d${level + 1}` };
+      return [`d${level}`, level < 39 ? { properties: { left: below, right: below } } : {}];
+    });
+    const doubling = modelOfSchema({
+      properties: { top: { $ref: '#/definitions/d0' } },
+      definitions: Object.fromEntries(entries),
+    });
+
+    const schema = convertCollectionToJsonSchema({ ...doubling, ...standard, definitionsRender: 'resolved' });
+    expect(JSON.stringify(schema).length).toBeLessThan(10_000_000);
+  });
+
+  test('of the model, as one schema', () => {
+    const schema = getJsonSchemaOfDefinitions(request);
+    expect(schema['properties']).toEqual({
+      'a/b': toMoney,
+      node: { $ref: '#/definitions/node' },
+      unused: { type: 'string' },
+    });
+    expect(schema['definitions']).toEqual({ node: node(toMoney), 'a/b': money });
+  });
+
+  test('below a subschema with an id, a reference names the root', () => {
+    const inner: Field = {
+      id: 'i',
+      name: 'i',
+      type: 'document',
+      schemaId: 'parts/i.json',
+      properties: [refer('cost', 'money')],
+    };
+    const root = { ...collection, schemaId: 'e.json', properties: [inner] };
+
+    expect(
+      convertCollectionToJsonSchema({ ...request, collection: root, definitionsRender: 'internal' }),
+    ).toMatchObject({
+      properties: { i: { properties: { cost: { $ref: '../e.json#/definitions/a~1b' } } } },
+    });
+  });
+});
+
+test('a view has the fields that it shows, and tells where they come from', () => {
+  const town: Field = {
+    id: 'town',
+    name: 'town',
+    type: 'reference',
+    refType: 'collectionReference',
+    ref: 'city',
+    refIdPath: ['customers', 'address', 'city'],
+  };
+  const collection = { id: 'v', name: 'towns', properties: [town] };
+
+  expect(convertCollectionToJsonSchema({ target: mongoDbTarget, model: shopModel, collection })).toMatchObject({
+    title: 'towns',
+    properties: { town: { type: 'string', GUID: 'city', refId: 'town', ref: 'city' } },
+  });
+});
+
+test('keys come first, and those of a composite key last to first', () => {
+  const field = (id: string, values = {}): Field => ({ id, type: 'string', ...values });
+  const properties = [
+    field('plain'),
+    field('nested', { properties: [field('inner', { primaryKey: true })] }),
+    field('part', { partitionKey: true }),
+    field('a'),
+    field('b'),
+  ];
+  const collection = {
+    id: 'e',
+    properties,
+    primaryKey: [{ id: 'k', compositePrimaryKey: [{ keyId: 'a' }, { keyId: 'b' }] }],
+  };
+
+  const sorted = sortPrimaryKeys({ target: exampleTarget, model: shopModel, collection });
+  expect(sorted.properties.map(({ id }) => id)).toEqual(['b', 'a', 'part', 'nested', 'plain']);
+});

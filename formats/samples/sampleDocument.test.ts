@@ -1,0 +1,182 @@
+import { describe, expect, test } from 'vitest';
+import {
+  couchbaseTarget,
+  dynamoDbTarget,
+  jsonTarget,
+  mongoDbTarget,
+  vodaravoTarget,
+} from '../../config/builtInTargets.ts';
+import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { getField } from '../../modelling/items/newFields.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { modelOfSchema, orderSchema } from '../../testing/exampleSchemas.ts';
+import { evaluateFakes } from '../../workers/sampleWorker/fakerEngine.ts';
+import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
+import { parseText } from '../jsonSchema/parseText.ts';
+import { toJsonText, toPlainJson } from '../jsonSchema/texts.ts';
+import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { convertDynamoDbToJsonData, getDefaultDynamoDbJsonData } from './dynamoDb.ts';
+import { validateFakerFunctions } from './fakeData.ts';
+import { getSampleDocument, type SampleRequest } from './sampleDocument.ts';
+
+const judge = async (request: SampleRequest) =>
+  findViolations({
+    schema: convertCollectionToJsonSchema({ ...request, schemaType: 'standard' }),
+    data: toPlainJson(await getSampleDocument(request)),
+  });
+
+const withFields = (fields: readonly Partial<Field>[], target: TargetConfigs = jsonTarget): SampleRequest => {
+  const properties = fields.map((field, place) => ({ id: `id${place}`, name: `f${place}`, type: 'string', ...field }));
+  return {
+    target,
+    model: getEmptyModel(target),
+    collection: { id: 'e', type: 'object', collectionName: 'e', properties },
+  };
+};
+
+const valuesOf = async (request: SampleRequest) => Object.values((await getSampleDocument(request)) as object);
+
+test.each(jsonSchemaDrafts)('a sample fits its schema in %s', async (draft) => {
+  for (let run = 0; run < 5; run += 1) expect(await judge(modelOfSchema(orderSchema, { draft }))).toEqual([]);
+});
+
+test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, vodaravoTarget, exampleTarget])(
+  'a sample of each type of $target.link fits its schema, and can be read as it is written',
+  async (target) => {
+    const fields = Object.keys(target.fieldConfiguration.options).map((type) =>
+      getField({ target, type, data: { name: type } }),
+    );
+    const request = withFields(fields, target);
+    const document = await getSampleDocument(request);
+
+    expect(await judge(request)).toEqual([]);
+    expect(await judge(modelOfSchema(orderSchema, { target }))).toEqual([]);
+    expect(await parseText(toJsonText(document), 'json')).toEqual({ value: document });
+  },
+);
+
+test.each<[Partial<Field>, number, number, number?]>([
+  [{}, -100, 99],
+  [{ maximum: 5 }, -100, 4],
+  [{ minimum: 150 }, 150, 199],
+  [{ multipleOf: 4, divisibleBy: 6 }, -108, 96, 12],
+  [{ minimum: 1, maximum: 5, multipleOf: 4 }, 4, 4],
+  [{ exclusiveMinimum: 0, exclusiveMaximum: 2 }, 1, 1],
+  [{ childType: 'number', exclusiveMinimum: 0, exclusiveMaximum: 1 }, 0.5, 0.5, 0.5],
+])('numbers of %j lie from %d to %d', async (limits, least, most, step = 1) => {
+  const values = await valuesOf(withFields(Array(200).fill({ type: 'numeric', childType: 'integer', ...limits })));
+
+  expect(values.filter((value) => value < least || value > most || value % step !== 0)).toEqual([]);
+});
+
+test.each<[Partial<Field>, unknown, TargetConfigs?]>([
+  [{ minLength: 3 }, 'Lorem'],
+  [{ maxLength: 2 }, 'Lo'],
+  [{ minLength: 28 }, 'Lorem ipsum dolor sit ametLo'],
+  [{ enum: ['a', 'b'] }, 'a'],
+  [{ type: 'numeric', enum: ['1', '2'] }, 2],
+  [{ enum: ['a', 'b'], error: { enum: true, enums: [true, false] } }, 'b'],
+  [{ const: 'c', sample: 's' }, 'c'],
+  [{ examples: ['e'], default: 'd' }, 'e'],
+  [{ pattern: '^a{99999999}$' }, 'Lorem'],
+  [{ type: 'boolean', sample: 'false' }, false],
+  [{ type: 'any', minimum: 7, maximum: 7 }, 7],
+  [
+    {
+      type: 'multiple',
+      multipleTypes: [
+        { id: 'n', type: 'null' },
+        { id: 's', type: 'string', sample: 's' },
+      ],
+    },
+    's',
+  ],
+  [{ type: 'numeric', mode: 'integer64', sample: 5 }, '$__int64_5', mongoDbTarget],
+  [{ type: 'date', sample: 'ISODate("2020-01-02")' }, '$__date_2020-01-02', mongoDbTarget],
+  [{ encrypt: true, maxLength: 5 }, expect.stringMatching(/^\$__bindata_6_\w{5}$/), mongoDbTarget],
+  [{ type: 'numeric', childType: 'int', default: 'NEXT VALUE FOR s' }, expect.any(Number), exampleTarget],
+])('the value of %j', async (field, value, target) => {
+  expect(await valuesOf(withFields([field], target))).toEqual([value]);
+});
+
+test('a definition inside of itself is written once, and a sample is the same each time', async () => {
+  const request = modelOfSchema(orderSchema);
+  const document = await getSampleDocument(request);
+
+  expect(document).toHaveProperty('category', { name: 'Lorem' });
+  expect(await getSampleDocument(request)).toEqual(document);
+});
+
+test('definitions that all use each other come to an end', async () => {
+  const names = Array.from({ length: 20 }, (_, place) => `d${place}`);
+  const properties = Object.fromEntries(names.map((name) => [name, { $ref: `#/definitions/${name}` }]));
+  const request = modelOfSchema({
+    properties,
+    definitions: Object.fromEntries(names.map((name) => [name, { properties }])),
+  });
+
+  expect(Object.keys((await getSampleDocument(request)) as object)).toEqual(names);
+});
+
+describe('fake data', () => {
+  const faking = (...codes: string[]) => ({
+    ...withFields(codes.map((fakerFunction) => ({ fakerFunction }))),
+    evaluateFakes,
+  });
+
+  test('comes in the chosen language, and a function that fails leaves the ordinary value', async () => {
+    const request = {
+      ...faking('faker.getMetadata().code', 'const a = 1; return `n${a}`;', 'none()'),
+      fakerLocalization: 'de',
+    };
+
+    expect(await valuesOf(request)).toEqual(['de', 'n1', 'Lorem']);
+    expect(await validateFakerFunctions(request)).toMatchObject([{ title: 'Fake data generation error', label: 'f2' }]);
+  });
+
+  test('reaches nothing of the machine, and is stopped', async () => {
+    const escapes = [
+      'process.pid',
+      'require("node:fs")',
+      'fetch("http://localhost")',
+      'faker.constructor.constructor("return process")()',
+    ];
+    const answers = await evaluateFakes({
+      fakerLocalization: '../index',
+      fakerFunctions: [...escapes, 'while (true);', '1 + 1'],
+    });
+
+    expect(answers).toEqual([
+      ...escapes.map(() => ({ error: expect.stringContaining('is not defined') })),
+      { error: expect.stringContaining('stopped') },
+      { value: '2' },
+    ]);
+  });
+
+  test.each([['({ f0: "made up" })', { f0: 'made up', f1: 'Lorem' }, 0]])(
+    'of a whole entity counts if it fits: %s',
+    async (fakerFunction, document, findings) => {
+      const plain = withFields([{}, { required: true }]);
+      const request = { ...plain, collection: { ...plain.collection, fakerFunction }, evaluateFakes };
+
+      expect(await getSampleDocument(request)).toEqual(document);
+      expect(await validateFakerFunctions(request)).toHaveLength(findings);
+    },
+  );
+});
+
+test('DynamoDB has each value under the code of its type', () => {
+  const request = withFields([{ type: 'array', childType: 'numberSet' }, { type: 'binary' }], dynamoDbTarget);
+  const data = { f0: [1, 2], f1: 'AA==', other: { list: [true, 1.5] } };
+  const typed = getDefaultDynamoDbJsonData({ ...request, data: { none: null, ...data } });
+
+  expect(typed).toEqual({
+    f0: { NS: ['1', '2'] },
+    f1: { B: 'AA==' },
+    other: { M: { list: { L: [{ BOOL: true }, { N: '1.5' }] } } },
+  });
+  expect(convertDynamoDbToJsonData(typed)).toEqual(data);
+});

@@ -1,0 +1,33 @@
+import { type JsonSchema, listNamedSchemas, mapJsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
+import { getNewGuid } from '../../model/ids.ts';
+import { editEntityBySchema } from '../../ui/preview/editSchema.ts';
+import { findReadOnlyReason, getPreview, getSchema } from '../../ui/preview/preview.ts';
+import type { Thunk } from '../../ui/store/store.ts';
+import { type Chance, NothingToPick } from './chance.ts';
+
+type Entry = readonly [string, JsonSchema];
+
+/** What a person may do to one property in the text of a schema. */
+const changes: readonly ((entry: Entry) => readonly Entry[])[] = [
+  () => [],
+  ([, schema]) => [[`f${getNewGuid().slice(0, 6)}`, schema]],
+  (entry) => [entry, [`f${getNewGuid().slice(0, 6)}`, entry[1]]],
+  ([name]) => [[name, { type: 'boolean' }]],
+  ([name, schema]) => [[name, { type: 'object', properties: { inner: schema } }]],
+  ([name, schema]) => [[name, { ...schema, description: 'Typed' }]],
+];
+
+export const editSchemaText =
+  ({ model, pick }: Chance): Thunk =>
+  (dispatch, getState) => {
+    const schemaType = pick(['full', 'extended'] as const);
+    const preview = { ...getPreview(getState(), pick(model.collections).id), schemaType };
+    if (findReadOnlyReason(preview)) throw new NothingToPick();
+
+    const edited = mapJsonSchema(getSchema(preview), (node) => {
+      const entries = listNamedSchemas(node['properties']);
+      const changed = entries.flatMap((entry) => (pick([true, false, false]) ? pick(changes)(entry) : [entry]));
+      return entries.length > 0 ? { ...node, properties: Object.fromEntries(changed) } : node;
+    });
+    dispatch(editEntityBySchema(preview, edited));
+  };

@@ -1,0 +1,58 @@
+import type { Ace } from 'ace-builds';
+import { useCallback, useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react';
+
+interface Listeners {
+  readonly onEdit: ((text: string) => void) | undefined;
+  readonly onLeave: (() => void) | undefined;
+}
+
+/** In milliseconds. Half a word is no edit yet. */
+const pause = 400;
+
+/** Tells of what a person types into an editor: after each pause, and at once when they leave it. */
+export const useTyping = (editor: RefObject<Ace.Editor | undefined>, { onEdit, onLeave }: Listeners) => {
+  const [isTyping, setTyping] = useState(false);
+  const isSilent = useRef(false);
+  const report = useEffectEvent((text: string) => onEdit?.(text));
+  const reportLeaving = useEffectEvent(() => onLeave?.());
+  const isEditable = onEdit !== undefined;
+
+  useEffect(() => {
+    const shown = editor.current;
+    shown?.setOptions({ readOnly: !isEditable, highlightGutterLine: false });
+    if (!shown || !isEditable) return undefined;
+
+    let pending: { readonly text: string; readonly timer: number } | undefined;
+    const flush = () => {
+      window.clearTimeout(pending?.timer);
+      if (pending) report(pending.text);
+      pending = undefined;
+    };
+    const change = () => {
+      if (isSilent.current) return;
+      setTyping(true);
+      window.clearTimeout(pending?.timer);
+      pending = { text: shown.getValue(), timer: window.setTimeout(flush, pause) };
+    };
+    const leave = () => {
+      flush();
+      reportLeaving();
+      setTyping(false);
+    };
+    shown.on('change', change);
+    shown.on('blur', leave);
+    return () => {
+      shown.off('change', change);
+      shown.off('blur', leave);
+      flush();
+    };
+  }, [editor, isEditable]);
+
+  /** For changes of the text that are not the person's. */
+  const silently = useCallback((change: () => void) => {
+    isSilent.current = true;
+    change();
+    isSilent.current = false;
+  }, []);
+  return { isTyping, silently };
+};

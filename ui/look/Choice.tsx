@@ -1,0 +1,25 @@
+export interface ChoiceProps<Value extends string> {
+  readonly label: string;
+  readonly value: Value | undefined;
+  /** Values with their texts. */
+  readonly choices: readonly (readonly [Value, string])[];
+  readonly onChange: (value: Value) => void;
+}
+
+/** One of several. Where there is nothing to choose, there is nothing to see. */
+export const Choice = <Value extends string>({ label, value, choices, onChange }: ChoiceProps<Value>) =>
+  choices.length > 1 && (
+    <select
+      className="input"
+      aria-label={label}
+      title={label}
+      value={value}
+      onChange={({ target }) => onChange(target.value as Value)}
+    >
+      {choices.map(([each, text]) => (
+        <option key={each} value={each}>
+          {text}
+        </option>
+      ))}
+    </select>
+  );

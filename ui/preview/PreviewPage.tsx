@@ -1,0 +1,175 @@
+import refreshCw from 'lucide-static/icons/refresh-cw.svg?raw';
+import { useCallback, useRef, useState } from 'react';
+import { shallowEqual } from 'react-redux';
+import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import { findText, getText } from '../../config/texts/getText.ts';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { Choice } from '../look/Choice.tsx';
+import { ToolButton } from '../look/ToolButton.tsx';
+import { getOpenTabs } from '../store/openTabs.ts';
+import { onSchemaChanged, type Stay } from './editSchema.ts';
+import { previewChosen, previewDataEdited, previewSchemaEdited } from './jsonPreview.ts';
+import './preview.css';
+import {
+  findReadOnlyReason,
+  getPreview,
+  getSchema,
+  type Preview,
+  type SchemaChoices,
+  switchJsonSchema,
+  writeText,
+} from './preview.ts';
+import { getShownData } from './sampleData.ts';
+import { TextHalf } from './TextHalf.tsx';
+import { useLatest } from './useLatest.tsx';
+
+interface PreviewProps {
+  readonly preview: Preview;
+}
+
+/** The schema of the tab in front beside a document that fits it. */
+export const PreviewPage = () => {
+  const preview = useWindowState((state) => getPreview(state, getOpenTabs(state).shown?.id ?? ''), shallowEqual);
+
+  return (
+    <div className="preview">
+      <Choices preview={preview} />
+      <SchemaHalf preview={preview} />
+      <DataHalf preview={preview} />
+    </div>
+  );
+};
+
+const Choices = ({ preview: { target, mode, schemaType, definitionsRender, schemaDraftVersion } }: PreviewProps) => {
+  const dispatch = useWindowDispatch();
+  const choose = (choices: SchemaChoices) => void dispatch(switchJsonSchema(choices));
+  const definitions = getText(target, 'MODAL_WINDOW___DEFINITIONS');
+  const spec = getText(target, 'CENTRAL_PANE___JSON_PREVIEW_SCHEMA_DRAFT_SELECT');
+
+  return (
+    <div className="preview-choices">
+      <Choice
+        label={getText(target, 'PREVIEW___LANGUAGE')}
+        value={mode}
+        choices={[
+          ['json', getText(target, 'PREVIEW___JSON')],
+          ['yaml', getText(target, 'PREVIEW___YAML')],
+        ]}
+        onChange={(value) => choose({ mode: value })}
+      />
+      <Choice
+        label={getText(target, 'SCRIPTS___SCHEMA_TYPE')}
+        value={schemaType}
+        choices={[
+          ['standard', getText(target, 'CENTRAL_PANE___STANDARD_JSON_SCHEMA')],
+          ['full', getText(target, 'CENTRAL_PANE___FULL_JSON_SCHEMA')],
+          ['extended', getText(target, 'CENTRAL_PANE___EXTENDED_JSON_SCHEMA')],
+        ]}
+        onChange={(value) => choose({ schemaType: value })}
+      />
+      <label>
+        {definitions}
+        <Choice
+          label={definitions}
+          value={definitionsRender}
+          choices={[
+            ['referenced', getText(target, 'MODAL_WINDOW___REFERENCED_DEFINITIONS')],
+            ['resolved', getText(target, 'MODAL_WINDOW___RESOLVED_DEFINITIONS')],
+            ['internal', getText(target, 'MODAL_WINDOW___INTERNAL_DEFINITIONS')],
+          ]}
+          onChange={(value) => choose({ definitionsRender: value })}
+        />
+      </label>
+      <label>
+        {spec}
+        <Choice
+          label={spec}
+          value={schemaDraftVersion}
+          choices={jsonSchemaDrafts.map((draft) => [draft, draft])}
+          onChange={(value) => choose({ schemaDraftVersion: value })}
+        />
+      </label>
+    </div>
+  );
+};
+
+const SchemaHalf = ({ preview }: PreviewProps) => {
+  const { id, target, mode } = preview;
+  const dispatch = useWindowDispatch();
+  const edit = useWindowState(({ jsonPreview }) => jsonPreview.schemaEdits[id]);
+  const { result: written = '' } = useLatest(
+    useCallback(async () => writeText(getSchema(preview), preview), [preview]),
+  );
+  const stay = useRef<Stay>({});
+  const reason = findReadOnlyReason(preview);
+  const note = findText(target, reason ?? 'PREVIEW___EDITS_APPLY');
+
+  return (
+    <TextHalf
+      id={`preview schema ${id} ${mode}`}
+      label={getText(target, mode === 'yaml' ? 'CENTRAL_PANE___YAML_SCHEMA' : 'CENTRAL_PANE___JSON_SCHEMA')}
+      mode={mode}
+      text={edit?.text ?? written}
+      messages={edit?.messages}
+      onEdit={reason ? undefined : (text) => void dispatch(onSchemaChanged({ id, text, stay: stay.current }))}
+      onLeave={() => (stay.current = {})}
+    >
+      {edit?.text === undefined ? (
+        <span className="name secondary" title={note}>
+          {note}
+        </span>
+      ) : (
+        <button type="button" className="button push" onClick={() => dispatch(previewSchemaEdited({ id }))}>
+          {getText(target, 'PREVIEW___DISCARD')}
+        </button>
+      )}
+    </TextHalf>
+  );
+};
+
+const DataHalf = ({ preview }: PreviewProps) => {
+  const { id, target, mode } = preview;
+  const dispatch = useWindowDispatch();
+  const edit = useWindowState(({ jsonPreview }) => jsonPreview.dataEdits[id]);
+  const isTyped = useWindowState(({ jsonPreview }) => jsonPreview.isTyped);
+  const [request, setRequest] = useState({});
+  const { result, isDue } = useLatest(
+    useCallback(
+      () => dispatch(getShownData({ ...request, preview, isTyped, edit })),
+      [dispatch, request, preview, isTyped, edit],
+    ),
+  );
+  const label = getText(target, mode === 'yaml' ? 'CENTRAL_PANE___YAML_DATA' : 'CENTRAL_PANE___JSON_DATA');
+  const typedName = getText(target, 'JSON_PREVIEW_JSON_OPTION');
+  const renew = () => {
+    dispatch(previewDataEdited({ id }));
+    setRequest({});
+  };
+
+  return (
+    <TextHalf
+      id={`preview data ${id} ${mode}`}
+      label={label}
+      mode={mode}
+      text={edit?.mode === mode && edit.isTyped === isTyped ? edit.text : (result?.text ?? '')}
+      messages={result?.messages}
+      onEdit={(text) => dispatch(previewDataEdited({ id, edit: { text, mode, isTyped } }))}
+    >
+      <span className="name secondary" role="status">
+        {edit && !isDue && result?.messages.length === 0 && getText(target, 'PREVIEW___MATCHES')}
+      </span>
+      {typedName && (
+        <Choice
+          label={getText(target, 'PREVIEW___DATA_FORM')}
+          value={isTyped ? 'typed' : 'plain'}
+          choices={[
+            ['plain', getText(target, 'PREVIEW___JSON')],
+            ['typed', typedName],
+          ]}
+          onChange={(form) => dispatch(previewChosen({ isTyped: form === 'typed' }))}
+        />
+      )}
+      <ToolButton icon={{ drawing: refreshCw }} text={getText(target, 'PREVIEW___NEW_SAMPLE')} onPress={renew} />
+    </TextHalf>
+  );
+};

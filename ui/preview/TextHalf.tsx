@@ -1,0 +1,44 @@
+import { useMemo, useRef, type ReactNode } from 'react';
+import { getText } from '../../config/texts/getText.ts';
+import CodeView, { type CodeControl, type CodeViewProps } from '../frame/code/CodeView.tsx';
+import { Icon } from '../look/Icon.tsx';
+import type { PreviewMessage } from './jsonPreview.ts';
+
+interface TextHalfProps extends Omit<CodeViewProps, 'wrongLines' | 'ref'> {
+  readonly messages: readonly PreviewMessage[] | undefined;
+  /** Stands in the band, behind the label. */
+  readonly children: ReactNode;
+}
+
+/** More would tell nobody more. */
+const mostMessages = 100;
+
+/** One text of the preview, and what is wrong with it. A message leads to its place. */
+export const TextHalf = ({ messages, children, ...code }: TextHalfProps) => {
+  const control = useRef<CodeControl>(null);
+  const wrongLines = useMemo(() => messages?.flatMap(({ place }) => place?.line ?? []), [messages]);
+
+  return (
+    <section className="preview-half">
+      <div className="band">
+        <h2>{code.label}</h2>
+        {children}
+      </div>
+      <CodeView {...code} wrongLines={wrongLines} ref={control} />
+      <div className="preview-messages" role="log">
+        {messages?.slice(0, mostMessages).map(({ title, label, context, place, isWarning }, index) => (
+          <button key={index} type="button" className="list-row" onClick={() => place && control.current?.goTo(place)}>
+            <Icon
+              name={isWarning ? 'triangleAlert' : 'circleX'}
+              className={isWarning ? 'icon warning' : 'icon error'}
+            />
+            <span>
+              <strong>{title}</strong> {label && <code>{label}</code>} {context}
+            </span>
+            {place && <span className="secondary">{getText(undefined, 'PREVIEW___PLACE', { line: place.line })}</span>}
+          </button>
+        ))}
+      </div>
+    </section>
+  );
+};

@@ -1,0 +1,86 @@
+import { getText } from '../../config/texts/getText.ts';
+import { applySchemaEdit } from '../../formats/jsonSchema/applySchemaEdit.ts';
+import { findStructureFaults, type StructureFault } from '../../formats/jsonSchema/checkStructure.ts';
+import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
+import { createLocator, parseText } from '../../formats/jsonSchema/parseText.ts';
+import { toPlainJson } from '../../formats/jsonSchema/texts.ts';
+import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { autoExpandEntities } from '../editing/diagramViews/fitBoxes.ts';
+import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
+import { checkNamesOf } from '../editing/names/renameItem.ts';
+import { modelReplaced } from '../store/mainModel.ts';
+import { inLastStep, type Thunk } from '../store/store.ts';
+import { type PreviewMessage, previewSchemaEdited } from './jsonPreview.ts';
+import { findReadOnlyReason, getPreview, getSchema, type Preview } from './preview.ts';
+
+/**
+ * A person's stay in the editor. Each of their texts is applied to the model that they began with, so a field that is
+ * cut, and pasted a moment later, still has its relationships. One undo takes the whole stay back.
+ */
+export interface Stay {
+  models?: { readonly before: Model; readonly after: Model };
+  /** Counts its texts: one that was overtaken while it was read is dropped. */
+  texts?: number;
+}
+
+interface TypedSchema {
+  readonly id: Id;
+  readonly text: string;
+  readonly stay?: Stay;
+}
+
+/** Makes the entity what the text says. A wrong text changes nothing, and is kept with what is wrong about it. */
+export const onSchemaChanged = ({ id, text, stay = {} }: TypedSchema): Thunk<Promise<void>> =>
+  async function onSchemaChangedAction(dispatch, getState) {
+    const preview = getPreview(getState(), id);
+    if (findReadOnlyReason(preview)) return;
+
+    const turn = (stay.texts = (stay.texts ?? 0) + 1);
+    const { schema, messages } = await readSchema(text, preview);
+    if (stay.texts !== turn || getState().mainModel.id !== preview.model.id) return;
+    if (!schema) return void dispatch(previewSchemaEdited({ id, edit: { text, messages } }));
+
+    const present = getState().mainModel;
+    const before = stay.models?.after === present ? stay.models.before : present;
+    const edit = editEntityBySchema({ ...preview, model: before }, schema);
+    dispatch(before === present ? edit : inLastStep(edit));
+    stay.models = { before, after: getState().mainModel };
+  };
+
+const readSchema = async (text: string, preview: Preview) => {
+  const { target, mode } = preview;
+  const title = getText(target, mode === 'yaml' ? 'PREVIEW___YAML_SCHEMA_ERROR' : 'CENTRAL_PANE___JSON_SCHEMA_ERROR');
+  const parsed = await parseText(text, mode);
+  if ('error' in parsed) return { messages: [{ title, context: parsed.error, place: parsed.place }] };
+
+  // What the model itself has wrong must not stand in the way of an edit elsewhere.
+  const describe = ({ errorMessage, namePath }: StructureFault): string => `${namePath} ${errorMessage}`;
+  const known = new Set(findStructureFaults({ target, schema: getSchema(preview) }).map(describe));
+  const schema = typeof parsed.value === 'string' ? null : parsed.value;
+  const faults = findStructureFaults({ target, schema }).filter((fault) => !known.has(describe(fault)));
+  if (faults.length === 0) return { schema: schema as JsonSchema, messages: [] };
+
+  const locate = await createLocator(text);
+  return {
+    messages: faults.map(({ errorMessage, namePath }) => ({ title, context: errorMessage, place: locate(namePath) })),
+  };
+};
+
+export const editEntityBySchema = (preview: Preview, edited: JsonSchema): Thunk =>
+  function editEntityBySchemaAction(dispatch, getState) {
+    const { id, target, model, mode } = preview;
+    const messages: PreviewMessage[] = [];
+    const warn = (context: string) =>
+      messages.push({ title: getText(target, 'PREVIEW___WARNING'), context, isWarning: true });
+    const shown = getSchema(preview, { removeIds: false });
+    const before = mode === 'yaml' ? (toPlainJson(shown) as JsonSchema) : shown;
+    const changed = applySchemaEdit({ target, model, collectionId: id, before, edited, warn });
+
+    dispatch(previewSchemaEdited({ id, ...(messages.length > 0 && { edit: { messages } }) }));
+    if (changed === getState().mainModel) return;
+    dispatch(modelReplaced({ model: changed }));
+    dispatch(checkNamesOf('collection', [id]));
+    dispatch(autoExpandEntities([id]));
+    dispatch(selectWhatIsLeft);
+  };

@@ -1,0 +1,134 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { indexById } from '../../model/indexById.ts';
+import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { findFaults } from '../../testing/invariants.ts';
+import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
+import type { WindowServices } from '../store/services.ts';
+import { createWindowStore } from '../store/store.ts';
+import { onSchemaChanged, type Stay } from './editSchema.ts';
+import { getPreview, getSchema, type SchemaChoices, switchJsonSchema, writeText } from './preview.ts';
+import { getShownData } from './sampleData.ts';
+
+const main = {
+  request: async (channel: string, request: never) => channel === 'samples:validate' && findViolations(request),
+};
+
+const open = async (choices: SchemaChoices, id = 'customers') => {
+  const { dispatch, getState } = createWindowStore({
+    services: { host: { main } } as unknown as WindowServices,
+    isChecked: true,
+    preloadedState: { mainModel: shopModel, layout: shopLayout },
+  });
+  await dispatch(switchJsonSchema(choices));
+  const preview = getPreview(getState(), id);
+  const shown = await writeText(getSchema(preview), preview);
+
+  return {
+    dispatch,
+    getState,
+    preview,
+    shown,
+    type: (text: string, stay?: Stay) => dispatch(onSchemaChanged({ id, text, stay })),
+    getFields: () => indexById(getState().mainModel.collections).get(id)!.properties!,
+    getFaults: () => findFaults(getState().mainModel, getState().layout, mongoDbTarget),
+  };
+};
+
+const editJson = (text: string, change: (properties: Record<string, object>) => object): string => {
+  const schema = JSON.parse(text);
+  return JSON.stringify({ ...schema, properties: change(schema.properties) });
+};
+
+test.each([
+  ['full', 'json'],
+  ['full', 'yaml'],
+  ['extended', 'json'],
+  ['extended', 'yaml'],
+] as const)('an edit of the %s schema in %s changes what was edited, and nothing else', async (schemaType, mode) => {
+  const { shown, type, getState, getFields, getFaults } = await open({ schemaType, mode });
+  const [key, address] = getFields();
+
+  await type(`${shown}\n`);
+  expect(getState().mainModel).toBe(shopModel);
+
+  await type(shown.replace(/customerId("?:)/, 'number$1').replace(/city("?:)/, 'town$1'));
+  const [street, city] = address!.properties!;
+  expect(getFields()).toEqual([
+    { ...key, name: 'number' },
+    { ...address, properties: [street, { ...city, name: 'town' }] },
+  ]);
+  expect(getFaults()).toEqual([]);
+});
+
+test('a field that goes takes its relationship along, unless it comes back before the person leaves', async () => {
+  const { shown, type, getState, getFields, getFaults } = await open({ schemaType: 'full' });
+  const stay = {};
+
+  await type(
+    editJson(shown, ({ address }) => ({ address })),
+    stay,
+  );
+  expect([getState().mainModel.relationships, getFaults()]).toEqual([[], []]);
+
+  await type(
+    editJson(shown, ({ address, customerId }) => ({ address, customerId, cost: { $ref: '#model/definitions/money' } })),
+    stay,
+  );
+  expect(getFields()).toMatchObject([
+    { id: 'address' },
+    { id: 'customerId', type: 'objectId' },
+    { name: 'cost', ref: 'money' },
+  ]);
+  expect([getState().mainModel.relationships, getFaults()]).toEqual([shopModel.relationships, []]);
+  expect(getState().history.undoable).toHaveLength(1);
+});
+
+test('a pasted schema brings no ids of other items', async () => {
+  const { shown: ofOrders } = await open({ schemaType: 'extended' }, 'orders');
+  const { type, getFields, getFaults } = await open({ schemaType: 'extended' });
+
+  await type(ofOrders);
+  expect([getFields().map(({ name }) => name), getFaults()]).toEqual([['orderId', 'buyer'], []]);
+});
+
+test.each([
+  ['json', '{\n  "type": "object",\n  "properties": {,}\n}', 'JSON Schema error', 3],
+  ['json', '{\n  "properties": {\n    "a": {\n      "type": "text"\n    }\n  }\n}', 'JSON Schema error', 4],
+  ['json', '', 'JSON Schema error', 1],
+  ['yaml', 'type: object\nproperties: [\n', 'YAML Schema Error', 3],
+  ['yaml', 'properties:\n  a:\n    type: string\n    minLength: few', 'YAML Schema Error', 4],
+] as const)('a wrong text changes nothing, and says where it is wrong: %s %j', async (mode, text, title, line) => {
+  const { shown, type, getState } = await open({ schemaType: 'extended', mode });
+
+  await type(text);
+  expect(getState().mainModel).toBe(shopModel);
+  expect(getState().jsonPreview.schemaEdits['customers']).toMatchObject({
+    text,
+    messages: [{ title, place: { line } }],
+  });
+
+  await type(shown);
+  expect(getState().jsonPreview.schemaEdits).toEqual({});
+});
+
+test.each([
+  ['standard', 'customers'],
+  ['extended', 'openOrders'],
+] as const)('the %s schema of %s is not applied', async (schemaType, id) => {
+  const { type, getState } = await open({ schemaType }, id);
+
+  await type('{}');
+  expect(getState().mainModel).toBe(shopModel);
+});
+
+test.each([
+  ['{ "customerId": ObjectId("507f1f77bcf86cd799439011") }', []],
+  ['{\n"address": {\n"city": 5 } }', [{ label: '/address/city', place: { line: 3 } }]],
+  ['{\n"address": }', [{ title: 'JSON Data Syntax Error', place: { line: 2 } }]],
+])('a typed document is checked against the schema: %j', async (text, messages) => {
+  const { dispatch, preview } = await open({});
+
+  const data = await dispatch(getShownData({ preview, isTyped: false, edit: { text, mode: 'json', isTyped: false } }));
+  expect(data).toMatchObject({ text, messages });
+});
