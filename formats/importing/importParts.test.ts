@@ -47,7 +47,7 @@ const run = async (
     .map((each) => ({ path: 'a.sql', sourceKind: 'ddl' as const, containerName: 'a', parts: each }));
   const choose = async ({ level }: Conflict) => (level === 'container' ? 'merge' : (strategy ?? expect.unreachable()));
   const result = await importParts({ target, model, files, choose, ...more });
-  expect(findFaults(result.model, emptyLayout).filter((fault) => !fault.includes('box'))).toEqual([]);
+  expect(findFaults(result.model, emptyLayout, more?.target).filter((fault) => !fault.includes('box'))).toEqual([]);
   return result.model;
 };
 

@@ -3,6 +3,9 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { openSettings } from '../../main/settings/settings.ts';
+import { mainWindowId, openApplication } from '../../main/window/openApplication.ts';
+import { createPerson } from '../../testing/person.ts';
 import { createDumpOfTables } from './largeDdl.ts';
 import { formatTime, type Measure } from './measure.ts';
 
@@ -28,6 +31,36 @@ const timePrograms = (home: string, programs: readonly ((run: number) => readonl
   return best;
 };
 
+/** Imports a dump into a new model and then merges it once more, in a real window. */
+const measureWindow = async (tableCount: number): Promise<string> => {
+  const home = mkdtempSync(join(tmpdir(), 'bench-'));
+  const path = join(home, 'dump.sql');
+  writeFileSync(path, createDumpOfTables(tableCount));
+  const settings = openSettings(join(home, 'settings'));
+  const application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+  const { driver } = (await application.windows.whenConnected(mainWindowId)).page!;
+  await driver.setViewport({ width: 1600, height: 1000 });
+  for (const name of ['New data model', 'MongoDB', 'Create']) await createPerson(driver).click(name);
+
+  const timeImport = async () => {
+    const { whole, pause } = await driver.evaluate(async (path) => {
+      const { store, operations } = globalThis.measuring!;
+      const ticks = [performance.now()];
+      const timer = setInterval(() => ticks.push(performance.now()));
+      const files = [{ path, format: 'ddl' as const }];
+      await store.dispatch(operations.runImport({ files, options: { dialect: 'postgres' }, strategy: 'merge' }));
+      clearInterval(timer);
+      const pauses = ticks.slice(1).map((tick, index) => tick - ticks[index]!);
+      return { whole: performance.now() - ticks[0]!, pause: Math.max(...pauses) };
+    }, path);
+    return `${formatTime(whole)}, longest pause ${formatTime(pause)}`;
+  };
+  const told = `${await timeImport()}; merged again ${await timeImport()}`;
+  await application.close();
+  rmSync(home, { recursive: true });
+  return told;
+};
+
 export const measures: readonly Measure[] = [
   {
     name: 'revengddl of 800 tables, up to the saved and arranged model',
@@ -42,4 +75,5 @@ export const measures: readonly Measure[] = [
       return `${formatTime(whole)}, ${(whole / parse).toFixed(1)} times the parse alone (${formatTime(parse)})`;
     },
   },
+  ...[800, 5000].map((count) => ({ name: `${count} tables in the window`, run: () => measureWindow(count) })),
 ];

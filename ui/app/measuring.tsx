@@ -1,5 +1,6 @@
 import { renameItem } from '../editing/names/renameItem.ts';
 import type { Host } from '../host/host.ts';
+import { runImport } from '../importing/runImport.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { undo } from '../store/history.ts';
@@ -8,11 +9,12 @@ import type { WindowStore } from '../store/store.ts';
 interface Operations {
   readonly openProject: typeof openProject;
   readonly renameItem: typeof renameItem;
+  readonly runImport: typeof runImport;
   readonly saveProject: typeof saveProject;
   readonly undo: typeof undo;
 }
 
-const operations: Operations = { openProject, renameItem, saveProject, undo };
+const operations: Operations = { openProject, renameItem, runImport, saveProject, undo };
 
 declare global {
   /** What the bench and the tests of the whole window work with. Only builds made for measuring have it. */

@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { useId, useState, type DragEvent } from 'react';
 import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
 import { sqlDialects } from '../../formats/sql/dialectNames.ts';
@@ -10,6 +10,7 @@ import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { listEntries } from '../frame/hook.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { findPathOfFile } from '../host/pageHost.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { getTarget } from '../store/targets.ts';
@@ -61,6 +62,7 @@ export const ImportDialog = ({ request, onAnswer }: DialogProps<{ readonly kind:
 
 const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
   const dispatch = useWindowDispatch();
+  const add = (added: readonly string[]) => change({ paths: [...new Set([...paths, ...added])] });
   const choose = async () => {
     const chosen = await dispatch(
       chooseFilesToOpen({
@@ -69,10 +71,21 @@ const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
         filters: [kind.filter],
       }),
     );
-    if (chosen) change({ paths: [...new Set([...paths, ...chosen])] });
+    if (chosen) add(chosen);
+  };
+  const drop = async (event: DragEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    const { main } = dispatch((_dispatch, _getState, { host }) => host);
+    const found = await Promise.all([...event.dataTransfer.files].map((file) => findPathOfFile(main, file)));
+    add(found.filter((path) => path !== undefined));
   };
   return (
-    <section className="import-files">
+    <section
+      className="import-files"
+      onDragOver={(event) => event.preventDefault()}
+      onDrop={(event) => void drop(event)}
+    >
       {paths.length === 0 && <p className="secondary">{getText(target, 'IMPORT___NO_FILES')}</p>}
       {paths.length > 0 && (
         <ul>

@@ -48,7 +48,7 @@ export const importLogsTexts = {
   IMPORT___MONGOOSE_TITLE: 'Import Mongoose Schema',
   IMPORT___MORE_WARNINGS: '${count} more are in the log.',
   IMPORT___NEXT: 'Continue',
-  IMPORT___NO_FILES: 'The files that you choose are listed here.',
+  IMPORT___NO_FILES: 'Drop files here, or choose them.',
   IMPORT___NO_PLACE_IN_DEFINITIONS: 'The ${kind} "${name}" has no place among definitions.',
   IMPORT___READING: 'Reading ${name}...',
   IMPORT___SKIPPED: 'Skipped: ${counts}',
