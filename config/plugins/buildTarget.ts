@@ -8,6 +8,7 @@ import { buildContainerLevel, buildEntityLevel, buildModelLevel, buildViewLevel 
 import { sortAdapters } from './modelAdapters.ts';
 import { buildNewItems, getGroupInputData } from './newItems.ts';
 import type { PluginConfigTree } from './pluginTree.ts';
+import { readScriptConfig } from './scriptConfig.ts';
 import { buildTexts } from './texts.ts';
 
 /** A plugin's folder as a target, alike in all to those that the application brings. */
@@ -16,7 +17,7 @@ export const buildTarget = (tree: PluginConfigTree, pluginPath?: string): Target
   const link = name.toUpperCase();
   const title = String(contributes.target?.['title'] ?? name);
   const features: FeatureOwner = { featuresConfigJSON: contributes.features ?? {} };
-  const scriptConfig = tree.forward_engineering?.config;
+  const scriptConfig = tree.forward_engineering?.config && readScriptConfig(tree.forward_engineering.config);
   const hasScripts = checkFeature(features, 'enableForwardEngineering.plugin');
   const texts = buildTexts(tree);
 

@@ -1,6 +1,7 @@
 import { shallowEqual } from 'react-redux';
 import { getText } from '../../config/texts/getText.ts';
 import { getAdditionalOptions, getKind, listFormats } from '../../formats/scripts/kinds.ts';
+import { indexById } from '../../model/indexById.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { getTarget } from '../store/targets.ts';
 import { Choice } from '../look/Choice.tsx';
@@ -20,6 +21,7 @@ export const PanelChoices = ({ page, panel }: { readonly page: ScriptPage; reado
   const target = useWindowState(getTarget);
   const kindKeys = useWindowState((state) => listPanelKinds(state, page), shallowEqual);
   const levels = useWindowState((state) => listPanelLevels(state, panel.kindKey), shallowEqual);
+  const container = useWindowState(({ mainModel }) => indexById(mainModel.buckets).get(panel.id ?? ''));
   const kind = getKind({ target, kindKey: panel.kindKey });
   const change = (choice: PanelChoice) => dispatch(scriptPanelChanged({ key: panel.key, ...choice }));
 
@@ -43,6 +45,11 @@ export const PanelChoices = ({ page, panel }: { readonly page: ScriptPage; reado
         choices={levels.map((level) => [level, getText(target, levelTexts[level])] as const)}
         onChange={(level) => change({ level })}
       />
+      {container && (
+        <span className="name secondary" title={container.name}>
+          {container.name}
+        </span>
+      )}
       {kind.hasUpdateScript && (
         <Choice
           label={getText(target, 'CENTRAL_PANE___SCRIPT_TYPE')}

@@ -32,7 +32,7 @@ export const ScriptDialog = ({ request, onAnswer }: DialogProps<ScriptDialogRequ
     setForm(changed);
   };
   const submit = () => {
-    dispatch(forwardEngineeringOptions.change(form.kept));
+    if (Object.keys(form.kept).length > 0) dispatch(forwardEngineeringOptions.change(form.kept));
     onAnswer(toOrder({ target, model, form, ids: isWholeModel ? undefined : getChosenEntities(state) }));
   };
 

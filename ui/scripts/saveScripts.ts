@@ -24,11 +24,10 @@ export const saveScripts = ({
   folder,
   fileName,
 }: Saving): Thunk<Promise<readonly string[] | undefined>> =>
-  async function saveScriptsAction(dispatch, getState, { host: { main } }) {
+  function saveScriptsAction(dispatch, getState, { host: { main } }) {
     const asked = getScriptRequest(getState(), choice);
     const { target } = asked;
     const { useStructuredPath, skipUndefinedLevel } = forwardEngineeringOptions.get(getState());
-    await main.request('scripts:startLog', { appTarget: target.target.link, pluginVersion: target.plugin?.version });
 
     const title = getText(target, 'MODAL_WINDOW___FORWARDING');
     return dispatch(
@@ -45,6 +44,10 @@ export const saveScripts = ({
             report({ message, ...(progress !== undefined && { fraction: progress / 100 }) }),
         };
         const write = async (request: ScriptRequest) => {
+          await main.request('scripts:startLog', {
+            appTarget: target.target.link,
+            pluginVersion: target.plugin?.version,
+          });
           const made = await writeScriptFiles(request, { useStructuredPath, skipUndefinedLevel, ...layout });
           const files = fileName ? made.map((file) => ({ ...file, path: fileName })) : made;
           await writeFiles({ main, folder, files, signal });

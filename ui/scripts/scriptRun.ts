@@ -74,7 +74,7 @@ export const getScriptRequest = (state: WindowState, choice: ScriptChoice): Scri
   return { ...choice, target: getTarget(state), model: state.mainModel, options };
 };
 
-const getUsualOptions = (state: WindowState): ScriptOptions => {
+export const getUsualOptions = (state: WindowState): ScriptOptions => {
   const kept = forwardEngineeringOptions.get(state);
 
   return {

@@ -1,9 +1,11 @@
+import isEqual from 'lodash/isEqual.js';
 import { useEffect, useMemo, useState } from 'react';
 import { createCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { writePanelScript, type PanelScript } from './panelScript.ts';
 import type { Panel } from './panels.ts';
+import { getUsualOptions } from './scriptRun.ts';
 
 export interface ShownScript extends Partial<PanelScript> {
   readonly failure?: string;
@@ -21,7 +23,7 @@ const pauseAfterEdit = 150;
 export const usePanelScript = (panel: Panel, attempt: number): ShownScript => {
   const dispatch = useWindowDispatch();
   const model = useWindowState(({ mainModel }) => mainModel);
-  const options = useWindowState((state) => state.options);
+  const options = useWindowState(getUsualOptions, isEqual);
   const key = JSON.stringify(panel);
   const written = useMemo(
     () => ({ model, options, attempt, scripts: new Map<string, Omit<ShownScript, 'isWriting'>>() }),

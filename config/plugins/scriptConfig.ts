@@ -1,0 +1,41 @@
+import { isRecord, textOf } from '../../model/objects.ts';
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** Menus and panels read it whenever they are drawn: a slip in a plugin's file must cost an entry, not the window. */
+export const readScriptConfig = (config: Values): Values =>
+  keepFitting(config, {
+    ...texts('name', 'extension', 'filterName', 'mode', 'ddlType'),
+    feLevelSelector: record,
+    numberOfDocumentsOptions: record,
+    options: listOf(['keyword'], { ...texts('name', 'mode', 'ddlType'), fileExtensions: listOf(['value', 'label']) }),
+    additionalOptions: listOf(['id', 'name']),
+    scriptGenerationOptions: listOf(['keyword'], {
+      ...texts('label'),
+      values: (value) => (Array.isArray(value) ? value : undefined),
+      properties: record,
+    }),
+  });
+
+/** By key: the value as far as it can be used. */
+type Shape = Readonly<Record<string, (value: unknown) => unknown>>;
+
+const keepFitting = (values: Values, shape: Shape): Values =>
+  Object.fromEntries(
+    Object.entries(values)
+      .map(([key, value]) => [key, Object.hasOwn(shape, key) ? shape[key]?.(value) : value])
+      .filter(([, value]) => value !== undefined),
+  );
+
+const texts = (...keys: readonly string[]): Shape => Object.fromEntries(keys.map((key) => [key, textOf]));
+
+const record = (value: unknown): unknown => (isRecord(value) ? value : undefined);
+
+const listOf =
+  (neededTexts: readonly string[], shape: Shape = {}) =>
+  (value: unknown): unknown =>
+    Array.isArray(value)
+      ? value
+          .filter((entry) => isRecord(entry) && neededTexts.every((key) => typeof entry[key] === 'string'))
+          .map((entry) => keepFitting(entry, shape))
+      : undefined;

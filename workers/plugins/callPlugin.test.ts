@@ -1,0 +1,36 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { Peer } from '../../common/messages/peer.ts';
+import { callPlugin } from './callPlugin.ts';
+import { importCouchbase } from './lentModules.ts';
+
+test('the settings of a connection reach the log only with an error', async () => {
+  const pluginPath = mkdtempSync(join(tmpdir(), 'plugin-'));
+  onTestFinished(() => rmSync(pluginPath, { recursive: true }));
+  mkdirSync(join(pluginPath, 'forward_engineering'));
+  writeFileSync(
+    join(pluginPath, 'forward_engineering/api.js'),
+    `exports.testConnection = (data, logger, callback) => {
+      logger.log('info', data, 'Connecting');
+      logger.log('info', { user: 'ada' }, 'connectionInfo');
+      logger.log('error', data, 'Refused');
+      callback();
+    };`,
+  );
+  const push = vi.fn();
+  const call = { runId: '', pluginPath, method: 'testConnection', data: { port: 1433 } };
+
+  expect(await callPlugin(call, { push } as unknown as Peer)).toBe(null);
+  expect(push.mock.calls.map(([, { title }]) => title)).toEqual(['[FE WORKER]', 'Refused', '[FE WORKER]']);
+});
+
+test('a Couchbase library that misses OpenSSL says how to get it', async () => {
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+  const loadLibrary = () => {
+    throw new Error('Library not loaded: openssl@3');
+  };
+
+  await expect(importCouchbase({ loadLibrary, platform: 'darwin' })).rejects.toThrow('"brew install openssl"');
+});
