@@ -4,12 +4,13 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { RelationshipStyles } from '../../model/relationship.ts';
 import type { ErdBox } from '../../model/layout.ts';
-import type { FieldReader } from './fieldRows.ts';
+import { getExpandedList, type FieldReader } from './fieldRows.ts';
 import { calculateAnnotationSize, calculateSize } from './boxGeometry.ts';
 import { createGrid } from './grid.ts';
 import { hitTest } from './hitTest.ts';
 import { createScene, type DiagramContent, type DiagramReader } from './scene.ts';
 import { createTextRuler } from './textRuler.ts';
+import { findSizes } from './findSizes.ts';
 
 const fields: FieldReader = {
   getName: ({ field: { name = '' } }) => name,
@@ -202,6 +203,45 @@ test.each(places)('finds %s', (_, x, y, expected) => {
   grid.update([...scene.lines, ...scene.boxes]);
 
   expect(hitTest({ grid, point: { x, y }, zoom: 1, ruler, hoveredId: 'orders' })).toMatchObject(expected);
+});
+
+test('what lies on a rectangle takes the press, and a note shows its name above its text', () => {
+  const decorativeSymbols = [
+    { id: 'area', type: 'rectangle', name: '' },
+    { id: 'note', type: 'annotation', name: 'Title', value: 'body' },
+  ] as const;
+  const annotations = [{ id: 'area', x: 0, y: 0, width: 900, height: 900 }, box('note', 1000)];
+  const scene = createScene({ ...content, model: { ...content.model, decorativeSymbols }, annotations });
+  const grid = createGrid();
+  grid.update([...scene.lines, ...scene.boxes, ...scene.annotations]);
+  const getKind = (x: number, y: number) => hitTest({ grid, point: { x, y }, zoom: 1, ruler }).kind;
+
+  expect([getKind(150, 110), getKind(468, 200), getKind(400, 500)]).toEqual(['box', 'line', 'annotation']);
+  expect(scene.annotations[1]?.text).toBe('# Title\nbody');
+});
+
+test('definitions that double at each level unfold only so far', () => {
+  const refer = (level: number) => ['a', 'b'].map((name) => field(name, { type: 'reference', ref: `${level}` }));
+  const getDefinition: FieldReader['getDefinition'] = ({ ref = '' }) => ({
+    id: ref,
+    properties: +ref < 30 ? refer(+ref + 1) : [],
+  });
+  const request = { reader: { ...fields, getDefinition }, relationships: [], collapsed: new Set<string>() };
+  const { rows } = getExpandedList({ id: 'entity', properties: [...refer(1), field('own')] }, request);
+
+  expect(rows.length).toBeLessThan(1100);
+  expect(rows.at(-1)?.field.id).toBe('own');
+});
+
+test('a box is fitted again when its fields get marks', () => {
+  const marking: FieldReader = { ...fields, getMarks: ({ entity }) => ('indexes' in entity ? 'I1' : '') };
+  const show = (entity: Entity) =>
+    createScene({ ...content, model: { collections: [entity] }, reader: { ...reader, getFieldReader: () => marking } });
+  const findFitted = (entity: Entity) =>
+    findSizes({ before: show(orders), scene: show(entity), boxesToFit: [], ruler });
+
+  expect(findFitted({ ...orders, indexes: [] })).toMatchObject([{ id: 'orders' }]);
+  expect(findFitted({ ...orders, description: 'Other' })).toEqual([]);
 });
 
 test('seen from far, the dots beside rows are as easy to hit', () => {

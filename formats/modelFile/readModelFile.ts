@@ -4,16 +4,21 @@ import { checkFeature } from '../../config/features/features.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
+import type { Document } from '../../model/document.ts';
+import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { updateModel } from '../../modelling/adapters/versionAdapters.ts';
 import { adaptModelOnOpen } from './fieldTypes.ts';
 import { splitGraphRelationshipData } from './graphConnections.ts';
 import { parseModelFile, type ModelParsing } from './parseModelFile.ts';
 import { repairDocument } from './repairs/repairDocument.ts';
+import { withoutMadeUpBoxes } from './repairs/repairLayout.ts';
 
 /** A whole document, ready to be shown, or a sentence that says why there is none. */
 export type ModelReading =
-  | ModelParsing
+  /** `toArrange` is the layout without the boxes that the file lacked, if it lacked any. */
+  | { readonly kind: 'document'; readonly document: Document; readonly toArrange?: ErdLayout | undefined }
+  | Exclude<ModelParsing, { readonly kind: 'document' }>
   /** Another plugin, or a newer one, would help. */
   | { readonly kind: 'missingPlugin'; readonly message: string; readonly target: string }
   | { readonly kind: 'oldPlugin'; readonly message: string; readonly pluginName: string };
@@ -39,7 +44,8 @@ export const readModelFile = (
 
     const adapted = updateModel({ target, model: adaptModelOnOpen(model, target), onFailure });
     const split = checkFeature(target, 'relationships.hasData') ? splitGraphRelationshipData(adapted) : adapted;
-    return { kind: 'document', document: repairDocument({ model: split, layout }, target) };
+    const document = repairDocument({ model: split, layout }, target);
+    return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document.layout, layout) };
   } catch (error) {
     onFailure?.(error);
     const reason = error instanceof Error ? error.message : String(error);

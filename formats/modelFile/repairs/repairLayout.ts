@@ -6,6 +6,7 @@ import type { Model } from '../../../model/model.ts';
 import { withChanges } from '../../../model/objects.ts';
 import { getContainerRectangle, groupByContainer } from '../../../diagrams/layout/containers.ts';
 import type { ContainerBox, ErdBox, ErdLayout } from '../../../model/layout.ts';
+import { findDiagramView } from '../../../model/layoutLists.ts';
 
 /** Gives every object its box on the model's diagram, and takes away the boxes of objects that aren't there. */
 export const repairLayout = (layout: ErdLayout, model: Model): ErdLayout => {
@@ -34,6 +35,25 @@ export const repairLayout = (layout: ErdLayout, model: Model): ErdLayout => {
   return withChanges(withBoxes, { buckets: addMissingContainers(withBoxes, model) });
 };
 
+/**
+ * The repaired layout without the boxes that had to be made up; nothing when there are none. They were put anywhere,
+ * since arranging takes time: whoever shows the model does that.
+ */
+export const withoutMadeUpBoxes = (repaired: ErdLayout, stored: ErdLayout): ErdLayout | undefined => {
+  const keep = <Box extends { readonly id: Id }>(boxes: readonly Box[], known: readonly Box[] = []): readonly Box[] =>
+    without(boxes, ({ id }) => !indexById(known).has(id));
+  const erd = keep(repaired.erd, stored.erd);
+  const decorativeSymbols = keep(repaired.decorativeSymbols, stored.decorativeSymbols);
+  if (erd === repaired.erd && decorativeSymbols === repaired.decorativeSymbols) return undefined;
+
+  const diagramViews = repaired.diagramViews?.map((view) => {
+    const { entities, buckets } = findDiagramView(stored, view.id) ?? {};
+    return { ...view, entities: keep(view.entities, entities), buckets: keep(view.buckets ?? [], buckets) };
+  });
+  const buckets = keep(repaired.buckets, stored.buckets);
+  return { ...repaired, erd, decorativeSymbols, buckets, ...(diagramViews && { diagramViews }) };
+};
+
 interface Drawn {
   readonly id: Id;
   readonly bucketId?: Id;
@@ -52,7 +72,7 @@ const addMissing = <Box extends ErdBox>(
   const added = missing.map(({ id, bucketId = '' }, index) => {
     const start = indexById(containers).get(bucketId) ?? { x: 200, y: 200 };
     const way = 100 * (index + 1);
-    return { id, x: start.x + way, y: start.y + way, width: 240, height: 100, color: { hex: '#2196F3' } } as Box;
+    return { id, x: start.x + way, y: start.y + way, width: 240, height: 100 } as Box;
   });
   return [...boxes, ...added];
 };

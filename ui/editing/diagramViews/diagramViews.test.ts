@@ -16,6 +16,14 @@ import { collapseAllCollectionNode, expandAllCollectionNode } from './collapseRo
 import { autoExpandEntities, resizeToContent } from './fitBoxes.ts';
 import { reshapeLines } from './followLines.ts';
 import { moveBoxes, resizeBox } from './moveBoxes.ts';
+import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
+import type { Rectangle } from '../../../model/layout.ts';
+import { addBucketFromUi } from '../containers/addBucket.ts';
+import { addCollection, addCollectionFromUi } from '../entities/addCollection.ts';
+import { addViewFromUi } from '../entities/addView.ts';
+import { cutItem, deleteItem } from '../items/deleteItems.ts';
+import { duplicateSelected, pasteFromClipboard } from '../items/pasteItems.ts';
+import { addToDiagramView } from './members.ts';
 
 test('what joins another container stands there', () => {
   const { dispatch, getState } = createShopStore();
@@ -142,4 +150,55 @@ test('a diagram of a note shows the container that the note lies in', () => {
   const id = dispatch(createDiagramViewOfSelection);
   expect(getState().mainModel.diagramViews?.at(-1)).toMatchObject({ id, entities: ['note'], buckets: ['sales'] });
   expect(findFaults(getState().mainModel, getState().layout)).toEqual([]);
+});
+
+test('what is added one after the other lies side by side, each in its own frame', () => {
+  const { dispatch, getState } = createShopStore();
+  const databases = [dispatch(addBucketFromUi()), dispatch(addBucketFromUi())];
+  for (const id of databases) {
+    dispatch(setSelectedObject({ category: 'bucket', path: [id] }));
+    for (let count = 0; count < 3; count += 1) dispatch(addCollectionFromUi());
+  }
+  dispatch(duplicateSelected);
+  dispatch(addViewFromUi());
+  dispatch(addAnnotation({ type: 'annotation' }));
+  const loose = dispatch(addCollection());
+  const { mainModel, layout } = getState();
+  const frames = layout.buckets as readonly Rectangle[];
+
+  expect(mainModel.buckets?.slice(2).map(({ collectionIds }) => collectionIds?.length)).toEqual([3, 4]);
+  expect(countOverlaps([...layout.erd, ...layout.decorativeSymbols])).toBe(0);
+  expect(countOverlaps([...frames, layout.erd.find(({ id }) => id === loose)!])).toBe(0);
+});
+
+test('what is pasted into another container stands there', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(setSelectedObject({ category: 'collection', path: ['customers'] }));
+  dispatch(cutItem);
+  dispatch(setSelectedObject({ category: 'bucket', path: ['archive'] }));
+  dispatch(pasteFromClipboard());
+
+  expect(getState().layout.buckets[1]).toEqual({ id: 'archive', x: 900, y: 36, width: 368, height: 228 });
+});
+
+test('fitting all boxes of a diagram view changes that view alone', () => {
+  const { dispatch, getState } = createShopStore();
+  const { erd } = getState().layout;
+  dispatch(openTab({ id: 'overview' }));
+  dispatch(fitBoxesToContent('all'));
+
+  expect(getState().layout.erd).toBe(erd);
+  expect(getState().layout.diagramViews?.[0]?.entities).toMatchObject([{ id: 'customers', height: 105 }]);
+});
+
+test("a note that is deleted on the model's diagram stays in the diagram views that show it", () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(addToDiagramView('overview', { entities: ['note'], buckets: [] }));
+  dispatch(setSelectedObject({ category: 'decorativeSymbol', path: ['note'] }));
+  dispatch(deleteItem);
+  const { mainModel, layout } = getState();
+
+  expect(layout.decorativeSymbols).toEqual([]);
+  expect(layout.diagramViews?.[0]?.entities.map(({ id }) => id)).toEqual(['customers', 'note']);
+  expect(findFaults(mainModel, layout)).toEqual([]);
 });

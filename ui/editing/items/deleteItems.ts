@@ -17,7 +17,7 @@ import { resetField } from '../fields/resetField.ts';
 import { getSelectedItems } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { canBeCopied, copyToClipboard } from './pasteItems.ts';
-import { removeFromDiagramView, removeObjects } from './removeObjects.ts';
+import { removeFromDiagramView, removeFromModelDiagram, removeObjects } from './removeObjects.ts';
 
 /**
  * Deletes what is selected. It asks only where more is lost than meets the eye, since everything else can be undone.
@@ -108,7 +108,8 @@ export const deleteItems = (items: readonly SelectedItem[]): Thunk =>
     );
     if (removed.length > 0) dispatch(removeFields({ paths: removed }));
     for (const path of reset) dispatch(resetField({ path }));
-    if (objects.length > 0) dispatch(removeObjects(objects.flatMap(({ path }) => path)));
+    const remove = getShownDiagram(getState()).diagramId ? removeObjects : removeFromModelDiagram;
+    if (objects.length > 0) dispatch(remove(objects.flatMap(({ path }) => path)));
   };
 
 const isUsedDefinition = (model: Model, { path }: SelectedItem): boolean => {

@@ -14,6 +14,7 @@ import { diagramViewReplaced, modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { withoutBoxes, withoutMembers, withoutObjects } from '../../../modelling/edits/withoutObjects.ts';
+import { indexById } from '../../../model/indexById.ts';
 
 /** Removes whole objects of the model, with their boxes and all that only made sense with them. */
 export const removeObjects = (ids: readonly Id[]): Thunk =>
@@ -36,6 +37,21 @@ export const removeObjects = (ids: readonly Id[]): Thunk =>
     for (const category of ['bucket', 'collection', 'view'] as const) dispatch(checkNamesOf(category));
     dispatch(validateNamesOfRelationships());
     dispatch(selectWhatIsLeft);
+  };
+
+/** Removes objects, but for notes and rectangles that a diagram view shows too: those stay there. */
+export const removeFromModelDiagram = (ids: readonly Id[]): Thunk =>
+  function removeFromModelDiagramAction(dispatch, getState) {
+    const { mainModel, layout } = getState();
+    const inViews = new Set(mainModel.diagramViews?.flatMap(({ entities = [] }) => entities));
+    const staying = new Set(ids.filter((id) => inViews.has(id) && indexById(layout.decorativeSymbols).has(id)));
+    if (staying.size > 0) {
+      const decorativeSymbols = layout.decorativeSymbols.filter(({ id }) => !staying.has(id));
+      dispatch(changeLayout((now) => ({ ...now, decorativeSymbols })));
+      dispatch(fitContainers());
+      dispatch(setSelectedObjects({ selectedObjects: [] }));
+    }
+    if (staying.size < ids.length) dispatch(removeObjects(ids.filter((id) => !staying.has(id))));
   };
 
 /** Takes objects out of a diagram view. They stay in the model, except for notes that stood nowhere else. */

@@ -11,6 +11,8 @@ import type { Thunk } from '../../store/store.ts';
 import { readModelFile, type ModelReading } from '../../../formats/modelFile/readModelFile.ts';
 import { pluginNeeded } from '../hooks.ts';
 import { removeWrongPathFromRecentFiles } from '../recent/recentFiles.ts';
+import { repairDiagramViews } from '../../../formats/modelFile/repairs/repairDiagramViews.ts';
+import { arrangeNewObjects } from '../../editing/diagramViews/arrangeNewObjects.ts';
 
 /** Reads a whole document from a file. Where that isn't possible the person is told why, and nothing comes back. */
 export const readModel = (path: string): Thunk<Promise<Document | undefined>> =>
@@ -52,9 +54,10 @@ export const tryToRead = (path: string): Thunk<Promise<ModelReading>> =>
   async function tryToReadAction(dispatch, getState, { host }) {
     try {
       const text = await host.main.request('files:readText', { path });
-      return readModelFile(text, getState().targets, (error) =>
+      const reading = readModelFile(text, getState().targets, (error) =>
         host.main.push('log:write', { kind: 'error', title: 'Reading a model', data: toPlainError(error) }),
       );
+      return await dispatch(arrangeUnplaced(reading));
     } catch (error) {
       const { code, message } = error as Error & { readonly code?: string };
       if (code === undefined) throw error;
@@ -66,4 +69,12 @@ export const tryToRead = (path: string): Thunk<Promise<ModelReading>> =>
       dispatch(removeWrongPathFromRecentFiles(path));
       return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_FILE') };
     }
+  };
+
+/** A file from a script or another tool may have no boxes. */
+const arrangeUnplaced = (reading: ModelReading): Thunk<Promise<ModelReading>> =>
+  async function arrangeUnplacedAction(dispatch) {
+    if (reading.kind !== 'document' || !reading.toArrange) return reading;
+    const arranged = await dispatch(arrangeNewObjects({ model: reading.document.model, layout: reading.toArrange }));
+    return { kind: 'document', document: repairDiagramViews(arranged) };
   };

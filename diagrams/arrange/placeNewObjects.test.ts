@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import type { Entity } from '../../model/entity.ts';
+import { emptyLayout, type ErdLayout, type Rectangle } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { createShopSource } from '../../testing/exampleShop.ts';
+import { findFaults } from '../../testing/invariants.ts';
+import { countOverlaps } from '../geometry/rectangles.ts';
+import { placeNewObjects } from './placeNewObjects.ts';
+
+const { model: shop, layout: shopLayout, target, options } = createShopSource();
+const place = (model: Model, layout: ErdLayout, more = {}) =>
+  placeNewObjects({ document: { model, layout }, target, options, ...more });
+const getOverlaps = ({ erd, decorativeSymbols, buckets }: ErdLayout) => [
+  countOverlaps([...erd, ...decorativeSymbols]),
+  countOverlaps(buckets as readonly Rectangle[]),
+];
+const createEntity = (id: string, fieldCount: number, bucketId?: string): Entity => ({
+  id,
+  type: 'object',
+  collectionName: id,
+  ...(bucketId && { bucketId }),
+  properties: Array.from({ length: fieldCount }, (_, index) => ({
+    id: `${id} ${index}`,
+    name: 'name',
+    type: 'string',
+  })),
+});
+
+test('a model without boxes gets them, each in the size of its content', async () => {
+  const { model, layout } = await place(shop, emptyLayout);
+
+  expect(layout.erd.map(({ id, height }) => [id, height]).toSorted()).toEqual([
+    ['customers', 105],
+    ['openOrders', 32],
+    ['orders', 69],
+  ]);
+  expect(getOverlaps(layout)).toEqual([0, 0]);
+  expect(findFaults({ ...model, diagramViews: [] }, layout)).toEqual([]);
+});
+
+test('new boxes stand beside the rest or join their container; its neighbour makes room', async () => {
+  const added = [createEntity('wide', 300), ...['a', 'b', 'c', 'd'].map((id) => createEntity(id, 9, 'sales'))];
+  const { layout } = await place({ ...shop, collections: [...shop.collections!, ...added] }, shopLayout);
+  const wide = layout.erd.find(({ id }) => id === 'wide')!;
+
+  expect(layout.erd.slice(0, 3)).toEqual(shopLayout.erd);
+  expect(getOverlaps(layout)).toEqual([0, 0]);
+  expect(countOverlaps([wide, ...(layout.buckets as readonly Rectangle[])])).toBe(0);
+  expect(wide.height).toBe(1000);
+});
+
+test('changed entities are measured again, unless a person has sized them', async () => {
+  const sized = { ...shopLayout, options: [{ id: 'customers', autoWidth: false, autoHeight: false }] };
+  const { layout } = await place(shop, sized, { changedIds: ['customers', 'orders'] });
+  expect(layout.erd.map(({ height }) => height)).toEqual([100, 69, 100]);
+});
+
+test('it ends when it is cancelled', async () => {
+  await expect(place(shop, emptyLayout, { signal: AbortSignal.abort('enough') })).rejects.toBe('enough');
+});

@@ -1,0 +1,41 @@
+import { XMLValidator } from 'fast-xml-parser';
+import { expect, test } from 'vitest';
+import { createShopSource } from '../../testing/exampleShop.ts';
+import { drawSvg } from './drawSvg.ts';
+
+const shop = createShopSource();
+const getTexts = (svg: string) => [...svg.matchAll(/>([^<]+)<\/text>/g)].map(([, text]) => text);
+
+test('a diagram is drawn with all its details, whatever the scale, and types end in one line', () => {
+  const svg = drawSvg({ ...shop, scale: 0.1 });
+
+  expect(XMLValidator.validate(svg)).toBe(true);
+  expect(svg).toContain('width="124.4" height="70.8" viewBox="-4 -4 1244 708"');
+  expect(getTexts(svg)).toEqual(expect.arrayContaining(['sales', 'customers', 'street', 'PK', 'FK', 'note']));
+  expect(new Set(svg.match(/x="\d+"(?=.*text-anchor="end")/g))).toEqual(new Set(['x="323"', 'x="731"']));
+});
+
+test('a diagram view, or the diagram without a container, shows only its part', () => {
+  expect(getTexts(drawSvg({ ...shop, hiddenContainers: ['sales'] }))).toEqual(['archive']);
+  const ofView = getTexts(drawSvg({ ...shop, diagramId: 'overview' }));
+  expect([ofView.includes('customers'), ofView.includes('orders')]).toEqual([true, false]);
+});
+
+test("a stranger's names and colours stay what they are, and the name above a rectangle isn't cut off", () => {
+  const name = '</text><script>&\u0001';
+  const color = { hex: 'url(http://example.com/a)" onload="alert(1)' };
+  const svg = drawSvg({
+    ...shop,
+    model: { ...shop.model, buckets: [], decorativeSymbols: [{ id: 'area', type: 'rectangle', name }] },
+    layout: {
+      erd: [],
+      buckets: [],
+      decorativeSymbols: [{ id: 'area', x: 0, y: 0, width: 900, height: 90, color, fontSize: 60 }],
+    },
+  });
+
+  expect(XMLValidator.validate(svg)).toBe(true);
+  expect(svg).not.toMatch(/<script|example\.com|onload/);
+  expect(svg).not.toContain('\u0001');
+  expect(svg).toContain('viewBox="-40 -124 ');
+});

@@ -1,0 +1,68 @@
+import { arrangeBoxes } from '../../diagrams/arrange/arrange.ts';
+import { arrangeInLayers } from '../../diagrams/arrange/layers.ts';
+import { placeNewObjects } from '../../diagrams/arrange/placeNewObjects.ts';
+import { settle } from '../../diagrams/layout/settle.ts';
+import { drawSvg } from '../../diagrams/paint/drawSvg.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import { createSchemaLikeRealOnes, judgePicture } from '../../testing/arrangements.ts';
+import { createShopSource } from '../../testing/exampleShop.ts';
+import { createLargeModel } from '../../testing/largeModel.ts';
+import { formatTime, medianTime, type Measure } from './measure.ts';
+
+const { target, options } = createShopSource();
+
+const judgeArrangement = async (tables: number, containers: number): Promise<string> => {
+  const { model, boxes, links } = createSchemaLikeRealOnes({ tables, containers });
+  const arrange = () => arrangeBoxes({ target, model, layout: emptyLayout, boxes });
+  const time = await medianTime(arrange, 3);
+  const { overlaps, shape, filled, crossings } = judgePicture((await arrange()).boxes, links);
+  const share = crossings / judgePicture(await arrangeInLayers(boxes, links), links).crossings;
+
+  return `${time}; ${toPercent(share)} of the crossings in layers, ${shape.toFixed(2)}:1, ${toPercent(filled)} filled, ${overlaps} overlaps`;
+};
+
+const toPercent = (share: number): string => `${Math.round(100 * share)} %`;
+
+/** Once only, on a model that nothing has read yet: so it is after an import. */
+const placeAll = async (entities: number): Promise<string> => {
+  const { model } = createLargeModel(entities);
+  let [last, longest] = [performance.now(), 0];
+  const noteTurn = () => {
+    longest = Math.max(longest, performance.now() - last);
+    last = performance.now();
+  };
+  const start = last;
+  const timer = setInterval(noteTurn, 1);
+  await placeNewObjects({ document: { model, layout: emptyLayout }, target, options });
+  noteTurn();
+  clearInterval(timer);
+
+  return `${formatTime(last - start)}, at most ${formatTime(longest)} without a pause`;
+};
+
+export const measures: readonly Measure[] = [
+  ...[800, 1250, 5000].map((count) => ({
+    name: `measure and arrange ${count} new entities`,
+    run: () => placeAll(count),
+  })),
+  ...[800, 5000].map((count) => ({
+    name: `draw ${count} entities as SVG`,
+    run: async () => {
+      const source = { ...createLargeModel(count), target, options };
+      const start = performance.now();
+      const { length } = drawSvg(source);
+      return `${formatTime(performance.now() - start)}, ${(length / 1e6).toFixed(1)} MB`;
+    },
+  })),
+  {
+    name: 'a free place for one box among 5000',
+    run: async () => {
+      const { model, boxes } = createSchemaLikeRealOnes({ tables: 5000 });
+      const { boxes: erd } = await arrangeBoxes({ target, model, layout: emptyLayout, boxes });
+      const layout = { ...emptyLayout, erd };
+      return medianTime(() => settle({ model, layout, ids: ['table 0'], near: { x: 9000, y: 9000 } }));
+    },
+  },
+  { name: 'arrange 800 tables like real ones', run: () => judgeArrangement(800, 0) },
+  { name: 'arrange 200 tables in 5 containers', run: () => judgeArrangement(200, 5) },
+];
