@@ -9,8 +9,8 @@ interface PlacesRequest {
   readonly gap: number;
 }
 
-/** Boxes grow downwards with their fields, so that beside another one is a better place than below it. */
-const costOfGoingDown = 5;
+/** Screens are wide. */
+const costOfGoingDown = 1.5;
 
 /** Places for the upper left corner of an area where it covers nothing, the nearest first. There is always one. */
 export function* findFreePlaces({ size, obstacles, near, gap }: PlacesRequest): Generator<Point> {

@@ -30,7 +30,7 @@ test('zooming and arranging need a diagram in front', () => {
   expect(areEnabled()).toEqual([false, false, false]);
 });
 
-test('boxes are arranged anew when their details make them cover others', async () => {
+test('no box covers another after their details are shown', async () => {
   const { dispatch, getState } = createShopStore();
   const places = () => getState().layout.erd.map(({ x, y }) => ({ x, y }));
   const before = places();

@@ -23,6 +23,7 @@ import { moveBoxes } from './moveBoxes.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { getDiagramSource } from './diagramSource.ts';
 import { viewForgotten } from './sight.ts';
+import { isGround } from '../../../diagrams/layout/units.ts';
 
 /** Puts the selected boxes in line with the one that the properties pane shows. */
 export const alignSelectedBoxes = (side: AlignSide): Thunk =>
@@ -55,8 +56,7 @@ const arrangeSelected = (arrange: (layout: ErdLayout, diagram: { readonly diagra
 export const arrangeDiagram: Thunk<Promise<void>> = async function arrangeDiagramAction(dispatch, getState) {
   const { model, layout, target } = getDiagramSource(getState());
   const { diagramId } = getShownDiagram(getState());
-  const isRectangle = (id: Id): boolean => indexById(model.decorativeSymbols).get(id)?.type === 'rectangle';
-  const boxes = getAllBoxesFromDbLevel(layout, diagramId).filter(({ id }) => !isRectangle(id));
+  const boxes = getAllBoxesFromDbLevel(layout, diagramId).filter((box) => !isGround(model, box));
   const containerIds = getContainerBoxes(layout, diagramId).map(({ id }) => id);
   const arranged = await arrangeBoxes({ model, layout, target, boxes, containerIds });
 

@@ -202,3 +202,19 @@ test("a note that is deleted on the model's diagram stays in the diagram views t
   expect(layout.diagramViews?.[0]?.entities.map(({ id }) => id)).toEqual(['customers', 'note']);
   expect(findFaults(mainModel, layout)).toEqual([]);
 });
+
+test('what a box grows over moves aside: its neighbours in the container, and those of the container', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(resizeToContent([{ id: 'orders', width: 400, height: 500 }]));
+  const { erd, buckets } = getState().layout;
+
+  expect(erd.map(({ x, y }) => [x, y])).toEqual([
+    [100, 100],
+    [500, 100],
+    [500, 632],
+  ]);
+  expect(buckets).toMatchObject([
+    { x: 36, width: 928 },
+    { x: 996, y: 36 },
+  ]);
+});

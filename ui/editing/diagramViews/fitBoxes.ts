@@ -11,6 +11,9 @@ import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
 import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { getDiagramSource } from './diagramSource.ts';
+import { keepUncovered, type GrownDiagram } from '../../../diagrams/layout/makeRoom.ts';
+import type { Document } from '../../../model/document.ts';
+import { pullLines } from './followLines.ts';
 
 /**
  * Lets boxes take the size of their content when the diagram draws them next, once for all edits until then.
@@ -61,6 +64,20 @@ export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], 
         return { ...resized, expandCollections };
       }),
     );
-    dispatch(arrangeNested(sizes.map(({ id }) => id)));
-    for (const id of diagramIds) dispatch(fitContainers(id));
+    const ids = sizes.map(({ id }) => id);
+    dispatch(arrangeNested(ids));
+    for (const id of diagramIds) dispatch(makeRoomFor({ ids, before, diagramId: id }));
   });
+
+const makeRoomFor = (grown: Omit<GrownDiagram, keyof Document>): Thunk =>
+  function makeRoomForAction(dispatch, getState) {
+    const { diagramId } = grown;
+    dispatch(fitContainers(diagramId));
+    const { mainModel: model, layout } = getState();
+    const uncovered = keepUncovered({ ...grown, model, layout });
+    if (uncovered === layout) return;
+
+    dispatch(changeLayout(() => uncovered));
+    dispatch(pullLines(layout, diagramId));
+    dispatch(fitContainers(diagramId));
+  };

@@ -1,0 +1,94 @@
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ErdBox, ErdLayout, Rectangle } from '../../model/layout.ts';
+import { enlarge, intersects } from '../geometry/rectangles.ts';
+import { frameGap, getAllBoxesFromDbLevel, getContainerBoxes } from './containers.ts';
+import { enclose, findUnits, isGround, moveUnit, placeUnits, toUnit, type Diagram, type Unit } from './units.ts';
+
+export interface GrownDiagram extends Diagram {
+  /** The layout before boxes, and with them their containers, grew. */
+  readonly before: ErdLayout;
+  readonly ids: readonly Id[];
+}
+
+/** When more grow at once, the diagram shows something else than before, and is better arranged anew. */
+const mostGrowing = 10;
+
+/** Moves aside what boxes have grown over by taking the size of their content. */
+export const keepUncovered = (diagram: GrownDiagram): ErdLayout => {
+  const { model, layout, before, diagramId, ids } = diagram;
+  if (ids.length > mostGrowing || !isAnythingCovered(diagram)) return layout;
+
+  const growing = new Set(ids);
+  const former = indexById(getAllBoxesFromDbLevel(before, diagramId).filter(({ id }) => growing.has(id)));
+  const shrink = (box: ErdBox): ErdBox => {
+    const { width, height } = former.get(box.id) ?? box;
+    return { ...box, width, height };
+  };
+  const shrinkUnit = (unit: Unit): Rectangle =>
+    unit.isFrame ? enclose(unit.id, unit.members.map(shrink)) : shrink(unit);
+  const pushFrom = (units: readonly Unit[], now: Unit, was: Rectangle): readonly Unit[] =>
+    makeRoom(
+      units.map((unit) => (unit.id === now.id ? now : unit)),
+      { before: was, now },
+    );
+
+  let units = findUnits(diagram, (box) => !isGround(model, box));
+  for (const id of ids) {
+    const home = units.find(({ members }) => members.some((box) => box.id === id));
+    const box = home?.members.find((member) => member.id === id);
+    if (!home || !box) continue;
+    const members = pushFrom(home.members.map(toUnit), toUnit(box), shrink(box)).flatMap((unit) => unit.members);
+    units = pushFrom(units, home.isFrame ? enclose(home.id, members) : home, shrinkUnit(home));
+  }
+  return placeUnits(diagram, units);
+};
+
+/** Nearly always nothing is, and that is known without sorting thousands of boxes into their containers. */
+const isAnythingCovered = ({ layout, before, diagramId }: GrownDiagram): boolean => {
+  const getAreas = (from: ErdLayout): readonly ErdBox[] => [
+    ...getAllBoxesFromDbLevel(from, diagramId),
+    ...getContainerBoxes(from, diagramId).map((box) => ({ width: 0, height: 0, ...box })),
+  ];
+  const [areas, former] = [getAreas(layout), getAreas(before)];
+
+  return areas.some((now, place) => {
+    const was = former[place];
+    const hasGrown = was?.id === now.id && (now.width > was.width || now.height > was.height);
+    return hasGrown && areas.some((other) => isPushed(other, { before: was, now }));
+  });
+};
+
+interface Growth {
+  readonly before: Rectangle;
+  readonly now: ErdBox;
+}
+
+/** What a person has put on top of each other, or close together, stays so. */
+export const isPushed = (other: ErdBox, { before, now }: Growth): boolean =>
+  other.id !== now.id &&
+  intersects(other, enlarge(now, frameGap / 2)) &&
+  !intersects(other, before) &&
+  (intersects(other, now) || !intersects(other, enlarge(before, frameGap / 2)));
+
+/** Moves whatever an area has grown over to the right or down, and so on with what that meets there. */
+export const makeRoom = (units: readonly Unit[], growth: Growth): readonly Unit[] => {
+  const moved = [...units];
+  const pushing = [growth];
+  // The list grows while it is walked. Its end is certain only with a limit.
+  for (const push of pushing) {
+    if (pushing.length > 4 * units.length) break;
+    const { before, now } = push;
+    for (const [index, other] of moved.entries()) {
+      if (other.id === growth.now.id || !isPushed(other, push)) continue;
+      const down = { x: 0, y: now.y + now.height + frameGap - other.y };
+      const right = { x: now.x + now.width + frameGap - other.x, y: 0 };
+      const isBelow = other.y >= before.y + before.height;
+      const isBeside = other.x >= before.x + before.width;
+      const pushed = moveUnit(other, (isBelow === isBeside ? down.y < right.x : isBelow) ? down : right);
+      moved[index] = pushed;
+      pushing.push({ before: other, now: pushed });
+    }
+  }
+  return moved;
+};

@@ -1,0 +1,69 @@
+import { erdConfig } from '../../config/defaults/diagramConstants.ts';
+import type { Document } from '../../model/document.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ErdBox, ErdLayout, Point } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { moveBy } from '../geometry/rectangles.ts';
+import { moveBoxesOn, moveContainersOn } from './boxes.ts';
+import {
+  getAllBoxesFromDbLevel,
+  getContainerBoxes,
+  getContainerRectangle,
+  groupByContainer,
+  noContainer,
+} from './containers.ts';
+
+/** What moves as a whole: a container with its members, or a box that lies in none. */
+export interface Unit extends ErdBox {
+  readonly isFrame: boolean;
+  readonly members: readonly ErdBox[];
+}
+
+export interface Diagram extends Document {
+  /** Of a diagram view; otherwise the model's own diagram is meant. */
+  readonly diagramId?: Id | undefined;
+}
+
+/** The units that some of a diagram's boxes and containers make up. */
+export const findUnits = (
+  { model, layout, diagramId }: Diagram,
+  isIncluded: (box: ErdBox) => boolean,
+): readonly Unit[] => {
+  const groups = groupByContainer(getAllBoxesFromDbLevel(layout, diagramId).filter(isIncluded), model);
+  const empty = getContainerBoxes(layout, diagramId)
+    .map((box): Unit => ({ ...emptyFrame, ...box, isFrame: true, members: [] }))
+    .filter((frame) => isIncluded(frame) && !groups.has(frame.id));
+
+  return [
+    ...empty,
+    ...[...groups].flatMap(([id, members]) => (id === noContainer ? members.map(toUnit) : enclose(id, members))),
+  ];
+};
+
+/** Rectangles are there to lie behind other things. */
+export const isGround = ({ decorativeSymbols }: Model, { id }: ErdBox): boolean =>
+  indexById(decorativeSymbols).get(id)?.type === 'rectangle';
+
+const emptyFrame = { x: 0, y: 0, width: erdConfig.container.width, height: erdConfig.container.height };
+
+export const toUnit = (box: ErdBox): Unit => ({ ...box, isFrame: false, members: [box] });
+
+export const enclose = (id: Id, members: readonly ErdBox[]): Unit => ({
+  id,
+  ...(getContainerRectangle(members, erdConfig) ?? emptyFrame),
+  isFrame: true,
+  members,
+});
+
+export const moveUnit = (unit: Unit, offset: Point): Unit => ({
+  ...moveBy(unit, offset),
+  members: unit.members.map((box) => moveBy(box, offset)),
+});
+
+/** The layout with everything where these units have it. Containers with members are still to be fitted. */
+export const placeUnits = ({ layout, diagramId }: Diagram, units: readonly Unit[]): ErdLayout => {
+  const boxes = units.flatMap(({ members }) => members);
+  const empty = units.filter(({ members }) => members.length === 0);
+  return moveContainersOn(moveBoxesOn(layout, boxes, diagramId), empty, diagramId);
+};
