@@ -7,7 +7,7 @@ import { isReference } from '../../modelling/navigation.ts';
 import { findDefinition, resolveEntity } from '../jsonSchema/findDefinition.ts';
 import { parseJsonText } from '../jsonSchema/jsonSchema.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
-import { findFakeDocumentFaults } from './checkDocument.ts';
+import { validateCollectionFakeData } from './checkDocument.ts';
 import type { SampleRequest } from './sampleDocument.ts';
 
 export interface FakerFinding {
@@ -37,7 +37,7 @@ export const validateFakerFunctions = async (request: SampleRequest): Promise<re
     if (warning) return [{ title: getText(target, 'CENTRAL_PANE___FAKER_WARNING_TITLE'), label, context: warning }];
 
     const faults =
-      item === root ? findFakeDocumentFaults({ target, model, collection: root, data: parseJsonText(value) }) : [];
+      item === root ? validateCollectionFakeData({ target, model, collection: root, data: parseJsonText(value) }) : [];
     return faults.length > 0 ? [{ title, label, context: faults.join('\n') }] : [];
   });
 };

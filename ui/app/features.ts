@@ -10,6 +10,8 @@ import { pluginsFeature } from '../plugins/feature.ts';
 import { previewFeature } from '../preview/feature.ts';
 import { propertiesFeature } from '../properties/feature.ts';
 import { scriptsFeature } from '../scripts/feature.ts';
+import { validationFeature } from '../validation/feature.ts';
+import { verificationFeature } from '../verification/feature.ts';
 import { welcomeFeature } from '../welcome/feature.ts';
 import { windowCommands } from './windowCommands.ts';
 
@@ -25,6 +27,8 @@ export const features: readonly Feature[] = [
   importingFeature,
   previewFeature,
   scriptsFeature,
+  validationFeature,
+  verificationFeature,
   pluginsFeature,
   helpFeature,
 ];

@@ -5,6 +5,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
 import type { PropertyErrors } from '../../model/systemData.ts';
+import { markItem } from '../../modelling/checks/markItem.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getIndex } from '../../modelling/entities/indexes.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
@@ -146,30 +147,15 @@ export const moveRow = ({
     );
   };
 
-/**
- * Notes what an edit leaves wrong in a field. It is judged as a whole, since one of its properties decides what the
- * others may be: a default, for example, keeps within the minimum.
- */
+/** Notes at once what an edit leaves wrong in a field. */
 export const judgeField = (selected: SelectedItem): Thunk =>
   function judgeFieldAction(dispatch, getState) {
     const { mainModel: model } = getState();
-    const field = selected.category === 'field' ? getItem(model, selected) : undefined;
-    if (!field) return;
+    if (selected.category !== 'field') return;
 
     const target = getTarget(getState());
-    const owner = ownerOf(selected, field);
-    const descriptors = filterConfig({
-      descriptors: getConfigStructureByItemAndCategory({ target, item: field, category: 'field' }),
-      item: field,
-      context: getDependencyContext({ target, model, path: selected.path }),
-    });
-    const marks = descriptors.map((descriptor) =>
-      readMarks({ target, model, owner, descriptor, value: field[descriptor.fieldKeyword ?? ''] }),
-    );
-    const oldNotes = Object.keys(field.error ?? {}).map((keyword) => ({ [keyword]: false }));
-    // Names are judged among those of the siblings, by whoever changes them.
-    const found = omit<PropertyErrors>(Object.assign({}, ...oldNotes, ...marks), ['name', 'code']);
-    const judged = changeItem(model, selected, (item) => mergeErrors(item, 'field', found));
+    const context = getDependencyContext({ target, model, path: selected.path });
+    const judged = changeItem(model, selected, (item) => markItem({ target, item, category: 'field', context }));
     if (judged !== model) dispatch(modelReplaced({ model: judged }));
   };
 

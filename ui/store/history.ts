@@ -50,12 +50,17 @@ export const history = createSlice(
       undoable: [...undoable, ...redoable.slice(-1)],
       redoable: redoable.slice(0, -1),
     }),
+    /** For what is no edit, and so must hold in every state that undo and redo lead to. */
+    historyRewritten: ({ undoable, redoable }, change: (moment: Moment) => Moment): HistoryState => {
+      const rewrite = ({ name, before, after }: Step): Step => ({ name, before: change(before), after: change(after) });
+      return { undoable: undoable.map(rewrite), redoable: redoable.map(rewrite) };
+    },
     /** Another model is open now: going back would bring the previous one into its file. */
     historyDropped: (): HistoryState => ({ undoable: [], redoable: [] }),
   },
 );
 
-export const { historyDropped, stepExtended, stepRedone, stepTaken, stepUndone } = history.actions;
+export const { historyDropped, historyRewritten, stepExtended, stepRedone, stepTaken, stepUndone } = history.actions;
 
 export const undo: Thunk = function undoAction(dispatch, getState) {
   const step = getState().history.undoable.at(-1);

@@ -40,12 +40,21 @@ export const openFile = createSlice(
     }),
     /** The person knows that somebody else changed the file, and goes on with what is in the window. */
     outsideChangeIgnored: (state, changedAt: number): OpenFileState => ({ ...state, changedAt }),
+    /** It stands for the same file as before. */
+    savedDocumentRewritten: (state, saved: Document): OpenFileState => ({ ...state, saved }),
     autoSaveSuspended: (state): OpenFileState => ({ ...state, isAutoSaveSuspended: true }),
     backupChanged: (state, backup: OpenFileState['backup']): OpenFileState => ({ ...state, backup }),
   },
 );
 
-export const { autoSaveSuspended, backupChanged, documentSaved, fileOpened, outsideChangeIgnored } = openFile.actions;
+export const {
+  autoSaveSuspended,
+  backupChanged,
+  documentSaved,
+  fileOpened,
+  outsideChangeIgnored,
+  savedDocumentRewritten,
+} = openFile.actions;
 
 type State = Pick<WindowState, 'mainModel' | 'layout' | 'openFile'>;
 

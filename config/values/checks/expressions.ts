@@ -1,3 +1,4 @@
+import { boundedMatch } from '../../../common/boundedMatch.ts';
 import { compileExpression } from '../../../common/compileExpression.ts';
 import { isFilledText } from './propertyCheck.ts';
 
@@ -9,6 +10,10 @@ export const breaksExpression = (expression: RegExp | string | undefined, value:
   compiled.lastIndex = 0;
   return !compiled.test(toText(value));
 };
+
+/** The same for an expression of a model, which may be a stranger's. What takes too long to tell is right. */
+export const breaksPattern = (pattern: string, value: unknown): boolean =>
+  boundedMatch(pattern, toText(value)) === false;
 
 export const isExpression = (value: unknown): boolean => compile(toText(value)) !== undefined;
 

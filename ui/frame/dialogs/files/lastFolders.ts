@@ -2,7 +2,12 @@ import { createSlice } from '../../../store/slice.ts';
 import type { Thunk } from '../../../store/store.ts';
 
 /** What files are for. The dialog starts where the last file of the same kind was. */
-export type FileCategory = 'models' | 'documentation' | 'reverseEngineering' | 'forwardEngineering';
+export type FileCategory =
+  | 'models'
+  | 'documentation'
+  | 'verificationReports'
+  | 'reverseEngineering'
+  | 'forwardEngineering';
 
 export type LastFolders = Readonly<Partial<Record<FileCategory, string>>>;
 

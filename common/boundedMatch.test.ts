@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { boundedMatch } from './boundedMatch.ts';
+
+const texts = ['', 'a', 'ab', 'abab', 'aab', 'Ab1', 'b a', 'a-1', 'a{', '12.50', 'x\ny', '😀', 'aA'];
+
+test.each([
+  '',
+  '^a*$',
+  '^(a|ab)+b?$',
+  '^(a*)*b',
+  String.raw`^(\w+?)\1$`,
+  '^(?=.*\\d)[a-z]\\w+$',
+  '(?<!a)b',
+  '(?<=a+)b$',
+  String.raw`\ba\b`,
+  String.raw`^\d{1,2}(\.\d{2})?$`,
+  '^[^a-c]',
+  'a{',
+  '^.$',
+  '^(?<x>a)\\k<x>',
+  '^(?:a?){3}b',
+  '^y$',
+])('agrees with the engine on /%s/', (source) => {
+  for (const flags of ['', 'i', 'ms']) {
+    expect(texts.filter((text) => boundedMatch(source, text, flags))).toEqual(
+      texts.filter((text) => new RegExp(source, flags).test(text)),
+    );
+  }
+});
+
+test.each([
+  ['^(a+)+$', `${'a'.repeat(45)}!`],
+  ['(?:(?:){9999}){99999}x', 'a'],
+  ['(', 'a'],
+])('gives up on /%s/', (source, text) => expect(boundedMatch(source, text)).toBeUndefined());

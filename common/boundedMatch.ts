@@ -1,0 +1,142 @@
+import { RegExpParser, type AST } from '@eslint-community/regexpp';
+
+/**
+ * Whether a stranger's regular expression finds something in a text. The engine's own search can't be stopped, and
+ * `^(a+)+$` keeps it busy for years; this one gives up after some milliseconds, and then answers nothing. So it does
+ * for an expression that can't be read.
+ */
+export const boundedMatch = (source: string, text: string, flags = ''): boolean | undefined => {
+  const pattern = compile(source, flags);
+  if (!pattern) return undefined;
+
+  const search: Search = { text, steps: 0, captures: new Map() };
+  try {
+    for (let start = 0; start <= text.length; start++) if (pattern(search, start, () => true)) return true;
+    return false;
+  } catch (error) {
+    // Out of steps, or out of stack.
+    if (error instanceof RangeError) return undefined;
+    throw error;
+  }
+};
+
+const mostSteps = 100_000;
+
+interface Search {
+  readonly text: string;
+  readonly captures: Map<AST.CapturingGroup, string | undefined>;
+  steps: number;
+}
+
+/** Tries one way after the other to match at a place, until what must follow agrees with where one of them ends. */
+type Matcher = (search: Search, at: number, follows: (end: number) => boolean) => boolean;
+
+const compiled = new Map<string, Matcher | undefined>();
+
+const compile = (source: string, flags: string): Matcher | undefined => {
+  const key = `${flags}/${source}`;
+  if (!compiled.has(key)) {
+    try {
+      const own = flags.replace(/[^imsu]/g, '');
+      const parser = new RegExpParser({ ecmaVersion: 2023 });
+      compiled.set(key, anyOf(parser.parsePattern(source, 0, source.length, { unicode: own.includes('u') }), own));
+    } catch {
+      compiled.set(key, undefined);
+    }
+  }
+  return compiled.get(key);
+};
+
+const step = (search: Search): true => {
+  if (++search.steps > mostSteps) throw new RangeError('The search takes too long');
+  return true;
+};
+
+const anyOf = ({ alternatives }: { readonly alternatives: readonly AST.Alternative[] }, flags: string): Matcher => {
+  const ways = alternatives.map(({ elements }) =>
+    elements.map((element) => toMatcher(element, flags)).reduceRight(followedBy, nothing),
+  );
+  return (search, at, follows) => ways.some((way) => step(search) && way(search, at, follows));
+};
+
+const nothing: Matcher = (_search, at, follows) => follows(at);
+
+const followedBy =
+  (rest: Matcher, first: Matcher): Matcher =>
+  (search, at, follows) =>
+    first(search, at, (end) => rest(search, end, follows));
+
+const toMatcher = (element: AST.Element, flags: string): Matcher => {
+  switch (element.type) {
+    case 'Group':
+      return anyOf(element, flags);
+    case 'CapturingGroup':
+      return capture(element, anyOf(element, flags));
+    case 'Quantifier':
+      return repeat(element, toMatcher(element.element, flags));
+    case 'Backreference':
+      return repeatCapture(element, flags);
+    case 'Assertion':
+      return 'alternatives' in element ? lookAround(element, anyOf(element, flags)) : matchOne(element.raw, flags);
+    case 'Character':
+      return matchOne(
+        element.value > 0xffff ? element.raw : `\\u${element.value.toString(16).padStart(4, '0')}`,
+        flags,
+      );
+    default:
+      return matchOne(element.raw, flags);
+  }
+};
+
+/** One character or one boundary is left to the engine: there it has no choice to lose itself in. */
+const matchOne = (source: string, flags: string): Matcher => {
+  const expression = new RegExp(source, `${flags}y`);
+  return (search, at, follows) => {
+    expression.lastIndex = at;
+    return step(search) && expression.test(search.text) && follows(expression.lastIndex);
+  };
+};
+
+const repeat =
+  ({ min, max, greedy }: AST.Quantifier, body: Matcher): Matcher =>
+  (search, start, follows) => {
+    const from = (at: number, count: number): boolean => {
+      const again = () => count < max && body(search, at, (end) => (end !== at || count < min) && from(end, count + 1));
+      if (count < min) return again();
+      return greedy ? again() || follows(at) : follows(at) || again();
+    };
+    return from(start, 0);
+  };
+
+const capture =
+  (group: AST.CapturingGroup, body: Matcher): Matcher =>
+  (search, at, follows) =>
+    body(search, at, (end) => {
+      const before = search.captures.get(group);
+      search.captures.set(group, search.text.slice(at, end));
+      if (follows(end)) return true;
+      search.captures.set(group, before);
+      return false;
+    });
+
+const repeatCapture =
+  ({ resolved }: AST.Backreference, flags: string): Matcher =>
+  (search, at, follows) => {
+    const fold = (text: string) => (flags.includes('i') ? text.toLowerCase() : text);
+    const captured = [resolved]
+      .flat()
+      .map((group) => search.captures.get(group) ?? '')
+      .join('');
+    const end = at + captured.length;
+    return step(search) && fold(search.text.slice(at, end)) === fold(captured) && follows(end);
+  };
+
+const lookAround =
+  ({ kind, negate }: AST.LookaroundAssertion, body: Matcher): Matcher =>
+  (search, at, follows) => {
+    let isThere = kind === 'lookahead' && body(search, at, () => true);
+    for (let start = at; kind === 'lookbehind' && start >= 0 && !isThere; start--) {
+      isThere = body(search, start, (end) => end === at);
+    }
+    return isThere !== negate && follows(at);
+  };

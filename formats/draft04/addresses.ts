@@ -1,0 +1,38 @@
+/** What stands before the "#", and the rest with it. */
+export const splitAddress = (address: string): { readonly baseUri: string; readonly fragment: string } => {
+  const at = address.indexOf('#');
+  return at < 0 ? { baseUri: address, fragment: '#' } : { baseUri: address.slice(0, at), fragment: address.slice(at) };
+};
+
+/** The result always has a fragment, "#" at least. */
+export const resolveAddress = (base: string, reference: string): string => {
+  const { baseUri, fragment } = splitAddress(reference);
+  return resolveDocument(splitAddress(base).baseUri, baseUri) + fragment;
+};
+
+export const normaliseId = (id: string): string => resolveAddress('', id);
+
+/** Paths and URNs have no host for the rules of URLs to stand on, so they are lent one. */
+const lentRoot = 'path://lent/';
+
+const resolveDocument = (base: string, reference: string): string => {
+  if (reference === '') return base;
+  if (/^urn:/i.test(reference)) return reference;
+  if (URL.canParse(reference)) return new URL(reference).href;
+
+  const [, urn = '', path = base] = /^(urn:[^/?]*)(.*)$/i.exec(base) ?? [];
+  if (!urn && URL.canParse(reference, base)) return new URL(reference, base).href;
+  if (urn && path === '') return base;
+
+  const resolved = decodeSafely(new URL(reference, lentRoot + path.replace(/^\//, '')).pathname);
+  return urn + (path.startsWith('/') || reference.startsWith('/') ? resolved : resolved.slice(1));
+};
+
+export const decodeSafely = (text: string, decode = decodeURI): string => {
+  try {
+    return decode(text);
+  } catch {
+    // A "%" that begins no escape stands for itself.
+    return text;
+  }
+};

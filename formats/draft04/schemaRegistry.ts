@@ -1,0 +1,75 @@
+import metaSchema from 'ajv-draft-04/dist/refs/json-schema-draft-04.json' with { type: 'json' };
+import { isRecord } from '../../model/objects.ts';
+import { decodeSafely, normaliseId, resolveAddress, splitAddress } from './addresses.ts';
+import type { Schema } from './evaluation.ts';
+
+/** The schemas that references can lead to. It only grows, and the first schema of an id stays. */
+export interface SchemaRegistry {
+  /** Answers with the documents that the schema refers to and that aren't here. */
+  register(schema: unknown, id?: string): readonly string[];
+  isRegistered(id: string): boolean;
+  getMissingSchemas(): readonly string[];
+  get(id: string): Schema | undefined;
+  /** What the reference of a node is relative to: the nearest id above it. */
+  getBase(node: Schema): string | undefined;
+}
+
+export const createSchemaRegistry = (): SchemaRegistry => {
+  const schemas = new Map<string, Schema>();
+  const bases = new WeakMap<Schema, string>();
+  const referred = new Set<string>();
+  const isRegistered = (id: string) => id !== '' && schemas.has(normaliseId(id));
+  const store = (id: string, schema: Schema) => {
+    if (splitAddress(id).baseUri !== '' && !schemas.has(id)) schemas.set(id, schema);
+  };
+
+  const register: SchemaRegistry['register'] = (root, id = isRecord(root) ? String(root['id'] ?? '') : '') => {
+    if (!isRecord(root)) return [];
+    store(normaliseId(id), root);
+
+    const documents = new Set<string>();
+    const visit = (node: unknown, above: string): void => {
+      if (Array.isArray(node)) return node.forEach((element) => visit(element, above));
+      if (!isRecord(node)) return;
+
+      const { id: ownId, $ref } = node;
+      // Beside a reference nothing else counts.
+      const hasId = typeof ownId === 'string' && typeof $ref !== 'string' && !(node === root && ownId === id);
+      const base = hasId ? resolveAddress(above, ownId) : above;
+      if (hasId) store(base, node);
+      bases.set(node, base);
+      if (typeof $ref === 'string' && !$ref.startsWith('#'))
+        documents.add(splitAddress(resolveAddress(base, $ref)).baseUri);
+      for (const [key, member] of Object.entries(node))
+        if (key !== 'enum' || !Array.isArray(member)) visit(member, base);
+    };
+    visit(root, normaliseId(id));
+
+    for (const document of documents) referred.add(document);
+    return [...documents].filter((document) => !isRegistered(document));
+  };
+
+  const get = (id: string): Schema | undefined => {
+    const { baseUri, fragment } = splitAddress(normaliseId(id));
+    const stored = schemas.get(baseUri + fragment);
+    if (stored || !fragment.startsWith('#/')) return stored;
+
+    const steps = decodeSafely(fragment, decodeURIComponent).slice(2).split('/');
+    const found = steps.reduce<unknown>(takeStep, schemas.get(`${baseUri}#`));
+    return isRecord(found) ? found : undefined;
+  };
+
+  register(metaSchema);
+  return {
+    register,
+    isRegistered,
+    get,
+    getMissingSchemas: () => [...referred].filter((document) => !isRegistered(document)),
+    getBase: (node) => bases.get(node),
+  };
+};
+
+const takeStep = (node: unknown, step: string): unknown => {
+  const key = step.replaceAll('~1', '/').replaceAll('~0', '~');
+  return typeof node === 'object' && node !== null && Object.hasOwn(node, key) ? Reflect.get(node, key) : undefined;
+};

@@ -1,0 +1,81 @@
+import { readCsv } from '../../common/csv.ts';
+
+export interface GlossaryTerm {
+  readonly name: string;
+  readonly code: string;
+  /** A class term says what kind of value an attribute is, and ends its name: "date", "amount". */
+  readonly isClassTerm: boolean;
+  /** Words that people use for it, and shouldn't. */
+  readonly synonyms: readonly string[];
+}
+
+/** By the words of a name or synonym, in lower case with a space between them. */
+export interface Glossary {
+  readonly terms: ReadonlyMap<string, GlossaryTerm>;
+  readonly synonyms: ReadonlyMap<string, GlossaryTerm>;
+  readonly longestTerm: number;
+}
+
+/** A CSV file with the columns name, code, type ("prime" or "class") and synonyms (with "|" between them). */
+export const readGlossary = (text: string): Glossary => {
+  const [header = [], ...rows] = readCsv(text);
+  const columns = header.map((title) => title.trim().toLowerCase());
+  if (!columns.includes('name')) throw new Error('Its first line must name the columns: name, code, type, synonyms.');
+
+  const all = rows.map((row): GlossaryTerm => {
+    const cell = (column: string) => row[columns.indexOf(column)]?.trim() ?? '';
+    const synonyms = cell('synonyms')
+      .split('|')
+      .flatMap((synonym) => synonym.trim() || []);
+    return { name: cell('name'), code: cell('code'), isClassTerm: cell('type').toLowerCase() === 'class', synonyms };
+  });
+  const terms = new Map(all.flatMap((term) => (term.name ? [[toKey(term.name), term]] : [])));
+  const synonyms = new Map(all.flatMap((term) => term.synonyms.map((synonym) => [toKey(synonym), term])));
+  const longestTerm = [...terms.keys(), ...synonyms.keys()].reduce(
+    (most, key) => Math.max(most, key.split(' ').length),
+    1,
+  );
+  return { terms, synonyms, longestTerm };
+};
+
+const splitWords = (name: string): readonly string[] =>
+  name
+    .replace(/(\p{Ll}|\d)(\p{Lu})/gu, '$1 $2')
+    .toLowerCase()
+    .match(/[\p{L}\d]+/gu) ?? [];
+
+export const toKey = (name: string): string => splitWords(name).join(' ');
+
+export interface NamePart {
+  readonly words: string;
+  /** Absent where the glossary doesn't know the word. */
+  readonly term?: GlossaryTerm;
+  readonly isSynonym?: boolean;
+}
+
+/** A name as the terms that it is made of. Where terms of several words fit, the longest is meant. */
+export const readName = ({ terms, synonyms, longestTerm }: Glossary, name: string): readonly NamePart[] => {
+  const words = splitWords(name);
+  const parts: NamePart[] = [];
+  for (let start = 0, length; start < words.length; start += length) {
+    const getKey = (count: number) => words.slice(start, start + count).join(' ');
+    length = Math.min(longestTerm, words.length - start);
+    while (length > 1 && !terms.has(getKey(length)) && !synonyms.has(getKey(length))) length--;
+
+    const key = getKey(length);
+    const term = terms.get(key) ?? synonyms.get(key);
+    parts.push({ words: key, ...(term && { term, isSynonym: !terms.has(key) }) });
+  }
+  return parts;
+};
+
+/** The columns of the report that tell what the glossary has for a name: its prime term, and other words for its terms. */
+export const getGlossaryReportData = (glossary: Glossary | undefined, name: string) => {
+  const terms = glossary ? readName(glossary, name).flatMap(({ term }) => term ?? []) : [];
+  const prime = terms.find(({ isClassTerm }) => !isClassTerm);
+  return {
+    glossTermBusName: prime?.name ?? '',
+    glossTermTechName: prime?.code ?? '',
+    glossSynonyms: terms.flatMap(({ synonyms }) => synonyms).join(' | '),
+  };
+};

@@ -1,0 +1,150 @@
+import type { Breathe } from '../../common/breathe.ts';
+import { memoize } from '../../common/memoize.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { AnyItem, ReferenceDiffEntry } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { withChanges } from '../../model/objects.ts';
+import { indexById } from '../../model/indexById.ts';
+import {
+  getDefinitionByReference,
+  getDefinitionByReferenceWithoutReferenceDiffResolving,
+  isReference,
+} from '../navigation.ts';
+import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
+import { isCrossTargetReference, isVodaravoReference } from '../references/referenceKinds.ts';
+import { mergeErrors } from './itemErrors.ts';
+import { findMarks, markItem } from './markItem.ts';
+
+export interface ModelCheck {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly breathe: Breathe;
+  /** The items at the top that need no check, since their marks are right. It gets those that are checked now. */
+  readonly checked?: WeakSet<object>;
+}
+
+/**
+ * Judges all values of a model by its target's rules. What comes back brings the marks up to date: in this model, and
+ * in any that shares items with it, as the model does that a person has edited meanwhile. Nothing if all are right.
+ */
+export const validateModel = async ({
+  breathe,
+  checked = new WeakSet(),
+  ...scope
+}: ModelCheck): Promise<((model: Model) => Model) | undefined> => {
+  const { target, model } = scope;
+  const replaced = new Map<AnyItem, AnyItem>();
+  const check = async (items: readonly AnyItem[] = [], category: ItemCategory) => {
+    for (const item of items) {
+      if (checked.has(item)) continue;
+      await breathe();
+      const marked = validateModelItemByCategory({ ...scope, item, category });
+      if (marked !== item) replaced.set(item, marked);
+      checked.add(marked);
+    }
+  };
+  for (const [list, category] of lists) await check(model[list], category);
+  await check(model.definitions?.properties, 'field');
+
+  const markModel = (each: Model) =>
+    markItem({ target, item: each, category: 'model', context: { target, model: each } });
+  if (replaced.size === 0 && markModel(model) === model) return undefined;
+
+  const replace = (items: readonly AnyItem[] | undefined) =>
+    items && mapList(items, (item) => replaced.get(item) ?? item);
+  return memoize((each: Model) => {
+    const { definitions } = each;
+    return withChanges(markModel(each), {
+      ...Object.fromEntries(lists.flatMap(([list]) => (each[list] ? [[list, replace(each[list])]] : []))),
+      ...(definitions?.properties && {
+        definitions: withChanges<AnyItem>(definitions, { properties: replace(definitions.properties) as never }),
+      }),
+    } as Partial<Model>);
+  });
+};
+
+const lists = [
+  ['buckets', 'bucket'],
+  ['collections', 'collection'],
+  ['views', 'view'],
+  ['relationships', 'relationship'],
+] as const;
+
+interface TopItem extends Pick<ModelCheck, 'target' | 'model'> {
+  readonly item: AnyItem;
+  readonly category: ItemCategory;
+}
+
+/** An item at the top of a model, with all fields below it. */
+export const validateModelItemByCategory = (top: TopItem): AnyItem => {
+  const { target, model, item, category } = top;
+  const isPolyglot = category !== 'field' && isVodaravoReference(item) && !isCrossTargetReference(item, model);
+  const definition = isPolyglot ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model) : undefined;
+  if (definition) return validateVodaravoEntityReference(top, resolveVodaravoReferenceByDefinition(item, definition));
+
+  return markFields(
+    top,
+    markItem({ target, item, category, context: { target, model, root: item, objectRoot: item } }),
+  );
+};
+
+const markFields = (top: TopItem, parent: AnyItem): AnyItem => {
+  const { target, model, item: root } = top;
+  const { properties, definitions } = parent;
+  if (!properties && !definitions) return parent;
+
+  const markField = (item: AnyItem) => {
+    const definition = isReference(item) ? getDefinitionByReference(item, model) : undefined;
+    const context = { target, model, root, parent, objectRoot: item, definition };
+    return markFields(top, markItem({ target, item, category: 'field', context }));
+  };
+  return withChanges(parent, {
+    ...(properties && { properties: mapList<AnyItem>(properties, markField) }),
+    ...(definitions && { definitions: markFields(top, definitions) }),
+  } as Partial<AnyItem>);
+};
+
+/** Its fields belong to the polyglot model, which other targets judge otherwise: their marks stand in its differences. */
+const validateVodaravoEntityReference = (top: TopItem, shown: AnyItem): AnyItem => {
+  const { target, model, item, category } = top;
+  const context = { target, model, root: shown, objectRoot: shown };
+  const reference = mergeErrors(item, category, findMarks({ target, item: shown, category, context }));
+  const marked = markFields({ ...top, item: shown }, shown);
+
+  return marked === shown
+    ? reference
+    : { ...reference, referenceDiff: noteMarks(item.referenceDiff ?? {}, { shown, marked }) };
+};
+
+/** Writes into the differences of an item what the check has changed in it. Their entries keep their order. */
+const noteMarks = <Entry extends Partial<ReferenceDiffEntry>>(
+  entry: Entry,
+  { shown, marked }: Readonly<Record<'shown' | 'marked', AnyItem>>,
+): Entry => {
+  const entries = new Map<Id, ReferenceDiffEntry>(indexById(entry.properties));
+  marked.properties?.forEach((child, index) => {
+    const before = shown.properties?.[index];
+    if (before && child !== before)
+      entries.set(child.id, noteMarks(entries.get(child.id) ?? { id: child.id }, { shown: before, marked: child }));
+  });
+  // Differences are merged key by key, so a mark of the definition is taken back only by saying so.
+  const takenBack = Object.fromEntries(Object.keys(shown['error'] ?? {}).map((keyword) => [keyword, false]));
+  const { definitions } = marked;
+
+  return {
+    ...entry,
+    ...(marked['error'] !== shown['error'] && { error: { ...takenBack, ...(marked['error'] as object) } }),
+    ...(marked.properties !== shown.properties && { properties: [...entries.values()] }),
+    ...(definitions &&
+      shown.definitions &&
+      definitions !== shown.definitions && {
+        definitions: noteMarks(
+          { id: definitions.id, ...entry.definitions },
+          { shown: shown.definitions, marked: definitions },
+        ),
+      }),
+  };
+};

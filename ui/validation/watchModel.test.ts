@@ -1,0 +1,42 @@
+import { expect, test, vi } from 'vitest';
+import type { Model } from '../../model/model.ts';
+import { createShopStore } from '../../testing/exampleShop.ts';
+import { renameItem } from '../editing/names/renameItem.ts';
+import type { Host } from '../host/host.ts';
+import { showDocument } from '../lifecycle/opening/showDocument.ts';
+import { getDocument } from '../store/document.ts';
+import { undo } from '../store/history.ts';
+import { isModelChanged } from '../store/openFile.ts';
+import { watchModel } from './watchModel.ts';
+
+test('the marks of an opened model are no edit, and outlast the undo of one that came first', async () => {
+  const store = createShopStore();
+  const { dispatch, getState } = store;
+  const { model, layout } = getDocument(getState());
+  const wrong = {
+    id: 'w',
+    collectionName: 'wrong',
+    properties: [{ id: 'f', name: 'f', type: 'string', minLength: 9, maxLength: 2 }],
+  };
+  dispatch(
+    showDocument({ document: { layout, model: { ...model, collections: [wrong, ...model.collections!] } as Model } }),
+  );
+  watchModel({ store, host: {} as Host });
+  dispatch(
+    renameItem({
+      category: 'collection',
+      id: model.collections![0]!.id,
+      fieldKeyword: 'collectionName',
+      value: 'other',
+    }),
+  );
+  const getMarks = () => getState().mainModel.collections![0]!.properties![0]!.error;
+
+  await vi.waitFor(() => expect(getMarks()).toEqual({ minLength: true, maxLength: true }), 10_000);
+  dispatch(undo);
+  expect([getMarks(), isModelChanged(getState()), getState().history.undoable]).toEqual([
+    { minLength: true, maxLength: true },
+    false,
+    [],
+  ]);
+});

@@ -1,0 +1,206 @@
+import refreshCw from 'lucide-static/icons/refresh-cw.svg?raw';
+import { useEffect, useId, useState, type ReactNode } from 'react';
+import { getText } from '../../config/texts/getText.ts';
+import { builtInRules } from '../../formats/verification/builtInRules.ts';
+import type { Rule, RuleGroup, RuleOption, Severity } from '../../formats/verification/rule.ts';
+import { loadRegExpRulesConfigs } from '../../formats/verification/ruleFiles.ts';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
+import { useWindowDispatch } from '../frame/hooks.tsx';
+import { ToolButton } from '../look/ToolButton.tsx';
+import { PathInput } from '../properties/editors/PathInput.tsx';
+import './verification.css';
+import { readRulesFile, withOptions, type VerificationOptions } from './verificationOptions.ts';
+
+const groupNames = {
+  glossary: 'VERIFY_DATA_MODEL__MODAL_GLOSSARY_RULE_GROUP_NAME',
+  model: 'VERIFY_DATA_MODEL__MODAL_MODEL_RULE_GROUP_NAME',
+  container: 'VERIFY_DATA_MODEL__MODAL_CONTAINER_RULE_GROUP_NAME',
+  entity: 'VERIFY_DATA_MODEL__MODAL_ENTITY_RULE_GROUP_NAME',
+  view: 'VERIFY_DATA_MODEL__MODAL_VIEW_RULE_GROUP_NAME',
+  attribute: 'VERIFY_DATA_MODEL__MODAL_ATTRIBUTE_RULE_GROUP_NAME',
+  constraints: 'VERIFY_DATA_MODEL__MODAL_CONSTRAINTS_RULE_GROUP_NAME',
+  relationship: 'VERIFY_DATA_MODEL__MODAL_RELATIONSHIP_RULE_GROUP_NAME',
+  annotation: 'VERIFY_DATA_MODEL__MODAL_ANNOTATION_RULE_GROUP_NAME',
+} as const satisfies Record<RuleGroup, string>;
+
+const files = [
+  ['glossaryPath', 'VERIFY_DATA_MODEL__MODAL_GLOSSARY_FILE', 'VERIFY_DATA_MODEL__GLOSSARY_HINT', 'csv'],
+  [
+    'propRulesPath',
+    'VERIFY_DATA_MODEL__MODAL_ATTRIBUTE_PROPERTIES_RULES_PATH',
+    'VERIFY_DATA_MODEL__PROPERTY_RULES_HINT',
+    'json',
+  ],
+  [
+    'regExpRulesPath',
+    'VERIFY_DATA_MODEL__MODAL_REGULAR_EXPRESSIONS_RULES_PATH',
+    'VERIFY_DATA_MODEL__EXPRESSION_RULES_HINT',
+    'json',
+  ],
+] as const;
+
+export const VerificationDialog = ({ request, onAnswer }: DialogProps<VerificationOptions, VerificationOptions>) => {
+  const [options, setOptions] = useState(request);
+  const { rules: ofFile, problem, refresh } = useRulesOfFile(options.regExpRulesPath);
+  const id = useId();
+  const change = (rules: readonly Rule[], chosen: Partial<RuleOption>) => {
+    const changed = rules.map(({ ruleKeyword }) => [ruleKeyword, { ...options.rules[ruleKeyword], ...chosen }]);
+    setOptions({ ...options, rules: { ...options.rules, ...Object.fromEntries(changed) } });
+  };
+  const chosen = (rules: readonly Rule[]) => rules.map((rule) => withOptions(rule, options));
+
+  return (
+    <Modal
+      title={getText(undefined, 'VERIFY_DATA_MODEL__MODAL_TITLE')}
+      width={820}
+      onCancel={onAnswer}
+      onSubmit={() => onAnswer(options)}
+      footer={<ModalButtons action={getText(undefined, 'VERIFY_DATA_MODEL__RUN')} onCancel={onAnswer} />}
+    >
+      <div className="modal-body verification">
+        <div className="modal-main scroll" tabIndex={-1} data-autofocus>
+          {[...Map.groupBy(builtInRules, ({ ruleGroup }) => ruleGroup)].map(([group, rules]) => (
+            <Group key={group} name={getText(undefined, groupNames[group])} rules={chosen(rules)} onChange={change} />
+          ))}
+          <Group
+            name={getText(undefined, 'VERIFY_DATA_MODEL__MODAL_REGULAR_EXPRESSION_RULE_GROUP_NAME')}
+            rules={chosen(ofFile)}
+            onChange={change}
+          >
+            <ToolButton
+              icon={{ drawing: refreshCw }}
+              text={getText(undefined, 'VERIFY_DATA_MODEL__MODAL_REFRESH_REG_EXP_TOOLTIP')}
+              onPress={refresh}
+            />
+          </Group>
+          {ofFile.length === 0 && (
+            <p className="secondary">
+              {getText(undefined, 'VERIFY_DATA_MODEL__REGULAR_EXPRESSION_RULE_GROUP_PLACEHOLDER_MESSAGE')}
+            </p>
+          )}
+        </div>
+        <div className="modal-side">
+          {files.map(([key, label, hint, extension]) => (
+            <section key={key}>
+              <h3>
+                <label htmlFor={id + key}>{getText(undefined, label)}</label>
+              </h3>
+              <PathInput
+                id={id + key}
+                kind="file"
+                extensions={[extension]}
+                paths={options[key] ? [options[key]] : []}
+                {...(key === 'regExpRulesPath' && problem && { warning: problem })}
+                onChange={([path = '']) => setOptions({ ...options, [key]: path })}
+              />
+              <p className="secondary">{getText(undefined, hint)}</p>
+            </section>
+          ))}
+        </div>
+      </div>
+    </Modal>
+  );
+};
+
+const useRulesOfFile = (path: string) => {
+  const dispatch = useWindowDispatch();
+  const [read, setRead] = useState<{ readonly rules: readonly Rule[]; readonly problem?: string }>({ rules: [] });
+  const [refreshes, setRefreshes] = useState(0);
+  useEffect(() => {
+    let isWanted = true;
+    void dispatch(readRulesFile(path, loadRegExpRulesConfigs)).then(
+      (rules = []) => isWanted && setRead({ rules }),
+      ({ message }: Error) => isWanted && setRead({ rules: [], problem: message }),
+    );
+    return () => void (isWanted = false);
+  }, [dispatch, path, refreshes]);
+  return { ...read, refresh: () => setRefreshes(refreshes + 1) };
+};
+
+const severities = [
+  [
+    'error',
+    'circleX',
+    'VERIFY_DATA_MODEL__MODAL_ERROR_TOOLTIP',
+    'VERIFY_DATA_MODEL__MODAL_MAKE_ALL_RULE_ERROR_TOOLTIP',
+  ],
+  [
+    'warning',
+    'triangleAlert',
+    'VERIFY_DATA_MODEL__MODAL_WARNING_TOOLTIP',
+    'VERIFY_DATA_MODEL__MODAL_MAKE_ALL_RULE_WARNING_TOOLTIP',
+  ],
+] as const satisfies readonly (readonly [Severity, ...string[]])[];
+
+interface GroupProps {
+  readonly name: string;
+  readonly rules: readonly Rule[];
+  readonly onChange: (rules: readonly Rule[], chosen: Partial<RuleOption>) => void;
+  /** More tools. */
+  readonly children?: ReactNode;
+}
+
+const Group = ({ name, rules, onChange, children }: GroupProps) => (
+  <section role="group" aria-label={name}>
+    <h3 className="rule">
+      <span className="name">{name}</span>
+      {children}
+      {severities.map(([severity, icon, , text]) => (
+        <ToolButton
+          key={severity}
+          icon={icon}
+          text={getText(undefined, text)}
+          onPress={() => onChange(rules, { severity })}
+        />
+      ))}
+    </h3>
+    {rules.map((rule, index) => (
+      <RuleRow key={index} rule={rule} onChange={(chosen) => onChange([rule], chosen)} />
+    ))}
+  </section>
+);
+
+const RuleRow = ({
+  rule,
+  onChange,
+}: {
+  readonly rule: Rule;
+  readonly onChange: (chosen: Partial<RuleOption>) => void;
+}) => (
+  <div className="rule">
+    <label className="option" title={rule.ruleName}>
+      <input
+        className="check"
+        type="checkbox"
+        checked={rule.checked}
+        onChange={({ target }) => onChange({ checked: target.checked })}
+      />
+      <span className="name">{rule.ruleName}</span>
+    </label>
+    {rule.inputValue !== undefined && (
+      <input
+        className="input"
+        type="number"
+        min={1}
+        required
+        aria-label={rule.ruleName}
+        defaultValue={rule.inputValue}
+        disabled={!rule.checked}
+        onChange={({ target }) => target.validity.valid && onChange({ inputValue: target.valueAsNumber })}
+      />
+    )}
+    {severities.map(([severity, icon, text]) => (
+      <ToolButton
+        key={severity}
+        className={`tool severity-${severity}`}
+        icon={icon}
+        text={getText(undefined, text)}
+        isPressed={rule.severity === severity}
+        isDisabled={!rule.checked}
+        onPress={() => onChange({ severity })}
+      />
+    ))}
+  </div>
+);

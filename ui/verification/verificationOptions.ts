@@ -1,0 +1,83 @@
+import type {} from '../../common/channels/files.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Rule, RuleOption } from '../../formats/verification/rule.ts';
+import { isRecord, textOf } from '../../model/objects.ts';
+import { defineDialog } from '../frame/dialogs/dialogs.ts';
+import { joinPath } from '../frame/dialogs/files/paths.ts';
+import { getCustomizationPlace } from '../plugins/loadPackages.ts';
+import type { Thunk } from '../store/store.ts';
+
+export interface VerificationOptions {
+  /** Empty for no file. */
+  readonly glossaryPath: string;
+  readonly propRulesPath: string;
+  readonly regExpRulesPath: string;
+  /** By the keywords of the rules: what a person has chosen otherwise than the rule has it. */
+  readonly rules: Readonly<Record<string, Partial<RuleOption>>>;
+}
+
+export const verificationDialog = defineDialog<VerificationOptions, VerificationOptions>('verifyDataModel');
+
+export const withOptions = <Given extends Rule>(rule: Given, { rules }: VerificationOptions): Given => {
+  const { checked = rule.checked, severity = rule.severity, inputValue } = rules[rule.ruleKeyword] ?? {};
+  return {
+    ...rule,
+    checked,
+    severity,
+    ...(rule.inputValue !== undefined && typeof inputValue === 'number' && { inputValue }),
+  };
+};
+
+/** The options of a target lie in its folder of custom properties, which a team can share. */
+const getOptionsFilePath = (name: string): Thunk<Promise<string>> =>
+  async function getOptionsFilePathAction(_dispatch, getState, { host }) {
+    const request = { ...getCustomizationPlace(getState()), target: getState().mainModel.appTarget };
+    return joinPath(await host.main.request('plugins:prepareCustomization', request), name, host.start.pathSeparator);
+  };
+
+const optionsFile = 'verifyDataModelOptions.json';
+
+/** Those of the last run. Before the first, the target's own files of rules, where somebody has written them. */
+export const readVerificationOptions: Thunk<Promise<VerificationOptions>> =
+  async function readVerificationOptionsAction(dispatch, _getState, { host }) {
+    const findFile = async (name: string) => {
+      const path = await dispatch(getOptionsFilePath(name));
+      return (await host.main.request('files:describe', { path })) ? path : '';
+    };
+    // The next run writes a damaged file anew.
+    const stored: unknown = await dispatch(readRulesFile(await findFile(optionsFile), JSON.parse)).catch(
+      () => undefined,
+    );
+    const { glossaryPath, propRulesPath, regExpRulesPath, rules } = isRecord(stored) ? stored : {};
+    return {
+      glossaryPath: textOf(glossaryPath) ?? '',
+      propRulesPath: textOf(propRulesPath) || (await findFile('attributePropertiesRules.json')),
+      regExpRulesPath: textOf(regExpRulesPath) || (await findFile('regularExpressionRules.json')),
+      rules: isRecord(rules) ? (rules as VerificationOptions['rules']) : {},
+    };
+  };
+
+export const keepVerificationOptions = (options: VerificationOptions): Thunk<Promise<void>> =>
+  async function keepVerificationOptionsAction(dispatch, _getState, { host }) {
+    const path = await dispatch(getOptionsFilePath(optionsFile));
+    await host.main.request('files:writeText', { path, text: JSON.stringify(options, null, 4) });
+  };
+
+/** Nothing without a path. A file that is missing or wrong fails with a sentence that names it. */
+export const readRulesFile = <Content>(
+  path: string,
+  read: (text: string) => Content,
+): Thunk<Promise<Content | undefined>> =>
+  async function readRulesFileAction(_dispatch, _getState, { host }) {
+    if (!path) return undefined;
+    try {
+      return read((await host.main.request('files:readText', { path })).replace(/^\uFEFF/, ''));
+    } catch (error) {
+      const message = getText(undefined, 'VERIFY_DATA_MODEL__UNREADABLE_FILE', {
+        path,
+        problem: toPlainError(error).message,
+      });
+      throw Object.assign(new Error(message), { code: 'UNREADABLE_RULES_FILE' });
+    }
+  };
