@@ -40,7 +40,7 @@ test.each<[Schema, unknown, string[]]>([
   [{ type: 'objectId' }, '5f', ['type']],
   [{ type: 'numeric', maximum: 1 }, '$__int64_7', []],
   [
-    { type: 'document', required: ['a', 'b'], additionalProperties: false, minProperties: 2 },
+    { type: 'object', required: ['a', 'b'], additionalProperties: false, minProperties: 2 },
     { c: 1 },
     ['minProperties', 'required', 'additionalProperties'],
   ],

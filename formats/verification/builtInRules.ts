@@ -208,13 +208,7 @@ const entries: Readonly<Record<RuleGroup, readonly Entry[]>> = {
     ['types', 'Joins attributes of the same type', joinsSameTypes],
     ['description', described[1], described[2], off],
   ],
-  annotation: [
-    [
-      'content',
-      'Has a text',
-      ({ item }) => item.type === 'rectangle' || !isBlank(item['comment'] ?? item['description']),
-    ],
-  ],
+  annotation: [['content', 'Has a text', ({ item }) => item.type === 'rectangle' || !isBlank(item['value'])]],
 };
 
 /** With the options that they have until a person chooses others. */

@@ -7,7 +7,6 @@ import type { ItemCategory } from '../../model/itemKinds.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
-import { indexById } from '../../model/indexById.ts';
 import {
   getDefinitionByReference,
   getDefinitionByReferenceWithoutReferenceDiffResolving,
@@ -124,7 +123,7 @@ const noteMarks = <Entry extends Partial<ReferenceDiffEntry>>(
   entry: Entry,
   { shown, marked }: Readonly<Record<'shown' | 'marked', AnyItem>>,
 ): Entry => {
-  const entries = new Map<Id, ReferenceDiffEntry>(indexById(entry.properties));
+  const entries = new Map<Id, ReferenceDiffEntry>(entry.properties?.map((each) => [each.id, each]));
   marked.properties?.forEach((child, index) => {
     const before = shown.properties?.[index];
     if (before && child !== before)

@@ -1,9 +1,6 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { filterConfig } from '../../config/descriptors/filterConfig.ts';
-import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
-import { omit } from '../../model/objects.ts';
 import type { PropertyErrors } from '../../model/systemData.ts';
 import { markItem } from '../../modelling/checks/markItem.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
@@ -12,8 +9,7 @@ import { getItemById } from '../../modelling/fieldIndex.ts';
 import { getChangeAction } from '../editing/changeActions.ts';
 import { pasteFields } from '../editing/fields/pasteFields.ts';
 import { addItemRow, moveItemRow, removeItemRow } from '../editing/items/changeItemProperty.ts';
-import { changeItem, getItem } from '../../modelling/edits/itemAccess.ts';
-import { mergeErrors } from '../../modelling/checks/itemErrors.ts';
+import { changeItem } from '../../modelling/edits/itemAccess.ts';
 import { addFieldSource, addModelSource, removeModelSource } from '../editing/items/sources.ts';
 import { addRelationship } from '../editing/relationships/addRelationship.ts';
 import { removeRelationship } from '../editing/relationships/removeRelationship.ts';
@@ -21,7 +17,7 @@ import type { SelectedItem } from '../../model/selectedItem.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { getPropertyPath, isRelationshipList, ownerOf, textOf, type Owner } from './owner.ts';
+import { getPropertyPath, isRelationshipList, textOf, type Owner } from './owner.ts';
 import { checkValue, type PropertyQuestion } from './problems.ts';
 
 export interface PropertyEdit {
