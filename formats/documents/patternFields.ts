@@ -65,15 +65,23 @@ const getClusters = (fields: ReadonlyMap<string, Shape>, options: PatternOptions
 
   const clusters: Cluster[] = [];
   const open: Cluster[] = [];
+  const byNumbering = new Map<string, Cluster>();
   for (const [key, shape] of fields) {
     const content = getContent(shape);
-    const similar = content && open.find((cluster) => isSimilar({ cluster, key, content, options }));
+    const numbering = withNumbersOpen(key);
+    const numbered = options.combineSimilarPatterns ? byNumbering.get(numbering) : undefined;
+    const fits = (cluster: Cluster): boolean =>
+      (cluster === numbered || isNear(key, cluster, options)) && hasSimilarContent(cluster, content);
+    const similar = content && [...(numbered ? [numbered] : []), ...open].find(fits);
     const cluster = similar ?? { keys: [], shapes: [] };
     cluster.keys.push(key);
     cluster.shapes.push(shape);
-    if (!similar) clusters.push(cluster);
+    if (similar) continue;
+
+    clusters.push(cluster);
+    if (content) byNumbering.set(numbering, cluster);
     // Each key is compared with each open cluster. Who has so many different ones has names, not data.
-    if (!similar && content && open.length < 500) open.push(cluster);
+    if (content && open.length < 200) open.push(cluster);
   }
   return clusters.map((cluster) =>
     cluster.keys.length > 1 ? { ...cluster, pattern: toPattern(cluster.keys) } : cluster,
@@ -92,22 +100,16 @@ const idPatterns = [
 const getContent = ({ variants }: Shape): ReadonlyMap<string, Shape> | undefined =>
   (variants.get('document') ?? variants.get('array')?.items?.variants.get('document'))?.fields;
 
-interface Comparison {
-  readonly cluster: Cluster;
-  readonly key: string;
-  readonly content: ReadonlyMap<string, Shape>;
-  readonly options: PatternOptions;
-}
-
-const isSimilar = ({ cluster: { keys, shapes }, key, content, options }: Comparison): boolean => {
-  const [[other = ''], [shape]] = [keys, shapes];
+const isNear = (key: string, { keys: [other = ''] }: Cluster, options: PatternOptions): boolean => {
   // "get" and "put" are two letters apart, and have nothing in common.
   const allowed = Math.min(options.patternDetectionDistance, Math.floor(Math.min(key.length, other.length) / 2));
-  const isNear =
-    (Math.abs(key.length - other.length) <= allowed && distance(key, other) <= allowed) ||
-    (options.combineSimilarPatterns && /\d/.test(key) && withNumbersOpen(key) === withNumbersOpen(other));
-  const known = isNear && shape && getContent(shape);
-  if (!known) return false;
+
+  return Math.abs(key.length - other.length) <= allowed && distance(key, other) <= allowed;
+};
+
+const hasSimilarContent = ({ shapes: [shape] }: Cluster, content: ReadonlyMap<string, Shape> | undefined): boolean => {
+  const known = shape && getContent(shape);
+  if (!known || !content) return false;
 
   const shared = [...content.keys()].filter((name) => known.has(name)).length;
   return shared * 2 >= Math.max(content.size, known.size);
