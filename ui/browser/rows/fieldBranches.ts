@@ -4,6 +4,7 @@ import type { Model } from '../../../model/model.ts';
 import { hasCompositeKey } from '../../../modelling/keys/fieldKeys.ts';
 import { isPrimaryKeySortable } from '../../../modelling/keys/keyMarks.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
+import { getUnfoldingDepth } from '../../../modelling/references/unfoldingDepth.ts';
 import type { Branch } from './growRows.ts';
 
 export interface FieldsOf {
@@ -35,6 +36,8 @@ const sortPrimaryKeys = (branches: readonly Branch[], model: Model): readonly Br
 interface FieldPlace extends FieldsOf {
   /** The definitions that the way leads through. One that refers to itself would go on for ever. */
   readonly passed: readonly Id[];
+  /** Through how many it may lead. The first one tells. */
+  readonly depth?: number;
 }
 
 const getFieldBranch = (place: FieldPlace, field: Field, index: number): Branch => {
@@ -45,14 +48,15 @@ const getFieldBranch = (place: FieldPlace, field: Field, index: number): Branch 
   const definition = isReference(field) ? getDefinitionByReference(field, model) : undefined;
   if (definition) {
     const below = [...path, definition.id];
-    const children = passed.includes(definition.id) ? [] : (definition.properties ?? []);
+    const { depth = getUnfoldingDepth(model, definition) } = place;
+    const children = passed.length >= depth || passed.includes(definition.id) ? [] : (definition.properties ?? []);
     return {
       ...row,
       category: 'referenceRoot',
       selection: { category: 'referenceRoot', path: below },
       getChildren: () =>
         children.map((child, childIndex) =>
-          getFieldBranch({ ...place, path: below, passed: [...passed, definition.id] }, child, childIndex),
+          getFieldBranch({ ...place, path: below, passed: [...passed, definition.id], depth }, child, childIndex),
         ),
     };
   }

@@ -6,6 +6,7 @@ import type { Model } from '../../../model/model.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { getUnfoldingDepth } from '../../../modelling/references/unfoldingDepth.ts';
 import { getDefinitionCollectionsData } from '../../../modelling/references/usage.ts';
 import { defineDialog } from '../../frame/dialogs/dialogs.ts';
 import type { OptionsState } from '../../store/options.ts';
@@ -74,12 +75,14 @@ export const listFields = (listing: Listing): readonly FieldRow[] => {
 interface Place {
   readonly path: IdPath;
   readonly names: readonly string[];
+  /** How many more references may be followed. The first one tells. */
+  readonly reach?: number;
 }
 
-const listBelow = (listing: Listing, item: TreeItem, { path, names }: Place): readonly FieldRow[] =>
+const listBelow = (listing: Listing, item: TreeItem, { path, names, reach }: Place): readonly FieldRow[] =>
   (item.properties ?? []).flatMap((field: Field): readonly FieldRow[] => {
     const { target, model, displayName, request } = listing;
-    const below: Place = { path: [...path, field.id], names: [...names, getShownName(field, displayName)] };
+    const below: Place = { path: [...path, field.id], names: [...names, getShownName(field, displayName)], reach };
     const row: FieldRow = {
       path: below.path,
       name: below.names.at(-1) ?? '',
@@ -90,13 +93,19 @@ const listBelow = (listing: Listing, item: TreeItem, { path, names }: Place): re
     };
     const definition = isReference(field) ? getDefinitionByReference(field, model) : undefined;
     // A definition may contain itself.
-    if (definition && path.includes(definition.id)) return [row];
+    if (definition && (reach === 0 || path.includes(definition.id))) return [row];
     return [
       row,
       ...listBelow(
         listing,
         definition ?? field,
-        definition ? { ...below, path: [...below.path, definition.id] } : below,
+        definition
+          ? {
+              ...below,
+              path: [...below.path, definition.id],
+              reach: (reach ?? getUnfoldingDepth(model, definition)) - 1,
+            }
+          : below,
       ),
     ];
   });
