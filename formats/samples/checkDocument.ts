@@ -1,10 +1,11 @@
 import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
-import type { ValidationError } from '../draft04/evaluation.ts';
 import { createVelmarix } from '../draft04/velmarix.ts';
-import { mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { type JsonSchema, listNamedSchemas } from '../jsonSchema/jsonSchema.ts';
+import { toPlainJson } from '../jsonSchema/texts.ts';
 import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
 
 interface DocumentCheck {
@@ -17,21 +18,33 @@ interface DocumentCheck {
 export const checkIsValidCollectionData = (check: DocumentCheck): boolean =>
   validateCollectionFakeData(check).length === 0;
 
-/** Where the document of an entity's function doesn't fit the entity. It may leave fields out: those are generated. */
-export const validateCollectionFakeData = ({ data, ...request }: DocumentCheck): readonly string[] => {
+/** Why a made-up document doesn't fit its entity. It may leave fields out: the ordinary sample fills those in. */
+export const validateCollectionFakeData = ({ target, model, collection, data }: DocumentCheck): readonly string[] => {
   const whole = convertCollectionToJsonSchema({
-    ...request,
+    target,
+    model,
+    collection,
     schemaType: 'standard',
-    schemaDraftVersion: 'draft-04',
     definitionsRender: 'internal',
+    schemaDraftVersion: 'draft-04',
+    removeIds: true,
   });
-  const schema = mapJsonSchema({ type: 'object', ...whole }, (node) =>
-    omit(node, ['required', 'minProperties', 'dependencies']),
-  );
-  const quorvelanParams = { target: request.target, jsonDataType: 'JSON' };
+  const schema = withoutRequired(whole);
+  const errors = createVelmarix().validate({ instance: toPlainJson(data), schema, quorvelanParams: { target } });
 
-  return createVelmarix().validate({ instance: data, schema, quorvelanParams }).map(describe);
+  return errors.map(({ constraintName = '', instanceContext, desc = '' }) =>
+    getText(target, 'CENTRAL_PANE___SCHEMA_VIOLATION', {
+      constraintName,
+      place: instanceContext ?? '',
+      description: desc,
+    }).trimEnd(),
+  );
 };
 
-const describe = ({ instanceContext, constraintName, constraintValue, testedValue, desc }: ValidationError): string =>
-  `${instanceContext}: ${desc ?? `${JSON.stringify(testedValue)} breaks "${constraintName}": ${JSON.stringify(constraintValue)}`}`;
+/** Items of arrays aren't filled in, and alternatives are told apart by what they require: those keep it. */
+const withoutRequired = (schema: JsonSchema): JsonSchema => ({
+  ...omit(schema, ['required']),
+  properties: Object.fromEntries(
+    listNamedSchemas(schema['properties']).map(([name, each]) => [name, withoutRequired(each)]),
+  ),
+});

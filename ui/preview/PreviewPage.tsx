@@ -3,6 +3,7 @@ import { useCallback, useRef, useState } from 'react';
 import { shallowEqual } from 'react-redux';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
+import { listDefinitionsRenders, listSchemaTypes } from '../frame/code/schemaChoices.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Choice } from '../look/Choice.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
@@ -60,11 +61,7 @@ const Choices = ({ preview: { target, mode, schemaType, definitionsRender, schem
       <Choice
         label={getText(target, 'SCRIPTS___SCHEMA_TYPE')}
         value={schemaType}
-        choices={[
-          ['standard', getText(target, 'CENTRAL_PANE___STANDARD_JSON_SCHEMA')],
-          ['full', getText(target, 'CENTRAL_PANE___FULL_JSON_SCHEMA')],
-          ['extended', getText(target, 'CENTRAL_PANE___EXTENDED_JSON_SCHEMA')],
-        ]}
+        choices={listSchemaTypes(target)}
         onChange={(value) => choose({ schemaType: value })}
       />
       <label>
@@ -72,11 +69,7 @@ const Choices = ({ preview: { target, mode, schemaType, definitionsRender, schem
         <Choice
           label={definitions}
           value={definitionsRender}
-          choices={[
-            ['referenced', getText(target, 'MODAL_WINDOW___REFERENCED_DEFINITIONS')],
-            ['resolved', getText(target, 'MODAL_WINDOW___RESOLVED_DEFINITIONS')],
-            ['internal', getText(target, 'MODAL_WINDOW___INTERNAL_DEFINITIONS')],
-          ]}
+          choices={listDefinitionsRenders(target)}
           onChange={(value) => choose({ definitionsRender: value })}
         />
       </label>

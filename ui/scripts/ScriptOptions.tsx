@@ -11,6 +11,7 @@ import {
   isSchemaKind,
   listFormats,
 } from '../../formats/scripts/kinds.ts';
+import { listDefinitionsRenders, listSchemaTypes } from '../frame/code/schemaChoices.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { forwardEngineeringOptions, type ForwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
@@ -100,21 +101,13 @@ const SchemaOptions = (props: ScriptOptionsProps) => {
       <LabelledChoice
         label={getText(target, 'SCRIPTS___SCHEMA_TYPE')}
         value={schemaType}
-        choices={[
-          ['standard', getText(target, 'CENTRAL_PANE___STANDARD_JSON_SCHEMA')],
-          ['full', getText(target, 'CENTRAL_PANE___FULL_JSON_SCHEMA')],
-          ['extended', getText(target, 'CENTRAL_PANE___EXTENDED_JSON_SCHEMA')],
-        ]}
+        choices={listSchemaTypes(target)}
         onChange={(value) => changeKept(props, { schemaType: value })}
       />
       <LabelledChoice
         label={getText(target, 'DOCUMENTATION___DEFINITIONS')}
         value={definitionRender}
-        choices={[
-          ['referenced', getText(target, 'MODAL_WINDOW___REFERENCED_DEFINITIONS')],
-          ['resolved', getText(target, 'MODAL_WINDOW___RESOLVED_DEFINITIONS')],
-          ['internal', getText(target, 'MODAL_WINDOW___INTERNAL_DEFINITIONS')],
-        ]}
+        choices={listDefinitionsRenders(target)}
         onChange={(value) => changeKept(props, { definitionRender: value })}
       />
       {props.form.kindKey === 'JSON Schema' && (

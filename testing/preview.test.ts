@@ -1,0 +1,59 @@
+import { mkdtemp, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
+import { openSettings } from '../main/settings/settings.ts';
+import { mainWindowId, openApplication } from '../main/window/openApplication.ts';
+import { emptyLayout } from '../model/layout.ts';
+import { modelOfSchema } from './exampleSchemas.ts';
+import { createPerson } from './person.ts';
+
+test('a person sees fake data, edits the schema, and is told where a text is wrong', { timeout: 120_000 }, async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quorvelan-preview-'));
+  const modelToOpen = join(folder, 'people.json');
+  const { target, model } = modelOfSchema({
+    title: 'people',
+    properties: { nick: { type: 'string', fakerFunction: '"made" + "up"' } },
+  });
+  await writeFile(
+    modelToOpen,
+    prepareModelContentForSave({ document: { model, layout: emptyLayout }, target, applicationVersion: '1.0.0' }),
+  );
+  const settings = openSettings(join(folder, 'settings'));
+  const application = await openApplication({
+    isHidden: true,
+    isMeasured: true,
+    settings,
+    modelToOpen,
+    onClose: () => {},
+  });
+  onTestFinished(() => application.close());
+  const { driver } = (await application.windows.whenConnected(mainWindowId)).page!;
+  await driver.setViewport({ width: 1600, height: 1000 });
+  const { click, type, getDocument } = createPerson(driver);
+  const read = (text: string) => driver.waitForSelector(`.preview ::-p-text(${text})`);
+  const typeOver = async (word: string, text: string) => {
+    const { x, y, width, height } = (await (await read(word))!.boundingBox())!;
+    await driver.mouse.click(x + width / 2, y + height / 2, { count: 2 });
+    await type(text);
+  };
+
+  await (await driver.waitForSelector('[role=treeitem] ::-p-text(people)'))!.click({ count: 2 });
+  await click('JSON/YAML Preview');
+  await read('madeup');
+  await driver.select('select[aria-label=Compliance]', 'full');
+  await read('fakerFunction');
+
+  await typeOver('nick', 'alias');
+  await expect
+    .poll(async () => (await getDocument()).model.collections![0]!.properties![0]!.name, { timeout: 10_000 })
+    .toBe('alias');
+  const edited = await getDocument();
+
+  await typeOver('string', 'text');
+  await read('this target has no such type');
+  expect(await getDocument()).toEqual(edited);
+  await click('Discard edit');
+  await read('string');
+});

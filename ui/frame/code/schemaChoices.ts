@@ -1,0 +1,15 @@
+import { getText, type Wording } from '../../../config/texts/getText.ts';
+import type { DefinitionsRender, SchemaType } from '../../../formats/jsonSchema/writing.ts';
+
+/** The kinds of schema with their names, wherever a person chooses one. */
+export const listSchemaTypes = (target: Wording): readonly (readonly [SchemaType, string])[] => [
+  ['standard', getText(target, 'CENTRAL_PANE___STANDARD_JSON_SCHEMA')],
+  ['full', getText(target, 'CENTRAL_PANE___FULL_JSON_SCHEMA')],
+  ['extended', getText(target, 'CENTRAL_PANE___EXTENDED_JSON_SCHEMA')],
+];
+
+export const listDefinitionsRenders = (target: Wording): readonly (readonly [DefinitionsRender, string])[] => [
+  ['referenced', getText(target, 'MODAL_WINDOW___REFERENCED_DEFINITIONS')],
+  ['resolved', getText(target, 'MODAL_WINDOW___RESOLVED_DEFINITIONS')],
+  ['internal', getText(target, 'MODAL_WINDOW___INTERNAL_DEFINITIONS')],
+];
