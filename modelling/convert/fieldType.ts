@@ -19,7 +19,12 @@ export interface TypeChange {
 export const changeFieldType = (change: TypeChange): Field => {
   const { target, field, type } = change;
   const created = createInRole(change);
-  const keptKeywords = [...keptKeys, ...getLastingKeywords(target, typeOf(field), type)];
+  // The precision of a decimal is none of a time.
+  const outOfRange = getDescriptors(target, type).filter((descriptor) => isOutOfRange(descriptor, field));
+  const lasting = getLastingKeywords(target, typeOf(field), type).filter((keyword) =>
+    outOfRange.every(({ fieldKeyword }) => fieldKeyword !== keyword),
+  );
+  const keptKeywords = [...keptKeys, ...lasting];
   const errors = pick(field.error ?? {}, keptKeywords);
   const composite = getCompositeKeywords(field);
 
@@ -31,6 +36,11 @@ export const changeFieldType = (change: TypeChange): Field => {
     // Children go on when the new type has children, too.
     ...(field.properties && canKeepChildren(change) && { properties: field.properties }),
   };
+};
+
+const isOutOfRange = ({ fieldKeyword = '', minValue = -Infinity, maxValue = Infinity }: PropertyDescriptor, field: Field): boolean => {
+  const value = field[fieldKeyword];
+  return typeof value === 'number' && (value < minValue || value > maxValue);
 };
 
 /** What both types have, beside the properties that say which type it is: of those, the new type brings its own. */

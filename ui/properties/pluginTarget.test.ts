@@ -78,6 +78,16 @@ test('a column can be deactivated until it is part of the primary key, which mak
   expect(show(['table', 'a'], 'isActivated').descriptor.disabled).toBe(true);
 });
 
+test('a column keeps through a change of its type what the new one allows', () => {
+  const { show, set, add } = open();
+  add('a', 'decimal');
+  set(['table', 'a'], 'default', '0');
+  set(['table', 'a'], 'childType', 'time');
+
+  expect(show(['table', 'a']).owner.values).toMatchObject({ childType: 'time', default: '0' });
+  expect(show(['table', 'a']).owner.values).not.toHaveProperty('precision');
+});
+
 test('a column may hold JSON, and only that has the types of JSON', () => {
   const { target, dispatch, getState, set, add, fieldsOf } = open();
   const typesAt = (...path: IdPath) =>
