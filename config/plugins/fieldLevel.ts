@@ -103,7 +103,10 @@ export const describeType = (type: PluginFieldType, firstTab: PluginFieldLevel):
   // What a type has of its own follows the choice of it.
   const [name, code, isActivated, ...others] = essentials;
   const known = [name, code, isActivated, typeSelector, ...others].filter((descriptor) => descriptor !== undefined);
-  return leadWith(fieldNameKeywords, setFakerProps(mergeDescriptors(known, [typeSelector, ...adapted]), type.parentType ?? type.name));
+  return leadWith(
+    fieldNameKeywords,
+    setFakerProps(mergeDescriptors(known, [typeSelector, ...adapted]), type.parentType ?? type.name),
+  );
 };
 
 /** A plugin only names a property that the application knows ("primaryKey"); how it works comes from here. */

@@ -38,7 +38,10 @@ export const changeFieldType = (change: TypeChange): Field => {
   };
 };
 
-const isOutOfRange = ({ fieldKeyword = '', minValue = -Infinity, maxValue = Infinity }: PropertyDescriptor, field: Field): boolean => {
+const isOutOfRange = (
+  { fieldKeyword = '', minValue = -Infinity, maxValue = Infinity }: PropertyDescriptor,
+  field: Field,
+): boolean => {
   const value = field[fieldKeyword];
   return typeof value === 'number' && (value < minValue || value > maxValue);
 };

@@ -1,5 +1,6 @@
 import type { Id } from '../../model/ids.ts';
 import { changeContainer } from '../../ui/editing/containers/changeContainer.ts';
+import { addField } from '../../ui/editing/fields/addFields.ts';
 import { removeFields } from '../../ui/editing/fields/removeFields.ts';
 import { duplicateSelected } from '../../ui/editing/items/pasteItems.ts';
 import { removeObjects } from '../../ui/editing/items/removeObjects.ts';
@@ -31,6 +32,7 @@ export const measures: readonly Measure[] = [1250, 5000].flatMap((count) => {
       dispatch(duplicateSelected);
     }),
     measure('  move them to another container', changeContainer({ ids: idsOf(collections), bucketId: undefined })),
+    measure('  add a field to one', addField({ path: [collections[0]?.id ?? ''] })),
     measure('  remove a field of each', removeFields({ paths: lastFields })),
     measure('  remove their relationships', removeObjects(idsOf(relationships))),
     measure('  remove them', removeObjects(idsOf(collections))),

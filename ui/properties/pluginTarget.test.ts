@@ -10,7 +10,9 @@ import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeList } from '../../modelling/fieldTypes/typeMenu.ts';
 import { getItemCategory } from '../../modelling/itemCategory.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
-import { examplePluginTree } from '../../testing/examplePlugin.ts';
+import { getField } from '../../modelling/items/newFields.ts';
+import { getSettings } from '../../modelling/pane/settings.ts';
+import { examplePluginTree, exampleTarget } from '../../testing/examplePlugin.ts';
 import { addBucket } from '../editing/containers/addBucket.ts';
 import { changeContainer } from '../editing/containers/changeContainer.ts';
 import { addCollection } from '../editing/entities/addCollection.ts';
@@ -63,7 +65,6 @@ test('a column can be deactivated until it is part of the primary key, which mak
   const { dispatch, show, add } = open();
   add('a', 'int');
   expect(show(['table', 'a'], 'isActivated').descriptor.disabled).toBe(false);
-  expect(show(['table', 'a']).tabs.map(({ tabName }) => tabName)).not.toContain('Custom');
 
   const { owner, descriptor } = show(['table'], 'primaryKey');
   dispatch(addRow({ owner, descriptor, id: 'key' }));
@@ -77,6 +78,17 @@ test('a column can be deactivated until it is part of the primary key, which mak
   });
   expect(show(['table', 'a'], 'isActivated').descriptor.disabled).toBe(true);
 });
+
+test.each([...builtInRegistry.values(), exampleTarget])(
+  'no new field of $target.link has custom properties',
+  (target) => {
+    const selection = { target, model: getEmptyModel(target), category: 'field', path: [] } as const;
+    const types = Object.keys(target.fieldConfiguration.options).filter((type) => !type.startsWith('___'));
+    const tabs = types.flatMap((type) => getSettings(selection, getField({ target, type })));
+
+    expect(tabs.filter((tab) => tab.isUndeclaredCustomPropertiesTab)).toEqual([]);
+  },
+);
 
 test('a column keeps through a change of its type what the new one allows', () => {
   const { show, set, add } = open();

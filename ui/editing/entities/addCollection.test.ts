@@ -48,3 +48,20 @@ test('it begins with as many fields as the person wants', () => {
   expect(entity?.properties?.map(({ name }) => name)).toEqual(['New Field', 'New Field_1']);
   expect(entity?.['code']).toBe(entity?.collectionName);
 });
+
+test('the fields that it begins with have their names coupled like any new one', () => {
+  const { dispatch, getState } = createShopStore();
+  const { general, namingConvention } = getState().options;
+  dispatch(
+    optionsChanged({
+      ...getState().options,
+      general: { ...general, defaultAttributeCountWhenCreateEntity: 1 },
+      namingConvention: { ...namingConvention, nameCoupling: 'businessToTechnical' },
+    }),
+  );
+  dispatch(addCollectionFromUi());
+
+  expect(getState().mainModel.collections?.at(-1)?.properties).toMatchObject([
+    { name: 'New Field', code: 'New Field' },
+  ]);
+});

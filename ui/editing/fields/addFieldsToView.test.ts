@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { createShopStore, shopLayout, shopModel } from '../../../testing/exampleShop.ts';
 import { findFaults } from '../../../testing/invariants.ts';
+import { cutItem } from '../items/deleteItems.ts';
 import { addReferencedFieldsToView } from './addFieldsToView.ts';
 import { dropFieldsInto } from './pasteFields.ts';
 import { removeField } from './removeFields.ts';
@@ -51,4 +52,13 @@ test('a field that is dropped on a view stays in its entity, and back in an enti
   expect(copy).toMatchObject({ type: 'objectId', name: 'buyer' });
   expect(copy).not.toHaveProperty('refIdPath');
   expect(findFaults(getState().mainModel, shopLayout)).toEqual([]);
+});
+
+test('what a view shows can’t be cut', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(addReferencedFieldsToView({ path: ['openOrders'], placing: 'add', fields: [['orders', 'buyer']] }));
+  const before = getState().mainModel;
+  dispatch(cutItem);
+
+  expect(getState().mainModel).toBe(before);
 });

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { Definition } from '../../../model/field.ts';
+import { getSettings } from '../../../modelling/pane/settings.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
@@ -104,4 +105,13 @@ test('an edit below a definition of the model that is a reference stays with tha
   const { definitions, vodaravoDefinitions } = getState().mainModel;
   expect(vodaravoDefinitions).toBe(model.vodaravoDefinitions);
   expect(definitions?.properties?.[0]?.referenceDiff).toEqual({ properties: [{ id: 'sku', description: 'Printed' }] });
+});
+
+test('the pane offers of a derived field only what may differ', () => {
+  const path = ['products', 'product', 'sku'];
+  const [details] = getSettings({ target: mongoDbTarget, model, category: 'field', path }, definition.properties?.[0]);
+  const isDisabled = (keyword: string) =>
+    Boolean(details?.structure.find((each) => each.fieldKeyword === keyword)?.disabled);
+
+  expect(['description', 'type', 'dependencies'].map(isDisabled)).toEqual([false, false, true]);
 });

@@ -192,6 +192,9 @@ describe('where the target has rules of its own', () => {
     expect(added.mainModel.graphConnections).toMatchObject([{ id, bucketId: 'sales', properties: [] }]);
     expect(added.layout.erd.map((box) => box.id)).toContain(id);
 
+    dispatch(renameRelationship({ relationshipId: id, value: 'buys' }));
+    expect(getState().mainModel.graphConnections).toMatchObject([{ name: 'buys' }]);
+
     dispatch(removeRelationship({ relationshipId: id }));
     const { mainModel, layout } = getState();
     expect([mainModel.relationships, mainModel.graphConnections, layout.erd]).toEqual([
