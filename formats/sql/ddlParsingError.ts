@@ -1,4 +1,5 @@
 import type { DdlParsingErrorDetails } from '../../common/channels/ddl.ts';
+import { getPlaceAt } from '../importing/readFailure.ts';
 
 /** The first statement of a script that can't be read. Its details are the error's own, so they cross to the window. */
 export class DdlParsingError extends Error implements DdlParsingErrorDetails {
@@ -16,3 +17,9 @@ export class DdlParsingError extends Error implements DdlParsingErrorDetails {
     this.antlrMessage = antlrMessage;
   }
 }
+
+export const createScanningError = (script: string, at: number, antlrMessage: string): DdlParsingError => {
+  const { line = 1, column = 1 } = getPlaceAt(script, at);
+  const notParsedText = script.slice(at, at + 60).split('\n')[0] ?? '';
+  return new DdlParsingError({ line, column: column - 1, notParsedText, antlrMessage });
+};

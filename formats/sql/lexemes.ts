@@ -1,3 +1,5 @@
+import { createScanningError } from './ddlParsingError.ts';
+
 // Where the pieces of a script's text end: the offset after the last character, or 0 when none begins here.
 
 export const endOfMatch = (pattern: RegExp, script: string, at: number): number => {
@@ -28,7 +30,7 @@ const isEscaped = (script: string, at: number, from: number): boolean => {
   return backslashes % 2 === 1;
 };
 
-/** Comments in stars and slashes nest. One that never ends is none: the parser then reports it. */
+/** Comments in stars and slashes nest. One that never ends fails the script. */
 export const endOfComment = (script: string, at: number): number => {
   if (script.startsWith('--', at)) {
     const end = script.indexOf('\n', at);
@@ -41,7 +43,15 @@ export const endOfComment = (script: string, at: number): number => {
     depth += mark[0] === '/*' ? 1 : -1;
     if (depth === 0) return commentMark.lastIndex;
   }
-  return 0;
+  throw createScanningError(script, at, 'this comment never ends');
+};
+
+/** As before, where comments don't nest. */
+export const endOfFlatComment = (script: string, at: number): number => {
+  if (!script.startsWith('/*', at)) return endOfComment(script, at);
+  const end = script.indexOf('*/', at + 2);
+  if (end < 0) throw createScanningError(script, at, 'this comment never ends');
+  return end + 2;
 };
 
 const commentMark = /\/\*|\*\//g;

@@ -5,6 +5,7 @@ import {
   type Parser,
   type ParserRuleContext,
 } from 'antlr4ng';
+import { createScanningError } from '../ddlParsingError.ts';
 import { ExprErrorListener } from './parsingError.ts';
 import { QuickPrediction } from './prediction.ts';
 import { moveStatement, type ScriptTokens, type Statement } from './tokens.ts';
@@ -66,7 +67,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
 
     const statement = tokens.beginStatement();
     parser.buildParseTrees = beginnings.has(tokens.LA(1));
-    const tree = this.#parseQuickly(parse, start) ?? this.#parseCarefully(parse, start);
+    const tree = this.#parse(parse, start);
     parser.buildParseTrees = false;
     const length = tokens.index - start;
     // What stands between statements must not move with this one when it stands for another.
@@ -90,6 +91,17 @@ export class StatementReader<Tree extends ParserRuleContext> {
       if (ends.has(type)) break;
     }
     return String.fromCharCode(...types);
+  }
+
+  #parse(parse: () => Tree, start: number): Tree {
+    try {
+      return this.#parseQuickly(parse, start) ?? this.#parseCarefully(parse, start);
+    } catch (error) {
+      // The parser calls itself for each parenthesis.
+      if (!(error instanceof RangeError)) throw error;
+      const { tokens } = this.#options;
+      throw createScanningError(tokens.script, tokens.startAt(start), 'this statement is nested too deeply');
+    }
   }
 
   #parseQuickly(parse: () => Tree, start: number): Tree | undefined {

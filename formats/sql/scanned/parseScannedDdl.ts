@@ -1,11 +1,12 @@
 import type { DdlCommand } from '../commands/commands.ts';
+import { createScanningError } from '../ddlParsingError.ts';
 import { findDialect } from '../dialectNames.ts';
 import { createLineCounter } from '../lexemes.ts';
 import type { GetCommands } from '../loadParser.ts';
 import { Cursor } from './cursor.ts';
 import { dialectTable } from './dialects/dialectTable.ts';
 import type { Reading } from './reading.ts';
-import { createScanningError, scanStatements } from './scanner.ts';
+import { scanStatements } from './scanner.ts';
 import type { Token } from './statement.ts';
 import { readStatement } from './statementReaders.ts';
 

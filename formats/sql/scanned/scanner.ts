@@ -1,18 +1,11 @@
-import { getPlaceAt } from '../../importing/readFailure.ts';
-import { DdlParsingError } from '../ddlParsingError.ts';
-import { endOfComment, endOfMatch, endOfQuoted, isFirstOnLine } from '../lexemes.ts';
+import { createScanningError } from '../ddlParsingError.ts';
+import { endOfComment, endOfFlatComment, endOfMatch, endOfQuoted, isFirstOnLine } from '../lexemes.ts';
 import type { TextRules } from './dialect.ts';
 import { type Statement, StatementBuilder, type Token } from './statement.ts';
 
 /** Cuts a script into statements and these into tokens, in one pass. Nothing ends inside of a quote or a comment. */
 export const scanStatements = (script: string, rules: TextRules, onStatement: (statement: Statement) => void): void =>
   new Scanner(script, rules, onStatement).scan();
-
-export const createScanningError = (script: string, at: number, antlrMessage: string): DdlParsingError => {
-  const { line = 1, column = 1 } = getPlaceAt(script, at);
-  const notParsedText = script.slice(at, at + 60).split('\n')[0] ?? '';
-  return new DdlParsingError({ line, column: column - 1, notParsedText, antlrMessage });
-};
 
 /** Each method reads from `at`, and returns where it stopped. 0 says that what it reads doesn't begin there. */
 class Scanner {
@@ -90,9 +83,7 @@ class Scanner {
 
     const endOfVersion = hasVersionComments ? endOfMatch(version, script, at) : 0;
     if (endOfVersion) this.#isInVersionComment = true;
-    const end = endOfVersion || (hasNestedComments ? endOfComment(script, at) : this.#endOf('*/', at + 2));
-    if (!end) throw createScanningError(script, at, 'this comment never ends');
-    return end;
+    return endOfVersion || (hasNestedComments ? endOfComment : endOfFlatComment)(script, at);
   }
 
   #readQuoted(at: number): number {

@@ -1,5 +1,6 @@
 import { OracleParser as P } from '../../../../build/parsers/oracle/OracleParser.js';
-import { endOfMatch, endOfQuoted } from '../../lexemes.ts';
+import { createScanningError } from '../../ddlParsingError.ts';
+import { endOfFlatComment, endOfMatch, endOfQuoted } from '../../lexemes.ts';
 import { type Place, readTokens } from '../oracleAndDb2/tokenizer.ts';
 import type { ScriptTokens } from '../tokens.ts';
 import { Blocks } from './blocks.ts';
@@ -13,7 +14,7 @@ export const readOracleTokens = (script: string): ScriptTokens =>
     word,
     typeOfSeveralWords,
     number,
-    endOfComment: (text, at) => endOfMatch(comment, text, at),
+    endOfComment: endOfFlatComment,
     endOfPrefixedText,
     getTypeOfWord,
     followStatement: () => new Blocks(),
@@ -21,7 +22,10 @@ export const readOracleTokens = (script: string): ScriptTokens =>
 
 const endOfPrefixedText = (script: string, at: number): number => {
   const quote = endOfMatch(quotePrefix, script, at);
-  return quote && (endOfMatch(freelyQuoted, script, at) || endOfQuoted(script, quote));
+  if (!quote || !/q/i.test(script.charAt(quote - 1))) return quote && endOfQuoted(script, quote);
+  const end = endOfMatch(freelyQuoted, script, at);
+  if (!end) throw createScanningError(script, at, 'this quote is never closed');
+  return end;
 };
 
 const getTypeOfWord = (name: string, end: number, place: Place): number => {
@@ -82,4 +86,3 @@ const typeOfSeveralWords = new RegExp(
 const number = /(?:\d+(?:\.(?!\.)\d*)?|\.\d+)(?:e[+-]?\d+)?(?:[fd](?![\w$#]))?/iy;
 const quotePrefix = /(?:n?q|[nu])(?=')/iy;
 const freelyQuoted = /n?q'(?:\[[^]*?\]|\{[^]*?\}|\([^]*?\)|<[^]*?>|([^\s[{(<])[^]*?\1)'/iy;
-const comment = /--[^\n]*|\/\*[^]*?\*\//y;

@@ -209,6 +209,8 @@ class Tokenizer implements Place {
   /** Alone on its line, it tells the client to run what stands before it, whatever that is. So it does in `END; /`. */
   #readLoneSolidus(at: number): number {
     const isAlone = isFirstOnLine(this.script, at) && endOfMatch(blankRestOfLine, this.script, at + 1) > 0;
+    // It runs the same again, and the parser would weigh each against all that follow.
+    if (this.before(1) === this.#language.P.LONE_SOLIDUS) return at + 1;
     return isAlone || this.first === 0 ? this.#add(this.#language.P.LONE_SOLIDUS, at, at + 1) : 0;
   }
 
