@@ -251,7 +251,12 @@ const writeConditional = (conditional: Field, writing: Writing): JsonSchema => {
 };
 
 const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
-  const { definitionsRender, schemaDraftVersion } = writing;
+  const { definitionsRender, schemaDraftVersion, schemaType, root } = writing;
+  // The writer of a duality view follows its references by itself.
+  if (root['duality'] === true && schemaType === 'extended') {
+    return { ...omit(reference, ['id', 'error', 'quorvelanMeta']), ...(!writing.removeIds && { GUID: reference.id }) };
+  }
+
   const definition = findDefinition(reference, writing);
   const pointer = definition && definitionsRender !== 'resolved' ? getPointer(reference, writing) : undefined;
   const whole = definition && pointer === undefined ? writeDefinition(definition, writing) : undefined;

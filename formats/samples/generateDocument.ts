@@ -69,7 +69,13 @@ const getGivenContent = (field: TreeItem, sampling: Sampling): unknown => {
 };
 
 const generateRecord = (field: TreeItem, walk: Walk): unknown => {
-  const { named } = groupChildren(walk.sampling.target, field);
+  const { named: all } = groupChildren(walk.sampling.target, field);
+  // A field can't be there without those that it depends on, and one of those may have given way to a choice.
+  const isSupported = ({ required, dependencies }: Field): boolean =>
+    required ||
+    !Array.isArray(dependencies) ||
+    dependencies.every((one) => all.some(({ id, name }) => one === id || one === name));
+  const named = all.filter(isSupported);
   let spare = named.length - (toCount(field['maxProperties']) ?? named.length);
   const kept = named
     .toReversed()

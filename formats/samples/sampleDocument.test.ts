@@ -156,16 +156,16 @@ describe('fake data', () => {
     ]);
   });
 
-  test.each([['({ f0: "made up" })', { f0: 'made up', f1: 'Lorem' }, 0]])(
-    'of a whole entity counts if it fits: %s',
-    async (fakerFunction, document, findings) => {
-      const plain = withFields([{}, { required: true }]);
-      const request = { ...plain, collection: { ...plain.collection, fakerFunction }, evaluateFakes };
+  test.each([
+    ['({ f0: "made up" })', { f0: 'made up', f1: 'Lorem' }, 0],
+    ['({ f0: 5 })', { f0: 'Lorem', f1: 'Lorem' }, 1],
+  ])('of a whole entity counts if it fits: %s', async (fakerFunction, document, findings) => {
+    const plain = withFields([{}, { required: true }]);
+    const request = { ...plain, collection: { ...plain.collection, fakerFunction }, evaluateFakes };
 
-      expect(await getSampleDocument(request)).toEqual(document);
-      expect(await validateFakerFunctions(request)).toHaveLength(findings);
-    },
-  );
+    expect(await getSampleDocument(request)).toEqual(document);
+    expect(await validateFakerFunctions(request)).toHaveLength(findings);
+  });
 });
 
 test('DynamoDB has each value under the code of its type', () => {
