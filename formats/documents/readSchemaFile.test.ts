@@ -28,7 +28,7 @@ test('what a schema refers to in other files comes with it, also in a circle', a
     'parts/common.yaml': 'definitions:\n  node: { properties: { next: { $ref: "#/definitions/node" } } }',
   };
   const properties = { first: { $ref: 'parts/common.yaml#/definitions/node' }, lost: { $ref: 'gone.json' } };
-  const { parts, warnings } = await read({ properties }, { others });
+  const { parts, warnings } = await read({ type: ['object', 'boolean'], properties }, { others });
 
   expect(outlineParts({ ...parts, definitions: parts.collections![0]!.definitions!.properties })).toEqual([
     'order { first #node, lost any }',

@@ -33,7 +33,11 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   const bundled = mapJsonSchema(adapted, (node) => omit(node, ['GUID']));
   const isOneField =
     (checkFeature(target, 'reverseSchemaIntoOneColumn') && !isNormalizing(options)) || !describesDocuments(bundled);
-  const schema = { ...(isOneField ? putSchemaIntoOneField(bundled, name) : bundled), collectionName: name };
+  const schema = {
+    ...(isOneField ? putSchemaIntoOneField(bundled, name) : bundled),
+    type: 'object',
+    collectionName: name,
+  };
   refuseWrongSchema(target, schema);
 
   const warn = (message: string): void => void warnings.push({ message, skipped: 'schema part' });

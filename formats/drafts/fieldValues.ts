@@ -23,7 +23,9 @@ export const fillField = ({ target, schemaDraft, field, values }: Filling): Fiel
   const offered = Object.entries({ length: values['maxLength'], ...others }).filter(
     ([key, value]) => value !== undefined && !(key.startsWith('exclusive') && value === false),
   );
-  const filled = { ...field, ...pick(Object.fromEntries(offered), [...declared, ...ofEveryType]) };
+  const whole = { ...field, ...pick(Object.fromEntries(offered), [...declared, ...ofEveryType]) };
+  const { default: preset } = values;
+  const filled = preset === undefined ? whole : withDefault(target, whole, preset);
   if (sample === undefined) return filled;
 
   // A date without its zone is one all the same, but not in the format that JSON Schema means.
@@ -38,7 +40,13 @@ export const fillField = ({ target, schemaDraft, field, values }: Filling): Fiel
 export const getSampleItem = (value: unknown, schemaDraft: JsonSchemaDraft): Values =>
   schemaDraft === 'draft-04' ? { sample: value } : { examples: [value] };
 
-/** A sample that the target would mark as wrong is worse than none. Of a moment, a shorter form may do. */
+const withDefault = (target: TargetConfigs, field: Field, preset: unknown): Field => {
+  const stored = 'default' in field ? getSample(target, field, preset) : undefined;
+
+  return stored === undefined ? omit(field, ['default']) : { ...field, default: stored };
+};
+
+/** A value that the target would mark as wrong is worse than none. Of a moment, a shorter form may do. */
 const getSample = (target: TargetConfigs, field: Field, value: unknown): unknown => {
   if (field.type === 'date' && checkFeature(target, 'enableReversingDateTypeAsISODate')) {
     return `ISODate("${String(value)}")`;

@@ -147,6 +147,14 @@ test('files that include each other are read once, and what is missing is named 
   ]);
 });
 
+test('a redefined type has what it had before, and what is added', async () => {
+  const added = '<extension base="my:b"><attribute name="new" type="int"/></extension>';
+  const content = `<redefine schemaLocation="old.xsd"><complexType name="b"><complexContent>${added}</complexContent></complexType></redefine>`;
+  const old = '<element name="a" type="my:b"/><complexType name="b"><attribute name="old" type="int"/></complexType>';
+
+  expect(await outline(content, { others: { 'old.xsd': schema(old) } })).toContain('a { old integer, new integer }');
+});
+
 test.each([
   [schema('\n<element name="a">'), /closing tag/i, 2],
   ['\n\n<html/>', /<html>/, 3],

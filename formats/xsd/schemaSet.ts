@@ -76,7 +76,7 @@ export const getDescription = (node: XmlNode | undefined): string | undefined =>
 const inclusions: ReadonlySet<string> = new Set(['include', 'import', 'redefine', 'override']);
 
 const isWithoutCounterpart = ({ name, namespace }: XmlNode): boolean =>
-  isOfXmlSchema(namespace) && ['redefine', 'override', 'notation', 'assert', 'assertion', 'alternative'].includes(name);
+  isOfXmlSchema(namespace) && ['notation', 'assert', 'assertion', 'alternative'].includes(name);
 
 /** Drafts of the standard had other years in their address. */
 const isOfXmlSchema = (namespace = ''): boolean => /^http:\/\/www\.w3\.org\/[\d/]+XMLSchema$/.test(namespace);
@@ -87,7 +87,10 @@ const loadSchema = async ({ target }: ReadRequest, file: SourceFile): Promise<Sc
   if (text.trim() === '') throw createReadFailure(getText(target, 'READING___EMPTY_FILE'), { title });
 
   const root = parseXml(text);
-  if ('fault' in root) throw createReadFailure(root.fault, { title, place: root.place });
+  if ('fault' in root) {
+    const sentence = getText(target, 'READING_XSD___NOT_XML', { fault: root.fault });
+    throw createReadFailure(sentence, { title, place: root.place });
+  }
   if (root.name === 'schema') return { file, text, root };
 
   const message = getText(target, 'READING_XSD___NOT_A_SCHEMA', { name: root.name });
@@ -95,29 +98,36 @@ const loadSchema = async ({ target }: ReadRequest, file: SourceFile): Promise<Sc
 };
 
 const indexDeclarations = (roots: readonly XmlNode[]): Pick<SchemaSet, 'declarations' | 'find'> => {
-  const byName = new Map<string, XmlNode>();
+  // Of several with one name the first holds: a file comes before those that it includes or redefines.
+  const byName = new Map<string, XmlNode[]>();
   // A schema without a namespace takes that of whoever includes it, and many files are careless about theirs.
-  const byLocalName = new Map<string, XmlNode>();
-  for (const { attributes, children } of roots) {
-    for (const node of children) {
-      const category = node.name.endsWith('Type') ? 'type' : node.name;
-      const local = `${category} ${node.attributes['name']}`;
-      const qualified = `${local} ${attributes['targetNamespace'] ?? ''}`;
-      if (!node.attributes['name'] || category === 'notation' || byName.has(qualified)) continue;
+  const byLocalName = new Map<string, XmlNode[]>();
+  const redefinitions = new Map<XmlNode, XmlNode>();
+  for (const root of roots) {
+    const redefined = root.children.filter(({ name }) => inclusions.has(name)).flatMap(({ children }) => children);
+    for (const node of redefined) for (const below of descendantsOf(node)) redefinitions.set(below, node);
 
-      byName.set(qualified, node);
-      if (!byLocalName.has(local)) byLocalName.set(local, node);
+    for (const node of [...redefined, ...root.children]) {
+      if (!node.attributes['name'] || node.name === 'notation') continue;
+
+      const local = `${node.name.endsWith('Type') ? 'type' : node.name} ${node.attributes['name']}`;
+      const qualified = `${local} ${root.attributes['targetNamespace'] ?? ''}`;
+      byName.set(qualified, [...(byName.get(qualified) ?? []), node]);
+      byLocalName.set(local, [...(byLocalName.get(local) ?? []), node]);
     }
   }
 
   return {
-    declarations: [...byName.values()],
+    declarations: [...byName.values()].flatMap((same) => same.slice(0, 1)),
     find: (category, name, at) => {
       const { prefix, local } = splitName(name);
       const namespace = at.scope.get(prefix) ?? '';
       const isBuiltIn = category === 'type' && isOfXmlSchema(namespace) && prefix !== '';
-      const exact = byName.get(`${category} ${local} ${namespace}`);
-      return exact ?? (isBuiltIn ? undefined : byLocalName.get(`${category} ${local}`));
+      const same =
+        byName.get(`${category} ${local} ${namespace}`) ?? (isBuiltIn ? [] : byLocalName.get(`${category} ${local}`));
+      // A redefinition builds on what it replaces, and calls that by their common name.
+      const around = at.name === 'element' ? undefined : redefinitions.get(at);
+      return same?.[around ? same.indexOf(around) + 1 : 0];
     },
   };
 };

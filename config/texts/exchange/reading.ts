@@ -24,8 +24,9 @@ export const readingTexts = {
   READING_MIGRATION___NO_PROJECT: 'There is no "project.content.collections" in the file, so it is no migration project.',
 
   READING_XSD___FILE_LEFT_OUT: 'The schema "${location}" was left out: ${reason}',
-  READING_XSD___KEY_LEFT_OUT: 'The key "${name}" was left out: what it names is not a field of an entity.',
+  READING_XSD___KEY_LEFT_OUT: 'The key "${name}" was left out: it names what is no field of an entity, or is a second key of several fields.',
   READING_XSD___NOT_A_SCHEMA: 'The file begins with <${name}>, where an XML Schema has <xs:schema>.',
+  READING_XSD___NOT_XML: 'The file is not well-formed XML: ${fault}',
   READING_XSD___NOT_READ: '<${name}> has no counterpart in a model, and was left out.',
   READING_XSD___UNKNOWN_NAME: '"${name}" is declared in none of the files that were read.',
 } as const;
