@@ -15,14 +15,19 @@ export const describeSkipped = (script: string, offsets: readonly number[]): rea
   });
 };
 
-const headLength = 160;
+const headLength = 200;
 
 /** "INSERT", "CREATE TRIGGER". Never more of the text: it may hold a password. */
 const nameStatement = (head: string): string => {
   const [verb = ''] = /^\W?\w{0,30}/.exec(head) ?? [];
   const [kind] = (/^(?:create|alter|drop|comment)$/i.test(verb) && objectKind.exec(head)) || [];
-  return (kind ? `${verb} ${kind}` : verb).toUpperCase();
+  const [change] = (kind && /^alter$/i.test(verb) && changes.exec(head.split(';', 1)[0] ?? '')) || [];
+  return [verb, kind, change && `… ${change}`].filter(Boolean).join(' ').toUpperCase();
 };
+
+/** "ALTER TABLE is left out" alone would read as if the table were damaged. */
+const changes =
+  /(?<=\s)(?:owner to|(?:en|dis)able|replica identity|cluster on|(?:no)?check constraint|(?:add|drop|attach|alter|set|rename)(?= ))\b/i;
 
 const objectKind = new RegExp(
   `\\b(?:${[

@@ -67,7 +67,7 @@ export const getWarnings = ({ parsed, warnings, homeless, target }: Conversion):
   ...parsed.warnings,
   ...warnings,
   ...[...homeless].map(([what, names]) => ({
-    message: `${target.target.title ?? target.target.name} models have no place for this kind of object (${what}): ${names.join(', ')}.`,
+    message: `${target.target.title ?? target.target.name} models have no place for this (${what}): ${[...new Set(names)].join(', ')}.`,
     skipped: what,
     count: names.length,
   })),

@@ -1,6 +1,7 @@
 import type { DdlProperties, ParsedRow } from '../../../common/channels/ddl.ts';
 import { memoize } from '../../../common/memoize.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
+import { validate } from '../../../config/values/checks/validate.ts';
 import type { Definition, Field } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { isBlank, isRecord, omit, pick, textOf } from '../../../model/objects.ts';
@@ -10,7 +11,7 @@ import { createRefText } from '../../../modelling/references/definitions.ts';
 import { readNumber } from '../commands/readNumber.ts';
 import { describeSqlType } from '../sqlTypes.ts';
 import { findColumnType, largeTexts } from './columnTypes.ts';
-import type { Conversion } from './conversion.ts';
+import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, type Descriptors, fitValues, getFieldDescriptors } from './fitValues.ts';
 
 /** A column as a field of the target. Its keys are the table's business. */
@@ -35,7 +36,25 @@ export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): F
   );
   const children = getChildren(conversion, row, typeOf({ id: '', ...blank }));
 
-  return { id: getNewGuid(), ...blank, ...values, name, code: name, ...(children && { properties: children }) };
+  const field: Field = {
+    id: getNewGuid(),
+    ...blank,
+    ...values,
+    name,
+    code: name,
+    ...(children && { properties: children }),
+  };
+  if (!hasWrongDefault(target, field, descriptors)) return field;
+  leaveOut(conversion, 'default', `${name} = ${String(field.default)}`);
+  return omit(field, ['default']);
+};
+
+/** Where a default must be a value of the field's type, `now()` is none. */
+const hasWrongDefault = (target: TargetConfigs, field: Field, descriptors: Descriptors): boolean => {
+  const { default: value } = field;
+  const descriptor =
+    value === undefined ? undefined : descriptors.find(({ fieldKeyword }) => fieldKeyword === 'default');
+  return Boolean(descriptor && validate({ target, descriptor, data: field, value, category: 'field' })['default']);
 };
 
 /** An enumeration, a domain or a composite type of the script, which columns refer to from now on. */
