@@ -155,6 +155,12 @@ test('a redefined type has what it had before, and what is added', async () => {
   expect(await outline(content, { others: { 'old.xsd': schema(old) } })).toContain('a { old integer, new integer }');
 });
 
+test('the DOCTYPE of an old schema is no obstacle', async () => {
+  const doctype = `<!DOCTYPE schema PUBLIC "-//W3C" "XMLSchema.dtd" [<!ENTITY % p ''><!ENTITY it 'order'>]>`;
+
+  expect(await outline('', { text: doctype + schema(element('&it;', '')) })).toEqual(['order']);
+});
+
 test.each([
   [schema('\n<element name="a">'), /closing tag/i, 2],
   ['\n\n<html/>', /<html>/, 3],

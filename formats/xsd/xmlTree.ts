@@ -14,7 +14,8 @@ export interface XmlNode {
   readonly offset: number;
 }
 
-export const parseXml = (text: string): XmlNode | { readonly fault: string; readonly place: Place } => {
+export const parseXml = (given: string): XmlNode | { readonly fault: string; readonly place: Place } => {
+  const text = withoutParameterEntities(given);
   const verdict = XMLValidator.validate(text);
   if (verdict !== true) return { fault: verdict.err.msg, place: { line: verdict.err.line, column: verdict.err.col } };
 
@@ -25,6 +26,18 @@ export const parseXml = (text: string): XmlNode | { readonly fault: string; read
     // Entities that are external or that multiply, and nesting without end.
     return { fault: (error as Error).message, place: {} };
   }
+};
+
+/** Old schemas have them in their DOCTYPE, and the parser refuses them. Blanks keep all else in its place. */
+const withoutParameterEntities = (text: string): string => {
+  const start = text.indexOf('<!DOCTYPE');
+  const length = start === -1 ? -1 : text.slice(start).search(/\]\s*>/);
+  if (length === -1) return text;
+
+  const doctype = text
+    .slice(start, start + length)
+    .replace(/<!ENTITY\s+%[^<>]*>|%[\w.-]+;/g, (entity) => entity.replace(/\S/g, ' '));
+  return text.slice(0, start) + doctype + text.slice(start + length);
 };
 
 export const splitName = (name: string): { readonly prefix: string; readonly local: string } => {
