@@ -17,6 +17,20 @@ export const createBreather = (signal?: AbortSignal): Breathe => {
   };
 };
 
+/** `map` for a long list. */
+export const mapBreathing = async <Item, Result>(
+  items: readonly Item[] | undefined,
+  change: (item: Item) => Result,
+  breathe: Breathe,
+): Promise<readonly Result[]> => {
+  const results: Result[] = [];
+  for (const item of items ?? []) {
+    results.push(change(item));
+    await breathe();
+  }
+  return results;
+};
+
 interface Schedulers {
   readonly setImmediate?: (task: () => void) => unknown;
   readonly scheduler?: { readonly postTask: (task: () => void) => unknown };

@@ -130,7 +130,7 @@ test('a second import of the same file doubles no index and no function', async 
   const first = await run(empty, withLists('', 'old'));
   const second = await run(first, withLists('+', 'new'), 'merge');
 
-  expect(second.collections).toEqual(first.collections);
+  expect(second.collections?.[0]).toBe(first.collections?.[0]);
   expect(second.buckets).toMatchObject([{ description: 'old', UDFs: [{ id: 'f', body: 'new' }] }]);
 });
 

@@ -1,10 +1,11 @@
-import { createBreather } from '../../common/breathe.ts';
+import { createBreather, mapBreathing, type Breathe } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { checkAllNames } from '../../modelling/checks/checkAllNames.ts';
+import { checkNamesBelow, checkNamesOfObjects } from '../../modelling/checks/checkAllNames.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
 import {
@@ -15,7 +16,7 @@ import {
 } from '../../modelling/lineage/sources.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
-import { repairFieldLinks } from '../modelFile/repairs/repairFieldLinks.ts';
+import { repairLinksOfEntity } from '../modelFile/repairs/repairFieldLinks.ts';
 import { repairReferences } from '../modelFile/repairs/repairReferences.ts';
 import { asDefinitions } from './asDefinitions.ts';
 import type { ChooseStrategy } from './conflicts.ts';
@@ -79,10 +80,8 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   const joinedParts: ModelParts[] = [];
   for (const file of files) {
     const source = isLineageEnabled ? createModelSource(file.sourceKind, file.path) : undefined;
-    const named = nameParts(target, file.parts, request.namesAre);
-    await breathe();
-    const traced = source ? traceParts(named, source.id) : named;
-    await breathe();
+    const named = await nameParts(file.parts, { target, kind: request.namesAre, breathe });
+    const traced = source ? await traceParts(named, source.id, breathe) : named;
     const parts = sendToDestination(traced, { ...request, container: containerName }, file);
     joinedParts.push(parts);
     model = await joinParts(model, parts, joining);
@@ -91,21 +90,28 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
 
   const isMerged = [...joining.changed].some(([id, how]) => how === 'merge' && !indexById(model.buckets).has(id));
   if (mergeSource && isMerged) model = withModelSource(model, mergeSource);
-  const steps = [
-    repairContainers,
-    repairFieldLinks,
-    repairReferences,
-    (joined: Model) => (hasOtherNames(joined, joinedParts) ? updateReferenceNames(joined, []) : joined),
-    (joined: Model) => checkAllNames(target, joined),
-  ];
-  for (const step of steps) {
-    await breathe();
-    model = step(model);
-  }
+  model = await completeModel(model, { target, before: request.model, breathe });
+  if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model, []);
+
   return { model, changedIds: [...joining.changed.keys()], removedIds: joining.removedIds };
 };
 
-const traceParts = (parts: ModelParts, sourceId: Id): ModelParts => {
+/** Brings up to date what items repeat of each other, and marks the names that the target won't have. */
+const completeModel = async (
+  joined: Model,
+  { target, before, breathe }: Pick<Joining, 'target' | 'breathe'> & { readonly before: Model },
+): Promise<Model> => {
+  const model = repairContainers(joined);
+  const untouched = new Set(before.collections);
+  const complete = (entity: Entity): Entity =>
+    repairLinksOfEntity(model, untouched.has(entity) ? entity : checkNamesBelow(target, model, entity));
+  const linked = repairReferences({ ...model, collections: await mapBreathing(model.collections, complete, breathe) });
+  await breathe();
+
+  return checkNamesOfObjects(target, linked);
+};
+
+const traceParts = async (parts: ModelParts, sourceId: Id, breathe: Breathe): Promise<ModelParts> => {
   const trace = <Item extends TreeItem>(entity: Item): Item =>
     extendEntityWithSource(entity, {
       sourceId,
@@ -115,7 +121,7 @@ const traceParts = (parts: ModelParts, sourceId: Id): ModelParts => {
 
   return {
     ...parts,
-    collections: parts.collections?.map(trace),
+    collections: await mapBreathing(parts.collections, trace, breathe),
     views: parts.views?.map(trace),
     graphConnections: parts.graphConnections?.map(trace),
     definitions: parts.definitions?.map((definition) => extendFieldWithSource(definition, { sourceId })),
@@ -130,12 +136,13 @@ const sendToDestination = (parts: ModelParts, request: PartsImport, { containerN
 };
 
 /** References tell their way by names too. That is another one where an object was renamed, or stands in a folder. */
-const hasOtherNames = (model: Model, all: readonly ModelParts[]): boolean => {
+const hasOtherNames = (model: Model, all: readonly ModelParts[], idMap: IdMap): boolean => {
   const [entities, definitions] = [indexById(model.collections), indexById(model.definitions?.properties)];
 
   return all.some((parts) =>
     [...(parts.collections ?? []), ...(parts.definitions ?? [])].some((read) => {
-      const joined = entities.get(read.id) ?? definitions.get(read.id);
+      const id = idMap[read.id] ?? read.id;
+      const joined = entities.get(id) ?? definitions.get(id);
       return !joined || getObjectName(joined, 'technical') !== getObjectName(read, 'technical');
     }),
   );

@@ -1,4 +1,5 @@
-import type { Breathe } from '../../common/breathe.ts';
+import isEqual from 'lodash/isEqual.js';
+import { mapBreathing, type Breathe } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -8,6 +9,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { isBlank } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { View } from '../../model/view.ts';
@@ -58,9 +60,16 @@ export const joinParts = async (model: Model, parts: ModelParts, joining: Joinin
 
   const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });
   const joined = await joinObjects(emptied, { ...decisions, containers }, joining);
-  const { relationships = [], graphConnections = [], modelProperties = {} } = placed;
-  const rest = replaceIdsByMap(joining.idMap, { relationships, graphConnections, modelProperties });
-  return mergeValues(addRelationships(joined, rest), rest.modelProperties);
+  const follow = createIdFollower(joining);
+  const relationships = await mapBreathing(placed.relationships, follow, joining.breathe);
+  const related = addRelationships(joined, { relationships, graphConnections: follow(placed.graphConnections) });
+  return mergeValues(related, follow(placed.modelProperties ?? {}));
+};
+
+/** Gives what was read the ids of the model. Most imports meet nothing there, and are spared the walk. */
+const createIdFollower = ({ idMap }: Pairing): (<Value>(value: Value) => Value) => {
+  const isNeeded = !isBlank(idMap);
+  return (value) => (isNeeded ? replaceIdsByMap(idMap, value) : value);
 };
 
 const decideContainers = async (
@@ -142,8 +151,8 @@ const joinObjects = async (
   decisions: ObjectDecisions & { readonly containers: readonly Decision<Container>[] },
   joining: Joining,
 ): Promise<Model> => {
-  const { target, idMap, changed, breathe } = joining;
-  const hasNewIds = Object.keys(idMap).length > 0;
+  const { target, changed, breathe } = joining;
+  const follow = createIdFollower(joining);
   const successors = new Map<Id, TreeItem>();
   const lost = new Set<Id>();
 
@@ -151,12 +160,14 @@ const joinObjects = async (
     const added: Item[] = [];
     for (const { item: read, existing, strategy } of list) {
       await breathe();
-      const item = hasNewIds ? replaceIdsByMap(idMap, read) : read;
+      const item = follow(read);
       if (!existing || !strategy) {
         added.push(item);
         continue;
       }
       const successor = succeed({ item, existing, strategy }, category, joining);
+      // Of a newer dump most is as it was, and has to be neither measured nor drawn again.
+      if (isEqual(successor, existing)) continue;
       successors.set(existing.id, successor);
       changed.set(existing.id, strategy);
       for (const id of findLostFields(existing, successor)) lost.add(id);

@@ -1,3 +1,4 @@
+import { mapBreathing, type Breathe } from '../../common/breathe.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -12,7 +13,10 @@ import type { ModelParts } from './reader.ts';
  * Takes the names of a file as business or as technical names, and lets the other one of each item follow. Without a
  * kind, they are business names and nothing is coupled.
  */
-export const nameParts = (target: TargetConfigs, parts: ModelParts, kind: NameKind | undefined): ModelParts => {
+export const nameParts = async (
+  parts: ModelParts,
+  { target, kind, breathe }: { readonly target: TargetConfigs; readonly kind: NameKind | undefined; readonly breathe: Breathe },
+): Promise<ModelParts> => {
   const createNamer = (level: 'container' | 'entity' | 'field' | 'relationship') => {
     const isCoupled = kind && !checkFeature(target, `disableNamingConvention.${level}Level`);
     return <Item extends TreeItem>(item: Item): Item =>
@@ -23,7 +27,7 @@ export const nameParts = (target: TargetConfigs, parts: ModelParts, kind: NameKi
   return {
     ...parts,
     buckets: parts.buckets?.map(createNamer('container')),
-    collections: parts.collections?.map((entity) => mapFieldsBelow(nameEntity(entity), nameField)),
+    collections: await mapBreathing(parts.collections, (entity) => mapFieldsBelow(nameEntity(entity), nameField), breathe),
     views: parts.views?.map((view) => mapFieldsBelow(nameEntity(view), nameField)),
     relationships: parts.relationships?.map(createNamer('relationship')),
     definitions: parts.definitions?.map((definition) => mapFieldsBelow(nameField(definition), nameField)),

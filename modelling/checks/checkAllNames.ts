@@ -1,5 +1,6 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
@@ -7,29 +8,33 @@ import { checkNames, hasGivenNames } from './checkNames.ts';
 
 /** Marks the names of a whole model: somebody may have edited its file by hand, or under other rules. */
 export const checkAllNames = (target: TargetConfigs, model: Model): Model => {
+  const collections = model.collections && mapList(model.collections, (item) => checkNamesBelow(target, model, item));
+
+  return checkNamesOfObjects(target, withChanges(model, { collections }));
+};
+
+/** All but the fields of entities, which are the many. */
+export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model => {
   const check = { target, model };
-  const checkChildren = <Item extends TreeItem>(item: Item): Item => {
-    const { properties, definitions } = item;
-    const siblings = hasGivenNames(item) ? undefined : properties;
-    return withChanges<TreeItem>(item, {
-      ...(siblings && { properties: checkNames({ ...check, category: 'field', siblings }) }),
-      ...(definitions && { definitions: checkChildren(definitions) }),
-    }) as Item;
-  };
   const { buckets, collections, views, definitions } = model;
   const groupOf = ({ bucketId }: { readonly bucketId?: string }): string | undefined => bucketId;
 
   return withChanges(model, {
     ...(buckets && { buckets: checkNames({ ...check, category: 'bucket', siblings: buckets }) }),
-    ...(collections && {
-      collections: checkNames({
-        ...check,
-        category: 'collection',
-        siblings: mapPropertiesWithDefinitions(collections, checkChildren),
-        groupOf,
-      }),
-    }),
+    ...(collections && { collections: checkNames({ ...check, category: 'collection', siblings: collections, groupOf }) }),
     ...(views && { views: checkNames({ ...check, category: 'view', siblings: views, groupOf }) }),
-    ...(definitions && { definitions: mapPropertiesWithDefinitions(definitions, checkChildren) }),
+    ...(definitions && { definitions: checkNamesBelow(target, model, definitions) }),
   });
+};
+
+export const checkNamesBelow = <Owner extends TreeItem>(target: TargetConfigs, model: Model, owner: Owner): Owner => {
+  const checkChildren = <Item extends TreeItem>(item: Item): Item => {
+    const { properties, definitions } = item;
+    const siblings = hasGivenNames(item) ? undefined : properties;
+    return withChanges<TreeItem>(item, {
+      ...(siblings && { properties: checkNames({ target, model, category: 'field', siblings }) }),
+      ...(definitions && { definitions: checkChildren(definitions) }),
+    }) as Item;
+  };
+  return mapPropertiesWithDefinitions(owner, checkChildren);
 };

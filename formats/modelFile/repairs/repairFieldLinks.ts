@@ -1,5 +1,6 @@
 import isEqual from 'lodash/isEqual.js';
 import pickBy from 'lodash/pickBy.js';
+import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -19,7 +20,12 @@ export const repairFieldLinks = (model: Model): Model => {
   const { collections } = model;
   if (!collections) return model;
 
-  const repaired = mapList(collections, (entity) => {
+  const repaired = mapList(collections, (entity) => repairLinksOfEntity(model, entity));
+
+  return repaired === collections ? model : { ...model, collections: repaired };
+};
+
+export const repairLinksOfEntity = (model: Model, entity: Entity): Entity => {
     const links = getRelationshipLinksOfFields(model, entity.id);
     const repair = <Item extends TreeItem>(item: Item): Item => {
       const [present, found] = [getRelationshipLinks(item), links.get(item.id)];
@@ -29,9 +35,6 @@ export const repairFieldLinks = (model: Model): Model => {
       return isSame(present, wanted) ? item : { ...omit(item, relationshipLinkKeys), ...wanted };
     };
     return mapPropertiesWithDefinitions(entity, repair);
-  });
-
-  return repaired === collections ? model : { ...model, collections: repaired };
 };
 
 interface LinkedField {

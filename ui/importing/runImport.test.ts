@@ -1,0 +1,78 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { createMainProcess } from '../../main/mainProcess.ts';
+import { openSettings } from '../../main/settings/settings.ts';
+import { openNodeWindow } from '../../main/window/nodeWindow.ts';
+import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
+import { runImport } from './runImport.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'run-import-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+/** A window with an empty model and real workers. The test answers its dialogs. */
+const openWindow = async () => {
+  const main = createMainProcess({ settings: openSettings(join(folder, 'settings')) });
+  onTestFinished(main.close);
+  const store = await openNodeWindow({ windows: main.windows, handlers: main.handlers });
+  store.dispatch(createNewProjectHandle({ target: 'MONGODB' }));
+  const answer = async (button: string) => {
+    await expect.poll(() => store.getState().dialogs, { timeout: 30_000 }).toHaveLength(1);
+    store.getState().dialogs[0]?.answer(button);
+  };
+  return { ...store, answer };
+};
+
+const write = (name: string, content: unknown) => {
+  const path = join(folder, name);
+  writeFileSync(path, typeof content === 'string' ? content : JSON.stringify(content));
+  return { path, format: 'json' as const };
+};
+
+test('the files that can be read come in, in one step, and the others are told', { timeout: 60_000 }, async () => {
+  const { dispatch, getState } = await openWindow();
+  const files = [write('a.json', { a: 1 }), write('broken.json', '{\n"a": }'), write('b.json', { b: 1 })];
+
+  expect(await dispatch(runImport({ files }))).toMatchObject({
+    imported: 'Imported. Collections: 2',
+    failures: [{ path: files[1]?.path, error: { code: 'UNREADABLE', place: { line: 2 } } }],
+  });
+  expect(getState().mainModel.buckets?.map(({ name }) => name)).toEqual(['a', 'b']);
+  expect(getState().history.undoable).toHaveLength(1);
+});
+
+test('a cancel leaves the model as it was, and the next import works', { timeout: 60_000 }, async () => {
+  const { dispatch, getState } = await openWindow();
+  const { mainModel } = getState();
+  const files = [write('a.json', { a: 1 })];
+
+  const cancelled = dispatch(runImport({ files }));
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  getState().longRuns[0]?.cancel();
+  expect(await cancelled).toBeUndefined();
+  expect(getState().mainModel).toBe(mainModel);
+
+  await dispatch(runImport({ files }));
+  expect(getState().mainModel.collections).toHaveLength(1);
+});
+
+test('a reader’s question reaches the person, and the answer the reader', { timeout: 60_000 }, async () => {
+  const { dispatch, getState, answer } = await openWindow();
+  const days = Array.from({ length: 20 }, (_, day) => [`2024-01-${10 + day}`, { visits: day }]);
+
+  const importing = dispatch(runImport({ files: [write('visits.json', { days: Object.fromEntries(days) })] }));
+  await answer('yes');
+  await importing;
+  const field = getState().mainModel.collections?.[0]?.properties?.find(({ name }) => name === 'days');
+  expect(field?.properties).toMatchObject([{ isPatternField: true }]);
+});
+
+test('a saved model is opened instead, if the person wants that', { timeout: 60_000 }, async () => {
+  const { dispatch, answer } = await openWindow();
+  const file = write('model.json', { modelName: 'Shop', dbVendor: 'MongoDB', persistenceSchemaVersion: '1' });
+
+  const importing = dispatch(runImport({ files: [file], canModelBeOpened: true }));
+  await answer('open');
+  expect(await importing).toEqual({ warnings: [], failures: [], modelToOpen: file.path });
+});
