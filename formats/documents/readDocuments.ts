@@ -2,7 +2,6 @@ import escape from 'lodash/escape.js';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { isRecord } from '../../model/objects.ts';
 import { relationshipDbRef } from '../../modelling/relationships/reverseEngineered.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import type { Question, ReadRequest, ReadResult } from '../importing/reader.ts';
@@ -12,6 +11,7 @@ import { draftEntity } from './draftOfShape.ts';
 import { type DocumentSource, inferShape } from './inferShape.ts';
 import { defaultPatternOptions, optimizePatternFields, type PatternExample } from './patternFields.ts';
 import type { Shape } from './shapes.ts';
+import { detectTypeOfJsonData } from '../modelFile/modelKinds.ts';
 
 /** One entity, called after the first file, for the documents of all sources. */
 export const readDocuments = async (request: ReadRequest, sources: readonly DocumentSource[]): Promise<ReadResult> => {
@@ -40,8 +40,7 @@ export const readDocuments = async (request: ReadRequest, sources: readonly Docu
   };
 };
 
-const isSavedModel = ({ content }: DocumentSource): boolean =>
-  isRecord(content) && typeof content['appTarget'] === 'string' && Array.isArray(content['collections']);
+const isSavedModel = ({ content }: DocumentSource): boolean => detectTypeOfJsonData(content) === 'quorvelanSchema';
 
 const offerPatternFields = async (request: ReadRequest, shape: Shape, name: string): Promise<Shape> => {
   const { target, options, report, ask } = request;

@@ -15,7 +15,11 @@ import type { ModelParts } from './reader.ts';
  */
 export const nameParts = async (
   parts: ModelParts,
-  { target, kind, breathe }: { readonly target: TargetConfigs; readonly kind: NameKind | undefined; readonly breathe: Breathe },
+  {
+    target,
+    kind,
+    breathe,
+  }: { readonly target: TargetConfigs; readonly kind: NameKind | undefined; readonly breathe: Breathe },
 ): Promise<ModelParts> => {
   const createNamer = (level: 'container' | 'entity' | 'field' | 'relationship') => {
     const isCoupled = kind && !checkFeature(target, `disableNamingConvention.${level}Level`);
@@ -27,7 +31,11 @@ export const nameParts = async (
   return {
     ...parts,
     buckets: parts.buckets?.map(createNamer('container')),
-    collections: await mapBreathing(parts.collections, (entity) => mapFieldsBelow(nameEntity(entity), nameField), breathe),
+    collections: await mapBreathing(
+      parts.collections,
+      (entity) => mapFieldsBelow(nameEntity(entity), nameField),
+      breathe,
+    ),
     views: parts.views?.map((view) => mapFieldsBelow(nameEntity(view), nameField)),
     relationships: parts.relationships?.map(createNamer('relationship')),
     definitions: parts.definitions?.map((definition) => mapFieldsBelow(nameField(definition), nameField)),

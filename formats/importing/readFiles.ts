@@ -2,7 +2,7 @@ import { isCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { FileOutcome, FilesToRead, ReadProgress } from './channels.ts';
-import { createReadFailure } from './readFailure.ts';
+import { createReadFailure, isReadFailure } from './readFailure.ts';
 import type { ModelParts, ReadRequest, ReadResult } from './reader.ts';
 import { readers } from './readers.ts';
 import type { SourceFile } from './sourceFile.ts';
@@ -47,7 +47,9 @@ export const readFiles = async (
       outcomes.push({ ...chosen, result });
     } catch (error) {
       if (isCancellation(error)) throw error;
-      outcomes.push({ ...chosen, error: toPlainError(error) });
+      // Of the records that an error holds, nothing crosses by itself.
+      const place = isReadFailure(error) ? error.place : undefined;
+      outcomes.push({ ...chosen, error: { ...toPlainError(error), place } });
     }
   }
   return outcomes;

@@ -44,7 +44,7 @@ test('a command creates its model, or merges into it, and never waits for an ans
 });
 
 test.each([
-  [`${revengddl} --files shop.sql,wrong.sql`, /Error reading DDL file: .*\n1\) wrong\.sql/],
+  [`${revengddl} --files shop.sql,wrong.sql`, /Error reading DDL file: .*\n1\) wrong\.sql, line 1/],
   [`${revengddl} --file missing.sql`, /missing\.sql" doesn't exist/],
   ['revengddl --target json --file shop.sql --database abacus', /Database abacus is not valid/],
   ['revengjson --target json --file shop.sql --entityhandling definitions --normalization', /only for ERD/],

@@ -21,7 +21,9 @@ export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model 
 
   return withChanges(model, {
     ...(buckets && { buckets: checkNames({ ...check, category: 'bucket', siblings: buckets }) }),
-    ...(collections && { collections: checkNames({ ...check, category: 'collection', siblings: collections, groupOf }) }),
+    ...(collections && {
+      collections: checkNames({ ...check, category: 'collection', siblings: collections, groupOf }),
+    }),
     ...(views && { views: checkNames({ ...check, category: 'view', siblings: views, groupOf }) }),
     ...(definitions && { definitions: checkNamesBelow(target, model, definitions) }),
   });

@@ -26,15 +26,15 @@ export const repairFieldLinks = (model: Model): Model => {
 };
 
 export const repairLinksOfEntity = (model: Model, entity: Entity): Entity => {
-    const links = getRelationshipLinksOfFields(model, entity.id);
-    const repair = <Item extends TreeItem>(item: Item): Item => {
-      const [present, found] = [getRelationshipLinks(item), links.get(item.id)];
-      if (item.id === entity.id || (!present && !found) || isSame(present, found)) return item;
+  const links = getRelationshipLinksOfFields(model, entity.id);
+  const repair = <Item extends TreeItem>(item: Item): Item => {
+    const [present, found] = [getRelationshipLinks(item), links.get(item.id)];
+    if (item.id === entity.id || (!present && !found) || isSame(present, found)) return item;
 
-      const wanted = keepChoices({ model, entityId: entity.id, field: item as TreeItem as Field, found });
-      return isSame(present, wanted) ? item : { ...omit(item, relationshipLinkKeys), ...wanted };
-    };
-    return mapPropertiesWithDefinitions(entity, repair);
+    const wanted = keepChoices({ model, entityId: entity.id, field: item as TreeItem as Field, found });
+    return isSame(present, wanted) ? item : { ...omit(item, relationshipLinkKeys), ...wanted };
+  };
+  return mapPropertiesWithDefinitions(entity, repair);
 };
 
 interface LinkedField {
