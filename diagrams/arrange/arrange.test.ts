@@ -55,6 +55,17 @@ test.each([
   },
 );
 
+test('two containers together have the shape of a screen, and boxes that are joined across them stand near', async () => {
+  const { model, boxes } = createSchemaLikeRealOnes({ tables: 100, containers: 2 });
+  const relationships = [{ id: 'across', name: '', parentCollection: 'table 30', childCollection: 'table 80' }];
+  const arranged = await arrange({ model: { ...model, relationships }, boxes });
+  const [left, right] = arranged.containers;
+  const [parent, child] = arranged.boxes.filter(({ id }) => id === 'table 30' || id === 'table 80');
+
+  expect(judgePicture(arranged.boxes, []).shape).toBeCloseTo(1.5, 0);
+  expect(Math.abs(child!.x - parent!.x)).toBeLessThan((left!.width + right!.width) / 4);
+});
+
 const getOffsets = (boxes: readonly ErdBox[], fromId: string) => {
   const from = boxes.find(({ id }) => id === fromId)!;
   return Object.fromEntries(boxes.map(({ id, x, y }) => [id, [x - from.x, y - from.y]]));

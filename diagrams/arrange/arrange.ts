@@ -5,7 +5,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import type { ErdBox, Point } from '../../model/layout.ts';
+import type { ErdBox, Point, Rectangle } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import type { BoxMove } from '../actions.ts';
 import { getPointsDistance } from '../geometry/line.ts';
@@ -13,9 +13,10 @@ import { getCentre, moveBy } from '../geometry/rectangles.ts';
 import { frameGap, groupByContainer, noContainer } from '../layout/containers.ts';
 import { getContainerInset } from '../layout/putPosition.ts';
 import { bundleBoxes, createBundle, unbundle, type Bundle } from './bundles.ts';
-import { arrangeInGrid, type Link } from './grid.ts';
+import { arrangeInGrid, guessArea, type GridRequest, type Link } from './grid.ts';
 import { arrangeInLayers } from './layers.ts';
-import { pack } from '../geometry/pack.ts';
+import { getScreenWidth, pack } from '../geometry/pack.ts';
+import { createFloorPlan, followFloorPlan, getRooms, type FloorPlan } from './floorPlan.ts';
 
 export interface ArrangeRequest extends Document {
   readonly target: TargetConfigs;
@@ -34,26 +35,34 @@ export interface Arrangement extends Pick<BoxMove, 'boxes' | 'containers'> {
 /** Arranges the boxes of each container by themselves, and then the containers so that none overlap. */
 export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement> => {
   const { boxes, model, containerIds = [], breathe = createBreather() } = request;
-  const groups = groupByContainer(boxes, model);
-  const groupOf = new Map([...groups].flatMap(([groupId, members]) => members.map(({ id }) => [id, groupId] as const)));
+  const members = groupByContainer(boxes, model);
+  const groupOf = new Map([...members].flatMap(([groupId, list]) => list.map(({ id }) => [id, groupId] as const)));
+  const toGroups = ([one, other]: Link): Link => [groupOf.get(one) ?? '', groupOf.get(other) ?? ''];
   const links = getLinks(model).filter((ends) => ends.every((id) => groupOf.has(id)));
-  const linksOf = Map.groupBy(links, ([one, other]) =>
-    groupOf.get(one) === groupOf.get(other) ? groupOf.get(one) : undefined,
-  );
+  const linksOf = Map.groupBy(links, (link) => {
+    const [one, other] = toGroups(link);
+    return one === other ? one : undefined;
+  });
+  const outer = linksOf.get(undefined) ?? [];
 
-  const { width, height } = erdConfig.container;
-  const frames: Bundle[] = containerIds
-    .filter((id) => !groups.has(id))
-    .map((id) => ({ id, x: 0, y: 0, width, height, members: [] }));
-  for (const [id, members] of groups) {
-    const arranged = await arrangeGroup({ ...request, breathe }, members, linksOf.get(id) ?? []);
-    const isAlone = id === noContainer && groups.size === 1 && frames.length === 0;
-    frames.push(addMargin(createBundle(id, arranged), isAlone ? 0 : getContainerInset(erdConfig)));
+  const ids = [...new Set([...members.keys(), ...containerIds])];
+  if (ids.length === 0) return { boxes: [], containers: [] };
+  const margin = ids.some((id) => id !== noContainer) ? getContainerInset(erdConfig) : 0;
+  const needs = ids.map((id) => ({ id, area: (Math.sqrt(guessArea(members.get(id) ?? [])) + 2 * margin) ** 2 + 1 }));
+  const plan = createFloorPlan(needs, outer.map(toGroups));
+  const rooms = getRooms(plan);
+  const pulls = findPulls(outer, (id) => indexById(rooms).get(groupOf.get(id) ?? ''));
+  const frames = new Map<Id, Bundle>();
+  for (const { id, width, height } of rooms) {
+    const group = { boxes: members.get(id) ?? [], links: linksOf.get(id) ?? [], pulls, shape: width / height, breathe };
+    const frame =
+      group.boxes.length > 0
+        ? addMargin(createBundle(id, await arrangeGroup(request, group)), margin)
+        : createEmptyFrame(id);
+    frames.set(id, frame);
   }
   const origin = { x: erdConfig.padding, y: erdConfig.padding };
-  const placed = turnToEachOther(pack(frames, frameGap), linksOf.get(undefined) ?? [], model).map((frame) =>
-    moveBy(frame, origin),
-  );
+  const placed = placeFrames(plan, frames).map((frame) => moveBy(frame, origin));
 
   return {
     boxes: placed.flatMap(unbundle).map((box) => ({ ...box, x: Math.round(box.x), y: Math.round(box.y) })),
@@ -64,12 +73,30 @@ export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement
 const getLinks = ({ relationships = [] }: Model): readonly Link[] =>
   relationships.map(({ parentCollection = '', childCollection = '' }) => [parentCollection, childCollection]);
 
-const arrangeGroup = async (
-  request: ArrangeRequest & { readonly breathe: Breathe },
-  boxes: readonly ErdBox[],
-  links: readonly Link[],
-): Promise<readonly ErdBox[]> => {
-  const { target, model, layout, breathe } = request;
+/** For each box with lines to other containers: where those lines draw it, each with a strength of one. */
+const findPulls = (links: readonly Link[], findRoom: (boxId: Id) => Rectangle | undefined): ReadonlyMap<Id, Point> => {
+  const pulls = new Map<Id, Point>();
+  for (const [own, other] of [...links, ...links.map(([parent, child]): Link => [child, parent])]) {
+    const [from, to] = [own, other].map(findRoom).map((room) => room && getCentre(room));
+    if (!from || !to) continue;
+    const distance = getPointsDistance(from, to);
+    pulls.set(
+      own,
+      moveBy({ x: (to.x - from.x) / distance, y: (to.y - from.y) / distance }, pulls.get(own) ?? { x: 0, y: 0 }),
+    );
+  }
+  return pulls;
+};
+
+/** Containers of a few boxes can't take every shape. Where that wastes much room, they are packed without the plan. */
+const placeFrames = (plan: FloorPlan, frames: ReadonlyMap<Id, Bundle>): readonly Bundle[] => {
+  const [planned, packed] = [followFloorPlan(plan, frames, frameGap), pack([...frames.values()], frameGap)];
+  return getScreenWidth(packed) < 0.85 * getScreenWidth(planned) ? packed : planned;
+};
+
+const arrangeGroup = async (request: ArrangeRequest, group: GridRequest<ErdBox>): Promise<readonly ErdBox[]> => {
+  const { target, model, layout } = request;
+  const { boxes, links } = group;
   const isInGrid =
     // Layers in some containers would stand out among the grids of the others, and each costs a run of the engine.
     request.boxes.length > mostInLayers ||
@@ -86,9 +113,9 @@ const arrangeGroup = async (
   const bundles = bundleBoxes({ boxes, entities, relationships, isVertical });
   const bundleOf = new Map(bundles.flatMap(({ id, members }) => members.map((box) => [box.id, id] as const)));
   const placed = await arrangeInGrid({
+    ...group,
     boxes: bundles,
     links: links.map(([one, other]) => [bundleOf.get(one) ?? one, bundleOf.get(other) ?? other]),
-    breathe,
   });
 
   return placed.flatMap(unbundle);
@@ -115,33 +142,7 @@ const addMargin = (bundle: Bundle, margin: number): Bundle => ({
   members: bundle.members.map((box) => moveBy(box, { x: margin, y: margin })),
 });
 
-/** Mirrors the inside of a container where that shortens its lines to others. Trees and edges must not be mirrored. */
-const turnToEachOther = (frames: readonly Bundle[], links: readonly Link[], model: Model): readonly Bundle[] => {
-  const hasDirection = model.graphConnections?.length || model.collections?.some((each) => each.parentCollection);
-  if (links.length === 0 || hasDirection) return frames;
-
-  const middles = new Map<Id, Point>();
-  const note = (frame: Bundle): Bundle => {
-    for (const box of unbundle(frame)) middles.set(box.id, getCentre(box));
-    return frame;
-  };
-  const endsOf = Map.groupBy([...links, ...links.map(([one, other]): Link => [other, one])], ([own]) => own);
-  const measure = (frame: Bundle): number =>
-    unbundle(frame)
-      .flatMap((box) => endsOf.get(box.id)?.map(([, end]) => [getCentre(box), middles.get(end) ?? box] as const) ?? [])
-      .reduce((sum, [from, to]) => sum + getPointsDistance(from, to), 0);
-  const chooseShorter = (one: Bundle, other: Bundle): Bundle => (measure(other) < measure(one) ? other : one);
-
-  return frames.map(note).map((frame) => {
-    const turned = chooseShorter(frame, mirror(frame, 'x'));
-    return note(chooseShorter(turned, mirror(turned, 'y')));
-  });
-};
-
-const mirror = (frame: Bundle, axis: 'x' | 'y'): Bundle => {
-  const length = axis === 'x' ? 'width' : 'height';
-  return {
-    ...frame,
-    members: frame.members.map((box) => ({ ...box, [axis]: frame[length] - box[axis] - box[length] })),
-  };
+const createEmptyFrame = (id: Id): Bundle => {
+  const { width, height } = erdConfig.container;
+  return { id, x: 0, y: 0, width, height, members: [] };
 };

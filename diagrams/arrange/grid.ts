@@ -1,8 +1,8 @@
 import type { Breathe } from '../../common/breathe.ts';
 import type { Id } from '../../model/ids.ts';
-import type { ErdBox } from '../../model/layout.ts';
+import type { ErdBox, Point } from '../../model/layout.ts';
 import { shortenLines } from './shortenLines.ts';
-import { widthToHeight } from '../geometry/pack.ts';
+import { getBoundaries } from '../geometry/rectangles.ts';
 
 /** Room for lines and their marks between columns, and at most between the boxes of one column. */
 export const columnGap = 85;
@@ -11,44 +11,79 @@ export const rowGap = 70;
 /** The boxes at the two ends of a line. */
 export type Link = readonly [Id, Id];
 
-interface GridRequest<Box> {
+export interface GridRequest<Box> {
   readonly boxes: readonly Box[];
   readonly links: readonly Link[];
+  /** Where lines to boxes elsewhere draw some of these. */
+  readonly pulls: ReadonlyMap<Id, Point>;
+  /** The width of the whole for a height of one. */
+  readonly shape: number;
   readonly breathe: Breathe;
 }
 
 /** Arranges boxes in columns: connected ones near each other, and behind them the others in their order. */
-export const arrangeInGrid = async <Box extends ErdBox>({
-  boxes,
-  links,
-  breathe,
-}: GridRequest<Box>): Promise<readonly Box[]> => {
-  const neighbours = findNeighbours(links);
-  const connected = boxes.filter(({ id }) => neighbours.has(id));
-  const spacing = getSpacing(boxes);
-  const areaOf = (some: readonly ErdBox[]): number => spacing.columnWidth * getStackHeight(some, spacing);
-  const height = Math.sqrt(areaOf(boxes) / widthToHeight);
+export const arrangeInGrid = async <Box extends ErdBox>(request: GridRequest<Box>): Promise<readonly Box[]> => {
+  const { boxes, shape } = request;
+  const guessed = Math.sqrt(guessArea(boxes) / shape);
+  const placed = await arrangeInHeight(request, guessed);
+  const miss = getShape(placed) / shape;
+  if (miss > 0.8 && miss < 1.25) return placed;
 
+  // Boxes of very unlike sizes take other room than their sum.
+  const again = await arrangeInHeight(request, guessed * Math.sqrt(miss));
+  return Math.abs(Math.log(getShape(again) / shape)) < Math.abs(Math.log(miss)) ? again : placed;
+};
+
+/** About how much room the boxes take with the gaps between them. */
+export const guessArea = (boxes: readonly ErdBox[]): number => {
+  const spacing = getSpacing(boxes);
+  return spacing.columnWidth * getStackHeight(boxes, spacing);
+};
+
+const getShape = (boxes: readonly ErdBox[]): number => {
+  const { width = 1, height = 1 } = getBoundaries(boxes) ?? {};
+  return width / height;
+};
+
+const arrangeInHeight = async <Box extends ErdBox>(
+  request: GridRequest<Box>,
+  height: number,
+): Promise<readonly Box[]> => {
+  const { boxes, links, pulls, breathe } = request;
+  const neighbours = findNeighbours(links);
+  const hasLines = ({ id }: ErdBox): boolean => neighbours.has(id) || pulls.has(id);
+  const connected = boxes.filter(hasLines);
+  const spacing = getSpacing(boxes);
   const places = new Map(connected.map(({ id }, place) => [id, place]));
   // A few connected boxes among many others keep together, instead of standing in one long column.
-  const connectedHeight = Math.min(height, 1.2 * Math.sqrt(areaOf(connected)));
+  const connectedHeight =
+    height * Math.min(1, 1.45 * Math.sqrt(getStackHeight(connected, spacing) / getStackHeight(boxes, spacing)));
   const dealt =
     connected.length === 0
       ? []
       : await shortenLines({
           heights: connected.map((box) => box.height + spacing.gap),
           neighbours: connected.map(({ id }) => [...(neighbours.get(id) ?? [])].map((end) => places.get(end) ?? 0)),
-          columnCount: Math.min(
-            connected.length,
-            Math.ceil(getStackHeight(connected, spacing) / connectedHeight - 0.3),
+          columnCount: Math.max(
+            1,
+            Math.min(connected.length, Math.ceil(getStackHeight(connected, spacing) / connectedHeight - 0.3)),
           ),
+          pulls: connected.map(({ id }) => pulls.get(id)),
           columnWidth: spacing.columnWidth,
           breathe,
         });
   const columns = dealt.map((column) => column.flatMap((place) => connected[place] ?? []));
-  const loose = boxes.filter(({ id }) => !neighbours.has(id));
+  const loose = boxes.filter((box) => !hasLines(box));
 
-  return closeUp(fillColumns({ columns, loose, height, spacing }), spacing);
+  // Boxes without lines keep out of the way of lines to elsewhere.
+  const isDrawnRight = connected.reduce((sum, { id }) => sum + (pulls.get(id)?.x ?? 0), 0) > 0;
+  const filled = fillColumns({ columns, loose, height, spacing });
+  const [withLines, without] = [filled.slice(0, columns.length), filled.slice(columns.length)];
+
+  return closeUp(
+    (isDrawnRight ? [...without, ...withLines] : filled).filter((column) => column.length > 0),
+    spacing,
+  );
 };
 
 const findNeighbours = (links: readonly Link[]): ReadonlyMap<Id, ReadonlySet<Id>> => {
@@ -104,7 +139,7 @@ const fillColumns = <Box extends ErdBox>({ columns, loose, height, spacing }: Fi
     (filled[index] ??= []).push(box);
     used += box.height + spacing.gap;
   }
-  return filled.filter((column) => column.length > 0);
+  return filled;
 };
 
 /** Sets the columns side by side. A box that is wider than its column pushes aside only those that it would meet. */

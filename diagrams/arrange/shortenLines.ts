@@ -1,10 +1,13 @@
 import type { Breathe } from '../../common/breathe.ts';
+import type { Point } from '../../model/layout.ts';
 
 /** Boxes are numbers here: their places in these lists. */
 interface ColumnsRequest {
   /** Of each box, with the gap below it. */
   readonly heights: readonly number[];
   readonly neighbours: readonly (readonly number[])[];
+  /** Where lines to boxes elsewhere draw it. */
+  readonly pulls: readonly (Point | undefined)[];
   readonly columnCount: number;
   /** From the middle of one column to that of the next. */
   readonly columnWidth: number;
@@ -46,6 +49,8 @@ interface Cells extends Pick<ColumnsRequest, 'columnCount' | 'columnWidth'> {
   /** By box. */
   readonly heights: Float64Array;
   readonly neighbours: readonly Int32Array[];
+  readonly pullX: Float64Array;
+  readonly pullY: Float64Array;
   readonly cellOf: Int32Array;
   readonly x: Float64Array;
   readonly y: Float64Array;
@@ -54,7 +59,7 @@ interface Cells extends Pick<ColumnsRequest, 'columnCount' | 'columnWidth'> {
   readonly columnHeights: Float64Array;
 }
 
-const createCells = ({ heights, neighbours, columnCount, columnWidth }: ColumnsRequest): Cells => {
+const createCells = ({ heights, neighbours, pulls, columnCount, columnWidth }: ColumnsRequest): Cells => {
   const count = heights.length;
   const rowCount = Math.ceil(count / columnCount);
   const all = { length: rowCount * columnCount };
@@ -70,6 +75,8 @@ const createCells = ({ heights, neighbours, columnCount, columnWidth }: ColumnsR
     meanHeight: heights.reduce((sum, height) => sum + height, 0) / count,
     heights: Float64Array.from(all, (_, box) => heights[box] ?? 0),
     neighbours: Array.from(all, (_, box) => Int32Array.from(neighbours[box] ?? [])),
+    pullX: Float64Array.from(all, (_, box) => pulls[box]?.x ?? 0),
+    pullY: Float64Array.from(all, (_, box) => pulls[box]?.y ?? 0),
     cellOf,
     x: new Float64Array(all.length),
     y: new Float64Array(all.length),
@@ -132,14 +139,14 @@ const trySwaps = (cells: Cells, { heat, reach, friction, random }: Weather): voi
 };
 
 /** How much longer the lines of a box are in the place of the other. */
-const getLengthening = ({ neighbours, x, y }: Cells, box: number, other: number): number => {
+const getLengthening = ({ neighbours, pullX, pullY, x, y }: Cells, box: number, other: number): number => {
   const ends = neighbours[box];
   if (!ends) return 0;
   const fromX = x[box] ?? 0;
   const fromY = y[box] ?? 0;
   const toX = x[other] ?? 0;
   const toY = y[other] ?? 0;
-  let sum = 0;
+  let sum = (pullX[box] ?? 0) * (fromX - toX) + (pullY[box] ?? 0) * (fromY - toY);
   for (let index = 0; index < ends.length; index += 1) {
     const end = ends[index] ?? 0;
     if (end === other) continue;

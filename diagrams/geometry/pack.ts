@@ -18,7 +18,8 @@ export const pack = <Area extends Rectangle>(areas: readonly Area[], gap: number
     .reduce((best, packed) => (getScreenWidth(packed) < getScreenWidth(best) ? packed : best));
 };
 
-const getScreenWidth = (areas: readonly Rectangle[]): number => {
+/** How wide a screen has to be to show all of them. */
+export const getScreenWidth = (areas: readonly Rectangle[]): number => {
   const { width = 0, height = 0 } = getBoundaries(areas) ?? {};
   return Math.max(width, height * widthToHeight);
 };

@@ -4,6 +4,8 @@ import type { Container } from '../../model/container.ts';
 import type { Id } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { SceneBox } from './sceneItems.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
 
 /** The colours of what nobody has coloured. One glance shall tell containers apart, and views from entities. */
 
@@ -22,14 +24,24 @@ export const getContainerColors = memoize(
     ),
 );
 
-/** An entity has the colour of its container. */
+/** An entity has the colour of its container, but lets nothing shine through. */
 export const getUsualBoxColor = (category: SceneBox['category'], ofContainer: string | undefined): string => {
-  if (category === 'collection') return ofContainer ?? containerColors[0];
+  if (category === 'collection') return ofContainer?.slice(0, '#rrggbb'.length) ?? containerColors[0];
   return category === 'view' ? viewColor : erdConfig.collectionBoxColors.default.graphConnection;
+};
+
+/** The colour in which a container, entity or view is drawn while it has none of its own. */
+export const findUsualColor = ({ buckets = [], collections, views }: Model, id: Id): string | undefined => {
+  const colors = getContainerColors(buckets);
+  const entity = indexById(collections).get(id);
+  if (entity) return getUsualBoxColor('collection', colors.get(entity.bucketId ?? ''));
+  return indexById(views).has(id) ? viewColor : colors.get(id);
 };
 
 /** Containers keep the parts of their colour without a record around them. */
 const readOwnColor = ({ backgroundColor }: Container): string | undefined => {
   const { r, g, b, a = 1 } = isRecord(backgroundColor) ? backgroundColor : {};
-  return [r, g, b, a].every(Number.isFinite) ? `rgba(${[r, g, b, a].join(', ')})` : undefined;
+  if (![r, g, b, a].every(Number.isFinite)) return undefined;
+  const parts = [r, g, b, 255 * Number(a)].map((part) => Math.round(Number(part)).toString(16).padStart(2, '0'));
+  return `#${parts.join('')}`;
 };

@@ -64,5 +64,5 @@ export const measures: readonly Measure[] = [
     },
   },
   { name: 'arrange 800 tables like real ones', run: () => judgeArrangement(800, 0) },
-  { name: 'arrange 200 tables in 5 containers', run: () => judgeArrangement(200, 5) },
+  { name: 'arrange 400 tables in 5 containers', run: () => judgeArrangement(400, 5) },
 ];

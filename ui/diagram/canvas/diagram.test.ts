@@ -264,7 +264,8 @@ test('the wheel zooms at the pointer, and the picture is sharp again', async () 
   await page.keyboard.down('Control');
   await page.mouse.wheel({ deltaY: -200 });
   await page.keyboard.up('Control');
-  await page.waitForFunction(() => window.diagramBench!.zoom() > 1.5 && window.diagramBench!.sharp());
+  await page.waitForFunction(() => window.diagramBench!.zoom() > 1.1 && window.diagramBench!.sharp());
+  expect(await page.evaluate(() => window.diagramBench!.zoom())).toBeLessThan(1.15);
   const after = await find('orders');
 
   expect([Math.round(after.x), Math.round(after.y)]).toEqual([Math.round(place.x), Math.round(place.y)]);

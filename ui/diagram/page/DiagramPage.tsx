@@ -69,8 +69,11 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
   useRevealSelected(handle);
   useEffect(() => handle && bringToFront(handle), [handle]);
   useEffect(() => {
-    if (!sight[diagramId ?? '']) handle?.fit();
-  }, [handle, sight, diagramId]);
+    if (!handle || sight[diagramId ?? '']) return;
+    handle.fit();
+    // It tells of no view that it had already.
+    actions.onView(handle.getView());
+  }, [handle, sight, diagramId, actions]);
   useEffect(() => {
     if (import.meta.env.MODE === 'measuring' && handle) {
       void import('../canvas/bench.tsx').then(({ installDiagramBench }) => installDiagramBench(handle));

@@ -3,13 +3,20 @@ import { placeMenu } from '../../frame/menus/placeMenu.ts';
 import { readColor, writeColor, type PickedColor } from '../colors.ts';
 import { ColorPalette } from '../editors/ColorPalette.tsx';
 import type { InputProps } from '../paneContext.tsx';
+import { findUsualColor } from '../../../diagrams/scene/usualColors.ts';
+import { useWindowState } from '../../frame/hooks.tsx';
+
+const boxColors: ReadonlySet<unknown> = new Set(['color', 'backgroundColor']);
 
 /** Shows a colour. Pressed, it offers others beside it. */
 export const ColorInput = ({ owner, descriptor, value, inputId, isDisabled, tooltip, onChange }: InputProps) => {
   const popupId = useId();
   const popup = useRef<HTMLDivElement>(null);
   const button = useRef<HTMLButtonElement>(null);
-  const color = readColor(value) ?? readColor(descriptor.defaultValue);
+  const { path } = owner.selected;
+  const isOfBox = path.length === 1 && boxColors.has(descriptor.fieldKeyword);
+  const usual = useWindowState(({ mainModel }) => isOfBox && findUsualColor(mainModel, path[0] ?? ''));
+  const color = readColor(value) ?? readColor(usual) ?? readColor(descriptor.defaultValue);
   const hasAlpha = descriptor.colorPickerOptions?.showAlpha ?? false;
 
   const choose = (chosen: PickedColor | undefined) => {

@@ -1,0 +1,78 @@
+import type { Id } from '../../model/ids.ts';
+import type { ErdBox, Rectangle } from '../../model/layout.ts';
+import { widthToHeight } from '../geometry/pack.ts';
+import { getBoundaries, moveBy } from '../geometry/rectangles.ts';
+import type { Link } from './grid.ts';
+
+/**
+ * Shares out a screen among containers before their boxes are arranged, by cutting it in two again and again. So each
+ * knows which shape it should take, and on which side its neighbours will be.
+ */
+export type FloorPlan = ErdBox | { readonly axis: 'x' | 'y'; readonly halves: readonly FloorPlan[] };
+
+interface Need {
+  readonly id: Id;
+  readonly area: number;
+}
+
+/** @param links one for each line between two containers */
+export const createFloorPlan = (needs: readonly Need[], links: readonly Link[]): FloorPlan => {
+  const height = Math.sqrt(sumAreas(needs) / widthToHeight);
+  return divide(sortByTies(needs, links), { x: 0, y: 0, width: height * widthToHeight, height });
+};
+
+export const getRooms = (plan: FloorPlan): readonly ErdBox[] =>
+  'halves' in plan ? plan.halves.flatMap(getRooms) : [plan];
+
+/** Sets the frames as the plan has them, in the sizes that they came to. */
+export const followFloorPlan = <Frame extends ErdBox>(
+  plan: FloorPlan,
+  frames: ReadonlyMap<Id, Frame>,
+  gap: number,
+): readonly Frame[] => {
+  if (!('halves' in plan)) return [frames.get(plan.id) ?? []].flat() as readonly Frame[];
+
+  const [first = [], second = []] = plan.halves.map((half) => followFloorPlan(half, frames, gap));
+  const { width = 0, height = 0 } = getBoundaries(first) ?? {};
+  const offset = plan.axis === 'x' ? { x: width + gap, y: 0 } : { x: 0, y: height + gap };
+  return [...first, ...second.map((frame) => moveBy(frame, offset))];
+};
+
+const sumAreas = (needs: readonly Need[]): number => needs.reduce((sum, { area }) => sum + area, 0);
+
+/** The largest first; then always the one with most lines to those before it. */
+const sortByTies = (needs: readonly Need[], links: readonly Link[]): readonly Need[] => {
+  const linksOf = Map.groupBy([...links, ...links.map(([one, other]): Link => [other, one])], ([own]) => own);
+  const bySize = needs.toSorted((one, other) => other.area - one.area);
+  const ties = new Map(bySize.filter(({ id }) => linksOf.has(id)).map((need) => [need.id, { need, count: 0 }]));
+  const sorted: Need[] = [];
+  while (ties.size > 0) {
+    const { need } = [...ties.values()].reduce((best, each) => (each.count > best.count ? each : best));
+    sorted.push(need);
+    ties.delete(need.id);
+    for (const [, other] of linksOf.get(need.id) ?? []) {
+      const tie = ties.get(other);
+      if (tie) tie.count += 1;
+    }
+  }
+  return [...sorted, ...bySize.filter(({ id }) => !linksOf.has(id))];
+};
+
+const divide = (needs: readonly Need[], room: Rectangle): FloorPlan => {
+  if (needs.length <= 1) return { ...room, id: needs[0]?.id ?? '' };
+
+  const total = sumAreas(needs);
+  let before = 0;
+  const middle = needs.findIndex(({ area }) => (before += area) - area / 2 > total / 2);
+  const [first, second] = [needs.slice(0, Math.max(1, middle)), needs.slice(Math.max(1, middle))];
+  const [axis, size] = room.width >= room.height ? (['x', 'width'] as const) : (['y', 'height'] as const);
+  const cut = (room[size] * sumAreas(first)) / total;
+
+  return {
+    axis,
+    halves: [
+      divide(first, { ...room, [size]: cut }),
+      divide(second, { ...room, [axis]: room[axis] + cut, [size]: room[size] - cut }),
+    ],
+  };
+};
