@@ -6,7 +6,7 @@ import { getItem } from '../../modelling/edits/itemAccess.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { WindowStore } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { listFields } from './editors/fieldPicker.ts';
+import { listFields } from '../frame/fieldPicker/fieldPicker.ts';
 import { addRow, changeProperty, removeRow } from './editProperty.ts';
 import { getKeyList } from './keyLists.ts';
 import { getKeyPartName, getMostParts } from './keyPartNames.ts';

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { readColor, writeColor } from './colors.ts';
-import { describePaths, showPath } from './editors/paths.ts';
-import { addTimestamp, findJsonError } from './editors/textEditor.ts';
+import { readColor } from '../frame/colors/pickedColor.ts';
+import { writeColor } from './colors.ts';
+import { describePaths, showPath } from '../frame/dialogs/files/pathTexts.ts';
+import { addTimestamp, findJsonError } from '../frame/textEditor/textEditor.ts';
 import { ownerOf } from './owner.ts';
 import { getInputTooltip } from './tooltips.ts';
 import { canAddType } from './typeRules.ts';

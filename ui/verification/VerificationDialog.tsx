@@ -9,7 +9,7 @@ import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
-import { PathInput } from '../properties/editors/PathInput.tsx';
+import { PathInput } from '../frame/dialogs/files/PathInput.tsx';
 import './verification.css';
 import { readRulesFile, withOptions, type VerificationOptions } from './verificationOptions.ts';
 

@@ -8,7 +8,7 @@ import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { addField, appendField, insertField } from '../../editing/fields/addFields.ts';
 import { addReferencedFieldsToView, isInView } from '../../editing/fields/addFieldsToView.ts';
 import type { Placing } from '../../../modelling/edits/fieldTree.ts';
-import { fieldPicker } from '../../properties/editors/fieldPicker.ts';
+import { fieldPicker } from '../../frame/fieldPicker/fieldPicker.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 

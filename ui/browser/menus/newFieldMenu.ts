@@ -11,7 +11,7 @@ import * as fields from '../../editing/fields/addFields.ts';
 import * as references from '../../editing/fields/addReferences.ts';
 import { findChild, findPlace, getParent, type Placing } from '../../../modelling/edits/fieldTree.ts';
 import { pasteFields } from '../../editing/fields/pasteFields.ts';
-import { fieldPicker } from '../../properties/editors/fieldPicker.ts';
+import { fieldPicker } from '../../frame/fieldPicker/fieldPicker.ts';
 import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';

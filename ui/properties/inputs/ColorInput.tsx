@@ -1,7 +1,8 @@
 import { useId, useRef, type CSSProperties } from 'react';
 import { placeMenu } from '../../frame/menus/placeMenu.ts';
-import { readColor, writeColor, type PickedColor } from '../colors.ts';
-import { ColorPalette } from '../editors/ColorPalette.tsx';
+import { readColor, type PickedColor } from '../../frame/colors/pickedColor.ts';
+import { writeColor } from '../colors.ts';
+import { ColorPalette } from '../../frame/colors/ColorPalette.tsx';
 import type { InputProps } from '../paneContext.tsx';
 import { findUsualColor } from '../../../diagrams/scene/usualColors.ts';
 import { useWindowState } from '../../frame/hooks.tsx';

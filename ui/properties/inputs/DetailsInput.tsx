@@ -2,7 +2,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { openReferencedModel } from '../../lifecycle/opening/openInNewInstance.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
-import { textEditor, type CodeMode } from '../editors/textEditor.ts';
+import { textEditor, type CodeMode } from '../../frame/textEditor/textEditor.ts';
 import type { Owner } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';

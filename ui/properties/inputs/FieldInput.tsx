@@ -3,7 +3,7 @@ import type { Id, IdPath } from '../../../model/ids.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
-import { fieldPicker } from '../editors/fieldPicker.ts';
+import { fieldPicker } from '../../frame/fieldPicker/fieldPicker.ts';
 import { getItemName, getShownName } from '../itemNames.ts';
 import { getEntityOfKeys, textOf } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';

@@ -3,7 +3,7 @@ import type { TreeItem } from '../../../model/field.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { HelpButton } from '../../frame/help/HelpButton.tsx';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
-import { fieldPicker, getDisabledItems } from '../editors/fieldPicker.ts';
+import { fieldPicker, getDisabledItems } from '../../frame/fieldPicker/fieldPicker.ts';
 import { getShownName } from '../itemNames.ts';
 import { getKeyList, type KeyList, type KeyPart } from '../keyLists.ts';
 import { getEntitiesOfKeys, getKeyPartName, getMostParts } from '../keyPartNames.ts';

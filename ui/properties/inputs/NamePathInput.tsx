@@ -1,7 +1,7 @@
 import { getText } from '../../../config/texts/getText.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
-import { fieldPicker, getDisabledItems } from '../editors/fieldPicker.ts';
+import { fieldPicker, getDisabledItems } from '../../frame/fieldPicker/fieldPicker.ts';
 import { getShownName } from '../itemNames.ts';
 import { getEntitiesOfKeys } from '../keyPartNames.ts';
 import { changeNamePaths, getNamesOnPath } from '../namePaths.ts';

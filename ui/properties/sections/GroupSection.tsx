@@ -3,7 +3,7 @@ import { getNewGuid } from '../../../model/ids.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { addRow } from '../editProperty.ts';
-import { LongList } from '../LongList.tsx';
+import { LongList } from '../../look/LongList.tsx';
 import { getPlaceKey, textOf } from '../owner.ts';
 import type { SectionProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';

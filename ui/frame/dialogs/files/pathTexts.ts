@@ -1,4 +1,4 @@
-import { getText, type Wording } from '../../../config/texts/getText.ts';
+import { getText, type Wording } from '../../../../config/texts/getText.ts';
 
 export type PathKind = 'file' | 'folder';
 

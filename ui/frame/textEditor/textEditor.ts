@@ -1,5 +1,5 @@
 import { parse, type ParseError } from 'jsonc-parser';
-import { defineDialog } from '../../frame/dialogs/dialogs.ts';
+import { defineDialog } from '../dialogs/dialogs.ts';
 
 export type CodeMode = 'json' | 'yaml' | 'javascript';
 

@@ -1,7 +1,8 @@
 import type { CSSProperties } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
-import { useWording } from '../../frame/hooks.tsx';
-import type { PickedColor } from '../colors.ts';
+import { useWording } from '../hooks.tsx';
+import './colors.css';
+import type { PickedColor } from './pickedColor.ts';
 
 interface ColorPaletteProps {
   readonly colors: readonly string[];

@@ -1,13 +1,14 @@
 import { lazy, Suspense, useRef, useState } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
-import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
-import { Modal } from '../../frame/dialogs/Modal.tsx';
-import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
+import type { DialogProps } from '../dialogs/dialogViews.tsx';
+import { Modal } from '../dialogs/Modal.tsx';
+import { ModalButtons } from '../dialogs/ModalButtons.tsx';
 import { Icon } from '../../look/Icon.tsx';
-import { useWording } from '../../frame/hooks.tsx';
+import { useWording } from '../hooks.tsx';
+import './textEditor.css';
 import { addTimestamp, findJsonError, type TextEditorRequest } from './textEditor.ts';
 
-const CodeEditor = lazy(() => import('./CodeEditor.tsx'));
+const CodeEditor = lazy(() => import('../code/CodeEditor.tsx'));
 const Markdown = lazy(() => import('../../look/Markdown.tsx'));
 
 export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest, string>) => {

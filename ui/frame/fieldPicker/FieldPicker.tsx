@@ -1,14 +1,15 @@
 import { useMemo, useState, type CSSProperties } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
-import { Modal } from '../../frame/dialogs/Modal.tsx';
-import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
+import type { DialogProps } from '../dialogs/dialogViews.tsx';
+import { Modal } from '../dialogs/Modal.tsx';
+import { ModalButtons } from '../dialogs/ModalButtons.tsx';
 import { Icon } from '../../look/Icon.tsx';
-import { useWindowState } from '../../frame/hooks.tsx';
+import { useWindowState } from '../hooks.tsx';
 import { getTarget } from '../../store/targets.ts';
-import { LongList } from '../LongList.tsx';
+import { LongList } from '../../look/LongList.tsx';
 import { HighlightedText } from '../../look/HighlightedText.tsx';
+import './fieldPicker.css';
 import { listFields, type FieldPickerRequest } from './fieldPicker.ts';
 
 export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerRequest, readonly IdPath[]>) => {

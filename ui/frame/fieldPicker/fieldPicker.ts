@@ -5,12 +5,12 @@ import type { Id, IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
+import { getObjectName } from '../../../modelling/labels/objectName.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getUnfoldingDepth } from '../../../modelling/references/unfoldingDepth.ts';
 import { getDefinitionCollectionsData } from '../../../modelling/references/usage.ts';
-import { defineDialog } from '../../frame/dialogs/dialogs.ts';
+import { defineDialog } from '../dialogs/dialogs.ts';
 import type { OptionsState } from '../../store/options.ts';
-import { getShownName } from '../itemNames.ts';
 
 type DisabledItems = readonly { readonly type: string; readonly parameters?: readonly string[] }[];
 
@@ -66,7 +66,7 @@ export const listFields = (listing: Listing): readonly FieldRow[] => {
   if (owners.length === 1) return owners.flatMap(({ owner, path }) => listBelow(listing, owner, { path, names: [] }));
 
   return owners.flatMap(({ owner, path }) => {
-    const name = getShownName(owner, displayName);
+    const name = getObjectName(owner, displayName);
     const heading: FieldRow = { path, name, fullName: name, type: '', depth: 0, isDisabled: true };
     return [heading, ...listBelow(listing, owner, { path, names: [name] })];
   });
@@ -82,7 +82,7 @@ interface Place {
 const listBelow = (listing: Listing, item: TreeItem, { path, names, reach }: Place): readonly FieldRow[] =>
   (item.properties ?? []).flatMap((field: Field): readonly FieldRow[] => {
     const { target, model, displayName, request } = listing;
-    const below: Place = { path: [...path, field.id], names: [...names, getShownName(field, displayName)], reach };
+    const below: Place = { path: [...path, field.id], names: [...names, getObjectName(field, displayName)], reach };
     const row: FieldRow = {
       path: below.path,
       name: below.names.at(-1) ?? '',

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
-import { getText } from '../../../config/texts/getText.ts';
-import { chooseFilesToOpen, chooseFileToOpen, chooseFolder } from '../../frame/dialogs/files/chooseFiles.ts';
-import { Icon } from '../../look/Icon.tsx';
-import { useWindowDispatch, useWording } from '../../frame/hooks.tsx';
-import type { Thunk } from '../../store/store.ts';
-import { ToolButton } from '../../look/ToolButton.tsx';
-import { describePaths, showPath, type PathKind } from './paths.ts';
+import { getText } from '../../../../config/texts/getText.ts';
+import { chooseFilesToOpen, chooseFileToOpen, chooseFolder } from './chooseFiles.ts';
+import { Icon } from '../../../look/Icon.tsx';
+import { useWindowDispatch, useWording } from '../../hooks.tsx';
+import type { Thunk } from '../../../store/store.ts';
+import { ToolButton } from '../../../look/ToolButton.tsx';
+import { describePaths, showPath, type PathKind } from './pathTexts.ts';
 
 interface PathInputProps {
   readonly id?: string;

@@ -6,9 +6,9 @@ import 'ace-builds/src-noconflict/mode-yaml.js';
 import 'ace-builds/src-noconflict/theme-monokai.js';
 import 'ace-builds/src-noconflict/theme-textmate.js';
 import { useEffect, useRef } from 'react';
-import { getAppearance } from '../../frame/appearance.ts';
-import { useWindowState } from '../../frame/hooks.tsx';
-import type { CodeMode } from './textEditor.ts';
+import { getAppearance } from '../appearance.ts';
+import { useWindowState } from '../hooks.tsx';
+import type { CodeMode } from '../textEditor/textEditor.ts';
 
 export interface CodeEditorProps {
   readonly mode: CodeMode;
