@@ -57,6 +57,9 @@ export const getPathOfRootReference = (model: Model, path: IdPath): IdPath | und
 
 /** The path of the field that carries a mark meant for the item at a path: definitions are shared. */
 export const getPathOfMarkedField = (model: Model, path: IdPath): IdPath => {
+  // Nearly all keys stand right below their entity, and an import asks for thousands.
+  if (path.length === 2 && !isReference(indexById(model.collections).get(path[0] ?? ''))) return path;
+
   const editable = getPathOfRootReference(model, path);
   if (editable) return editable;
 

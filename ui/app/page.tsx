@@ -1,12 +1,14 @@
 import '@fontsource-variable/ibm-plex-sans';
 import '@fontsource/ibm-plex-mono';
-import { registerScreens } from '../frame/registerScreens.tsx';
 import '../look/tokens.css';
 import '../look/components.css';
+// Here and not with `Modal`: styles of what lazy views share come first, before those that they refine.
+import '../frame/dialogs/dialogs.css';
 import { createRoot } from 'react-dom/client';
 import { Provider } from 'react-redux';
 import { Boundary } from '../frame/errors/Boundary.tsx';
 import { reportError } from '../frame/errors/reportError.ts';
+import { registerScreens } from '../frame/registerScreens.tsx';
 import { answerProxyLogins } from '../proxyLogin/proxyLogin.ts';
 import { connectPage } from '../host/pageHost.tsx';
 import { loadPackages } from '../plugins/loadPackages.ts';

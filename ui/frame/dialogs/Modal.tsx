@@ -10,7 +10,6 @@ import {
 import { getText } from '../../../config/texts/getText.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { useWording } from '../hooks.tsx';
-import './dialogs.css';
 
 export interface ModalProps {
   readonly title: string;
