@@ -1,5 +1,23 @@
 import type {} from '../common/channels/ddl.ts';
+import type { Peer } from '../common/messages/peer.ts';
 import { parseDdl } from '../formats/sql/parseDdl.ts';
+import type { ViewStatement } from '../formats/sql/views/channels.ts';
+import type { View } from '../model/view.ts';
 import { serveWorker } from './serveWorker.ts';
 
-serveWorker({ 'ddl:parse': parseDdl });
+const parseViewStatement = async (request: ViewStatement, application: Peer): Promise<View> => {
+  const [{ deserializeTarget }, { reverseView }, { describeView }] = await Promise.all([
+    import('../config/registry/serializeTarget.ts'),
+    import('../formats/sql/views/reverseView.ts'),
+    import('./plugins/describeView.ts'),
+  ]);
+  const { model, viewId } = request;
+  const viewData = { ...(await describeView(request, application)), id: viewId };
+  const bucketId = model.views?.find(({ id }) => id === viewId)?.bucketId;
+  const view = await reverseView({ target: deserializeTarget(request.target), model, viewData, bucketId });
+  if (!view.properties?.length)
+    throw new Error('No column was found in the statement. The view keeps those that it has.');
+  return view;
+};
+
+serveWorker({ 'ddl:parse': parseDdl, 'ddl:parseViewStatement': parseViewStatement });

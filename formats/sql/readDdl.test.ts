@@ -146,6 +146,13 @@ test('types of the script become definitions, and a table made of a query gets i
   expect(parts.collections?.[1]?.properties?.[0]?.primaryKey).toBeFalsy();
 });
 
+test('a default that is no value of its type stays only where the target takes expressions', async () => {
+  const readDefault = async (target: TargetConfigs) =>
+    (await read(target, 'postgres', 'CREATE TABLE t (a date DEFAULT now());')).parts.collections?.[0]?.properties?.[0]
+      ?.default;
+  expect([await readDefault(mongoDbTarget), await readDefault(exampleTarget)]).toEqual([undefined, 'now()']);
+});
+
 test('a foreign key may lead into the open model; what arrives nowhere is named', async () => {
   const { parts, warnings } = await readText(readDdl, {
     target: jsonTarget,

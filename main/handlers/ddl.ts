@@ -1,11 +1,12 @@
 import type { DdlChannels } from '../../common/channels/ddl.ts';
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
+import type { ViewStatementChannels } from '../../formats/sql/views/channels.ts';
 import { startWorker, withWorker } from '../processes/startWorker.ts';
 
 const worker = { name: 'ddlRevEngWorker' };
 
 /** Scripts are parsed in a worker: one for each, or one for a whole run of a window. */
-export const createHandlers = (): Handlers<keyof DdlChannels> => {
+export const createHandlers = (): Handlers<keyof DdlChannels | keyof ViewStatementChannels> => {
   const runs = new Map<Peer, Peer>();
   const endRun = (window: Peer) => {
     runs.get(window)?.close();
@@ -26,6 +27,8 @@ export const createHandlers = (): Handlers<keyof DdlChannels> => {
       const running = runs.get(window);
       return running ? parse(running) : withWorker(worker, parse);
     },
+    'ddl:parseViewStatement': (request) =>
+      withWorker(worker, (parser) => parser.request('ddl:parseViewStatement', request)),
     'ddl:endRun': (_, window) => endRun(window),
   };
 };

@@ -9,6 +9,7 @@ import { changeContainerKey } from './containers/containerKeys.ts';
 import { changeBoxSetting } from './diagramViews/boxSettings.ts';
 import { changeCollectionProperty, changeTypeOfCollection } from './entities/changeCollection.ts';
 import { changeNesting } from './entities/changeNesting.ts';
+import { changeViewStatement } from './entities/changeViewStatement.ts';
 import { changeIndexType, changeTableKey, type TableKey } from './entities/tableKeys.ts';
 import { replaceByDefinition } from './fields/addReferences.ts';
 import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } from './fields/fieldNames.ts';
@@ -154,6 +155,7 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   onCoupleViewBusinessName: couple('view'),
   onCoupleViewTechnicalName: couple('view'),
   changeViewPropertyAndRefreshBucketPosition: moveToContainer,
+  changeViewStatement,
 
   changeFieldBusinessName: ofField(changeFieldBusinessName),
   changeFieldTechnicalName: ofField(changeFieldTechnicalName),

@@ -24,7 +24,7 @@ const methods = new Set([
 ]);
 
 /** And `reverse_engineering/api.js`. */
-const readingMethods = new Set(['adaptJsonSchema']);
+const readingMethods = new Set(['adaptJsonSchema', 'parseViewStatement']);
 
 type Callback = (error?: unknown, result?: unknown) => void;
 type PluginMethod = (data: unknown, logger: PluginLogger, callback: Callback, app: object) => unknown;

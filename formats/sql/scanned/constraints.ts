@@ -4,7 +4,7 @@ import { type DdlCommand, relate, type TableConstraint } from '../commands/comma
 import { type Clause, type Clauses, readLeadingClauses, sets } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
 import type { InTableReading } from './elements.ts';
-import { readKeyList } from './indexes.ts';
+import { readKeyList, readKeyPart } from './indexes.ts';
 import { locate } from './reading.ts';
 
 interface Constrained extends InTableReading {
@@ -55,11 +55,15 @@ const readKey: ReadConstraint = (cursor, { reading, table, column, name }) => {
   return [{ type: 'addTableConstraint', ...table, data }];
 };
 
-/** What follows is the column's again: a COMMENT there is not the key's. */
-const readKeyOfColumn = (cursor: Cursor, clauses: Clauses, name: string): ReturnType<typeof readKeyList> => ({
-  parts: [{ name, type: 'ascending' }],
-  options: cursor.word.endsWith('CLUSTERED') ? readLeadingClauses(cursor, clauses) : {},
-});
+/**
+ * What follows is the column's again: a COMMENT there is not the key's. SQL Server takes the table's key without a comma
+ * before it, so a list of columns may follow.
+ */
+const readKeyOfColumn = (cursor: Cursor, clauses: Clauses, name: string): ReturnType<typeof readKeyList> => {
+  const options = cursor.word.endsWith('CLUSTERED') ? readLeadingClauses(cursor, clauses) : {};
+  const listed = cursor.list().map(readKeyPart);
+  return { parts: listed.length > 0 ? listed : [{ name, type: 'ascending' }], options };
+};
 
 const readCheck: ReadConstraint = (cursor, { table, name }) => {
   cursor.skip();

@@ -80,7 +80,7 @@ const readHead = (cursor: Cursor, { dialect }: Reading): DdlProperties => {
 const wordsBeforeColumns = new Set(['USING', 'CLUSTERED', 'NONCLUSTERED', 'ALL']);
 
 /** `a DESC`, `a(10)` for its first ten characters, or an expression. */
-const readKeyPart = (cursor: Cursor): KeyPart => {
+export const readKeyPart = (cursor: Cursor): KeyPart => {
   const type = cursor.tokens.at(-1)?.word === 'DESC' ? 'descending' : 'ascending';
   const argument = cursor.peek(1)?.items?.[0];
   const name = argument && argument.kind !== 'number' ? undefined : cursor.name();

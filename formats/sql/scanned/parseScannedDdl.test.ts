@@ -184,6 +184,11 @@ test('keys without a name stay apart, and indexes keep their options', async () 
   ]);
 });
 
+test('SQL Server needs no comma before the key of a table', async () => {
+  const { tableList } = await parse('mssql', 'CREATE TABLE t (a int, b int CONSTRAINT k PRIMARY KEY CLUSTERED (a, b))');
+  expect(tableList[0]?.data.primaryKey).toMatchObject([{ constraintName: 'k', compositePrimaryKey: ['a', 'b'] }]);
+});
+
 test('later statements change a table, and its key follows a renamed column', async () => {
   const { tableList } = await parse(
     'mysql',

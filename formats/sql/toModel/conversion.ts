@@ -5,7 +5,7 @@ import type { Definition } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import type { View } from '../../../model/view.ts';
 import type { ModelParts, ReadWarning } from '../../importing/reader.ts';
-import { NamedObjects } from '../commands/namedObjects.ts';
+import { NamedObjects, type ObjectName } from '../commands/namedObjects.ts';
 import type { SqlDialect } from '../dialectNames.ts';
 
 export interface ConversionRequest {
@@ -23,6 +23,7 @@ export interface Conversion extends ConversionRequest {
   readonly entities: NamedObjects<Entity>;
   readonly knownEntities: NamedObjects<Entity>;
   readonly views: NamedObjects<View>;
+  readonly knownViews: NamedObjects<View>;
   /** By their names in lower case. */
   readonly types: Map<string, Definition>;
   readonly warnings: ReadWarning[];
@@ -32,12 +33,15 @@ export interface Conversion extends ConversionRequest {
 
 export const beginConversion = (request: ConversionRequest): Conversion => {
   const knownEntities = new NamedObjects<Entity>();
-  for (const { buckets = [], collections = [] } of [...request.earlier.toReversed(), request.model]) {
+  const knownViews = new NamedObjects<View>();
+  for (const { buckets = [], collections = [], views = [] } of [...request.earlier.toReversed(), request.model]) {
     const names = new Map(buckets.map(({ id, name, code }) => [id, code || name]));
     for (const entity of collections) {
       const schemaName = names.get(entity.bucketId ?? '');
       knownEntities.add({ schemaName, name: entity.code || entity.collectionName }, entity);
     }
+    for (const view of views)
+      knownViews.add({ schemaName: names.get(view.bucketId ?? ''), name: view.code || view.name }, view);
   }
   const types = request.earlier.flatMap(({ definitions = [] }) => definitions);
 
@@ -46,16 +50,18 @@ export const beginConversion = (request: ConversionRequest): Conversion => {
     entities: new NamedObjects(),
     knownEntities,
     views: new NamedObjects(),
+    knownViews,
     types: new Map(types.map((type) => [type.name?.toLowerCase() ?? '', type])),
     warnings: [],
     homeless: new Map(),
   };
 };
 
-export const findEntity = (
-  { entities, knownEntities }: Conversion,
-  name: Parameters<NamedObjects<Entity>['find']>[0],
-): Entity | undefined => entities.find(name) ?? knownEntities.find(name);
+export const findEntity = ({ entities, knownEntities }: Conversion, name: ObjectName): Entity | undefined =>
+  entities.find(name) ?? knownEntities.find(name);
+
+export const findView = ({ views, knownViews }: Conversion, name: ObjectName): View | undefined =>
+  views.find(name) ?? knownViews.find(name);
 
 export const leaveOut = ({ homeless }: Conversion, what: string, name: unknown): void => {
   const names = homeless.get(what) ?? [];

@@ -5,7 +5,7 @@ import type { View } from '../../../model/view.ts';
 import { type FromItem, isColumn, type SelectItem } from '../../statements/select/selectStatement.ts';
 import { isSameName } from '../commands/namedObjects.ts';
 import { findColumn } from '../commands/relationships.ts';
-import { type Conversion, findEntity } from './conversion.ts';
+import { type Conversion, findEntity, findView } from './conversion.ts';
 
 export interface SelectedColumn {
   readonly name: string;
@@ -31,7 +31,7 @@ export const loadSelectColumns = async (conversion: Conversion): Promise<SelectC
   const { parseSelectStatement } = await import('../../statements/select/parseSelectStatement.ts');
   return (query, schemaName) => {
     // What the parser doesn't understand is mostly a clause of a dialect, and costs no column.
-    const { from, selectItems } = parseSelectStatement(query, () => {});
+    const { from, selectItems } = parseSelectStatement(query.replace(/^SEL\b/i, 'SELECT'), () => {});
     const sources = from.map((item) => ({ ...item, owner: findOwner(conversion, item, schemaName) }));
     return {
       columns: selectItems.flatMap((item, place) => resolveItem(item, place, sources)),
@@ -47,13 +47,13 @@ interface Source extends FromItem {
 }
 
 /** A name without a schema means the query's own, or else any. */
-const findOwner = (
+export const findOwner = (
   conversion: Conversion,
   item: FromItem,
   ownSchema: string | undefined,
 ): Entity | View | undefined => {
   const find = (schemaName: string | undefined) =>
-    findEntity(conversion, { schemaName, name: item.table }) ?? conversion.views.find({ schemaName, name: item.table });
+    findEntity(conversion, { schemaName, name: item.table }) ?? findView(conversion, { schemaName, name: item.table });
   return item.schemaName ? find(item.schemaName) : (find(ownSchema) ?? find(undefined));
 };
 

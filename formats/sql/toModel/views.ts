@@ -59,7 +59,7 @@ const getColumns = (conversion: Conversion, { view, selectColumns }: ViewInScrip
   return { mainTable, properties };
 };
 
-const showColumn = (conversion: Conversion, { name, source }: SelectedColumn): Field => {
+export const showColumn = (conversion: Conversion, { name, source }: SelectedColumn): Field => {
   if (!source) return convertRowDataToField(conversion, { name, type: '' });
   const { owner, field } = source;
   const isShown = field.refType === 'collectionReference';

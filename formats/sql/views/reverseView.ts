@@ -1,0 +1,128 @@
+import type { DdlProperties, ParsedView } from '../../../common/channels/ddl.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Field } from '../../../model/field.ts';
+import { getAssociatedId, getNewGuid, type Id } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { isRecord, textOf } from '../../../model/objects.ts';
+import type { View } from '../../../model/view.ts';
+import { getView } from '../../../modelling/items/newEntities.ts';
+import { convertJsonSchemaToCollection } from '../../jsonSchema/readSchema.ts';
+import { foldCommands } from '../commands/foldCommands.ts';
+import { isSameName } from '../commands/namedObjects.ts';
+import { findDialect } from '../dialectNames.ts';
+import { parseDdl } from '../parseDdl.ts';
+import { beginConversion, type Conversion } from '../toModel/conversion.ts';
+import { fitValues, getDescriptors } from '../toModel/fitValues.ts';
+import { findField, findOwner, loadSelectColumns } from '../toModel/selectColumns.ts';
+import { generateView, showColumn } from '../toModel/views.ts';
+
+/** A view as a plugin describes it: by its statement, by a schema, or by both. */
+export interface ViewPackage {
+  readonly id?: Id;
+  readonly name?: string;
+  readonly ddl?: { readonly type: string; readonly script: string; readonly takeAllDdlProperties?: boolean };
+  /** In place of `ddl`: its query alone, of any dialect. */
+  readonly query?: string;
+  readonly jsonSchema?: DdlProperties | string;
+  /** Whether the schema adds to the statement. Otherwise it only stands in for one that gives no columns. */
+  readonly mergeSchemas?: boolean;
+  /** A document whose keys have the order of the columns. */
+  readonly documentTemplate?: DdlProperties;
+  readonly data?: DdlProperties;
+  readonly entityLevel?: DdlProperties;
+}
+
+interface ViewInModel {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly viewData: ViewPackage;
+  readonly bucketId?: Id | undefined;
+}
+
+/** One view of all its descriptions. Its references have the same ids whenever it is made again. */
+export const reverseView = async ({ target, model, viewData, bucketId }: ViewInModel): Promise<View> => {
+  const { id = getNewGuid(), name = '', mergeSchemas, documentTemplate } = viewData;
+  const container = model.buckets?.find((bucket) => bucket.id === bucketId);
+  const schemaName = container && (container.code || container.name);
+  const views = await parseViews(viewData, schemaName);
+  const conversion = beginConversion({
+    parsed: { ...foldCommands([]), views },
+    dialect: findDialect(viewData.ddl?.type ?? '') ?? { key: '', title: '' },
+    target,
+    model: { ...model, views: model.views?.filter((view) => view.id !== id) },
+    earlier: [],
+  });
+
+  const selectColumns = await loadSelectColumns(conversion);
+  const fromDdl = views[0] && generateView(conversion, { view: views[0], bucketId, selectColumns });
+  const columns = fromDdl?.properties ?? [];
+  const described = mergeSchemas || columns.length === 0 ? readSchema(conversion, viewData, schemaName) : [];
+  const fields = mergeFields(columns, described);
+  const ordered = described.length > 0 ? orderLike(documentTemplate, fields) : fields;
+
+  return {
+    ...getView({ target, data: { name } }),
+    ...fitValues({ ...viewData.entityLevel, ...viewData.data }, getDescriptors(target, 'view')),
+    ...(viewData.ddl?.takeAllDdlProperties && fromDdl),
+    id,
+    name: name || (fromDdl?.name ?? ''),
+    ...(bucketId && { bucketId }),
+    viewOn: fromDdl?.viewOn || (fields.find(isShown)?.refIdPath?.[0] ?? ''),
+    properties: withLastingIds(ordered, id),
+  };
+};
+
+const parseViews = async (
+  { ddl, query, name = '' }: ViewPackage,
+  schemaName: string | undefined,
+): Promise<readonly ParsedView[]> => {
+  if (!ddl) return query === undefined ? [] : [{ schemaName, name, asSelect: query, aliases: [], data: {} }];
+  const typeOfDb = findDialect(ddl.type)?.key ?? ddl.type;
+  return (await parseDdl({ ddl: ddl.script, typeOfDb, defaultSchemaName: schemaName })).views;
+};
+
+const isShown = ({ refType }: Field): boolean => refType === 'collectionReference';
+
+/** A property that refers to a column which the model doesn't have stays, as a field of the view's own. */
+const readSchema = (conversion: Conversion, { jsonSchema = {} }: ViewPackage, ownSchema: string | undefined) => {
+  const { target, model } = conversion;
+  const schema: DdlProperties = typeof jsonSchema === 'string' ? JSON.parse(jsonSchema) : jsonSchema;
+  const shown = new Map<string | undefined, Field>();
+
+  const properties = Object.entries(isRecord(schema['properties']) ? schema['properties'] : {}).map(([name, node]) => {
+    const { $ref, bucketName }: DdlProperties = isRecord(node) ? node : {};
+    const [prefix, , table = '', column = ''] = textOf($ref)?.split('/') ?? [];
+    if (prefix !== '#collection') return [name, node];
+    const owner = findOwner(conversion, { table, schemaName: textOf(bucketName) }, ownSchema);
+    const field = owner && findField(owner, column);
+    shown.set(name, showColumn(conversion, { name, ...(field && { source: { owner, field } }) }));
+    return [name, {}];
+  });
+  const own = convertJsonSchemaToCollection({
+    target,
+    model,
+    schema: { ...schema, properties: Object.fromEntries(properties) },
+  });
+  return (own.properties ?? []).map((field) => shown.get(field.name) ?? field);
+};
+
+/** The statement knows where a column comes from, and the schema what a computed one holds. */
+const mergeFields = (columns: readonly Field[], described: readonly Field[]): readonly Field[] => [
+  ...columns.map((column) =>
+    isShown(column) ? column : (described.find(({ name }) => isSameName(name, column.name)) ?? column),
+  ),
+  ...described.filter((field) => !columns.some(({ name }) => isSameName(name, field.name))),
+];
+
+const orderLike = (template: DdlProperties = {}, fields: readonly Field[]): readonly Field[] => {
+  const places = new Map(Object.keys(template).map((name, place) => [name, place]));
+  const placeOf = ({ name = '' }: Field): number => places.get(name) ?? places.size;
+  return fields.toSorted((one, other) => placeOf(one) - placeOf(other));
+};
+
+const withLastingIds = (fields: readonly Field[], viewId: Id): readonly Field[] => {
+  let count = 0;
+  return fields.map((field) =>
+    field.$ref ? { ...field, id: getAssociatedId(`${field.$ref}${++count}`, viewId) } : field,
+  );
+};

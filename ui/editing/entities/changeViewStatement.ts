@@ -1,0 +1,60 @@
+import { toPlainError } from '../../../common/messages/plainError.ts';
+import { serializeTarget } from '../../../config/registry/serializeTarget.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type {} from '../../../formats/sql/views/channels.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { changeById } from '../../../model/lists.ts';
+import { textOf } from '../../../model/objects.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
+import type { View } from '../../../model/view.ts';
+import { isReference } from '../../../modelling/navigation.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { editFields } from '../fields/editFields.ts';
+import { changeItemProperty, type PropertyChange } from '../items/changeItemProperty.ts';
+
+type StatementChange = PropertyChange & { readonly selected: SelectedItem };
+
+const title = 'Parse select view statement';
+
+/** A view's query and the fields that it gives are one step. A query that can't be read is kept all the same. */
+export const changeViewStatement = (change: StatementChange): Thunk<Promise<void>> =>
+  async function changeViewStatementAction(dispatch, getState, { host }) {
+    const { mainModel: model } = getState();
+    const [viewId = ''] = change.selected.path;
+    const statement = textOf(change.value) ?? '';
+    if (!statement.trim() || isReference(indexById(model.views).get(viewId)))
+      return dispatch(changeItemProperty(change));
+
+    const target = serializeTarget(getTarget(getState()));
+    const outcome = await host.main.request('ddl:parseViewStatement', { target, model, viewId, statement }).then(
+      (view) => ({ view }),
+      (error: unknown) => ({ error: toPlainError(error) }),
+    );
+    // The person may have removed the view meanwhile, or closed its model.
+    if (!indexById(getState().mainModel.views).has(viewId)) return;
+    if ('view' in outcome) return dispatch(rebuildView(change, outcome.view));
+
+    dispatch(changeItemProperty(change));
+    host.main.push('log:write', { kind: 'error', title, data: { ...outcome.error, statement } });
+    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
+    await dispatch(showMessageBox({ type: 'warning', title, message: outcome.error.message, buttons }));
+  };
+
+const rebuildView = (change: StatementChange, { id, viewOn, properties = [] }: View): Thunk =>
+  function parseViewStatementAction(dispatch) {
+    dispatch(changeItemProperty(change));
+    // Technical names that only repeat the names say nothing.
+    const fields = properties.map(({ code, ...field }) => (code === field.name ? field : { ...field, code }));
+    dispatch(
+      editFields([[id]], ({ model }) => ({
+        ...model,
+        views: changeById(model.views ?? [], id, (view) => ({
+          ...view,
+          viewOn: viewOn || view.viewOn,
+          properties: fields,
+        })),
+      })),
+    );
+  };
