@@ -1,7 +1,3 @@
-import isEmpty from 'lodash/isEmpty.js';
-
-// What the language and lodash offer isn't repeated here: `{ ...record }`, `get`, `pickBy`, `merge`, `cloneDeep`.
-
 /** The object without these keys, which must be optional ones. The same object when it has none of them. */
 export const omit = <Value extends object>(object: Value, keys: readonly string[]): Value => {
   if (!keys.some((key) => Object.hasOwn(object, key))) return object;
@@ -74,7 +70,7 @@ export const isRecord = (value: unknown): value is Readonly<Record<string, unkno
 
 /** Whether nothing was entered: an empty text, list or record. `false`, 0 and null are values. */
 export const isBlank = (value: unknown): boolean =>
-  value === undefined || value === '' || (typeof value === 'object' && value !== null && isEmpty(value));
+  value === undefined || value === '' || (isRecordOrList(value) && Object.keys(value).length === 0);
 
 /**
  * Drops every key whose value fails the test, at any depth, also in records inside of lists.

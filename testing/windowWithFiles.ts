@@ -2,7 +2,7 @@ import type { ChannelName, RequestOf } from '../common/messages/channels.ts';
 import type { Handler, Peer } from '../common/messages/peer.ts';
 import { createHandlers } from '../main/handlers/files.ts';
 import type { Host } from '../ui/host/host.ts';
-import '../ui/app/startWindow.ts';
+import '../ui/app/features.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
 
 /** A window without a page that reads and writes real files. It keeps what else it was asked for. */

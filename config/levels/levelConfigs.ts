@@ -1,4 +1,4 @@
-import mapValues from 'lodash/mapValues.js';
+import { mapValues } from '../../common/records.ts';
 import { ownValue } from '../../model/objects.ts';
 import { isFixedAsKey, keyFields } from './fields/keyFields.ts';
 import { disableField, fieldSourceProperties } from './shared/fieldSources.ts';

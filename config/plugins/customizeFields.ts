@@ -1,4 +1,4 @@
-import mapValues from 'lodash/mapValues.js';
+import { mapValues } from '../../common/records.ts';
 import { mergeDeep, omit } from '../../model/objects.ts';
 import type { FieldLevelConfig, ParentChildMap } from '../descriptors/fieldLevelConfig.ts';
 import type { TargetConfigs } from '../target.ts';

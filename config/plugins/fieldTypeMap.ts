@@ -1,4 +1,4 @@
-import mapValues from 'lodash/mapValues.js';
+import { mapValues } from '../../common/records.ts';
 import type { FieldSubtype, JsonTypes, ParentChildMap } from '../descriptors/fieldLevelConfig.ts';
 import type { PluginFieldType, PluginSubtype } from './pluginTree.ts';
 

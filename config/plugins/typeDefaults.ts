@@ -1,4 +1,4 @@
-import mapValues from 'lodash/mapValues.js';
+import { mapValues } from '../../common/records.ts';
 import { isList } from '../../model/lists.ts';
 import { ownValue } from '../../model/objects.ts';
 import { renameKeys } from './pluginDescriptors.ts';

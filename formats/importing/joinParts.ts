@@ -1,5 +1,5 @@
-import isEqual from 'lodash/isEqual.js';
 import { mapBreathing, type Breathe } from '../../common/breathe.ts';
+import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';

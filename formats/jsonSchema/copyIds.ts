@@ -1,4 +1,4 @@
-import isEqual from 'lodash/isEqual.js';
+import { isEqual } from '../../common/records.ts';
 import { deepPickBy, isRecord, omit, ownValue } from '../../model/objects.ts';
 import { type JsonSchema, listSchemas, mapJsonSchema } from './jsonSchema.ts';
 import { choiceKeywords, schemaListKeywords, schemaMapKeywords } from './keywords.ts';

@@ -16,7 +16,6 @@ import {
   getRegistryPlugins,
 } from '../plugins/pluginRegistry.ts';
 import { readPlugins } from '../plugins/readPlugins.ts';
-import { getDeploymentPolicy } from '../settings/deploymentPolicy.ts';
 
 type AnsweredHere = Exclude<keyof PluginChannels, 'plugins:downloading'>;
 
@@ -31,13 +30,16 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
 
   return {
     'plugins:read': (request) => readPlugins(request),
-    'plugins:list': async () => ({
-      folder: getPluginsFolder(),
-      installed: (await findPlugins()).map(describePlace).toSorted(byTitle),
-      registryAddress: getRegistry()?.listAddress ?? '',
-      canInstall: getDeploymentPolicy().canInstallPlugin,
-      canCheckForUpdates: getDeploymentPolicy().canCheckForPluginUpdates,
-    }),
+    'plugins:list': async () => {
+      const policy = (await import('../settings/deploymentPolicy.ts')).getDeploymentPolicy();
+      return {
+        folder: getPluginsFolder(),
+        installed: (await findPlugins()).map(describePlace).toSorted(byTitle),
+        registryAddress: getRegistry()?.listAddress ?? '',
+        canInstall: policy.canInstallPlugin,
+        canCheckForUpdates: policy.canCheckForPluginUpdates,
+      };
+    },
     'plugins:listAvailable': async () => {
       const registry = getRegistry();
       if (!registry?.listAddress) return [];

@@ -1,4 +1,4 @@
-import isEqual from 'lodash/isEqual.js';
+import { isEqual } from '../../common/records.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
 import { findFieldPathByNamePath, type AdaptedItem } from './adaptedItem.ts';

@@ -1,4 +1,4 @@
-import isEqual from 'lodash/isEqual.js';
+import { isEqual } from '../../common/records.ts';
 import type { DeleteRule } from '../../config/plugins/modelAdapters.ts';
 import { isRecord, omit, setByKeys } from '../../model/objects.ts';
 

@@ -1,4 +1,3 @@
-import get from 'lodash/get.js';
 import coerce from 'semver/functions/coerce.js';
 import gt from 'semver/functions/gt.js';
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
@@ -128,4 +127,11 @@ const conversions: Readonly<Record<ItemConversion, (item: AdaptedItem) => Adapte
 };
 
 const readValue = (value: unknown, item: object): unknown =>
-  isRecord(value) && typeof value['source'] === 'string' ? get(item, value['source']) : value;
+  isRecord(value) && typeof value['source'] === 'string' ? readSource(item, value['source']) : value;
+
+/** A key, or keys as in "storage.files[0]". */
+const readSource = (item: object, source: string): unknown =>
+  (source in item ? [source] : source.split(/[.[\]]+/).filter(Boolean)).reduce<unknown>(
+    (owner, key) => Reflect.get(Object(owner), key),
+    item,
+  );

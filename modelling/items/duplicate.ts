@@ -1,4 +1,4 @@
-import mapValues from 'lodash/mapValues.js';
+import { mapValues } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
 import type { IdToNameHashTable } from '../../model/model.ts';

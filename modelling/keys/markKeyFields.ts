@@ -1,5 +1,5 @@
-import isEqual from 'lodash/isEqual.js';
 import { memoize } from '../../common/memoize.ts';
+import { isEqual } from '../../common/records.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';

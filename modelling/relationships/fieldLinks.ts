@@ -1,5 +1,4 @@
-import isEqual from 'lodash/isEqual.js';
-import pickBy from 'lodash/pickBy.js';
+import { isEqual, pickBy } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';

@@ -2,7 +2,7 @@ import { browserFeature } from '../browser/feature.ts';
 import { diagramFeature } from '../diagram/feature.ts';
 import { editingFeature } from '../editing/feature.ts';
 import { isModelOpen } from '../frame/activity.ts';
-import type { Feature } from '../frame/feature.ts';
+import { registerFeatures, type Feature } from '../frame/feature.ts';
 import { helpFeature } from '../help/feature.ts';
 import { importingFeature } from '../importing/feature.ts';
 import { lifecycleFeature } from '../lifecycle/feature.ts';
@@ -15,7 +15,7 @@ import { verificationFeature } from '../verification/feature.ts';
 import { welcomeFeature } from '../welcome/feature.ts';
 import { windowCommands } from './windowCommands.ts';
 
-/** All that a window can do. Entries in one slot of a menu, and on one hook, stand in this order. */
+/** All that a person can do in a window. Entries in one slot of a menu, and on one hook, stand in this order. */
 export const features: readonly Feature[] = [
   { commands: windowCommands, activities: [{ id: 'modelView', order: 10, isOffered: isModelOpen }] },
   lifecycleFeature,
@@ -32,3 +32,5 @@ export const features: readonly Feature[] = [
   pluginsFeature,
   helpFeature,
 ];
+
+registerFeatures(features);

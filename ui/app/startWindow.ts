@@ -1,12 +1,8 @@
-import { registerFeatures } from '../frame/feature.ts';
 import type { Host } from '../host/host.ts';
 import { appearanceChosen, systemAppearanceChanged, type Appearance } from '../frame/appearance.ts';
 import { followSettings } from '../store/keptSettings.ts';
 import { restoreOptions } from '../store/options.ts';
 import { createWindowStore, type WindowStore } from '../store/store.ts';
-import { features } from './features.ts';
-
-registerFeatures(features);
 
 /** Brings a window to life, in a page as well as in a command: its state, and what it listens to. */
 export const startWindow = (host: Host, { isChecked = false } = {}): WindowStore => {

@@ -22,7 +22,8 @@ import {
 } from './fields/foreignKeys.ts';
 import { changeItemProperty, type PropertyChange } from './items/changeItemProperty.ts';
 import { changeModelPropertyWithAdapters } from './items/changeSchemaDraft.ts';
-import { coupleItemNames, coupleModelNames, renameItem, renameModel, type ListedCategory } from './names/renameItem.ts';
+import { coupleItemNames, renameItem, type ListedCategory } from './names/renameItem.ts';
+import { coupleModelNames, renameModel } from './names/renameModel.ts';
 import { setchildCollectionOfRelationship, setparentCollectionOfRelationship } from './relationships/ends.ts';
 import { changeRelationshipStyleBlockProperty } from './relationships/lineStyle.ts';
 import { changeRelationshipTechnicalName, coupleRelationshipNames, renameRelationship } from './relationships/names.ts';

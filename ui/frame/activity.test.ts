@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createShopStore } from '../../testing/exampleShop.ts';
-import '../app/startWindow.ts';
+import '../app/features.ts';
 import { changeContext, getActivity } from './activity.ts';
 
 test('the contexts of the window follow one another in a circle', () => {

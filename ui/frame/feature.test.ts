@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createShopStore } from '../../testing/exampleShop.ts';
-import '../app/startWindow.ts';
+import '../app/features.ts';
 import { createSlice } from '../store/slice.ts';
 import { getShownMenu, isCommandEnabled } from './commands/commands.ts';
 import { defineDialog } from './dialogs/dialogs.ts';

@@ -14,8 +14,9 @@ import { mainMenu } from './commands/mainMenu.ts';
 import type { HookEntry } from './hook.ts';
 
 /**
- * What a folder brings to every window, that of a command too; its `feature.ts` says it. What it draws stands beside
- * that in `screens.tsx`. State and options need no entry: `createSlice` and `defineOptions` are enough.
+ * What a folder brings to a person's window; its `feature.ts` says it. What it draws stands beside that in
+ * `screens.tsx`. State and options need no entry: `createSlice` and `defineOptions` are enough. A command has no
+ * menus and loads no feature: it imports the operations that it runs, so it starts no slower for all the others.
  */
 export interface Feature {
   readonly commands?: Commands;

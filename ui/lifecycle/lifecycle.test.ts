@@ -20,7 +20,7 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { createHandlers as createFileHandlers } from '../../main/handlers/files.ts';
 import { createMainProcess } from '../../main/mainProcess.ts';
 import { openSettings, type Settings } from '../../main/settings/settings.ts';
-import '../app/startWindow.ts';
+import '../app/features.ts';
 import { viewRested } from '../editing/diagramViews/sight.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { openTab } from '../editing/tabs/tabActions.ts';

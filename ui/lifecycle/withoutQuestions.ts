@@ -1,10 +1,9 @@
 import type {} from '../../common/channels/files.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { renameModel } from '../editing/names/renameItem.ts';
+import { renameModel } from '../editing/names/renameModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { createNewProjectHandle } from './newModel/newModel.ts';
 import { documentSaved } from '../store/openFile.ts';
 import { tryToRead } from './opening/readModel.ts';
 import { showDocument } from './opening/showDocument.ts';
@@ -46,6 +45,8 @@ export const openModelIfExistsElseCreate = ({
       if (getState().mainModel.appTarget === target.target.link) return false;
       throw new Error(`${getText(undefined, 'TERMINAL__ERROR_MODEL_OF_OTHER_TARGET', names)}\n${candidate}`);
     }
+    // It brings much of the editing with it, which a command that only reads a model shouldn't wait for.
+    const { createNewProjectHandle } = await import('./newModel/newModel.ts');
     dispatch(createNewProjectHandle({ target: target.target.link, targetVersion }));
     dispatch(renameModel({ fieldKeyword: 'modelName', value: getModelNameOfFile(path) }));
     dispatch(documentSaved({ path }));

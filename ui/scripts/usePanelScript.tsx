@@ -1,7 +1,7 @@
-import isEqual from 'lodash/isEqual.js';
 import { useEffect, useMemo, useState } from 'react';
 import { createCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
+import { isEqual } from '../../common/records.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { writePanelScript, type PanelScript } from './panelScript.ts';
 import type { Panel } from './panels.ts';

@@ -1,5 +1,4 @@
-import isEqual from 'lodash/isEqual.js';
-import pickBy from 'lodash/pickBy.js';
+import { isEqual, pickBy } from '../../../common/records.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';

@@ -1,4 +1,4 @@
-import isEqual from 'lodash/isEqual.js';
+import { isEqual } from '../../../common/records.ts';
 import { ownValue } from '../../../model/objects.ts';
 
 // What plugins are lent to walk the schemas that they are handed. Names and arguments are theirs to rely on.

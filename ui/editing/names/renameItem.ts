@@ -63,23 +63,6 @@ const changeNames = ({ category, id }: Naming, change: (item: NamedItem) => Name
     if (category !== 'bucket') dispatch(autoExpandEntities([id]));
   };
 
-/** Names the model itself. */
-export const renameModel = ({
-  fieldKeyword,
-  value,
-}: {
-  readonly fieldKeyword: string;
-  readonly value: string;
-}): Thunk =>
-  function renameModelAction(dispatch, getState) {
-    dispatch(modelReplaced({ model: changeName(getState().mainModel, 'modelName', { fieldKeyword, value }) }));
-  };
-
-export const coupleModelNames = (follower: string): Thunk =>
-  function coupleModelNamesAction(dispatch, getState) {
-    dispatch(modelReplaced({ model: coupleNames(getState().mainModel, 'modelName', follower) }));
-  };
-
 /**
  * Marks wrong and repeated names in one of the model's lists, after whatever changed it.
  * @param changedIds the items that are new there, or named anew

@@ -12,7 +12,6 @@ import { readModelFile, type ModelReading } from '../../../formats/modelFile/rea
 import { pluginNeeded } from '../hooks.ts';
 import { removeWrongPathFromRecentFiles } from '../recent/recentFiles.ts';
 import { repairDiagramViews } from '../../../formats/modelFile/repairs/repairDiagramViews.ts';
-import { arrangeNewObjects } from '../../editing/diagramViews/arrangeNewObjects.ts';
 
 /** Reads a whole document from a file. Where that isn't possible the person is told why, and nothing comes back. */
 export const readModel = (path: string): Thunk<Promise<Document | undefined>> =>
@@ -75,6 +74,7 @@ export const tryToRead = (path: string): Thunk<Promise<ModelReading>> =>
 const arrangeUnplaced = (reading: ModelReading): Thunk<Promise<ModelReading>> =>
   async function arrangeUnplacedAction(dispatch) {
     if (reading.kind !== 'document' || !reading.toArrange) return reading;
+    const { arrangeNewObjects } = await import('../../editing/diagramViews/arrangeNewObjects.ts');
     const arranged = await dispatch(arrangeNewObjects({ model: reading.document.model, layout: reading.toArrange }));
     return { kind: 'document', document: repairDiagramViews(arranged) };
   };

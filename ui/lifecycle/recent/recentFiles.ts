@@ -1,4 +1,4 @@
-import isEqual from 'lodash/isEqual.js';
+import { isEqual } from '../../../common/records.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { keepSetting } from '../../store/keptSettings.ts';
 import { createSlice } from '../../store/slice.ts';

@@ -4,7 +4,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { getFolderTrail } from '../../frame/dialogs/files/paths.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
-import { renameModel } from '../../editing/names/renameItem.ts';
+import { renameModel } from '../../editing/names/renameModel.ts';
 import type { Document } from '../../../model/document.ts';
 import { getDocument } from '../../store/document.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';

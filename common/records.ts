@@ -1,0 +1,28 @@
+// Our own, in place of lodash's: those bring 140 files with them, which every command would wait for.
+
+/** Whether two values of plain data are the same in depth. The order of a record's keys doesn't count. */
+export const isEqual = (one: unknown, other: unknown): boolean => {
+  if (one === other || Object.is(one, other)) return true;
+  if (!isObject(one) || !isObject(other) || Array.isArray(one) !== Array.isArray(other)) return false;
+
+  const keys = Object.keys(one);
+  return (
+    keys.length === Object.keys(other).length &&
+    keys.every((key) => Object.hasOwn(other, key) && isEqual(one[key], other[key]))
+  );
+};
+
+const isObject = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === 'object' && value !== null;
+
+export const mapValues = <Given extends object, Result>(
+  record: Given | undefined,
+  change: (value: Given[keyof Given], key: string) => Result,
+): { [Key in keyof Given]: Result } =>
+  Object.fromEntries(Object.entries(record ?? {}).map(([key, value]) => [key, change(value as never, key)])) as never;
+
+export const pickBy = <Given extends object>(
+  record: Given | undefined,
+  passes: (value: unknown) => boolean,
+): Partial<Given> =>
+  Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => passes(value))) as Partial<Given>;
