@@ -3,6 +3,7 @@ import { countOverlaps, getBoundaries, getCentre } from '../diagrams/geometry/re
 import { indexById } from '../model/indexById.ts';
 import type { ErdBox, Point } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
+import { layOut } from '../diagrams/arrange/layeredEngine.ts';
 
 interface Schema {
   readonly model: Model;
@@ -58,6 +59,17 @@ export const createSchemaLikeRealOnes = ({
   }));
 
   return { model: { id: 'model', appTarget: 'JSON', modelName: '', buckets, relationships }, boxes, links };
+};
+
+/** The yardstick: the layered engine as it comes. */
+export const arrangeInPlainLayers = async ({ boxes, links }: Schema): Promise<readonly ErdBox[]> => {
+  const { children } = await layOut({
+    id: 'diagram',
+    layoutOptions: { 'elk.algorithm': 'layered' },
+    children: boxes.map((box) => ({ ...box })),
+    edges: links.map(([parent, child], index) => ({ id: `line ${index}`, sources: [parent], targets: [child] })),
+  });
+  return children as readonly ErdBox[];
 };
 
 /** What makes an arrangement readable, in figures. Crossings are counted on straight lines between the middles. */

@@ -2,10 +2,9 @@ import { expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
 import { emptyLayout, type ErdBox } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
-import { createSchemaLikeRealOnes, judgePicture } from '../../testing/arrangements.ts';
+import { arrangeInPlainLayers, createSchemaLikeRealOnes, judgePicture } from '../../testing/arrangements.ts';
 import { countOverlaps } from '../geometry/rectangles.ts';
 import { arrangeBoxes, needsGrid } from './arrange.ts';
-import { arrangeInLayers } from './layers.ts';
 
 const arrange = ({ model, boxes }: { readonly model: Partial<Model>; readonly boxes: readonly ErdBox[] }) =>
   arrangeBoxes({
@@ -22,7 +21,7 @@ test('a large schema is compact, the same each time, and its lines cross far les
   const schema = createSchemaLikeRealOnes({ tables: 120 });
   const { boxes } = await arrange(schema);
   const picture = judgePicture(boxes, schema.links);
-  const inLayers = judgePicture(await arrangeInLayers(schema.boxes, schema.links), schema.links);
+  const inLayers = judgePicture(await arrangeInPlainLayers(schema), schema.links);
 
   expect(picture.overlaps).toBe(0);
   expect(picture.shape).toBeCloseTo(1.5, 0);

@@ -17,6 +17,7 @@ import { arrangeInGrid, guessArea, type GridRequest, type Link } from './grid.ts
 import { arrangeInLayers } from './layers.ts';
 import { getScreenWidth, pack } from '../geometry/pack.ts';
 import { createFloorPlan, followFloorPlan, getRooms, type FloorPlan } from './floorPlan.ts';
+import { getTriesPerBox } from './shortenLines.ts';
 
 export interface ArrangeRequest extends Document {
   readonly target: TargetConfigs;
@@ -52,9 +53,17 @@ export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement
   const plan = createFloorPlan(needs, outer.map(toGroups));
   const rooms = getRooms(plan);
   const pulls = findPulls(outer, (id) => indexById(rooms).get(groupOf.get(id) ?? ''));
+  const triesPerBox = getTriesPerBox(boxes.length);
   const frames = new Map<Id, Bundle>();
   for (const { id, width, height } of rooms) {
-    const group = { boxes: members.get(id) ?? [], links: linksOf.get(id) ?? [], pulls, shape: width / height, breathe };
+    const group = {
+      boxes: members.get(id) ?? [],
+      links: linksOf.get(id) ?? [],
+      pulls,
+      shape: width / height,
+      triesPerBox,
+      breathe,
+    };
     const frame =
       group.boxes.length > 0
         ? addMargin(createBundle(id, await arrangeGroup(request, group)), margin)

@@ -18,6 +18,7 @@ export interface GridRequest<Box> {
   readonly pulls: ReadonlyMap<Id, Point>;
   /** The width of the whole for a height of one. */
   readonly shape: number;
+  readonly triesPerBox: number;
   readonly breathe: Breathe;
 }
 
@@ -49,7 +50,7 @@ const arrangeInHeight = async <Box extends ErdBox>(
   request: GridRequest<Box>,
   height: number,
 ): Promise<readonly Box[]> => {
-  const { boxes, links, pulls, breathe } = request;
+  const { boxes, links, pulls, triesPerBox, breathe } = request;
   const neighbours = findNeighbours(links);
   const hasLines = ({ id }: ErdBox): boolean => neighbours.has(id) || pulls.has(id);
   const connected = boxes.filter(hasLines);
@@ -70,6 +71,7 @@ const arrangeInHeight = async <Box extends ErdBox>(
           ),
           pulls: connected.map(({ id }) => pulls.get(id)),
           columnWidth: spacing.columnWidth,
+          triesPerBox,
           breathe,
         });
   const columns = dealt.map((column) => column.flatMap((place) => connected[place] ?? []));

@@ -11,12 +11,18 @@ interface ColumnsRequest {
   readonly columnCount: number;
   /** From the middle of one column to that of the next. */
   readonly columnWidth: number;
+  /** In each round. */
+  readonly triesPerBox: number;
   readonly breathe: Breathe;
 }
 
-/** Twice as many of either cost twice the time, and spare one crossing in twenty. */
 const rounds = 100;
-const triesPerBox = 14;
+
+/**
+ * Twice the tries cost twice the time, and spare one crossing in twenty. A diagram of 800 boxes takes a tenth of a
+ * second; smaller ones may take as long.
+ */
+export const getTriesPerBox = (boxesInDiagram: number): number => Math.max(14, Math.min(100, 11_000 / boxesInDiagram));
 
 /**
  * Deals boxes into columns of even height so that their lines are short, which is what keeps them from crossing. Boxes
@@ -35,7 +41,7 @@ export const shortenLines = async (request: ColumnsRequest): Promise<readonly (r
     const heat = hottest * (coldest / hottest) ** progress;
     const weather = { heat: heat * cellSize, reach: Math.max(2, 0.7 * heat), friction: progress / 2, random };
     stackColumns(cells);
-    for (let tries = 0; tries < triesPerBox; tries += 1) trySwaps(cells, weather);
+    for (let tries = 0; tries < request.triesPerBox; tries += 1) trySwaps(cells, weather);
     await request.breathe();
   }
   return Array.from(cells.columnHeights, (_, column) => [...getColumn(cells, column)].filter((box) => box < count));

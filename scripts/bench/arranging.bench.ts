@@ -1,10 +1,9 @@
 import { arrangeBoxes } from '../../diagrams/arrange/arrange.ts';
-import { arrangeInLayers } from '../../diagrams/arrange/layers.ts';
 import { placeNewObjects } from '../../diagrams/arrange/placeNewObjects.ts';
 import { settle } from '../../diagrams/layout/settle.ts';
 import { drawSvg } from '../../diagrams/paint/drawSvg.ts';
 import { emptyLayout } from '../../model/layout.ts';
-import { createSchemaLikeRealOnes, judgePicture } from '../../testing/arrangements.ts';
+import { arrangeInPlainLayers, createSchemaLikeRealOnes, judgePicture } from '../../testing/arrangements.ts';
 import { createShopSource } from '../../testing/exampleShop.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
 import { formatTime, medianTime, type Measure } from './measure.ts';
@@ -16,7 +15,7 @@ const judgeArrangement = async (tables: number, containers: number): Promise<str
   const arrange = () => arrangeBoxes({ target, model, layout: emptyLayout, boxes });
   const time = await medianTime(arrange, 3);
   const { overlaps, shape, filled, crossings } = judgePicture((await arrange()).boxes, links);
-  const share = crossings / judgePicture(await arrangeInLayers(boxes, links), links).crossings;
+  const share = crossings / judgePicture(await arrangeInPlainLayers({ model, boxes, links }), links).crossings;
 
   return `${time}; ${toPercent(share)} of the crossings in layers, ${shape.toFixed(2)}:1, ${toPercent(filled)} filled, ${overlaps} overlaps`;
 };
