@@ -13,7 +13,9 @@ export interface TypedCommand {
 
 /** What was typed as a command with its arguments. Without a command, the window is wanted. */
 export const findCommand = (typed: readonly string[]): TypedCommand | undefined => {
-  const at = typed.findIndex((word) => commandWords.includes(word.toLowerCase()));
+  const places = [...typed.keys()].filter((index) => commandWords.includes(typed[index]?.toLowerCase() ?? ''));
+  // In "--model open forweng", the first is only the name of a file.
+  const at = places.find((index) => !/^--[^=]+$/.test(typed[index - 1] ?? '')) ?? places.at(-1) ?? -1;
   const word = typed[at]?.toLowerCase();
   if (typed.includes('--help') || typed.includes('-h')) return { word: 'help', typed: word ? [word] : [] };
   if (typed[0] === '--version' || typed[0] === '-v') return { word: 'version', typed: typed.slice(1) };

@@ -27,7 +27,12 @@ const startNewInstance: Thunk = function startNewInstanceAction(_dispatch, _getS
 export const lifecycleCommands: Partial<Record<CommandId, Command>> = {
   newModel: { text: 'MAIN_MENU___NEW_MODEL', shortcut: 'Ctrl+N', run: createNewProject() },
   openModel: { text: 'MAIN_MENU___OPEN', shortcut: 'Ctrl+O', run: openProject() },
-  openRecentModel: { text: 'MAIN_MENU___OPEN_RECENT', getItems: getRecentItems, run: openProject() },
+  openRecentModel: {
+    text: 'MAIN_MENU___OPEN_RECENT',
+    readOnly: ['compMode'],
+    getItems: getRecentItems,
+    run: openProject(),
+  },
   startNewInstance: { text: 'MAIN_MENU___START_NEW_INSTANCE', run: startNewInstance },
   saveModel: {
     text: 'MAIN_MENU___SAVE',

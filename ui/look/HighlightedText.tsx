@@ -6,10 +6,11 @@ interface HighlightedTextProps {
 
 /** A text with the place marked at which it was found. */
 export const HighlightedText = ({ text, template }: HighlightedTextProps) => {
-  const start = template ? text.toLowerCase().indexOf(template.toLowerCase()) : -1;
-  if (start < 0) return text;
+  // A place in the lower-cased text needn't be the same in the text itself: "İ" becomes two signs.
+  const found = template && new RegExp(template.replace(/[$()*+.?[\\\]^{|}]/g, '\\$&'), 'i').exec(text);
+  if (!found) return text;
 
-  const end = start + template.length;
+  const [start, end] = [found.index, found.index + template.length];
   return (
     <>
       {text.slice(0, start)}

@@ -78,6 +78,7 @@ const Tools = ({ tree: { state, setState }, shown }: ShownProps) => {
             aria-label={find}
             value={state.searchFilter}
             onChange={({ target }) => setState(onItemSearch(state, target.value))}
+            onKeyDown={goDownToTree}
           />
         </label>
         <ToolButton
@@ -111,6 +112,12 @@ const Tools = ({ tree: { state, setState }, shown }: ShownProps) => {
       </div>
     </>
   );
+};
+
+const goDownToTree = (event: KeyboardEvent<HTMLElement>): void => {
+  if (event.key !== 'ArrowDown') return;
+  event.preventDefault();
+  event.currentTarget.closest('.check-tree')?.querySelector<HTMLElement>('[role="tree"]')?.focus();
 };
 
 interface BoxProps {
@@ -167,8 +174,8 @@ const Rows = ({ tree, shown, label }: ShownProps & { readonly label: string }) =
       PageUp: () => goTo(current - 10),
       Home: () => goTo(0),
       End: () => goTo(rows.length),
-      ArrowRight: () => (row.isExpanded === false ? toggle() : goTo(current + 1)),
-      ArrowLeft: () => (row.isExpanded ? toggle() : goTo(findParent())),
+      ArrowRight: () => (row.isExpanded === false ? toggle() : row.isExpanded && goTo(current + 1)),
+      ArrowLeft: () => (row.isExpanded ? toggle() : row.lines !== '' && goTo(findParent())),
       ' ': () => row.isDisabled || setState(onTreeCheckChange(state, [row.node])),
       Enter: () => scroll.current?.closest('form')?.querySelector<HTMLElement>('[type="submit"]')?.click(),
     }[event.key];

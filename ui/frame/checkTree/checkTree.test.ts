@@ -100,9 +100,9 @@ test('an entity is one choice wherever it stands, and can be chosen without thos
   const state = click(createCheckTree(tree), 'checkout');
 
   expect(show(state)).toBe(
-    '~shop ~sales ~Collections ~orders lines Views top Undefined Database lost +ER Diagram Views +checkout +sales +orders',
+    '~shop ~Databases ~sales ~Collections ~orders lines Views top Undefined Database lost +ER Diagram Views +checkout +sales +orders',
   );
-  expect(getChildrenCountLabel(target, getRows(state)[2]!.node)).toBe(' (1 collection)');
+  expect(getChildrenCountLabel(target, getRows(state)[3]!.node)).toBe(' (1 collection)');
 });
 
 test('of definitions in structures only those of the source are offered', () => {

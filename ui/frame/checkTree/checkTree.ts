@@ -92,7 +92,7 @@ export const getShownNodes = ({ nodes, searchFilter, showViews }: CheckTreeState
   const searched = searchFilter.trim() === '' ? '' : searchFilter.toLowerCase();
   const filter = (siblings: readonly CheckNode[], isBelowMatch: boolean): readonly CheckNode[] =>
     siblings.flatMap((node) => {
-      if (!showViews && (node.kind === 'view' || node.childrenType === 'view')) return [];
+      if (!showViews && hasOnlyViews(node)) return [];
       const isMatch = isBelowMatch || node.name.toLowerCase().includes(searched);
       const children = node.children && filter(node.children, isMatch);
       if (!isMatch && !children?.length) return [];
@@ -100,6 +100,9 @@ export const getShownNodes = ({ nodes, searchFilter, showViews }: CheckTreeState
     });
   return searched === '' && showViews ? nodes : filter(nodes, false);
 };
+
+const hasOnlyViews = ({ kind, children = [] }: CheckNode): boolean =>
+  kind === 'view' || (children.length > 0 && children.every(hasOnlyViews));
 
 export interface CheckRow {
   /** Tells apart the places of one id. */

@@ -30,8 +30,7 @@ export const convertModelToTree = (choice: ModelChoice): readonly CheckNode[] =>
     isWanted && node.children?.length ? [{ id: text, name: findText(target, text) ?? '', ...node }] : [];
   const lines = (items: readonly Item[] = []) => items.map((item) => toNode(choice, item, 'relationship'));
 
-  const children = [
-    ...getContainerNodes(choice),
+  const others = [
     ...heading(choice.withRelationships, 'MODAL_WINDOW___RELATIONSHIPS_LABEL', {
       childrenType: 'graphConnection',
       children: lines(model.relationships),
@@ -48,7 +47,13 @@ export const convertModelToTree = (choice: ModelChoice): readonly CheckNode[] =>
       children: choice.withDiagramViews ? getDiagramViewNodes(choice) : [],
     }),
   ];
-  return [{ id: model.id, name: model.modelName, kind: 'model', children }];
+  const containers = { childrenType: 'bucket', children: getContainerNodes(choice) } as const;
+  // Beside other headings, the containers have one of their own.
+  const content =
+    others.length > 0
+      ? { note: '', children: [...heading(true, 'OBJECT___BROWSER_BUCKET', containers), ...others] }
+      : containers;
+  return [{ id: model.id, name: model.modelName, kind: 'model', ...content }];
 };
 
 interface Item {
@@ -96,7 +101,7 @@ const getContainerNodes = (choice: ModelChoice): readonly CheckNode[] => {
       },
       { id: `${node.id}views`, name: getText(target, 'OBJECT___BROWSER_VIEWS'), childrenType: 'view', children: views },
     ] as const;
-    return { ...node, children: groups.filter(({ children }) => children.length > 0) };
+    return { ...node, note: '', children: groups.filter(({ children }) => children.length > 0) };
   });
 };
 
