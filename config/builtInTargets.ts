@@ -27,7 +27,12 @@ import {
   vodaravoModelLevel,
   vodaravoViewLevel,
 } from './levels/vodaravo/vodaravoLevels.ts';
-import { couchbaseScriptKinds, dynamoDbScriptKinds, mongoDbScriptKinds } from './registry/scriptKinds.ts';
+import {
+  couchbaseScriptKinds,
+  dynamoDbScriptKinds,
+  jsonScriptKinds,
+  mongoDbScriptKinds,
+} from './registry/scriptKinds.ts';
 import type { FeaturesConfig, TargetConfigs } from './target.ts';
 import { couchbaseTexts } from './texts/targets/couchbase.ts';
 import { dynamoDbTexts } from './texts/targets/dynamoDb.ts';
@@ -63,6 +68,7 @@ export const jsonTarget: TargetConfigs = {
   enDbJson: jsonTexts,
   validationConfigJSON: jsonValidation,
   centralPaneConfigJSON: jsonCentralPane,
+  forwardEngineeringJSON: jsonScriptKinds,
 };
 
 export const mongoDbTarget: TargetConfigs = {

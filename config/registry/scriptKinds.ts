@@ -51,6 +51,18 @@ const commonScriptKinds = {
 } as const satisfies Readonly<Record<string, ScriptKind>>;
 
 /** What the built-in targets add. */
+export const jsonScriptKinds: Readonly<Record<string, ScriptKind>> = {
+  confluentSchemaRegistry: {
+    name: 'Confluent API Schema',
+    extension: 'txt',
+    filterName: 'Text',
+    mode: 'json',
+    feLevelSelector: { model: true, container: true, entity: true },
+    additionalOptions: [minify],
+    views: false,
+  },
+};
+
 export const mongoDbScriptKinds: Readonly<Record<string, ScriptKind>> = {
   'MongoDB Script': {
     name: 'MongoDB Script',
@@ -60,13 +72,21 @@ export const mongoDbScriptKinds: Readonly<Record<string, ScriptKind>> = {
     additionalOptions: [includeSamples],
     generateSamplesInBulk: true,
     hasUpdateScript: true,
+    validation: true,
     commentsDeactivated: true,
   },
   'Mongoose Schema': { name: 'Mongoose Schema', extension: 'js', filterName: 'JavaScript', views: false },
 };
 
 export const dynamoDbScriptKinds: Readonly<Record<string, ScriptKind>> = {
-  'DynamoDB Script': { name: 'DynamoDB Script', extension: 'js', filterName: 'JavaScript' },
+  'DynamoDB Script': {
+    name: 'DynamoDB Script',
+    extension: 'js',
+    filterName: 'JavaScript',
+    feLevelSelector: { model: true, container: true, entity: true },
+    additionalOptions: [includeSamples],
+    generateSamplesInBulk: true,
+  },
 };
 
 export const couchbaseScriptKinds: Readonly<Record<string, ScriptKind>> = {
@@ -79,5 +99,5 @@ export const couchbaseScriptKinds: Readonly<Record<string, ScriptKind>> = {
     generateSamplesInBulk: true,
     commentsDeactivated: true,
   },
-  Ottoman: { name: 'Ottoman', extension: 'js', filterName: 'JavaScript' },
+  Ottoman: { name: 'Ottoman', extension: 'js', filterName: 'JavaScript', views: false },
 };

@@ -24,6 +24,10 @@ export type OutputType = keyof typeof outputTypeTable;
 
 /** Where a target has several kinds of its own, a format's word tells them apart. */
 const kindsByFormat: Readonly<Record<string, readonly (readonly [format: string, kindKey: string])[]>> = {
+  JSON: [
+    ['', 'TargetScript'],
+    ['confluent', 'confluentSchemaRegistry'],
+  ],
   MONGODB: [
     ['', 'MongoDB Script'],
     ['mongoose', 'Mongoose Schema'],

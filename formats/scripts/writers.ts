@@ -10,5 +10,12 @@ export const writers: Readonly<Record<string, (kind: ScriptKind) => Promise<Scri
   'YAML Schema': async () => (await import('./schemaWriters.ts')).yamlSchemaWriter,
   'JSON Document': async () => (await import('./sampleWriters.ts')).jsonDocumentWriter,
   'YAML Data': async () => (await import('./sampleWriters.ts')).yamlDocumentWriter,
+  'MongoDB Script': async () => (await import('../mongoDb/mongoDbWriter.ts')).mongoDbWriter,
+  'Mongoose Schema': async () => (await import('../mongoose/mongooseWriter.ts')).mongooseWriter,
+  'Couchbase Script': async () => (await import('../couchbase/couchbaseWriter.ts')).couchbaseWriter,
+  Ottoman: async () => (await import('../couchbase/ottomanWriter.ts')).ottomanWriter,
+  'DynamoDB Script': async () => (await import('../dynamoDb/dynamoDbWriter.ts')).dynamoDbWriter,
+  confluentSchemaRegistry: async () => (await import('../schemaRegistries/registryWriters.ts')).confluentWriter,
+  pulsarSchemaRegistry: async () => (await import('../schemaRegistries/registryWriters.ts')).pulsarWriter,
   TargetScript: async (kind) => (await import('./plugins/pluginWriter.ts')).createPluginWriter(kind),
 };

@@ -3,11 +3,9 @@ import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { convertReferenceToAttribute } from '../../../modelling/convert/references.ts';
-import { getReference } from '../../../modelling/items/newFields.ts';
 import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
-import { createRefText } from '../../../modelling/references/definitions.ts';
-import { getReferenceNames } from '../../../modelling/references/referenceNames.ts';
+import { showField } from '../../../modelling/views/shownFields.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import {
@@ -65,19 +63,6 @@ export const fitIntoView = (
     getItemByPath(model, originalPath) !== undefined;
   return isShown || !isOfEntity ? value : showField(model, value, { refIdPath: originalPath, name: value.name ?? '' });
 };
-
-const showField = (
-  model: Model,
-  { code, isActivated = true }: Field,
-  { refIdPath, name }: { readonly refIdPath: IdPath; readonly name: string },
-): Field =>
-  getReference({
-    $ref: createRefText('collectionReference', getReferenceNames(model, refIdPath)),
-    refType: 'collectionReference',
-    refIdPath,
-    name,
-    data: { ...(code && { code }), isActivated },
-  });
 
 /** What stands below a field that the view shows belongs to the entity: the new ones go beside that field. */
 const findPlaceInView = (model: Model, path: IdPath, placing: Placing): FieldPlace => {

@@ -1,0 +1,74 @@
+import { expect, it } from 'vitest';
+import { couchbaseTarget as target } from '../../config/builtInTargets.ts';
+import { awkwardName, entity, field, modelOf } from '../../testing/documentModels.ts';
+import { scriptOf } from '../../testing/scriptOf.ts';
+import { parseIndexesFromN1qlStatements } from '../statements/n1ql/parseIndexes.ts';
+
+const primaryKeyStructure = [
+  { segmentType: 'constant', segmentValue: 'order' },
+  { segmentType: 'separator', segmentValue: '::' },
+  { segmentType: 'field', segmentKey: [{ keyId: 'city' }] },
+  { segmentType: 'pattern', segmentRegex: '-7{2}' },
+];
+const orders = entity('orders', [
+  field('key', 'string', { key: true, primaryKey: true, primaryKeyStructure }),
+  field('address', 'document', {
+    properties: [field('city', 'string', { sample: 'Ulm', maxLength: 20, required: true })],
+  }),
+  field(awkwardName, 'number', { sample: 1 }),
+  field('hidden', 'string', { isActivated: false }),
+]);
+const key = (...path: string[]) => ({ path: ['orders', ...path] });
+const withOptions = { defer_build: true, num_replica: 0, nodes: [{ nodeName: 'a:8091' }, { nodeName: 'b:8091' }] };
+const indexes = [
+  { indxName: 'all', indxType: 'Primary' },
+  {
+    indxName: 'by city',
+    indxType: 'Secondary',
+    indxKey: [{ ...key('address', 'city'), type: 'descending' }, key('hidden'), key('key')],
+    functionExpr: 'LOWER(name)',
+    partitionByHash: 'Keys',
+    partitionByHashKeys: [key('address', 'city')],
+    whereClause: 'paid = true',
+    usingGSI: true,
+    withOptions,
+  },
+  { indxName: 'tags', indxType: 'Array', arrayExpr: 'DISTINCT ARRAY t FOR t IN tags END' },
+  { indxName: awkwardName, indxType: 'Secondary', indxKey: [key(awkwardName)] },
+  { indxName: 'off', indxType: 'Secondary', indxKey: [key(awkwardName)], isActivated: false },
+  { indxName: 'hidden', indxType: 'Secondary', indxKey: [key('hidden')] },
+  { indxName: 'empty', indxType: 'Secondary' },
+  { indxType: 'Primary' },
+];
+const model = modelOf([orders], { dbVersion: 'v6.0', buckets: [{ id: 'sales', name: 'my sales', indexes }] });
+
+it('writes indexes and samples that the grammar takes', async () => {
+  const options = { additionalOptions: { includeSamples: true }, numberOfDocuments: 2 };
+  const script = await scriptOf({ target, model, kindKey: 'Couchbase Script', options });
+
+  expect(parseIndexesFromN1qlStatements(script)).toMatchObject([
+    { bucketName: 'my_sales', indxName: 'all', indxType: 'Primary' },
+    { indxName: 'by_city', whereClause: 'paid = true', partitionByHash: 'Keys', usingGSI: true, withOptions },
+    { indxName: 'tags', arrayExpr: 'DISTINCT ARRAY t FOR t IN tags END' },
+    { indxKey: [{ type: 'ascending' }] },
+  ]);
+  expect(script).toContain('CREATE PRIMARY INDEX `all`\n\tON `my_sales` ;');
+  expect(script).toContain('(`address`.`city` DESC,META().id,LOWER(name))');
+  expect(script.match(/VALUES \("[^"]*"/g)).toEqual(['VALUES ("order::Ulm-77"', 'VALUES ("order::Ulm-77-2"']);
+  expect(script).not.toContain('"hidden"');
+});
+
+it('writes a module for Ottoman', async () => {
+  const script = await scriptOf({ target, model, kindKey: 'Ottoman' }, { level: 'entity', id: 'orders' });
+  const module = {};
+  // oxlint-disable-next-line no-new-func, no-implied-eval
+  new Function('require', 'module', script)(() => ({ Schema: Object, model: Array }), module);
+
+  expect(module).toEqual({
+    exports: [
+      'orders',
+      { address: { type: { city: { type: String, maxLength: 20, required: true } } }, [awkwardName]: { type: Number } },
+      { scopeName: '_default', collectionName: '_default', idKey: 'key' },
+    ],
+  });
+});

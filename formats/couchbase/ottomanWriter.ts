@@ -1,0 +1,53 @@
+import { compileExpression } from '../../common/compileExpression.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { ownValue, textOf } from '../../model/objects.ts';
+import { toCount, toNumber } from '../jsonSchema/validValues.ts';
+import { getSchemaName } from '../jsonSchema/writing.ts';
+import { toValueOfType, writeSchemas } from '../mongoose/writeSchemas.ts';
+import { code, joinStatements, statement } from '../scripts/javaScript.ts';
+import type { ScriptWriter } from '../scripts/writer.ts';
+import { getItemName } from '../scripts/writeScript.ts';
+
+/** A module for each kind of document, which exports its model. */
+export const ottomanWriter: ScriptWriter = {
+  entity: (job, entity) => {
+    const { name, statements } = writeSchemas(job, entity, { dialect: { describeScalar } });
+    const [idKey, modelKey] = ['key', 'documentKind'].map((mark) => {
+      const field = entity.properties?.find((each) => each[mark] === true);
+      return field && getSchemaName(field);
+    });
+    // All documents of a bucket lie side by side: these servers have no scopes and collections.
+    const options = { scopeName: '_default', collectionName: '_default', idKey, modelKey };
+
+    return joinStatements([
+      'const { Schema, model } = require("ottoman");',
+      ...statements,
+      `module.exports = ${statement('model', getItemName(entity), code(name), options)}\n`,
+    ]);
+  },
+};
+
+const describeScalar = (field: TreeItem, jsonType = '') => {
+  const type = ownValue(typeNames, jsonType);
+  if (!type) return undefined;
+
+  const pattern = textOf(field['pattern']);
+  const regexp = pattern ? compileExpression(pattern) : undefined;
+  return {
+    type: code(type),
+    default: toValueOfType(field['default'], jsonType),
+    ...(type === 'String' && {
+      enum: toValueOfType(field['enum'], jsonType),
+      minLength: toCount(field['minLength']),
+      maxLength: toCount(field['maxLength']),
+      validator: regexp && { regexp: code(String(regexp)), message: `${getSchemaName(field)} must match ${pattern}` },
+    }),
+    ...(type === 'Number' && {
+      intVal: jsonType === 'integer' || undefined,
+      min: toNumber(field['minimum']),
+      max: toNumber(field['maximum']),
+    }),
+  };
+};
+
+const typeNames = { string: 'String', number: 'Number', integer: 'Number', boolean: 'Boolean' };

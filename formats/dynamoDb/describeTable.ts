@@ -1,0 +1,160 @@
+import type { Entity, GroupRow } from '../../model/entity.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord, ownValue, textOf } from '../../model/objects.ts';
+import type { View } from '../../model/view.ts';
+import { findDocumentPath, getDocumentPath } from '../../modelling/keys/documentPaths.ts';
+import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
+import { toCount } from '../jsonSchema/validValues.ts';
+import { getSchemaName } from '../jsonSchema/writing.ts';
+import { getItemName } from '../scripts/writeScript.ts';
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** What CreateTable takes. Views are global indexes. Nothing for a table without a partition key. */
+export const describeTable = (model: Model, table: Entity, views: readonly View[] = []): Values | undefined => {
+  const [partitionKey, sortKey] = ['partitionKey', 'sortKey'].map((key) =>
+    table.properties?.find((field) => field[key] === true),
+  );
+  if (!partitionKey) return undefined;
+
+  const indexes = [
+    ...(table.indexes ?? []).map((index) => readIndex(model, table, { index, partitionKey })),
+    ...views.map((view) => readView(model, table, view)),
+  ].filter((index) => index !== undefined);
+  const listIndexes = (isLocal: boolean) =>
+    unlessEmpty(indexes.filter((index) => index.isLocal === isLocal).map((index) => describeIndex(table, index)));
+  const { streamEnabled, streamViewType, encryptionType, encryptionKeyId, tableClass } = table;
+
+  return {
+    TableName: getItemName(table),
+    AttributeDefinitions: defineAttributes(model, [partitionKey, sortKey, ...indexes.flatMap(({ keys }) => keys)]),
+    KeySchema: describeKeys([partitionKey, sortKey]),
+    BillingMode: isOnDemand(table) ? 'PAY_PER_REQUEST' : 'PROVISIONED',
+    ProvisionedThroughput: describeCapacity(table, table),
+    LocalSecondaryIndexes: listIndexes(true),
+    GlobalSecondaryIndexes: listIndexes(false),
+    StreamSpecification: streamEnabled
+      ? { StreamEnabled: true, StreamViewType: ownValue(streamViewTypes, String(streamViewType)) ?? 'KEYS_ONLY' }
+      : undefined,
+    SSESpecification:
+      encryptionType === 'KMS - AWS managed CMK'
+        ? { Enabled: true, SSEType: 'KMS', KMSMasterKeyId: encryptionKeyId || undefined }
+        : undefined,
+    TableClass: tableClass || undefined,
+    Tags: describeTags(model, table),
+  };
+};
+
+/** What UpdateTable takes to give a table that exists the index of a view. */
+export const describeView = (model: Model, table: Entity, view: View): Values | undefined => {
+  const index = readView(model, table, view);
+
+  return (
+    index && {
+      TableName: getItemName(table),
+      AttributeDefinitions: defineAttributes(model, index.keys),
+      GlobalSecondaryIndexUpdates: [{ Create: describeIndex(table, index) }],
+    }
+  );
+};
+
+export const isOnDemand = ({ capacityMode }: Entity): boolean => capacityMode === 'On-demand';
+
+const streamViewTypes = {
+  'Keys only': 'KEYS_ONLY',
+  'New image': 'NEW_IMAGE',
+  'Old image': 'OLD_IMAGE',
+  'New and old images': 'NEW_AND_OLD_IMAGES',
+};
+
+/** The partition key, then the sort key. */
+type Keys = readonly (TreeItem | undefined)[];
+
+interface Index {
+  readonly name: string;
+  readonly isLocal: boolean;
+  readonly keys: Keys;
+  /** Beside the keys. All, when left out. */
+  readonly attributes: readonly string[] | undefined;
+  readonly capacity: Values;
+}
+
+const readIndex = (
+  model: Model,
+  table: Entity,
+  { index, partitionKey }: { readonly index: GroupRow; readonly partitionKey: TreeItem },
+): Index | undefined => {
+  // The database knows only the attributes at the top of an item.
+  const listFields = (keyword: string): readonly TreeItem[] =>
+    listRows(index[keyword]).flatMap(({ keyId }) => findDocumentPath(model, table, String(keyId))?.fields[0] ?? []);
+  const isLocal = index['lsi'] === true;
+  const [sortKey] = isLocal || index['includeSortKey'] !== false ? listFields('sortKey') : [];
+  const keys = [isLocal ? partitionKey : listFields('partitionKey')[0], sortKey];
+  if (index['isActivated'] === false || !keys[0] || (isLocal && !sortKey)) return undefined;
+
+  const { projectionType } = index;
+  const included = projectionType === 'Include' ? listFields('nonKeyAttributes').map(getSchemaName) : undefined;
+  const attributes = projectionType === 'Keys only' ? [] : included;
+  return { name: textOf(index['name']) ?? '', isLocal, keys, attributes, capacity: index };
+};
+
+const readView = (model: Model, table: Entity, view: View): Index | undefined => {
+  const findShown = (item: TreeItem | undefined): TreeItem | undefined =>
+    item?.refIdPath?.[0] === table.id ? getDocumentPath(model, item.refIdPath)?.fields[0] : undefined;
+  // A key names a field of the view, or one of the table.
+  const keys = ['partitionKey', 'sortKey'].map((key) => {
+    const id = String([view[key]].flat().at(-1));
+    return findShown(getItemByPath(model, [view.id, id])) ?? indexById(table.properties).get(id);
+  });
+  if (!keys[0]) return undefined;
+
+  const shown = (view.properties ?? []).flatMap((field) => findShown(field) ?? []);
+  const isKey = (field: TreeItem) =>
+    field['partitionKey'] || field['sortKey'] || keys.some((key) => key?.id === field.id);
+  const attributes = shown.length > 0 ? shown.filter((field) => !isKey(field)).map(getSchemaName) : undefined;
+  return { name: getItemName(view), isLocal: false, keys, attributes, capacity: table };
+};
+
+const describeIndex = (table: Entity, { name, isLocal, keys, attributes, capacity }: Index): Values => ({
+  IndexName: name,
+  KeySchema: describeKeys(keys),
+  Projection: attributes?.length
+    ? { ProjectionType: 'INCLUDE', NonKeyAttributes: [...new Set(attributes)] }
+    : { ProjectionType: attributes ? 'KEYS_ONLY' : 'ALL' },
+  ProvisionedThroughput: isLocal ? undefined : describeCapacity(table, capacity),
+});
+
+const describeKeys = (keys: Keys): readonly Values[] =>
+  keys.flatMap((field, place) =>
+    field ? { AttributeName: getSchemaName(field), KeyType: place === 0 ? 'HASH' : 'RANGE' } : [],
+  );
+
+/** Each once, and none but those of keys: the database refuses any other. */
+const defineAttributes = (model: Model, keys: Keys): readonly Values[] => {
+  const fields = new Map(keys.flatMap((field) => (field ? [[getSchemaName(field), field] as const] : [])));
+
+  return [...fields].map(([AttributeName, field]) => {
+    const { type = '' } = (isReference(field) && getDefinitionByReference(field, model)) || field;
+    return { AttributeName, AttributeType: ownValue({ numeric: 'N', number: 'N', binary: 'B' }, type) ?? 'S' };
+  });
+};
+
+/** An index is paid for as its table is. */
+const describeCapacity = (table: Entity, { readCapacity, writeCapacity }: Values): Values | undefined =>
+  isOnDemand(table)
+    ? undefined
+    : { ReadCapacityUnits: toCount(readCapacity) || 1, WriteCapacityUnits: toCount(writeCapacity) || 1 };
+
+/** By these, the table belongs to its group. */
+const describeTags = (model: Model, { bucketId = '' }: Entity): readonly Values[] | undefined =>
+  unlessEmpty(
+    listRows(indexById(model.buckets).get(bucketId)?.['groupingCriteriaTags']).flatMap(({ tagKey, tagValue = '' }) =>
+      tagKey ? { Key: tagKey, Value: tagValue } : [],
+    ),
+  );
+
+const listRows = (rows: unknown): readonly Values[] => [rows].flat().filter(isRecord);
+
+const unlessEmpty = (list: readonly Values[]): readonly Values[] | undefined => (list.length > 0 ? list : undefined);

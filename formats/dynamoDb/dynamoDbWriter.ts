@@ -1,0 +1,122 @@
+import type { Entity } from '../../model/entity.ts';
+import { indexById } from '../../model/indexById.ts';
+import { isRecord } from '../../model/objects.ts';
+import type { View } from '../../model/view.ts';
+import { toPlainJson } from '../jsonSchema/texts.ts';
+import { toCount } from '../jsonSchema/validValues.ts';
+import { getDefaultDynamoDbJsonData } from '../samples/dynamoDb.ts';
+import { includesSamples } from '../scripts/activeSamples.ts';
+import { commentLines } from '../scripts/comments.ts';
+import { call, indent, joinStatements, print } from '../scripts/javaScript.ts';
+import { createDocuments } from '../scripts/sampleWriters.ts';
+import type { ChosenContainer, ScriptJob, ScriptWriter } from '../scripts/writer.ts';
+import { getItemName } from '../scripts/writeScript.ts';
+import { describeTable, describeView, isOnDemand } from './describeTable.ts';
+
+/** A program for Node.js. Region, credentials and address come from where the client always looks for them. */
+export const dynamoDbWriter: ScriptWriter = {
+  entity: (job, entity) => writeProgram(job, [{ entities: [entity], views: [] }]),
+  view: (job, view) => writeProgram(job, [{ entities: [], views: [view] }]),
+  container: (job, chosen) => writeProgram(job, [chosen]),
+  model: (job, containers) => writeProgram(job, containers),
+};
+
+const writeProgram = async (job: ScriptJob, containers: readonly ChosenContainer[]): Promise<string> => {
+  const tables = containers.flatMap(({ entities }) => entities);
+  const views = Map.groupBy(
+    containers.flatMap((chosen) => chosen.views),
+    ({ viewOn }) => viewOn,
+  );
+  const steps = [];
+  for (const table of tables) {
+    await job.progress(getItemName(table));
+    steps.push(await writeTable(job, table, views.get(table.id)));
+    views.delete(table.id);
+  }
+  for (const view of [...views.values()].flat()) steps.push(writeView(job, view));
+
+  return joinStatements([
+    'const dynamodb = require("@aws-sdk/client-dynamodb");\nconst client = new dynamodb.DynamoDBClient({});',
+    tables.some((table) => listScaledSides(table).length > 0) &&
+      'const scaling = require("@aws-sdk/client-application-auto-scaling");\nconst scaler = new scaling.ApplicationAutoScalingClient({});',
+    `const main = async () => {\n${indent(joinStatements(steps))}\n};`,
+    'main().catch((error) => {\n    console.error(error);\n    process.exitCode = 1;\n});\n',
+  ]);
+};
+
+const send = (command: string, input: unknown): string =>
+  `await client.send(${print(call(`new dynamodb.${command}`, input))});`;
+
+const writeTable = async (job: ScriptJob, table: Entity, views: readonly View[] = []): Promise<string> => {
+  const { target, model } = job;
+  const TableName = getItemName(table);
+  const description = describeTable(model, table, views);
+  if (!description) return commentLines(`The table "${TableName}" needs a partition key.`);
+
+  const steps = [
+    ...views.filter((view) => !describeView(model, table, view)).map(tellOfView),
+    send('CreateTableCommand', description),
+    `await dynamodb.waitUntilTableExists({ client, minDelay: 1, maxWaitTime: 300 }, { TableName: ${print(TableName)} });`,
+    ...listScaledSides(table).map((side) => writeScaling(table, side)),
+  ];
+  for await (const document of includesSamples(job) ? createDocuments(job, table) : []) {
+    const item = getDefaultDynamoDbJsonData({ target, model, collection: table, data: toPlainJson(document) });
+    steps.push(send('PutItemCommand', { TableName, Item: withBytes(item) }));
+  }
+  return joinStatements(steps);
+};
+
+const writeView = ({ model }: ScriptJob, view: View): string => {
+  const table = indexById(model.collections).get(view.viewOn ?? '');
+  const update = table && describeView(model, table, view);
+
+  return update ? send('UpdateTableCommand', update) : tellOfView(view);
+};
+
+const tellOfView = (view: View): string =>
+  commentLines(`The view "${getItemName(view)}" needs a table and a partition key.`);
+
+/** The client takes binary data as bytes, and would encode a text once more. */
+const withBytes = (typed: unknown): unknown => {
+  if (Array.isArray(typed)) return typed.map(withBytes);
+  if (!isRecord(typed)) return typed;
+
+  const toBytes = (text: unknown): unknown => call('Buffer.from', text, 'base64');
+  if (typeof typed['B'] === 'string') return { B: toBytes(typed['B']) };
+  if (Array.isArray(typed['BS'])) return { BS: typed['BS'].map(toBytes) };
+  return Object.fromEntries(Object.entries(typed).map(([name, value]) => [name, withBytes(value)]));
+};
+
+const listScaledSides = (table: Entity): readonly string[] =>
+  isOnDemand(table) ? [] : ['Read', 'Write'].filter((side) => table[`${side.toLowerCase()}AutoscaleEnabled`]);
+
+const writeScaling = (table: Entity, side: string): string => {
+  const valueOf = (keyword: string): number | undefined => toCount(table[side.toLowerCase() + keyword]) || undefined;
+  const scaled = {
+    ServiceNamespace: 'dynamodb',
+    ResourceId: `table/${getItemName(table)}`,
+    ScalableDimension: `dynamodb:table:${side}CapacityUnits`,
+  };
+  const MinCapacity = valueOf('MinCapacity') ?? 1;
+  const limits = {
+    ...scaled,
+    MinCapacity,
+    MaxCapacity: valueOf('MaxCapacity') ?? Math.max(MinCapacity, valueOf('Capacity') ?? 1),
+  };
+  const policy = {
+    ...scaled,
+    PolicyName: `${getItemName(table)}-${side}`,
+    PolicyType: 'TargetTrackingScaling',
+    TargetTrackingScalingPolicyConfiguration: {
+      PredefinedMetricSpecification: { PredefinedMetricType: `DynamoDB${side}CapacityUtilization` },
+      TargetValue: valueOf('TargetUtilization') ?? 70,
+    },
+  };
+
+  return [
+    call('new scaling.RegisterScalableTargetCommand', limits),
+    call('new scaling.PutScalingPolicyCommand', policy),
+  ]
+    .map((command) => `await scaler.send(${print(command)});`)
+    .join('\n');
+};

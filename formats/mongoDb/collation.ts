@@ -1,0 +1,28 @@
+import { isBlank, isRecord } from '../../model/objects.ts';
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** The collation of a collection, an index or a view as the server takes it. It takes none without a locale. */
+export const writeCollation = ({ hasCollation, collation }: Values): Values | undefined => {
+  if (hasCollation === false || !isRecord(collation)) return undefined;
+
+  const isChosen = (value: unknown): boolean => !isBlank(value) && String(value).toLowerCase() !== 'null';
+  const { locale, variant, strength } = collation;
+  if (!isChosen(locale)) return undefined;
+
+  return {
+    locale: isChosen(variant) ? `${String(locale)}@collation=${String(variant)}` : locale,
+    strength: Number.parseInt(String(strength)) || undefined,
+    ...Object.fromEntries(settings.filter((key) => isChosen(collation[key])).map((key) => [key, collation[key]])),
+  };
+};
+
+const settings = [
+  'caseLevel',
+  'caseFirst',
+  'numericOrdering',
+  'alternate',
+  'maxVariable',
+  'backwards',
+  'normalization',
+];

@@ -1,0 +1,254 @@
+import { describe, expect, it } from 'vitest';
+import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
+import { awkwardName, entity, field, itemOf, modelOf } from '../../testing/documentModels.ts';
+import { scriptOf } from '../../testing/scriptOf.ts';
+import type { ScriptOptions } from '../scripts/writer.ts';
+import { validateMongoDbScript } from './validateScript.ts';
+
+const write = (model: Model, options: ScriptOptions = {}) =>
+  scriptOf({ target, model, kindKey: 'MongoDB Script', options });
+
+/** Runs a script, and tells what it asked of the shell. */
+const run = async (model: Model, options?: ScriptOptions): Promise<readonly unknown[][]> => {
+  const calls: unknown[][] = [];
+  const note =
+    (...start: unknown[]) =>
+    (...parameters: unknown[]) =>
+      void calls.push([...start, ...parameters]);
+  const methods = (names: string, ...start: unknown[]) =>
+    Object.fromEntries(names.split(' ').map((name) => [name, note(name, ...start)]));
+  const db: object = {
+    ...methods('createCollection createView runCommand createUser createRole grantRolesToUser'),
+    getCollection: (name: string) => methods('createIndex dropIndex insert', name),
+    getSiblingDB: () => db,
+    getUser: () => null,
+    getRole: () => null,
+    getName: () => 'sales',
+  };
+  const values = ['ObjectId', 'ISODate', 'UUID', 'Int32', 'Long', 'passwordPrompt'].map((name) => [
+    name,
+    (value = '') => `${name} ${value}`,
+  ]);
+  const shell = { db, use: note('use'), sh: methods('enableSharding shardCollection'), ...Object.fromEntries(values) };
+  // oxlint-disable-next-line no-new-func, no-implied-eval
+  new Function(...Object.keys(shell), await write(model, options))(...Object.values(shell));
+  return calls;
+};
+
+const fields = [
+  field('_id', 'objectId', { required: true, sample: '507f1f77bcf86cd799439011' }),
+  field('count', 'numeric', { mode: 'integer64', minimum: 1, sample: '3' }),
+  field('address', 'document', {
+    properties: [field('town', 'string', { code: 'city', required: true, pattern: '^\\u00c4?', sample: 'Ulm' })],
+  }),
+  field('tags', 'array', { properties: [itemOf('tag', 'string', { enum: ['new'] })] }),
+];
+const byCity = {
+  id: 'byCity',
+  name: 'byCity',
+  unique: true,
+  bits: 26,
+  key: [{ keyId: 'town', type: 'descending' }, { keyId: 'tag' }],
+};
+const orders = (others: Partial<Entity> = {}): Entity => entity('orders', fields, others);
+const optionsOf = async (collection: Entity, others?: Partial<Model>) =>
+  (await run(modelOf([collection], others)))[1]?.[2];
+
+it('creates a database with all that is in it', async () => {
+  const model = modelOf(
+    [
+      orders({
+        indexes: [byCity],
+        sharding: { key: 'count', hashed: true, unique: true, collation: 'null', numInitialChunks: '' },
+        validationLevel: 'Strict',
+        collectionUsers: [{ id: 'ann', name: 'ann', read: true }],
+      }),
+    ],
+    {
+      buckets: [{ id: 'sales', name: 'sales', enableSharding: true }],
+      views: [
+        {
+          id: 'late',
+          name: 'late',
+          bucketId: 'sales',
+          viewOn: 'orders',
+          pipeline: '[{"$match":{"at":{"$date":"2020-01-01"}}}]',
+          hasCollation: true,
+          collation: { locale: 'de', variant: 'phonebook', strength: '2-Secondary', maxVariable: 'Null' },
+        },
+      ],
+      users: [{ name: 'bob', readWrite: true, dbAnyDatabase: true }],
+    },
+  );
+  const $jsonSchema = {
+    bsonType: 'object',
+    title: 'orders',
+    required: ['_id'],
+    properties: {
+      _id: { bsonType: 'objectId' },
+      count: { bsonType: 'long', minimum: 1 },
+      address: {
+        bsonType: 'object',
+        required: ['city'],
+        properties: { city: { bsonType: 'string', title: 'town', pattern: '^\\x{00c4}?' } },
+      },
+      tags: { bsonType: 'array', items: { bsonType: 'string', enum: ['new'] } },
+    },
+  };
+
+  expect(await run(model, { additionalOptions: { includeSamples: true } })).toEqual([
+    ['use', 'sales'],
+    [
+      'createCollection',
+      'orders',
+      { capped: false, validator: { $jsonSchema }, validationLevel: 'strict', validationAction: 'warn' },
+    ],
+    ['createIndex', 'orders', { 'address.city': -1, tags: 1 }, { name: 'byCity', unique: true }],
+    ['enableSharding', 'sales'],
+    ['shardCollection', 'sales.orders', { count: 'hashed' }, false, {}],
+    [
+      'createRole',
+      {
+        role: 'orders_read',
+        privileges: [{ resource: { db: 'sales', collection: 'orders' }, actions: ['find'] }],
+        roles: [],
+      },
+    ],
+    ['createUser', { user: 'ann', pwd: 'passwordPrompt ', roles: [] }],
+    ['grantRolesToUser', 'ann', ['orders_read']],
+    [
+      'createView',
+      'late',
+      'orders',
+      [{ $match: { at: 'ISODate 2020-01-01' } }],
+      { collation: { locale: 'de@collation=phonebook', strength: 2 } },
+    ],
+    ['createUser', { user: 'bob', pwd: 'passwordPrompt ', roles: [] }],
+    [
+      'grantRolesToUser',
+      'bob',
+      [
+        { role: 'readWrite', db: 'sales' },
+        { role: 'dbAdminAnyDatabase', db: 'admin' },
+      ],
+    ],
+    ['use', 'sales'],
+    [
+      'insert',
+      'orders',
+      { _id: 'ObjectId 507f1f77bcf86cd799439011', count: 'Long 3', address: { city: 'Ulm' }, tags: ['new'] },
+    ],
+  ]);
+  expect(validateMongoDbScript(await write(model, { origin: 'ui' }))).toEqual([]);
+});
+
+it('updates a collection, and makes its indexes anew', async () => {
+  const calls = await run(modelOf([orders({ indexes: [byCity] })]), { isUpdate: true });
+
+  expect(calls.slice(1)).toMatchObject([
+    ['runCommand', { collMod: 'orders', validationLevel: 'off', validator: { $jsonSchema: { title: 'orders' } } }],
+    ['dropIndex', 'orders', 'byCity'],
+    ['createIndex', 'orders', {}, { name: 'byCity' }],
+  ]);
+});
+
+describe('options of a collection', () => {
+  const series = {
+    timeseries: true,
+    timeseriesOptions: [{ timeField: [{ keyId: 'count' }], granularity: 'hours', expireAfterSeconds: 60 }],
+  };
+
+  it('has a time series without a validator, where the server knows such', async () => {
+    expect(await optionsOf(orders(series))).toEqual({
+      capped: false,
+      timeseries: { timeField: 'count', granularity: 'hours' },
+      expireAfterSeconds: 60,
+    });
+    expect(await optionsOf(orders(series), { dbVersion: 'v4.4' })).not.toHaveProperty('timeseries');
+    expect(await optionsOf(orders({ ...series, capped: true }))).not.toHaveProperty('timeseries');
+  });
+
+  it('validates by a query on old servers', async () => {
+    expect(await optionsOf(entity('orders', fields.slice(0, 2)), { dbVersion: undefined })).toHaveProperty(
+      'validator',
+      {
+        $and: [
+          { _id: { $type: 'objectId' } },
+          { $or: [{ count: { $exists: false } }, { count: { $type: 'long', $gte: 1 } }] },
+        ],
+      },
+    );
+    expect(await optionsOf(entity('orders', fields.slice(0, 1)), { dbVersion: 'v3.4' })).toHaveProperty('validator', {
+      _id: { $type: 'objectId' },
+    });
+  });
+
+  it('encrypts, and lets every document have its id', async () => {
+    const keyId = '11d58b8a-0c6c-4d69-a0bd-70c6d9befae9';
+    const secret = field('secret', 'string', {
+      minLength: 2,
+      encrypt: true,
+      encryptionOptions: { keyId, algorithm: 'Random' },
+    });
+    const properties = {
+      secret: { encrypt: { keyId: [`UUID ${keyId}`], algorithm: 'Random', bsonType: 'string' } },
+      _id: {},
+    };
+
+    expect(await optionsOf(entity('orders', [secret], { additionalProperties: false }))).toEqual({
+      capped: false,
+      validator: { $jsonSchema: { bsonType: 'object', title: 'orders', additionalProperties: false, properties } },
+      validationLevel: 'off',
+    });
+  });
+});
+
+it.each(['v3.4', 'v7.x'])('runs nothing of what is deactivated (%s)', async (dbVersion) => {
+  const off = { isActivated: false, required: true };
+  const address = field('address', 'document', { ...off, properties: [field('town', 'string', off)] });
+  const indexes = [
+    byCity,
+    { id: 'byTown', name: 'byTown', key: [{ keyId: 'town' }] },
+    { ...byCity, name: 'unused', ...off },
+  ];
+  const model = modelOf([entity('orders', [fields[3]!, address], { indexes }), entity('archive', fields, off)], {
+    dbVersion,
+    views: [{ id: 'old', name: 'old', bucketId: 'sales', viewOn: 'archive' }],
+  });
+  const calls = JSON.stringify(await run(model, { additionalOptions: { includeSamples: true } }));
+
+  expect(calls).not.toMatch(/address|town|archive|unused|\[\]/i);
+  expect(calls).toContain('{"tags":1}');
+  expect(await write(model)).toMatch(/\/\/ +"address/);
+});
+
+it.each([true, false])('keeps a name a name (activated: %s)', async (isActivated) => {
+  const name = awkwardName;
+  const properties = [field(name, 'string', { sample: `${name}$__oid_`, isActivated }), field('__proto__', 'string')];
+  const model = modelOf([entity(name, properties, { indexes: [{ id: 'index', name, key: [{ keyId: name }] }] })], {
+    buckets: [{ id: 'sales', name }],
+    views: [{ id: 'view', name, bucketId: 'sales', viewOn: name, pipeline: 'no list' }],
+  });
+  const calls = await run(model, { origin: 'ui', additionalOptions: { includeSamples: true } });
+
+  expect(new Set(calls.map(([, named]) => named))).toEqual(new Set([name]));
+});
+
+it('tells what a server would refuse', async () => {
+  const secret = field('secret', 'string', { encrypt: true });
+  const indexes = [{ ...byCity, key: [{ keyId: 'count', type: 'hashed' }] }];
+  const model = modelOf([
+    entity('orders', [...fields, secret], { indexes, bucketId: undefined }),
+    entity('log', [], { timeseries: true }),
+  ]);
+
+  expect(validateMongoDbScript(await write(model)).map(({ title }) => title)).toEqual([
+    expect.stringContaining('No database is chosen'),
+    "A hashed or wildcard index can't be unique.",
+    'The encrypted field "secret" needs a key id and an algorithm.',
+    'The time series "log" needs a time field.',
+  ]);
+  expect(validateMongoDbScript('db.createCollection(')).toMatchObject([{ type: 'error' }]);
+});

@@ -1,0 +1,98 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { View } from '../../model/view.ts';
+import { includesSamples, samplesTitle, withoutDeactivatedFields } from '../scripts/activeSamples.ts';
+import { commentLines } from '../scripts/comments.ts';
+import { isItemActivated } from '../scripts/deactivated.ts';
+import { joinStatements, statement } from '../scripts/javaScript.ts';
+import { createDocuments } from '../scripts/sampleWriters.ts';
+import type { ChosenContainer, Script, ScriptJob, ScriptWriter } from '../scripts/writer.ts';
+import { getItemName } from '../scripts/writeScript.ts';
+import { writeCollation } from './collation.ts';
+import { writePipeline } from './pipeline/writePipeline.ts';
+import { printCollection, toShellValue } from './shellValues.ts';
+import { getCollectionScript } from './writeCollection.ts';
+import { writeModelUsers } from './writeUsers.ts';
+
+/** Scripts for the shell. */
+export const mongoDbWriter: ScriptWriter = {
+  entity: (job, entity) => writeScript(job, [{ ...findContainer(job, entity), entities: [entity], views: [] }]),
+  view: (job, view) => writeScript(job, [{ ...findContainer(job, view), entities: [], views: [view] }]),
+  container: (job, chosen) => writeScript(job, [chosen]),
+  model: (job, containers) => {
+    const databases = containers.flatMap(({ container }) =>
+      container && isItemActivated(container) ? getDatabaseName(container) : [],
+    );
+    return writeScript(job, containers, writeModelUsers(job.model, databases));
+  },
+  validate: async (_job, script) => (await import('./validateScript.ts')).validateMongoDbScript(script),
+};
+
+const findContainer = ({ model }: ScriptJob, { bucketId = '' }: Entity | View) => {
+  const container = indexById(model.buckets).get(bucketId);
+  return container && { container };
+};
+
+const getDatabaseName = ({ code, name }: Container): string => code || name;
+
+const writeScript = async (
+  job: ScriptJob,
+  containers: readonly ChosenContainer[],
+  closing: readonly string[] = [],
+): Promise<Script> => {
+  const statements: string[] = [];
+  const samples: string[] = [];
+  for (const { container, entities, views } of containers) {
+    const use = container ? getUseDb(job, container) : '';
+    statements.push(use);
+    if (includesSamples(job) && entities.length > 0) samples.push(use);
+
+    for (const entity of entities) {
+      await job.progress(getItemName(entity));
+      statements.push(getCollectionScript(job, entity));
+      if (includesSamples(job)) samples.push(await getSamplesScript(job, entity));
+    }
+    for (const view of views) {
+      await job.progress(getItemName(view));
+      statements.push(getViewScript(job, view));
+    }
+  }
+
+  const script = joinStatements([...statements, ...closing]);
+  return samples.length > 0 ? [{ script }, { title: samplesTitle, script: joinStatements(samples) }] : script;
+};
+
+/** The shell knows the short form only where it is typed. Of a file that begins with it, it runs nothing, in silence. */
+const getUseDb = ({ options }: ScriptJob, container: Container): string => {
+  const name = getDatabaseName(container);
+  const use = options.origin === 'ui' && /^[\w-]+$/.test(name) ? `use ${name};` : statement('use', name);
+
+  return joinStatements([use], isItemActivated(container));
+};
+
+const getSamplesScript = async (job: ScriptJob, entity: Entity): Promise<string> => {
+  const inserts = [];
+  for await (const document of createDocuments(...withoutDeactivatedFields(job, entity))) {
+    inserts.push(statement(`${printCollection(getItemName(entity))}.insert`, toShellValue(document)));
+  }
+  return joinStatements(inserts, isItemActivated(entity));
+};
+
+const getViewScript = ({ target, model, options }: ScriptJob, view: View): string => {
+  const source = indexById(model.collections).get(view.viewOn ?? '');
+  if (!source) return commentLines(getText(target, 'MONGODB_SCRIPT_WARNING_MESSAGE'));
+
+  const [name, viewOn] = [getItemName(view), getItemName(source)];
+  const stages = writePipeline({ target, model, view, isForScript: true });
+  // Without its stages it would show what they are there to hide.
+  if (!stages) return commentLines(`The pipeline of the view "${name}" is no JSON list of stages.`);
+
+  const pipeline = toShellValue(stages);
+  const collation = view['hasCollation'] ? writeCollation(view) : undefined;
+  const written = options.isUpdate
+    ? statement('db.runCommand', { collMod: name, viewOn, pipeline })
+    : statement('db.createView', name, viewOn, pipeline, ...(collation ? [{ collation }] : []));
+  return joinStatements([written], isItemActivated(view) && isItemActivated(source));
+};

@@ -1,0 +1,248 @@
+import type { Field } from '../../../model/field.ts';
+import { getNewGuid } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { isRecord, omit, ownValue, pick, textOf } from '../../../model/objects.ts';
+import type { View } from '../../../model/view.ts';
+import { getField } from '../../../modelling/items/newFields.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { showField } from '../../../modelling/views/shownFields.ts';
+import { getSchemaName } from '../../jsonSchema/writing.ts';
+import { getResultType } from './operators.ts';
+import {
+  findLookupDocument,
+  findMember,
+  getMembers,
+  isArrayField,
+  type Shape,
+  showMembers,
+  type Stage,
+  type Surroundings,
+} from './shape.ts';
+
+export interface PipelineOfView extends Surroundings {
+  readonly view: View;
+}
+
+/** The fields of the documents that come out of these stages. A stage that isn't known leaves them as they are. */
+export const readPipeline = (request: PipelineOfView, stages: readonly Stage[]): Shape => {
+  const { model, view } = request;
+  const source = indexById(model.collections).has(view.viewOn ?? '') ? showMembers(model, [view.viewOn ?? '']) : [];
+
+  return stages
+    .flatMap((stage) => Object.entries(stage))
+    .reduce(
+      (shape, [name, content]) => ownValue(stageReaders, name)?.({ ...request, shape }, content) ?? shape,
+      source,
+    );
+};
+
+interface Scope extends PipelineOfView {
+  /** What comes into the stage. */
+  readonly shape: Shape;
+  readonly variables?: ReadonlyMap<string, Field>;
+}
+
+const recordOf = (value: unknown): Stage => (isRecord(value) ? value : {});
+
+const stageReaders: Readonly<Record<string, (scope: Scope, content: unknown) => Shape>> = {
+  $project: (scope, content) => {
+    const entries = nest(recordOf(content));
+    if (isExclusion(entries)) return exclude(scope, scope.shape, entries);
+    return project(
+      scope,
+      scope.shape,
+      '_id' in entries || !findMember(scope.shape, '_id') ? entries : { _id: 1, ...entries },
+    );
+  },
+  $addFields: (scope, content) => add(scope, scope.shape, nest(recordOf(content))),
+  $set: (scope, content) => add(scope, scope.shape, nest(recordOf(content))),
+  $unset: (scope, content) =>
+    exclude(scope, scope.shape, nest(Object.fromEntries([content].flat().map((path) => [path, 0])))),
+  $lookup: (scope, content) => put(scope.shape, readLookup(scope, recordOf(content))),
+  $graphLookup: (scope, content) => put(scope.shape, readLookup(scope, recordOf(content), false)),
+  $unwind: (scope, content) =>
+    unwind(
+      scope,
+      scope.shape,
+      String(recordOf(content)['path'] ?? content)
+        .slice(1)
+        .split('.'),
+    ),
+  $group: (scope, content) => readMembers(scope, recordOf(content)),
+  $count: (scope, content) => readMembers(scope, { [String(content)]: { $count: {} } }),
+  $sortByCount: (scope, content) => readMembers(scope, { _id: content, count: { $count: {} } }),
+  $replaceRoot: (scope, content) => getMembers(scope.model, readExpression(scope, '', recordOf(content)['newRoot'])),
+  $replaceWith: (scope, content) => getMembers(scope.model, readExpression(scope, '', content)),
+};
+
+const isOperator = (value: Stage): boolean => Object.keys(value).some((key) => key.startsWith('$'));
+const isNested = (value: unknown): value is Stage => isRecord(value) && !isOperator(value);
+const isFlag = (value: unknown): boolean => typeof value === 'number' || typeof value === 'boolean';
+
+/** `"a.b": 1` is `a: { b: 1 }`. */
+const nest = (entries: Stage): Stage => {
+  const byName = Map.groupBy(Object.entries(entries), ([path]) => path.split('.')[0] ?? '');
+
+  return Object.fromEntries(
+    [...byName].map(([name, same]) => {
+      const below = same.flatMap(([path, value]) =>
+        path !== name ? [[path.slice(name.length + 1), value]] : isNested(value) ? Object.entries(value) : [],
+      );
+      return [name, below.length > 0 ? nest(Object.fromEntries(below)) : same[0]?.[1]];
+    }),
+  );
+};
+
+const isExclusion = (entries: Stage): boolean =>
+  Object.values(entries).every((value) => (isNested(value) ? isExclusion(value) : isFlag(value) && !value));
+
+const project = (scope: Scope, shape: Shape, entries: Stage): Shape =>
+  Object.entries(entries).flatMap(([name, value]) => {
+    const present = findMember(shape, name);
+    if (isFlag(value)) return value ? (present ? asInput(present) : createUnknown(scope, name, `$${name}`)) : [];
+    if (!isNested(value)) return readExpression(scope, name, value);
+    return withMembers(scope, { name, present }, project(scope, getMembers(scope.model, present), value));
+  });
+
+const exclude = (scope: Scope, shape: Shape, entries: Stage): Shape =>
+  shape.flatMap((present) => {
+    const name = getSchemaName(present);
+    const value = ownValue(entries, name);
+    if (!isNested(value)) return value === undefined ? present : [];
+    return withMembers(scope, { name, present }, exclude(scope, getMembers(scope.model, present), value));
+  });
+
+const add = (scope: Scope, shape: Shape, entries: Stage): Shape =>
+  Object.entries(entries).reduce((fields, [name, value]) => {
+    const present = findMember(fields, name);
+    const added = isNested(value)
+      ? withMembers(scope, { name, present }, add(scope, getMembers(scope.model, present), value))
+      : readExpression(scope, name, value);
+    return put(fields, added);
+  }, shape);
+
+const put = (shape: Shape, field: Field): Shape => {
+  const place = shape.findIndex((each) => getSchemaName(each) === getSchemaName(field));
+  return place < 0 ? [...shape, field] : shape.with(place, field);
+};
+
+const unwind = (scope: Scope, shape: Shape, [name = '', ...below]: readonly string[]): Shape => {
+  const present = findMember(shape, name);
+  if (!present) return shape;
+  if (below.length === 0) return put(shape, rename(findItem(scope, present) ?? present, name));
+
+  return put(shape, withMembers(scope, { name, present }, unwind(scope, getMembers(scope.model, present), below)));
+};
+
+const findItem = ({ model }: Scope, array: Field | undefined): Field | undefined => {
+  const { refIdPath, properties } = array ?? {};
+  const item = (refIdPath ? getItemByPath(model, refIdPath)?.properties : properties)?.find(
+    ({ arrayItem }) => arrayItem,
+  );
+  return item && refIdPath ? showField(model, item, { refIdPath: [...refIdPath, item.id], name: '' }) : item;
+};
+
+/** The documents of another collection of the view's database, as an array. */
+const readLookup = (scope: Scope, lookup: Stage, isPlain = true): Field => {
+  const { model, view } = scope;
+  const namesakes = (model.collections ?? []).filter((entity) => getSchemaName(entity) === lookup['from']);
+  const from = namesakes.find(({ bucketId }) => bucketId === view.bucketId) ?? namesakes[0];
+  const stages = [lookup['pipeline']].flat().filter(isRecord);
+  const members = readPipeline({ ...scope, view: { ...view, viewOn: from?.id ?? '' } }, stages);
+  const stage = pick(lookup, ['from', 'localField', 'foreignField', 'as']);
+
+  return createArray(scope, textOf(lookup['as']) ?? '', [
+    { ...createDocument(scope, '', members), ...(isPlain && { isLookupRef: true, stage }) },
+  ]);
+};
+
+export const createLookup = (request: PipelineOfView, lookup: Stage): Field =>
+  readLookup({ ...request, shape: [] }, lookup);
+
+const readMembers = (scope: Scope, entries: Stage): Shape =>
+  Object.entries(entries).map(([name, value]) => readExpression(scope, name, value));
+
+/** A field that nothing but its expression explains keeps that, as `pipeline`. */
+const readExpression = (scope: Scope, name: string, value: unknown): Field => {
+  if (typeof value === 'string') {
+    const linked = value.startsWith('$') ? follow(scope, value) : undefined;
+    return linked ? rename(linked, name) : createUnknown(scope, name, value);
+  }
+  if (Array.isArray(value))
+    return createArray(
+      scope,
+      name,
+      value.map((item) => readExpression(scope, '', item)),
+    );
+  if (isNested(value)) return createDocument(scope, name, readMembers(scope, value));
+
+  const mapped = readMap(scope, name, recordOf(recordOf(value)['$map']));
+  if (mapped) return mapped;
+
+  const expression = isRecord(value) ? value : { $literal: value };
+  const type = getResultType(expression, (operand) => readExpression(scope, '', operand), scope.model);
+  return { ...getField({ target: scope.target, type, data: { name } }), name, pipeline: JSON.stringify(expression) };
+};
+
+const follow = (scope: Scope, link: string): Field | undefined => {
+  const [first = '', ...names] = link.slice(1).split('.');
+  const isRoot = first === '$ROOT' || first === '$CURRENT';
+  const start = isRoot
+    ? createDocument(scope, '', scope.shape)
+    : (scope.variables?.get(first) ?? findMember(scope.shape, first));
+
+  return names.reduce((field, name) => findMember(getMembers(scope.model, field), name), start);
+};
+
+/** A `$map` that only gives the fields of an array's documents other names. */
+const readMap = (scope: Scope, name: string, { input, as = 'this', in: members }: Stage): Field | undefined => {
+  const present = typeof input === 'string' ? follow(scope, input) : undefined;
+  const item = findItem(scope, present);
+  if (!item || !isNested(members)) return undefined;
+
+  const variables = new Map([...(scope.variables ?? []), [`$${String(as)}`, item]]);
+  return withMembers(scope, { name, present }, readMembers({ ...scope, variables }, members));
+};
+
+/** A document, or an array of documents where the field that comes in is one. */
+const withMembers = (
+  scope: Scope,
+  { name, present }: { readonly name: string; readonly present: Field | undefined },
+  members: Shape,
+): Field => {
+  const lookup = present && findLookupDocument(present);
+  const document = { ...createDocument(scope, name, members), ...(lookup && pick(lookup, ['isLookupRef', 'stage'])) };
+
+  return isArrayField(scope.model, present) ? createArray(scope, name, [document]) : document;
+};
+
+const createDocument = ({ target }: Scope, name: string, properties: Shape): Field => ({
+  ...getField({ target, type: 'document' }),
+  name,
+  properties,
+});
+
+const createArray = ({ target }: Scope, name: string, items: Shape): Field => ({
+  ...getField({ target, type: 'array' }),
+  name,
+  properties: items.map((item) => ({ ...omit(item, ['name', 'code']), arrayItem: true })),
+});
+
+/** A constant, or a field that the collection isn't known to have. */
+const createUnknown = ({ target }: Scope, name: string, value: string): Field => ({
+  ...getField({ target, type: 'string' }),
+  name,
+  pipeline: value,
+});
+
+const rename = (field: Field, name: string): Field =>
+  getSchemaName(field) === name && !field.arrayItem
+    ? asInput(field)
+    : { ...omit(asInput(field), ['code', 'arrayItem']), name };
+
+/** What an earlier stage has computed is just a field for the next, and it may be shown twice. */
+const asInput = (field: Field): Field => ({
+  ...omit(field, ['pipeline']),
+  id: getNewGuid(),
+  ...(field.properties && { properties: field.properties.map(asInput) }),
+});

@@ -1,0 +1,68 @@
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { isRecord } from '../../../model/objects.ts';
+import { isMember } from '../../../modelling/keys/documentPaths.ts';
+import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { showField } from '../../../modelling/views/shownFields.ts';
+import { parseJsonText } from '../../jsonSchema/jsonSchema.ts';
+import { getSchemaName } from '../../jsonSchema/writing.ts';
+
+/** The documents at one point of a pipeline, as the fields that a view would have there. */
+export type Shape = readonly Field[];
+
+export type Stage = Readonly<Record<string, unknown>>;
+
+export interface Surroundings {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+}
+
+/** Nothing when the text is no list of stages. One stage may stand by itself. */
+export const parseStages = (pipeline: unknown): readonly Stage[] | undefined => {
+  if (!pipeline || (typeof pipeline === 'string' && !pipeline.trim())) return [];
+
+  const stages = [parseJsonText(pipeline)].flat();
+  return stages.every(isRecord) ? stages : undefined;
+};
+
+/** References to the fields that the entity or field at this path has by name, also inside of its items and choices. */
+export const showMembers = (model: Model, path: IdPath, entered: IdPath = []): Shape => {
+  const item = getItemByPath(model, path);
+  const definition = item && isReference(item) ? getDefinitionByReference(item, model) : undefined;
+  if (definition) {
+    return entered.includes(definition.id)
+      ? []
+      : showMembers(model, [...path, definition.id], [...entered, definition.id]);
+  }
+
+  const members = (item?.properties ?? []).flatMap((field) => {
+    const refIdPath = [...path, field.id];
+    if (!isMember(field)) return showMembers(model, refIdPath, entered);
+    return field.isPatternField ? [] : showField(model, field, { refIdPath, name: field.name ?? '' });
+  });
+  return members.filter((member) => member === findMember(members, getSchemaName(member)));
+};
+
+/** What a dot behind the field's name leads to. */
+export const getMembers = (model: Model, field: Field | undefined): Shape =>
+  field?.refIdPath
+    ? showMembers(model, field.refIdPath)
+    : (field?.properties ?? []).flatMap((child) => (isMember(child) ? child : getMembers(model, child)));
+
+export const findMember = (shape: Shape, name: string): Field | undefined =>
+  shape.find((field) => getSchemaName(field) === name);
+
+/** The field itself, or what it shows. */
+export const getContent = (model: Model, field: TreeItem | undefined, depth = 0): TreeItem | undefined =>
+  field && isReference(field) && depth < 20
+    ? getContent(model, getDefinitionByReference(field, model), depth + 1)
+    : field;
+
+export const isArrayField = (model: Model, field: Field | undefined): boolean =>
+  getContent(model, field)?.type === 'array';
+
+/** The field that holds the `stage` of a lookup: the item of its array or, unwound, the field itself. */
+export const findLookupDocument = (field: Field): Field | undefined =>
+  [field, ...(field.properties ?? []).filter(({ arrayItem }) => arrayItem)].find((each) => each['isLookupRef']);

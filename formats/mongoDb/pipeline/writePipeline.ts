@@ -1,0 +1,170 @@
+import type { Field } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { isRecord, textOf } from '../../../model/objects.ts';
+import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
+import { parseJsonText } from '../../jsonSchema/jsonSchema.ts';
+import { getSchemaName } from '../../jsonSchema/writing.ts';
+import { isOff, offWhen, print } from '../../scripts/javaScript.ts';
+import { type PipelineOfView, readPipeline } from './readPipeline.ts';
+import {
+  findLookupDocument,
+  findMember,
+  getMembers,
+  isArrayField,
+  parseStages,
+  type Shape,
+  type Stage,
+} from './shape.ts';
+
+interface PipelineRequest extends PipelineOfView {
+  /** What is deactivated, or can't be had from the collection, is to be printed as comments. */
+  readonly isForScript?: boolean;
+}
+
+/**
+ * The stages that give a view's fields: those that it has, and where they give other fields, a closing `$project` made
+ * anew. Nothing when its pipeline can't be read.
+ */
+export const writePipeline = (request: PipelineRequest): readonly unknown[] | undefined => {
+  const { properties: fields = [], pipeline } = request.view;
+  const stored = parseStages(pipeline);
+  if (!stored || fields.length === 0) return stored;
+
+  const last = stored.findLastIndex((stage) => !Object.keys(stage).every((name) => selecting.has(name)));
+  const isProjected = isRecord(stored[last]?.['$project']);
+  const [before, after] = isProjected ? [stored.slice(0, last), stored.slice(last + 1)] : [stored, []];
+  const head = withLookups(request, before);
+  const shape = readPipeline(request, head);
+  const $project = writeProjection({ ...request, shape }, fields);
+
+  const given = writeProjection({ ...request, shape, isForScript: false }, readPipeline(request, stored));
+  if (print([head, $project]) === print([before, given])) return stored;
+
+  const stages = [...head, { $project }, ...after];
+  return stages.filter((stage) => !isUnusedLookup(stage, stages));
+};
+
+/** They choose documents, and leave their fields alone. */
+const selecting = new Set(['$match', '$sort', '$limit', '$skip', '$sample']);
+
+/** With a stage for each lookup that the view has. A collection that was renamed since is called as it is now. */
+const withLookups = ({ model, view }: PipelineRequest, stages: readonly Stage[]): readonly Stage[] =>
+  (view.properties ?? []).reduce((result, field) => {
+    const { stage, properties }: Partial<Field> = findLookupDocument(field) ?? {};
+    if (!isRecord(stage)) return result;
+
+    const entity = indexById(model.collections).get(
+      properties?.find(({ refIdPath }) => refIdPath)?.refIdPath?.[0] ?? '',
+    );
+    const from = entity ? getSchemaName(entity) : stage['from'];
+    const place = result.findIndex(({ $lookup }) => isRecord($lookup) && $lookup['as'] === stage['as']);
+    const present = result[place]?.['$lookup'];
+    if (!isRecord(present)) return [...result, { $lookup: { ...stage, from } }];
+    return present['pipeline'] ? result : result.with(place, { $lookup: { ...present, from } });
+  }, stages);
+
+const isUnusedLookup = (stage: Stage, stages: readonly Stage[]): boolean => {
+  const name = isRecord(stage['$lookup']) ? textOf(stage['$lookup']['as']) : undefined;
+  if (name === undefined) return false;
+
+  const others = print(stages.filter((each) => each !== stage));
+  return !others.includes(JSON.stringify(name).slice(1, -1)) && !others.includes('$$ROOT');
+};
+
+interface Scope extends PipelineRequest {
+  /** What comes into the stage. */
+  readonly shape: Shape;
+  /** Inside of a `$map`: the fields of its item. */
+  readonly item?: Shape;
+}
+
+const writeProjection = (scope: Scope, fields: Shape): Stage => {
+  const entries = writeMembers(scope, fields, scope.shape);
+  if (Object.values(entries).every(isOff)) return { ...entries, _id: 1 };
+
+  // The server shows this one unless it is told not to.
+  return entries['_id'] === undefined || isOff(entries['_id']) ? { ...entries, _id: 0 } : entries;
+};
+
+/** @param beside the fields that come in at the same place. Only those can be taken over by a 1. */
+const writeMembers = (scope: Scope, fields: Shape, beside: Shape): Stage =>
+  Object.fromEntries(
+    fields.map((field) => [getSchemaName(field), writeField(scope, field, findMember(beside, getSchemaName(field)))]),
+  );
+
+const writeField = (scope: Scope, field: Field, present?: Field): unknown => {
+  const { model, isForScript = false } = scope;
+  const isShownOff = field.refIdPath !== undefined && getDocumentPath(model, field.refIdPath)?.isActivated === false;
+
+  return offWhen(isForScript && (field.isActivated === false || isShownOff), writeValue(scope, field, present));
+};
+
+const writeValue = (scope: Scope, field: Field, present: Field | undefined): unknown => {
+  const { model, shape, item = [] } = scope;
+  const { refIdPath, properties = [] } = field;
+  const expression = textOf(field['pipeline']);
+  if (expression) return [parseJsonText(expression)].find(isRecord) ?? expression;
+  if (!refIdPath)
+    return properties.length > 0 ? writeContainer(scope, field, present) : present ? 1 : `$${getSchemaName(field)}`;
+  if (present?.refIdPath?.join() === refIdPath.join()) return 1;
+
+  const [inItem, inDocument] = [locate(scope, item, refIdPath), locate(scope, shape, refIdPath)];
+  if (inItem) return `$$item.${inItem.join('.')}`;
+  if (inDocument) return `$${inDocument.join('.')}`;
+  // No stage brings it: it is of another collection, which takes a lookup.
+  return offWhen(scope.isForScript === true, `$${getDocumentPath(model, refIdPath)?.names.join('.') ?? ''}`);
+};
+
+const writeContainer = (scope: Scope, field: Field, present: Field | undefined): unknown => {
+  const { model, shape } = scope;
+  const { type, properties = [] } = field;
+  const write = (fields: Shape, within: Scope, beside: Shape): unknown => {
+    const entries = writeMembers(within, fields, beside);
+    return offWhen(Object.values(entries).every(isOff), entries);
+  };
+  if (type !== 'array') return write(properties, scope, isArrayField(model, present) ? [] : getMembers(model, present));
+
+  const [only] = properties;
+  const members = properties.length === 1 && only?.type === 'document' ? (only.properties ?? []) : undefined;
+  const source = members && findSource(scope, field, present);
+  if (!members || !source) return properties.map((each) => writeField(scope, each));
+
+  const beside = getMembers(model, source);
+  const isTakenOver = (value: unknown): boolean =>
+    value === 1 || (isRecord(value) && Object.values(value).every(isTakenOver));
+  if (source === present && isTakenOver(writeMembers({ ...scope, isForScript: false }, members, beside))) {
+    return members.length > 0 ? write(members, scope, beside) : 1;
+  }
+  // A path through an array would give each item the values of all.
+  const input = `${shape.includes(source) ? '$' : '$$item.'}${getSchemaName(source)}`;
+  const mapped = write(members, { ...scope, item: beside }, []);
+  return offWhen(isOff(mapped), { $map: { input, as: 'item', in: mapped } });
+};
+
+/** The array whose documents a field of the view shows. */
+const findSource = (scope: Scope, field: Field, present: Field | undefined): Field | undefined => {
+  const { model, shape, item = [] } = scope;
+  const stage = findLookupDocument(field)?.['stage'];
+  if (isRecord(stage)) return findMember(shape, String(stage['as']));
+  if (isArrayField(model, present)) return present;
+
+  const shown = getMembers(model, field).find(({ refIdPath }) => refIdPath)?.refIdPath;
+  return (
+    shown &&
+    [...item, ...shape].find((each) => isArrayField(model, each) && locate(scope, getMembers(model, each), shown))
+  );
+};
+
+/** The names that lead to a field of an entity. */
+const locate = (scope: Scope, shape: Shape, wanted: IdPath): readonly string[] | undefined => {
+  const exact = shape.find(({ refIdPath }) => refIdPath?.join() === wanted.join());
+  if (exact) return [getSchemaName(exact)];
+
+  for (const field of shape) {
+    const mayHoldIt = field.refIdPath?.every((id, place) => wanted[place] === id) ?? true;
+    const below = mayHoldIt ? locate(scope, getMembers(scope.model, field), wanted) : undefined;
+    if (below) return [getSchemaName(field), ...below];
+  }
+  return undefined;
+};

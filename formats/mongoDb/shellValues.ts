@@ -1,0 +1,59 @@
+import { type MarkerKind, markers } from '../../common/bson/markers.ts';
+import { isRecord, ownValue } from '../../model/objects.ts';
+import { call, print } from '../scripts/javaScript.ts';
+
+/** Data with the shell's own values in place of marker strings, and of the forms that extended JSON has for them. */
+export const toShellValue = (value: unknown): unknown => {
+  if (typeof value === 'string') return value.startsWith('$__') ? readMarked(value) : value;
+  if (Array.isArray(value)) return value.map(toShellValue);
+  if (!isRecord(value) || Object.getOwnPropertySymbols(value).length > 0) return value;
+
+  const entries = Object.entries(value);
+  const [key = '', content] = entries.length === 1 ? (entries[0] ?? []) : [];
+  const kind = ownValue(extendedKinds, key);
+  if (kind && typeof content === 'string') return literals[kind](content);
+  return Object.fromEntries(entries.map(([name, member]) => [name, toShellValue(member)]));
+};
+
+const readMarked = (text: string): unknown => {
+  const kind = (Object.keys(markers) as MarkerKind[]).find((each) => text.startsWith(markers[each]));
+  return kind ? literals[kind](text.slice(markers[kind].length)) : text;
+};
+
+const extendedKinds: Readonly<Record<string, MarkerKind>> = {
+  $oid: 'objectId',
+  $date: 'date',
+  $numberInt: 'integer32',
+  $numberLong: 'integer64',
+  $numberDouble: 'double',
+  $numberDecimal: 'decimal128',
+};
+
+const literals: Readonly<Record<MarkerKind, (content: string) => unknown>> = {
+  objectId: (content) => call('ObjectId', content),
+  date: (content) => call('ISODate', content),
+  timestamp: (content) => {
+    const [seconds = 0, count = 0] = content.split(',').map((part) => Number(part) || 0);
+    return call('Timestamp', seconds, count);
+  },
+  regexp: (content) => {
+    const [, source = content, flags = ''] = /^\/(.*)\/([a-z]*)$/s.exec(content) ?? [];
+    return call('BSONRegExp', source, flags);
+  },
+  binary: (content) => {
+    const [, subtype = '0', data = content] = /^(\d*)_(.*)$/s.exec(content) ?? [];
+    return call('BinData', Number(subtype), data);
+  },
+  js: (content) => call('Code', content),
+  jsScope: (content) => call('Code', content, {}),
+  minKey: () => call('MinKey'),
+  maxKey: () => call('MaxKey'),
+  integer32: (content) => call('Int32', Number(content)),
+  // As a text: a number of JavaScript has too few digits.
+  integer64: (content) => call('Long', content),
+  double: (content) => call('Double', Number(content)),
+  decimal128: (content) => call('Decimal128', content),
+};
+
+/** `db.orders` would be something else for a collection called "stats" or "version". */
+export const printCollection = (name: string): string => print(call('db.getCollection', name));

@@ -1,0 +1,122 @@
+import { type Expression, parse, type SpreadElement, type Statement } from 'acorn';
+import { isRecord } from '../../model/objects.ts';
+import type { ScriptMessage } from '../scripts/writer.ts';
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** What a server would refuse of a script, or take otherwise than it was meant. The script is read, never run. */
+export const validateMongoDbScript = (script: string): readonly ScriptMessage[] => {
+  let calls: readonly Call[];
+  try {
+    const code = script.replace(/^use ([\w-]+);$/gm, 'use("$1");');
+    calls = (parse(code, { ecmaVersion: 'latest', locations: true }).body as Statement[]).flatMap(readCall);
+  } catch (error) {
+    if (!(error instanceof SyntaxError)) throw error;
+    return [{ type: 'error', title: error.message }];
+  }
+
+  return [checkDatabase, checkIndex, checkEncryption, checkTimeSeries].flatMap((check) =>
+    calls.flatMap((call, place) =>
+      check(call, place)
+        .filter((title) => title !== false)
+        .map((title) => ({ type: check === checkDatabase ? 'warning' : 'error', title, label: `Line ${call.line}` })),
+    ),
+  );
+};
+
+interface Call {
+  readonly method: string;
+  readonly parameters: readonly unknown[];
+  readonly line: number | undefined;
+}
+
+const readCall = (statement: Statement): readonly Call[] => {
+  if (statement.type !== 'ExpressionStatement' || statement.expression.type !== 'CallExpression') return [];
+
+  const { callee, arguments: parameters, loc } = statement.expression;
+  const named = callee.type === 'MemberExpression' ? callee.property : callee;
+  return named.type === 'Identifier'
+    ? [{ method: named.name, parameters: parameters.map(readValue), line: loc?.start.line }]
+    : [];
+};
+
+/** What is computed counts as given, whatever it is. */
+const readValue = (node: Expression | SpreadElement | null): unknown => {
+  if (node?.type === 'Literal') return node.value;
+  if (node?.type === 'ArrayExpression') return node.elements.map(readValue);
+  if (node?.type !== 'ObjectExpression') return true;
+
+  return Object.fromEntries(
+    node.properties.flatMap((member) =>
+      member.type === 'Property'
+        ? [[member.key.type === 'Identifier' ? member.key.name : readValue(member.key), readValue(member.value)]]
+        : [],
+    ),
+  );
+};
+
+type Check = (call: Call, place: number) => readonly (string | false)[];
+
+const recordOf = (value: unknown): Values => (isRecord(value) ? value : {});
+
+const checkDatabase: Check = ({ method, parameters: [name] }, place) => [
+  place === 0 &&
+    method !== 'use' &&
+    'No database is chosen, so this goes to the one that the shell is in. Put the collection into a database.',
+  method === 'use' &&
+    !/^[^/\\. "$*<>:|?]{1,63}$/.test(String(name)) &&
+    `"${String(name)}" can't be the name of a database.`,
+];
+
+const checkIndex: Check = ({ method, parameters: [keys, options] }) => {
+  if (method !== 'createIndex') return [];
+
+  const [paths, kinds] = [Object.keys(recordOf(keys)), Object.values(recordOf(keys))];
+  const { unique, sparse, partialFilterExpression, expireAfterSeconds } = recordOf(options);
+  const isWildcard = paths.some((path) => path.endsWith('$**'));
+  return [
+    unique === true && (isWildcard || kinds.includes('hashed')) && "A hashed or wildcard index can't be unique.",
+    kinds.filter((kind) => kind === 'hashed').length > 1 && 'An index can have only one hashed field.',
+    sparse === true && partialFilterExpression !== undefined && "A partial index can't be sparse.",
+    expireAfterSeconds !== undefined &&
+      (isWildcard || paths.length > 1) &&
+      'Only an index of one field can expire documents.',
+  ];
+};
+
+const checkEncryption: Check = ({ method, parameters }) => {
+  const { validator } = recordOf(method === 'runCommand' ? parameters[0] : parameters[1]);
+  const check = (schema: Values, inherited: Values, name: string): readonly (string | false)[] => {
+    const metadata = { ...inherited, ...recordOf(schema['encryptMetadata']) };
+    if (!isRecord(schema['encrypt'])) {
+      return Object.entries(recordOf(schema['properties'])).flatMap(([key, field]) =>
+        check(recordOf(field), metadata, key),
+      );
+    }
+    const { keyId, algorithm, bsonType }: Values = { ...metadata, ...schema['encrypt'] };
+    const isComparable =
+      typeof bsonType === 'string' && !['double', 'decimal', 'bool', 'object', 'array'].includes(bsonType);
+    return [
+      (!keyId || !algorithm) && `The encrypted field "${name}" needs a key id and an algorithm.`,
+      String(algorithm).endsWith('Deterministic') &&
+        !isComparable &&
+        `The type of "${name}" can only be encrypted by the random algorithm.`,
+    ];
+  };
+  return check(recordOf(recordOf(validator)['$jsonSchema']), {}, '');
+};
+
+const checkTimeSeries: Check = ({ method, parameters: [name, options] }) => {
+  const { timeseries } = recordOf(options);
+  if (method !== 'createCollection' || !isRecord(timeseries)) return [];
+
+  const { timeField, metaField } = timeseries;
+  return [
+    !timeField && `The time series "${String(name)}" needs a time field.`,
+    metaField !== undefined &&
+      (metaField === timeField || metaField === '_id') &&
+      'The meta field can be neither the time field nor "_id".',
+    [timeField, metaField].join().includes('.') &&
+      'The time field and the meta field must stand at the top of the document.',
+  ];
+};

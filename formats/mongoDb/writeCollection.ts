@@ -1,0 +1,123 @@
+import type { Entity } from '../../model/entity.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord, textOf } from '../../model/objects.ts';
+import { findDocumentPath } from '../../modelling/keys/documentPaths.ts';
+import { toNumber } from '../jsonSchema/validValues.ts';
+import { getSchemaName } from '../jsonSchema/writing.ts';
+import { isItemActivated } from '../scripts/deactivated.ts';
+import { isOff, joinStatements, offWhen, statement } from '../scripts/javaScript.ts';
+import type { ScriptJob } from '../scripts/writer.ts';
+import { getItemName } from '../scripts/writeScript.ts';
+import { writeCollation } from './collation.ts';
+import { describeIndexes, writeDropIndex, writeIndex } from './writeIndexes.ts';
+import { writeQueryValidator } from './writeQueryValidator.ts';
+import { writeCollectionUsers } from './writeUsers.ts';
+import { getSchema, isSchemaIncludeFle, writeJsonSchemaValidator } from './writeValidator.ts';
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** All statements of a collection but the one that chooses its database. An update makes every index anew. */
+export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
+  const { model, options } = job;
+  const name = getItemName(entity);
+  const indexes = describeIndexes(model, entity);
+
+  return joinStatements(
+    [
+      options.isUpdate
+        ? statement('db.runCommand', { collMod: name, ...writeUpdateOptions(job, entity) })
+        : statement('db.createCollection', name, writeCreateOptions(job, entity)),
+      options.isUpdate && indexes.map((index) => writeDropIndex(name, index)).join('\n'),
+      ...indexes.map((index) => writeIndex(name, index)),
+      writeSharding(model, entity),
+      ...writeCollectionUsers(entity),
+    ],
+    isItemActivated(entity),
+  );
+};
+
+const writeCreateOptions = (job: ScriptJob, entity: Entity): Values => {
+  const { storageEngineName, configString, capped, size, max } = entity;
+  const series = getTimeSeries(job.model, entity);
+
+  return {
+    storageEngine: storageEngineName === 'WiredTiger' && configString ? { wiredTiger: { configString } } : undefined,
+    capped: capped === true,
+    timeseries: series?.timeseries,
+    ...writeValidation(job, entity),
+    ...(capped === true && { size: toNumber(size), max: toNumber(max) }),
+    collation: writeCollation(entity),
+    expireAfterSeconds: series?.expireAfterSeconds,
+  };
+};
+
+/** The fields of a time series can't be changed, and the server refuses a command that names them. */
+const writeUpdateOptions = (job: ScriptJob, entity: Entity): Values => {
+  const { timeseries: { granularity } = {}, expireAfterSeconds } = getTimeSeries(job.model, entity) ?? {};
+
+  return { ...writeValidation(job, entity), timeseries: granularity && { granularity }, expireAfterSeconds };
+};
+
+const writeValidation = ({ target, model }: ScriptJob, entity: Entity): Values => {
+  const version = getVersion(model);
+  const schema = getSchema(target, model, entity);
+  const query = version > 3.4 ? undefined : writeQueryValidator(schema);
+  const validation = {
+    validator: query ?? writeJsonSchemaValidator(schema, version >= 4.2),
+    validationLevel: (textOf(entity['validationLevel']) || 'Off').toLowerCase(),
+    // Encrypted fields are refused unless the action is the server's own, "error".
+    validationAction: isSchemaIncludeFle(schema)
+      ? undefined
+      : (textOf(entity['validationAction']) || 'Warn').toLowerCase(),
+  };
+  // An update without a validator would leave the old one in place.
+  if (isOff(query)) validation.validator = {};
+
+  // The server creates no time series that has any of the three.
+  const isRefused = getTimeSeries(model, entity) !== undefined;
+  return Object.fromEntries(Object.entries(validation).map(([key, value]) => [key, offWhen(isRefused, value)]));
+};
+
+/** "v7.x" is 7. No version that matters here has a second part of two digits. */
+const getVersion = ({ dbVersion = '' }: Model): number => Number(/\d+(?:\.\d)?/.exec(dbVersion)?.[0] ?? 3.4);
+
+const getTimeSeries = (model: Model, entity: Entity) => {
+  if (getVersion(model) < 5 || entity['timeseries'] !== true || entity['capped'] === true) return undefined;
+
+  const { timeField, metaField, granularity, expireAfterSeconds } = firstOf(entity['timeseriesOptions']);
+  const writeField = (keys: unknown): unknown => {
+    const path = findDocumentPath(model, entity, String(firstOf(keys)['keyId']));
+    return path && offWhen(!path.isActivated, path.names.join('.'));
+  };
+  return {
+    timeseries: {
+      timeField: writeField(timeField),
+      metaField: writeField(metaField),
+      granularity: textOf(granularity) || undefined,
+    },
+    expireAfterSeconds: toNumber(expireAfterSeconds),
+  };
+};
+
+const firstOf = (rows: unknown): Values => [rows].flat().find(isRecord) ?? {};
+
+const writeSharding = (model: Model, entity: Entity): string | undefined => {
+  const container = indexById(model.buckets).get(entity.bucketId ?? '');
+  const { key, hashed, unique, collation, numInitialChunks } = firstOf(entity['sharding']);
+  if (!container?.['enableSharding'] || typeof key !== 'string' || !key) return undefined;
+
+  const field = entity.properties?.find(({ id, name }) => id === key || name === key);
+  const database = container.code || container.name;
+  const shard = statement(
+    'sh.shardCollection',
+    `${database}.${getItemName(entity)}`,
+    { [field ? getSchemaName(field) : key]: hashed ? 'hashed' : 1 },
+    !hashed && unique === true,
+    {
+      collation: collation && collation !== 'null' ? { locale: collation } : undefined,
+      numInitialChunks: toNumber(numInitialChunks),
+    },
+  );
+  return joinStatements([`${statement('sh.enableSharding', database)}\n${shard}`], field?.isActivated !== false);
+};

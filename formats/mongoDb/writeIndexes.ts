@@ -1,0 +1,98 @@
+import type { Entity, GroupRow } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
+import { isBlank, isRecord, ownValue, textOf } from '../../model/objects.ts';
+import { type DocumentPath, findDocumentPath } from '../../modelling/keys/documentPaths.ts';
+import { parseJsonText } from '../jsonSchema/jsonSchema.ts';
+import { toNumber } from '../jsonSchema/validValues.ts';
+import { commentLines } from '../scripts/comments.ts';
+import { joinStatements, offWhen, statement } from '../scripts/javaScript.ts';
+import { writeCollation } from './collation.ts';
+import { printCollection, toShellValue } from './shellValues.ts';
+
+type Values = Readonly<Record<string, unknown>>;
+
+export interface IndexDefinition {
+  readonly name: string | undefined;
+  readonly keys: ReadonlyMap<string, unknown>;
+  readonly options: Values;
+  readonly isActivated: boolean;
+  /** Why the server can't be given it. */
+  readonly fault: string | undefined;
+}
+
+/** Those that have a key. An index is off with the last of its fields. */
+export const describeIndexes = (model: Model, entity: Entity): readonly IndexDefinition[] =>
+  (entity.indexes ?? []).flatMap((index) => {
+    const parts = [index['key']].flat().flatMap((key): readonly KeyPart[] => {
+      const path = isRecord(key) ? findDocumentPath(model, entity, String(key['keyId'])) : undefined;
+      return isRecord(key) && path ? [{ ...path, type: String(key['type']) }] : [];
+    });
+    const isOnAll = index['wildcard'] === true && index['wildcardOnAllFields'] === true;
+    if (parts.length === 0 && !isOnAll) return [];
+
+    const { keys, wildcardProjection } = writeKeys(index, isOnAll ? [] : parts);
+    const unreadable = jsonOptions.find((key) => !isBlank(index[key]) && !isRecord(parseJsonText(index[key])));
+    return {
+      name: textOf(index['name']) || undefined,
+      keys,
+      options: { ...writeOptions(index, new Set(parts.map(({ type }) => type))), wildcardProjection },
+      isActivated: index['isActivated'] !== false && (isOnAll || parts.some(({ isActivated }) => isActivated)),
+      fault: unreadable && `The ${unreadable} of this index is no JSON object.`,
+    };
+  });
+
+export const writeIndex = (collectionName: string, { keys, options, isActivated, fault }: IndexDefinition): string =>
+  (fault ? `${commentLines(fault)}\n` : '') +
+  joinStatements([statement(`${printCollection(collectionName)}.createIndex`, keys, options)], isActivated && !fault);
+
+export const writeDropIndex = (collectionName: string, { name, keys, isActivated, fault }: IndexDefinition): string =>
+  joinStatements([statement(`${printCollection(collectionName)}.dropIndex`, name ?? keys)], isActivated && !fault);
+
+interface KeyPart extends DocumentPath {
+  readonly type: string;
+}
+
+const writeKeys = (index: GroupRow, parts: readonly KeyPart[]) => {
+  const byPath = (valueOf: (part: KeyPart) => unknown, ending = '') =>
+    new Map(parts.map((part) => [part.names.join('.') + ending, offWhen(!part.isActivated, valueOf(part))]));
+
+  if (index['wildcard'] !== true) {
+    const isHashed = index['hashed'] === true && !parts.some(({ type }) => type === 'hashed');
+    return { keys: byPath((part) => (isHashed && part === parts[0] ? 'hashed' : (ownValue(kinds, part.type) ?? 1))) };
+  }
+  if (parts.length === 1) return { keys: byPath(() => 1, '.$**') };
+  return { keys: new Map([['$**', 1]]), wildcardProjection: parts.length > 0 ? byPath(() => 1) : undefined };
+};
+
+const kinds: Readonly<Record<string, unknown>> = {
+  descending: -1,
+  hashed: 'hashed',
+  text: 'text',
+  '2DSphere': '2dsphere',
+  '2D': '2d',
+  geoHaystack: 'geoHaystack',
+};
+
+const jsonOptions = ['partialFilterExpression', 'weights'];
+
+/** New indexes have presets for every kind of key. Only those of the kinds that they have are meant. */
+const writeOptions = (index: GroupRow, types: ReadonlySet<string>): Values => {
+  const take = (keys: readonly string[], read: (value: unknown) => unknown): Values =>
+    Object.fromEntries(keys.map((key) => [key, isBlank(index[key]) ? undefined : read(index[key])]));
+  const readJson = (value: unknown): unknown => toShellValue(parseJsonText(value));
+
+  return {
+    ...take(['name'], String),
+    ...take(['unique', 'sparse', 'hidden', 'background'], (value) => value === true || undefined),
+    ...take(['partialFilterExpression'], readJson),
+    ...take(['expireAfterSeconds'], toNumber),
+    ...(types.has('text') && {
+      ...take(['weights'], readJson),
+      ...take(['default_language', 'language_override'], String),
+    }),
+    ...(types.has('2D') && take(['bits', 'min', 'max'], toNumber)),
+    ...(types.has('geoHaystack') && take(['bucketSize'], toNumber)),
+    ...(types.has('2DSphere') && take(['2dsphereIndexVersion'], (value) => toNumber(/\d/.exec(String(value))?.[0]))),
+    collation: writeCollation(index),
+  };
+};

@@ -1,0 +1,150 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
+import { isBlank, isRecord, ownValue, pick, textOf } from '../../model/objects.ts';
+import { type JsonSchema, listNamedSchemas, listSchemas } from '../jsonSchema/jsonSchema.ts';
+import { choiceKeywords } from '../jsonSchema/keywords.ts';
+import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { call, offWhen, unlessEmpty } from '../scripts/javaScript.ts';
+import { toShellValue } from './shellValues.ts';
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** The server knows draft 4, and no references. */
+export const getSchema = (target: TargetConfigs, model: Model, collection: Entity): JsonSchema =>
+  convertCollectionToJsonSchema({
+    target,
+    model,
+    collection,
+    definitionsRender: 'resolved',
+    schemaDraftVersion: 'draft-04',
+    removeIds: true,
+    forScripts: true,
+  });
+
+/** A `$jsonSchema`. The server refuses one with a keyword that it doesn't know, so only its own get in. */
+export const writeJsonSchemaValidator = (schema: JsonSchema, canEncrypt: boolean): Values => {
+  const properties = isRecord(schema['properties']) ? schema['properties'] : {};
+  // Every document gets one, and none could be stored where it is forbidden.
+  const lacksId =
+    schema['additionalProperties'] === false && (!isRecord(properties['_id']) || isOff(properties['_id']));
+  const complete = lacksId ? { ...schema, properties: { ...properties, _id: {} } } : schema;
+
+  return {
+    $jsonSchema: {
+      ...writeNode(complete, canEncrypt),
+      ...(canEncrypt && schema['encryptMetadata'] === true && writeMetadata(schema['encryptMetadataOptions'])),
+    },
+  };
+};
+
+export const isOff = (schema: unknown): boolean => isRecord(schema) && schema['isActivated'] === false;
+
+const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
+  const bsonType = getBsonTypes(schema);
+  const encryption = canEncrypt && schema['encrypt'] === true ? getBlock(schema['encryptionOptions']) : undefined;
+  if (encryption?.['explicit']) return { bsonType: 'binData', ...pick(schema, ['title', 'description']) };
+  if (encryption && !encryption['encryptMetadata']) return { encrypt: { ...writeEncryption(encryption), bsonType } };
+
+  const write = (child: JsonSchema): unknown => offWhen(isOff(child), writeNode(child, canEncrypt));
+  const writeNamed = (named: unknown): unknown => {
+    const entries = listNamedSchemas(named);
+    return entries.length > 0 ? new Map(entries.map(([name, child]) => [name, write(child)])) : undefined;
+  };
+  const { items, pattern, enum: allowed } = schema;
+
+  return {
+    bsonType,
+    ...pick(schema, plainKeywords),
+    ...(encryption && writeMetadata(encryption)),
+    pattern: typeof pattern === 'string' ? fixRegExpForPCRE2(pattern) : undefined,
+    enum: Array.isArray(allowed) ? allowed.map((value) => toValueOfType(value, bsonType)) : undefined,
+    properties: writeNamed(schema['properties']),
+    patternProperties: writeNamed(schema['patternProperties']),
+    ...writeNameRules(schema),
+    items: Array.isArray(items) ? unlessEmpty(listSchemas(items).map(write)) : listSchemas(items).map(write)[0],
+    ...Object.fromEntries(
+      choiceKeywords.map((keyword) => {
+        const alternatives = listSchemas(schema[keyword]).map(write);
+        const written = keyword === 'not' ? alternatives[0] : unlessEmpty(alternatives);
+        return [keyword, offWhen(isOff(schema[`${keyword}_meta`]), written)];
+      }),
+    ),
+  };
+};
+
+const plainKeywords = `title description minimum exclusiveMinimum maximum exclusiveMaximum multipleOf minLength
+  maxLength minItems maxItems uniqueItems additionalItems minProperties maxProperties additionalProperties`.split(
+  /\s+/,
+);
+
+/** Which fields must be there: always, and with others. */
+const writeNameRules = ({ properties, required, dependencies }: JsonSchema): Values => {
+  const isFieldOff = (name: unknown): boolean => isRecord(properties) && isOff(ownValue(properties, String(name)));
+  const writeNames = (names: unknown): unknown =>
+    Array.isArray(names) ? unlessEmpty(names.map((name) => offWhen(isFieldOff(name), name))) : undefined;
+  const lists = Object.entries(isRecord(dependencies) ? dependencies : {}).filter(([, names]) => Array.isArray(names));
+
+  return {
+    required: writeNames(required),
+    dependencies: unlessEmpty(
+      new Map(lists.map(([name, names]) => [name, offWhen(isFieldOff(name), writeNames(names))])),
+    ),
+  };
+};
+
+/** One alias, several, or none for a field that may hold anything. */
+export const getBsonTypes = ({ type, mode }: JsonSchema): string | readonly string[] | undefined => {
+  if (!Array.isArray(type)) return typeof type === 'string' ? getBsonType(type, textOf(mode)) : undefined;
+
+  // The mode is that of one of the types, and nothing tells of which.
+  const aliases = new Set(type.map((each) => getBsonType(String(each))));
+  return [...aliases].filter((alias) => alias !== 'long' || !aliases.has('number'));
+};
+
+const getBsonType = (type: string, mode = ''): string =>
+  type === 'number' || type === 'integer'
+    ? (ownValue(numberAliases, mode) ?? 'number')
+    : (ownValue(aliases, type) ?? type);
+
+const numberAliases = { integer32: 'int', integer64: 'long', decimal128: 'decimal', double: 'double' };
+
+const aliases = {
+  'JavaScript(w/scope)': 'javascriptWithScope',
+  JavaScript: 'javascript',
+  binary: 'binData',
+  document: 'object',
+  boolean: 'bool',
+};
+
+export const toValueOfType = (value: unknown, bsonType: unknown): unknown =>
+  bsonType === 'decimal' && typeof value === 'string' && !value.startsWith('$__')
+    ? call('Decimal128', value)
+    : toShellValue(value);
+
+/** The server's engine writes a character by its number as \x{20AC}, and refuses JavaScript's \u20AC. */
+export const fixRegExpForPCRE2 = (pattern: string): string =>
+  pattern.replace(/\\u(?:([\da-f]{4})|\{([\da-f]+)\})|\\./gis, (escape, short?: string, long?: string) =>
+    (short ?? long) ? `\\x{${short ?? long}}` : escape,
+  );
+
+const getBlock = (value: unknown): Values => [value].flat().find(isRecord) ?? {};
+
+const writeMetadata = (options: unknown): Values => {
+  const metadata = writeEncryption(getBlock(options));
+  return { encryptMetadata: Object.values(metadata).every(isBlank) ? undefined : metadata };
+};
+
+/** A key is a list of UUIDs, or a pointer to the field that holds its name. */
+const writeEncryption = ({ keyId, algorithm }: Values): Values => {
+  const text = textOf(keyId)?.trim() ?? '';
+  const keys = text.split(',').map((key) => call('UUID', /[\da-f-]{32,36}/i.exec(key)?.[0] ?? key.trim()));
+
+  return { keyId: text.startsWith('/') ? text : text ? keys : undefined, algorithm: algorithm || undefined };
+};
+
+export const isSchemaIncludeFle = (schema: JsonSchema): boolean =>
+  !isOff(schema) &&
+  (schema['encrypt'] === true ||
+    schema['encryptMetadata'] === true ||
+    listNamedSchemas(schema['properties']).some(([, child]) => isSchemaIncludeFle(child)));

@@ -1,0 +1,70 @@
+import mongoose, { type Model as MongooseModel } from 'mongoose';
+import { expect, it } from 'vitest';
+import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { awkwardName, entity, field, itemOf, modelOf } from '../../testing/documentModels.ts';
+import { readText } from '../../testing/readText.ts';
+import { scriptOf } from '../../testing/scriptOf.ts';
+import { readMongoose } from './readMongoose.ts';
+
+const reference = (id: string, to: string) =>
+  field(id, 'reference', { refType: 'model', ref: to, refIdPath: ['model', 'definitions', to] });
+
+const orders = entity(
+  'open orders',
+  [
+    field('_id', 'objectId', { required: true }),
+    field('type', 'string', { required: true, enum: ['web', 'shop'], pattern: '^[a-z/]+$' }),
+    field('count', 'numeric', { mode: 'integer32', minimum: 1, maximum: 9, default: '2' }),
+    field('total', 'numeric', { mode: 'decimal128' }),
+    field('at', 'date', { now: true }),
+    field('scan', 'binary'),
+    field('lines', 'array', {
+      properties: [
+        itemOf('line', 'document', {
+          properties: [field('article', 'string', { required: true }), reference('to', 'address')],
+        }),
+      ],
+    }),
+    field(awkwardName.replaceAll('.', ''), 'boolean'),
+    field('hidden', 'string', { isActivated: false, required: true }),
+  ],
+  { indexes: [{ id: 'index', name: 'byType', unique: true, key: [{ keyId: 'type', type: 'descending' }] }] },
+);
+const address = field('address', 'document', {
+  properties: [field('city', 'string', { minLength: 2 }), reference('former', 'address')],
+});
+const model = modelOf([orders], { definitions: { id: 'definitions', properties: [address] } });
+const write = (kindKey: string) => scriptOf({ target, model, kindKey }, { level: 'entity', id: orders.id });
+
+it('loads in Mongoose, takes the sample document and refuses a wrong one', async () => {
+  const module = {} as { exports: MongooseModel<Record<string, unknown>> };
+  const library = Object.assign(new mongoose.Mongoose({ autoIndex: false, autoCreate: false }));
+  // oxlint-disable-next-line no-new-func, no-implied-eval
+  new Function('require', 'module', await write('Mongoose Schema'))(() => library, module);
+  const Order = module.exports;
+  const sample: object = JSON.parse(await write('JSON Document'));
+  const findFaults = (document: object) =>
+    new Order(document).validate().then(
+      () => [],
+      (error: { errors: object }) => Object.keys(error.errors).toSorted(),
+    );
+
+  expect(await findFaults(sample)).toEqual([]);
+  expect(Object.keys(new Order(sample).toObject()).toSorted()).toEqual(Object.keys(sample).toSorted());
+  expect(await findFaults({ ...sample, type: 'mail', count: 10, lines: [{ to: { city: 'U' } }] })).toEqual([
+    'count',
+    'lines.0.article',
+    'lines.0.to.city',
+    'type',
+  ]);
+  expect(Order.collection.name).toBe('open orders');
+  expect(Order.schema.indexes()).toMatchObject([[{ type: -1 }, { name: 'byType', unique: true }]]);
+});
+
+it('is read again with the same fields', async () => {
+  const { parts, warnings } = await readText(readMongoose, { text: await write('Mongoose Schema'), target });
+  const kept = orders.properties!.slice(0, -1).map(({ name, type }) => ({ name, type }));
+
+  expect(warnings).toEqual([]);
+  expect(parts.collections).toMatchObject([{ properties: kept, indexes: [{ name: 'byType', unique: true }] }]);
+});

@@ -1,0 +1,74 @@
+import { compileExpression } from '../../common/compileExpression.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { ownValue, textOf } from '../../model/objects.ts';
+import { toPlainJson } from '../jsonSchema/texts.ts';
+import { toCount, toNumber } from '../jsonSchema/validValues.ts';
+import { describeIndexes } from '../mongoDb/writeIndexes.ts';
+import { code, joinStatements, print, statement } from '../scripts/javaScript.ts';
+import type { ScriptWriter } from '../scripts/writer.ts';
+import { getItemName } from '../scripts/writeScript.ts';
+import { toValueOfType, writeSchemas } from './writeSchemas.ts';
+
+/** A module for each collection, which exports its model. */
+export const mongooseWriter: ScriptWriter = {
+  entity: (job, entity) => {
+    const collection = getItemName(entity);
+    const dialect = {
+      describeScalar: (field: TreeItem, jsonType: string | undefined) => describeScalar(job.model, field, jsonType),
+      innerOptions: { _id: false },
+    };
+    const { name, statements } = writeSchemas(job, entity, { dialect, options: { collection } });
+    const indexes = describeIndexes(job.model, entity).filter(({ isActivated, fault }) => isActivated && !fault);
+    const indexing = indexes.map(({ keys, options }) => statement(`${name}.index`, keys, options));
+
+    return joinStatements([
+      'const mongoose = require("mongoose");\nconst { Schema } = mongoose;',
+      ...statements,
+      // A filter may hold values that only the shell knows by these names.
+      indexing.some((text) => /\b(?:ObjectId|ISODate|Int32|Long|Double|Decimal128)\(/.test(text)) && shellNames,
+      ...indexing,
+      `module.exports = mongoose.model(${print(collection)}, ${name});\n`,
+    ]);
+  },
+};
+
+const shellNames = `const ObjectId = (text) => new mongoose.Types.ObjectId(text);
+const ISODate = (text) => new Date(text);
+const Decimal128 = (text) => mongoose.Types.Decimal128.fromString(text);
+const [Int32, Long, Double] = [Number, BigInt, Number];`;
+
+const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefined) => {
+  const type = ownValue(typeNames, field['mode'] === 'decimal128' ? 'decimal128' : (field.type ?? ''));
+  if (!type) return undefined;
+
+  const pattern = textOf(field['pattern']);
+  const match = pattern ? compileExpression(pattern) : undefined;
+  const parent = indexById(model.collections).get(textOf(field['foreignCollection']) ?? '');
+  return {
+    type: code(type),
+    ref: parent && getItemName(parent),
+    default: field['now'] === true ? code('Date.now') : toPlainJson(toValueOfType(field['default'], jsonType)),
+    ...(type === 'String' && {
+      match: match && code(String(match)),
+      minlength: toCount(field['minLength']),
+      maxlength: toCount(field['maxLength']),
+    }),
+    ...(type === 'Number' && { min: toNumber(field['minimum']), max: toNumber(field['maximum']) }),
+    ...((type === 'String' || type === 'Number') && { enum: toValueOfType(field['enum'], jsonType) }),
+  };
+};
+
+const typeNames = {
+  string: 'String',
+  boolean: 'Boolean',
+  numeric: 'Number',
+  number: 'Number',
+  integer: 'Number',
+  date: 'Date',
+  timestamp: 'Date',
+  binary: 'Schema.Types.Buffer',
+  decimal128: 'Schema.Types.Decimal128',
+  objectId: 'Schema.Types.ObjectId',
+};

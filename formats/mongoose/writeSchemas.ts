@@ -1,0 +1,142 @@
+import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { isBlank } from '../../model/objects.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { groupChildren } from '../jsonSchema/children.ts';
+import { findDefinition } from '../jsonSchema/findDefinition.ts';
+import { getStandardType } from '../jsonSchema/standardTypes.ts';
+import { deleteWrongValues, toNumber } from '../jsonSchema/validValues.ts';
+import { getSchemaName } from '../jsonSchema/writing.ts';
+import { call, code, print } from '../scripts/javaScript.ts';
+import type { ScriptJob } from '../scripts/writer.ts';
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** What tells apart the libraries that describe documents by `new Schema({ name: { type: String } })`. */
+export interface SchemaDialect {
+  /** The library's type of a field without children, and what it says about its values. Nothing for "any". */
+  readonly describeScalar: (field: TreeItem, jsonType: string | undefined) => Values | undefined;
+  /** Of a schema inside of another. */
+  readonly innerOptions?: Values;
+}
+
+export interface WrittenSchemas {
+  /** The constant that holds the entity's schema. */
+  readonly name: string;
+  /** A constant for each definition of a document, behind those that it uses; then the entity's own. */
+  readonly statements: readonly string[];
+}
+
+export const writeSchemas = (
+  job: ScriptJob,
+  entity: Entity,
+  { dialect, options }: { readonly dialect: SchemaDialect; readonly options?: Values },
+): WrittenSchemas => {
+  const writing: Writing = { ...job, root: entity, dialect, constants: new Map(), taken: new Set(), statements: [] };
+  const name = takeName(writing, entity.collectionName);
+  const schema = writeSchema(writing, entity, options);
+
+  return { name, statements: [...writing.statements, `const ${name} = ${print(schema)};`] };
+};
+
+interface Writing extends Pick<ScriptJob, 'target' | 'model'> {
+  readonly root: Entity;
+  readonly dialect: SchemaDialect;
+  /** By the id of a definition. It has none while it is being written. */
+  readonly constants: Map<Id, string | undefined>;
+  readonly taken: Set<string>;
+  readonly statements: string[];
+}
+
+const takeName = ({ taken }: Writing, text: string): string => {
+  const stem = `${text.replace(/[^\p{ID_Continue}$]+/gu, '_').replace(/^(?![\p{ID_Start}_$])/u, '_')}Schema`;
+  let name = stem;
+  for (let count = 2; taken.has(name); count += 1) name = `${stem}${count}`;
+  taken.add(name);
+  return name;
+};
+
+const writeSchema = (writing: Writing, item: TreeItem, options: Values | undefined): unknown => {
+  const members = listMembers(writing, item);
+  const named = members.filter(({ isPatternField }) => !isPatternField);
+  const paths = new Map(named.map((field) => [getSchemaName(field), writePath(writing, field)]));
+  // What the schema doesn't name would be dropped when a document is saved.
+  const all = { ...options, ...(named.length < members.length && { strict: false }) };
+
+  return isBlank(all) ? call('new Schema', paths) : call('new Schema', paths, all);
+};
+
+/** The libraries know no alternatives: a document may have the fields of any. */
+const listMembers = (writing: Writing, item: TreeItem): readonly Field[] => {
+  const { named, choices } = groupChildren(writing.target, item);
+  const offered = choices.flatMap(({ choice, properties = [] }) =>
+    (choice === 'not' ? [] : properties)
+      .flatMap((alternative) => listMembers(writing, alternative))
+      .map((field) => (choice === 'allOf' ? field : { ...field, required: false })),
+  );
+
+  return [...Map.groupBy([...named, ...offered], getSchemaName).values()].flatMap(([first, ...others]) =>
+    first ? (others.every(({ type }) => type === first.type) ? first : { ...first, type: 'any', properties: [] }) : [],
+  );
+};
+
+const mixed = { type: code('Schema.Types.Mixed') };
+
+/** Always with `type`: only so can a field be called "type" itself. */
+const writePath = (writing: Writing, field: TreeItem): Values => ({
+  ...describe(writing, deleteWrongValues(field)),
+  // No value of these counts as given.
+  ...(field['required'] === true && !mayBeNull(field) && { required: true }),
+});
+
+const mayBeNull = (field: TreeItem): boolean =>
+  [field, ...((field as Field).multipleTypes ?? [])].some(({ type }) => type === 'null');
+
+const describe = (writing: Writing, field: TreeItem): Values => {
+  if (isReference(field)) return describeReference(writing, field);
+  if (field.type === 'multiple') return mixed;
+
+  const { target, dialect } = writing;
+  const { type } = getStandardType(target, field);
+  if (type === 'array') {
+    const { items, choices } = groupChildren(target, field);
+    const [only] = items.length === 1 && choices.length === 0 ? items : [];
+    return { type: [only ? describe(writing, deleteWrongValues(only)) : mixed] };
+  }
+  if (type !== 'object') return dialect.describeScalar(field, type) ?? mixed;
+
+  // Those of a database reference begin with a "$", which no path may.
+  const isOpen = field['dbRef'] || listMembers(writing, field).every(({ isPatternField }) => isPatternField);
+  return isOpen ? mixed : { type: writeSchema(writing, field, dialect.innerOptions) };
+};
+
+const describeReference = (writing: Writing, reference: TreeItem): Values => {
+  const { target, constants, statements } = writing;
+  const definition = findDefinition(reference, writing);
+  if (!definition) return mixed;
+  if (constants.has(definition.id)) {
+    const name = constants.get(definition.id);
+    // A constant can't be used inside of itself.
+    return name ? { type: code(name) } : mixed;
+  }
+
+  constants.set(definition.id, undefined);
+  const described = describe(writing, deleteWrongValues(definition));
+  if (described === mixed || isReference(definition) || getStandardType(target, definition).type !== 'object') {
+    constants.delete(definition.id);
+    return described;
+  }
+  const name = takeName(writing, getSchemaName(definition));
+  constants.set(definition.id, name);
+  statements.push(`const ${name} = ${print(described['type'])};`);
+  return { type: code(name) };
+};
+
+/** The pane keeps as text what a person types. */
+export const toValueOfType = (value: unknown, jsonType: string | undefined): unknown => {
+  if (isBlank(value)) return undefined;
+  if (Array.isArray(value)) return value.map((item) => toValueOfType(item, jsonType) ?? item);
+  if (jsonType === 'boolean') return String(value).toLowerCase() === 'true';
+  return jsonType === 'number' || jsonType === 'integer' ? toNumber(value) : value;
+};

@@ -1,0 +1,47 @@
+import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import type { Entity } from '../../model/entity.ts';
+import { indexById } from '../../model/indexById.ts';
+import { textOf } from '../../model/objects.ts';
+import { toPlainJson } from '../jsonSchema/texts.ts';
+import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import type { ScriptJob, ScriptWriter } from '../scripts/writer.ts';
+
+// For each entity, the request that registers its JSON Schema.
+
+export const confluentWriter: ScriptWriter = {
+  entity: (job, entity) =>
+    writeRequest(['subjects', entity.collectionName, 'versions'], {
+      schema: getSchema(job, entity),
+      schemaType: 'JSON',
+    }),
+};
+
+export const pulsarWriter: ScriptWriter = {
+  entity: (job, entity) => {
+    const persistence = entity['isNonPersistentTopic'] ? 'non-persistent' : 'persistent';
+    const namespace = indexById(job.model.buckets).get(entity.bucketId ?? '')?.name ?? '';
+    const path = [persistence, namespace, textOf(entity['pulsarTopicName']) ?? '', 'schema'];
+
+    return writeRequest(path, { type: 'JSON', data: getSchema(job, entity), properties: {} });
+  },
+};
+
+/** A name with a slash or a line break in it stays one step of the path. */
+const writeRequest = (path: readonly string[], body: object): string =>
+  `POST /${path.map((step) => encodeURIComponent(step.toWellFormed())).join('/')}\n${JSON.stringify(body, undefined, 4)}`;
+
+const getSchema = ({ target, model, options }: ScriptJob, collection: Entity): unknown => {
+  const schema = toPlainJson(
+    convertCollectionToJsonSchema({
+      target,
+      model,
+      collection,
+      schemaType: 'standard',
+      definitionsRender: 'resolved',
+      schemaDraftVersion: jsonSchemaDrafts.find((draft) => draft === model.dbVersion) ?? 'draft-04',
+      removeIds: true,
+    }),
+  );
+
+  return options.additionalOptions?.['minify'] === true ? JSON.stringify(schema) : schema;
+};

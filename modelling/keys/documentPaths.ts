@@ -1,0 +1,58 @@
+import type { TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { getDefinitionByReference, getItemByPath, isReference } from '../navigation.ts';
+
+/** Where a field stands in the documents of its entity. */
+export interface DocumentPath {
+  /** As the database knows them. Items of arrays, choices and definitions have none there. */
+  readonly names: readonly string[];
+  /** From the entity's own field down to the one that is meant. */
+  readonly fields: readonly TreeItem[];
+  /** Neither the field nor any around it is deactivated. */
+  readonly isActivated: boolean;
+}
+
+/** Also of a field inside of a definition that the entity refers to. */
+export const findDocumentPath = (model: Model, entity: TreeItem, fieldId: Id): DocumentPath | undefined => {
+  const entered = new Set<Id>();
+  const search = (item: TreeItem): readonly TreeItem[] | undefined => {
+    if (isReference(item)) {
+      const definition = getDefinitionByReference(item, model);
+      if (!definition || entered.has(definition.id)) return undefined;
+      entered.add(definition.id);
+      return definition.id === fieldId ? [] : search(definition);
+    }
+    const own = item.properties?.find(({ id }) => id === fieldId);
+    if (own) return [own];
+
+    for (const field of item.properties ?? []) {
+      const below = search(field);
+      if (below) return [field, ...below];
+    }
+    return undefined;
+  };
+
+  const fields = search(entity);
+  return fields && toDocumentPath(fields);
+};
+
+/** Of the field at an id path that begins with its entity. */
+export const getDocumentPath = (model: Model, path: IdPath): DocumentPath | undefined => {
+  const items = path.map((_id, index) => getItemByPath(model, path.slice(0, index + 1)));
+  const fields = items.slice(1).filter((_item, index) => !isReference(items[index]));
+
+  return fields.length > 0 && fields.every((field) => field !== undefined) ? toDocumentPath(fields) : undefined;
+};
+
+const toDocumentPath = (fields: readonly TreeItem[]): DocumentPath => ({
+  names: fields.filter(isMember).map(({ code, name = '' }) => code || name),
+  fields,
+  isActivated: fields.every(({ isActivated }) => isActivated !== false),
+});
+
+/** Whether a field stands in a document under a name. */
+export const isMember = (field: TreeItem): boolean =>
+  !field['arrayItem'] && !field['subschema'] && !namelessTypes.has(field.type ?? '');
+
+const namelessTypes = new Set(['choice', 'conditional', 'conditionalItem', 'multipleDocument', 'multipleArray']);
