@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState, type KeyboardEvent } from 'react';
+import { useRef, useState, type KeyboardEvent } from 'react';
 import { shallowEqual } from 'react-redux';
 import { getText } from '../../config/texts/getText.ts';
 import type { Rectangle } from '../../model/layout.ts';
@@ -12,6 +12,7 @@ import { Logo } from '../frame/Logo.tsx';
 import { Menu, toRectangle } from '../frame/menus/Menu.tsx';
 import { useDismissal } from '../frame/menus/useDismissal.tsx';
 import { useMenuRunner } from '../frame/menus/useMenuRunner.tsx';
+import { useMenuKeys } from './useMenuKeys.tsx';
 
 type Title = (typeof mainMenu)[number];
 
@@ -21,7 +22,7 @@ interface OpenMenu {
   readonly anchor: Rectangle;
 }
 
-/** The main menu, with the logo before it. Alt goes into it and out again. */
+/** The main menu, with the logo before it. Alt or F10 goes into it and out again. */
 export const MenuBar = () => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
@@ -35,16 +36,19 @@ export const MenuBar = () => {
     giveFocusBack();
   };
   useDismissal(open !== undefined, () => setOpen(undefined));
-  useAltKey(() => {
-    if (bar.current?.contains(document.activeElement)) return close();
-    keepFocus();
-    findTitles(bar.current)[0]?.focus();
-  });
-
   const openTitle = (button: HTMLElement, title: Title, isByKeyboard = false) => {
     keepFocus();
     setOpen({ title, isByKeyboard, anchor: toRectangle(button.getBoundingClientRect()) });
   };
+  useMenuKeys((letter) => {
+    if (letter === undefined && bar.current?.contains(document.activeElement)) return close();
+    const buttons = findTitles(bar.current);
+    const index = letter === undefined ? 0 : (findLetter(buttons, letter) ?? -1);
+    const [button, title] = [buttons[index], titles[index]];
+    if (button && title && letter) return openTitle(button, title, true);
+    keepFocus();
+    button?.focus();
+  });
   const pressKey = (event: KeyboardEvent) => {
     const buttons = findTitles(bar.current);
     const index = open ? titles.indexOf(open.title) : buttons.indexOf(document.activeElement as HTMLElement);
@@ -140,32 +144,4 @@ const findLetter = (titles: readonly HTMLElement[], key: string): number | undef
 const nextIndex = (key: string, index: number, count: number): number | undefined => {
   if (key === 'ArrowRight') return (index + 1) % count;
   return key === 'ArrowLeft' ? (index + count - 1) % count : undefined;
-};
-
-/** Alt alone, pressed and let go: with another key or a click in between it was meant for that. */
-const useAltKey = (onPress: () => void) => {
-  const press = useEffectEvent(onPress);
-  useEffect(() => {
-    const stop = new AbortController();
-    const { signal } = stop;
-    let isAlone = false;
-    const forget = () => (isAlone = false);
-    addEventListener('keydown', ({ key, ctrlKey, shiftKey }) => (isAlone = key === 'Alt' && !ctrlKey && !shiftKey), {
-      signal,
-      capture: true,
-    });
-    addEventListener('pointerdown', forget, { signal, capture: true });
-    addEventListener('blur', forget, { signal });
-    addEventListener(
-      'keyup',
-      (event) => {
-        if (event.key !== 'Alt' || !isAlone) return;
-        isAlone = false;
-        event.preventDefault();
-        press();
-      },
-      { signal },
-    );
-    return () => stop.abort();
-  }, []);
 };

@@ -1,9 +1,11 @@
 import { getText } from '../../config/texts/getText.ts';
+import { usePaneKeys } from '../frame/panes/paneFocus.tsx';
+import { useNameOffer } from '../frame/panes/useNameOffer.tsx';
 import { CentralPage } from './CentralPage.tsx';
 import { Filled } from '../frame/Filled.tsx';
-import { useWindowState, useWording } from '../frame/hooks.tsx';
+import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
 import { ContextMenu } from './ContextMenu.tsx';
-import { paneNames, type SidePane } from '../frame/panes/panes.ts';
+import { paneNames, togglePane, type SidePane } from '../frame/panes/panes.ts';
 import { Splitter } from '../frame/panes/Splitter.tsx';
 import { findPlace } from '../frame/places.tsx';
 import { Toolbar } from './toolbar/Toolbar.tsx';
@@ -14,6 +16,13 @@ export const ModelView = () => {
   const isToolbarVisible = useWindowState(({ panes }) => panes.isToolbarVisible);
   const modelName = useWindowState(({ mainModel }) => mainModel.modelName);
   const BottomPanel = findPlace('bottomPanel');
+  const dispatch = useWindowDispatch();
+  usePaneKeys();
+  // Where neither a tree nor the diagram could offer a name, the pane comes back to do so.
+  useNameOffer(() => {
+    dispatch(togglePane('propertiesPane'));
+    return false;
+  });
   return (
     <>
       <Side pane="objectBrowser" />

@@ -27,7 +27,7 @@ export const windowCommands: Partial<Record<CommandId, Command>> = {
     readOnly: readOnlyModes,
     shortcut: 'Ctrl+Z',
     isVisible: isModelOpen,
-    isEnabled: ({ history }) => history.undoable.length > 0,
+    isEnabled: (state) => isModelShown(state) && state.history.undoable.length > 0,
     run: undo,
   },
   redo: {
@@ -36,7 +36,7 @@ export const windowCommands: Partial<Record<CommandId, Command>> = {
     shortcut: 'Ctrl+Y',
     otherShortcut: 'Ctrl+Shift+Z',
     isVisible: isModelOpen,
-    isEnabled: ({ history }) => history.redoable.length > 0,
+    isEnabled: (state) => isModelShown(state) && state.history.redoable.length > 0,
     run: redo,
   },
   toggleToolbar: {

@@ -7,10 +7,10 @@ import './browser.css';
 import { collapseTree, expandTree } from './collapseActions.ts';
 import { FindBand } from './find/FindBand.tsx';
 import { objectsSorted } from './navigationPane.ts';
-import { getShownRows, type TreeSource } from './shownRows.ts';
+import { getShownRows, getUnfoldedRows, type TreeSource } from './shownRows.ts';
 import { Tree } from './Tree.tsx';
 
-const source: TreeSource = { id: '', getRows: getShownRows };
+const source: TreeSource = { id: '', getRows: getShownRows, getUnfoldedRows };
 
 /** The left pane: the open model as a tree, and what finds things in it. */
 export const ObjectBrowser = () => {

@@ -6,7 +6,7 @@ import { rowNameEdited } from './navigationPane.ts';
 import { RowNameEditor } from './RowNameEditor.tsx';
 import { renameRow } from './rowActions.ts';
 import { getRowAt } from './rows/rowList.ts';
-import { getSelectedWords, isRowSelected } from './rowSelection.ts';
+import { findFoldsOfSelection, getSelectedWords, isRowSelected } from './rowSelection.ts';
 import { getRowTexts, type RowReader } from './rows/rowTexts.ts';
 import { createSearchExpression } from './find/searchExpression.ts';
 import { getCollapsedNodes, getRowReader, type TreeSource } from './shownRows.ts';
@@ -15,6 +15,7 @@ import { TreeRowView } from './TreeRowView.tsx';
 import { useCurrentRow } from './useCurrentRow.tsx';
 import { useRowDrag } from './useRowDrag.tsx';
 import { useRowKeys } from './useRowKeys.tsx';
+import { useRowNameOffer } from './useRowNameOffer.tsx';
 import { useRowPointer } from './useRowPointer.tsx';
 import { rowHeight, useRowWindow } from './useRowWindow.tsx';
 
@@ -31,6 +32,7 @@ export const Tree = ({ source, label, className = '', getCells }: TreeProps) => 
   const dispatch = useWindowDispatch();
   const wording = useWording();
   const rows = useWindowState(source.getRows);
+  const unfolded = useWindowState(source.getUnfoldedRows);
   const reader = useWindowState(getRowReader);
   const selection = useWindowState((state) => state.selection);
   const collapsed = getCollapsedKeys(useWindowState(getCollapsedNodes));
@@ -39,11 +41,13 @@ export const Tree = ({ source, label, className = '', getCells }: TreeProps) => 
 
   const selected = useMemo(() => getSelectedWords(selection), [selection]);
   const expression = useMemo(() => (search.category === 'all' ? createSearchExpression(search) : undefined), [search]);
+  const folds = useMemo(() => findFoldsOfSelection(unfolded, collapsed, selection), [unfolded, collapsed, selection]);
   const rowWindow = useRowWindow();
-  const current = useCurrentRow(rows, rowWindow);
+  const current = useCurrentRow(rows, rowWindow, folds);
   const { drop, ...drag } = useRowDrag(source);
   const pointer = useRowPointer(source);
   const pressKey = useRowKeys(source, current, rowWindow);
+  useRowNameOffer(source, rowWindow);
 
   const getEditor = (row: TreeRow, name: string): ReactNode =>
     `${source.id}${row.key}` === editedRow && (
@@ -73,6 +77,7 @@ export const Tree = ({ source, label, className = '', getCells }: TreeProps) => 
         cells={getCells?.(reader, row)}
         error={hasError ? getText(wording, 'TOOLTIPS___ITEM_HAS_ERROR') : ''}
         isSelected={isRowSelected(row, selected)}
+        hidesSelected={folds.has(row.key)}
         isCurrent={index === current.index}
         isExpanded={row.size > 0 ? !collapsed.has(row.key) : undefined}
         dropPosition={drop?.key === row.key ? drop.position : undefined}

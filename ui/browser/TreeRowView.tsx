@@ -32,6 +32,8 @@ export interface TreeRowProps {
   /** What is wrong with the object, for who can't see the sign. */
   readonly error: string;
   readonly isSelected: boolean;
+  /** It is collapsed over something that is selected. */
+  readonly hidesSelected: boolean;
   /** The keyboard is here, or comes here first. */
   readonly isCurrent: boolean;
   /** Nothing where there is nothing to open. */
@@ -54,6 +56,7 @@ export const TreeRowView = memo(function TreeRowView({
   cells,
   error,
   isSelected,
+  hidesSelected,
   isCurrent,
   isExpanded,
   dropPosition,
@@ -73,6 +76,7 @@ export const TreeRowView = memo(function TreeRowView({
       tabIndex={isCurrent ? 0 : -1}
       draggable={isDraggable(row) && !editor}
       data-index={index}
+      data-hides-selected={hidesSelected || undefined}
       data-drop={dropPosition}
       data-deactivated={row.item.isActivated === false || undefined}
       style={{ top: index * rowHeight }}

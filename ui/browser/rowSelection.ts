@@ -27,3 +27,30 @@ export const findSelectedRow = (rows: RowList, { selectedObject }: SelectionStat
     (row) => isRowSelected(row, selected),
   );
 };
+
+/** The keys of the collapsed rows that are in sight and hide something selected. */
+export const findFoldsOfSelection = (
+  { pieces, starts }: RowList,
+  collapsed: ReadonlySet<string>,
+  selection: SelectionState,
+): ReadonlySet<string> => {
+  const folds = new Set<string>();
+  if (collapsed.size === 0) return folds;
+
+  const selected = getSelectedWords(selection);
+  const owners = new Set(getSelectedItems(selection).map(({ path }) => path[0]));
+  let fold = { key: '', end: -1 };
+  for (const [place, { owner, getRows }] of pieces.entries()) {
+    const start = starts[place] ?? 0;
+    if (owner && !owners.has(owner.id)) continue;
+    // Thousands of boxes may be selected: none of them has to make its rows.
+    if (owner && start <= fold.end) folds.add(fold.key);
+    else if (!owner || !selected.has(owner.id))
+      for (const [offset, row] of getRows().entries()) {
+        if (start + offset > fold.end) {
+          if (collapsed.has(row.key)) fold = { key: row.key, end: start + offset + row.size };
+        } else if (owners.has(row.selection?.path[0]) && isRowSelected(row, selected)) folds.add(fold.key);
+      }
+  }
+  return folds;
+};

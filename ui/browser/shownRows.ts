@@ -15,6 +15,8 @@ export interface TreeSource {
   /** Tells the trees apart that show the same row. */
   readonly id: string;
   readonly getRows: (state: WindowState) => RowList;
+  /** With those below collapsed ones. */
+  readonly getUnfoldedRows: (state: WindowState) => RowList;
 }
 
 /** Every row of the open model, hidden or not. While a diagram view is in front, only what it shows. */
@@ -74,8 +76,9 @@ export const getFindings = (state: WindowState): Findings | undefined =>
 const search = rememberLast(searchData);
 
 /** The rows that a person can scroll to: those that were found, or those that aren't below a collapsed one. */
-export const getShownRows = (state: WindowState): RowList =>
-  collapse(getFindings(state)?.rows ?? getAllRows(state), getCollapsedNodes(state));
+export const getShownRows = (state: WindowState): RowList => collapse(getUnfoldedRows(state), getCollapsedNodes(state));
+
+export const getUnfoldedRows = (state: WindowState): RowList => getFindings(state)?.rows ?? getAllRows(state);
 
 export const getCollapsedNodes = ({ navigationPane }: Pick<WindowState, 'navigationPane'>): readonly string[] =>
   navigationPane[getCollapsingList(navigationPane)];

@@ -22,7 +22,11 @@ export interface CurrentRow {
 }
 
 /** The row that the keyboard is on. It goes along with what is selected, here or elsewhere in the window. */
-export const useCurrentRow = (rows: RowList, { scroller, showRow }: RowWindow): CurrentRow => {
+export const useCurrentRow = (
+  rows: RowList,
+  { scroller, showRow }: RowWindow,
+  folds: ReadonlySet<string>,
+): CurrentRow => {
   const selection = useWindowState((state) => state.selection);
   const isSearching = useWindowState(({ navigationPane }) => navigationPane.search.text.trim() !== '');
   const [place, setPlace] = useState({ key: '', index: 0 });
@@ -40,7 +44,9 @@ export const useCurrentRow = (rows: RowList, { scroller, showRow }: RowWindow): 
     setPlace((before) => (before.key === key && before.index === next ? before : { key, index: next }));
   };
   const showSelected = useEffectEvent(() => {
-    const selected = findSelectedRow(rows, selection);
+    const [fold] = folds;
+    const shown = findSelectedRow(rows, selection);
+    const selected = shown < 0 && fold ? locateRow(rows, { key: fold, index }) : shown;
     if (selected < 0) return;
     stayAt(selected);
     showRow(selected);

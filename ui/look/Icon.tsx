@@ -39,6 +39,8 @@ import maximize from 'lucide-static/icons/maximize.svg?raw';
 import minus from 'lucide-static/icons/minus.svg?raw';
 import plus from 'lucide-static/icons/plus.svg?raw';
 import redo2 from 'lucide-static/icons/redo-2.svg?raw';
+import replaceAll from 'lucide-static/icons/replace-all.svg?raw';
+import replace from 'lucide-static/icons/replace.svg?raw';
 import save from 'lucide-static/icons/save.svg?raw';
 import search from 'lucide-static/icons/search.svg?raw';
 import shapes from 'lucide-static/icons/shapes.svg?raw';
@@ -99,6 +101,8 @@ const drawings = {
   minus,
   plus,
   redo2,
+  replace,
+  replaceAll,
   save,
   search,
   shapes,

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef } from 'react';
 import { shallowEqual } from 'react-redux';
 import { getText } from '../../config/texts/getText.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
+import { focusCentralPage } from '../frame/panes/paneFocus.tsx';
 import { nameFieldFocused } from '../store/selection.ts';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { Markup } from '../look/Markup.tsx';
@@ -37,9 +38,9 @@ export const PropertiesPane = () => {
   const { owner, tabs } = shown;
   const { category } = selected;
   const tab = (isNameAsked ? undefined : tabs.find(({ tabName }) => tabName === activeTab)) ?? tabs[0];
-  const icon = icons[category];
+  const icon = owner.values['type'] === 'rectangle' ? 'squareDashed' : icons[category];
   const name = getHeading(model, selected, owner.values as never, displayName);
-  const kind = getKindName(target, category);
+  const kind = getKindName(target, category, owner.values);
   return (
     <PaneContext value={{ ...shown, Properties }}>
       <header className="band">
@@ -86,7 +87,10 @@ const typeName = (input: HTMLInputElement): void => {
   input.addEventListener('blur', () => stop.abort(), { signal: stop.signal });
   const goBack = (): void => {
     const place = tree?.isConnected ? tree.querySelector('[tabindex="0"]') : origin;
-    if (document.activeElement === input && place instanceof HTMLElement) place.focus({ preventScroll: true });
+    if (document.activeElement !== input) return;
+    if (place instanceof HTMLElement) place.focus({ preventScroll: true });
+    // The button of an empty page has gone with its first item.
+    if (document.activeElement === input) focusCentralPage();
   };
   const pressKey = ({ key }: KeyboardEvent) => key === 'Enter' && requestAnimationFrame(goBack);
   input.addEventListener('keydown', pressKey, { signal: stop.signal });

@@ -6,7 +6,6 @@ import { getItem } from '../../modelling/edits/itemAccess.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { WindowStore } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { listFields } from '../frame/fieldPicker/fieldPicker.ts';
 import { addRow, changeProperty, removeRow } from './editProperty.ts';
 import { getKeyList } from './keyLists.ts';
 import { getKeyPartName, getMostParts } from './keyPartNames.ts';
@@ -97,33 +96,6 @@ test('the ends of a relationship lose their fields in pairs', () => {
   expect(endOf().parts.map(({ id }) => id)).toEqual(['customerId']);
   store.dispatch(endOf().remove(0));
   expect(look(store, places).values).toMatchObject({ parentField: [], childField: [] });
-});
-
-test('fields are offered with those inside them, and those of shared definitions', () => {
-  const { mainModel: model, ...state } = createShopStore().getState();
-  const money = {
-    id: 'total',
-    name: 'total',
-    type: 'reference',
-    refIdPath: ['shop', 'definitions', 'money'],
-    refType: 'model',
-  } as const;
-  const collections = model.collections?.map((entity) =>
-    entity.id === 'customers' ? { ...entity, properties: [...(entity.properties ?? []), money] } : entity,
-  );
-  const fields = listFields({
-    target: getTarget({ ...state, mainModel: model }),
-    model: { ...model, ...(collections && { collections }) },
-    displayName: 'business',
-    request: { entityIds: ['customers'], disabledItems: [{ type: 'primaryKey' }] },
-  });
-  expect(fields.map(({ fullName, depth, isDisabled }) => [fullName, depth, isDisabled])).toEqual([
-    ['customerId', 0, true],
-    ['address', 0, false],
-    ['address.street', 1, false],
-    ['address.city', 1, false],
-    ['total', 0, false],
-  ]);
 });
 
 test('choosing an item that this one is like brings its fields', () => {

@@ -1,4 +1,4 @@
-import { findText } from '../../config/texts/getText.ts';
+import { findText, getText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -14,8 +14,10 @@ import type { OptionsState } from '../store/options.ts';
 import { textOf, type Values } from './owner.ts';
 
 /** What the target calls an item of a kind: "Collection". */
-export const getKindName = (target: TargetConfigs, category: ItemCategory): string =>
-  findText(target, kindNames[category]) ?? '';
+export const getKindName = (target: TargetConfigs, category: ItemCategory, { type }: Values): string =>
+  category === 'decorativeSymbol' && type === 'rectangle'
+    ? getText(target, 'OBJECT___BROWSER_RECTANGLE_DEFAULT_NAME')
+    : (findText(target, kindNames[category]) ?? '');
 
 const kindNames: Readonly<Record<ItemCategory, string>> = {
   model: 'DOCUMENTATION___MODEL',

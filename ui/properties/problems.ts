@@ -43,7 +43,7 @@ const isNoNumber = ({ descriptor, value }: PropertyQuestion): boolean =>
 
 const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean): string => {
   const { target, owner, descriptor } = question;
-  const itemName = getKindName(target, owner.selected.category);
+  const itemName = getKindName(target, owner.selected.category, owner.values);
   if (mark === duplicateMark) {
     return getText(target, 'PROPERTIES_PANE___DUPLICATE_NAME_ERROR', { entity: itemName.toLowerCase() });
   }

@@ -29,8 +29,10 @@ export const getInputTooltip = ({
 
   const isPrefixed = Boolean(prefix) && usePrefix && !skipTooltipPrefix;
   if (typeof fieldTooltip === 'string' && fieldTooltip) {
-    const isWhole = fieldTooltip.startsWith(prefix) || fieldTooltip.endsWith('.');
-    return isPrefixed && !isWhole ? `${prefix} ${fieldTooltip}` : fieldTooltip;
+    if (!isPrefixed || fieldTooltip.startsWith(prefix)) return fieldTooltip;
+    if (!fieldTooltip.endsWith('.')) return `${prefix} ${fieldTooltip}`;
+    // A whole sentence describes the property, and would be the name of its plus and of its bin alike.
+    return place === 'add' || place === 'delete' ? `${prefix} ${fieldName.trim()}` : fieldTooltip;
   }
   const name = fieldName.trim();
   return find(place) || find('general') || (isPrefixed ? `${prefix} ${name.toLowerCase()}`.trim() : name);

@@ -58,7 +58,7 @@ export const couchbaseContainerDetails: readonly PropertyDescriptor[] = [
     fieldType: 'select',
     changeAction: 'changeBucketAccessControl',
     // Misspelt, but stored so in the models.
-    options: ['Standart port', 'Dedicated port'],
+    options: [{ name: 'Standard port', value: 'Standart port' }, 'Dedicated port'],
   },
   {
     fieldName: 'PROPERTIES_PANE___BUCKET_PROTOCOL_PORT',
@@ -104,7 +104,7 @@ export const couchbaseContainerDetails: readonly PropertyDescriptor[] = [
   { ...heading('diskOptimisation', 'PROPERTIES_PANE___BUCKET_DISK_OPTIMISATION'), dependency: isStored },
   {
     fieldName: 'PROPERTIES_PANE___BUCKET_IO_PRIORITY',
-    fieldTooltip: 'bucket I/P priority',
+    fieldTooltip: 'bucket I/O priority',
     fieldKeyword: 'bucketIOPriority',
     fieldType: 'select',
     changeAction: 'changeBucketIOPriority',

@@ -46,6 +46,7 @@ export const modelsTexts = {
   MODAL_WINDOW___RESTORE_BACKUP_MODEL: 'It looks like the app was closed unexpectedly and the model was not saved. Do you want to open the last unsaved model?',
   MODAL_WINDOW___SAVE_MODEL: 'Save model',
   MODAL_WINDOW___THERE_IS_NO_FILE: 'There is no file in',
+  MODAL_WINDOW___VODARAVO_HINT: 'For no database in particular; other models derive from it',
   MODAL_WINDOW___UNSAVED_CHANGES: 'Unsaved changes',
   MODAL_WINDOW___UPDATE_FILE: 'This model file has been modified by another program from outside Quorvelan. Do you want to reload it?',
   MODAL_WINDOW___WOULD_YOU_LIKE_TO_OPEN_THE_MODEL_IN_A_SEPARATE_WINDOW: 'Would you like to open it in a separate window?',

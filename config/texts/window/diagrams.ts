@@ -143,7 +143,7 @@ export const diagramsTexts = {
   NEW___VIEW_CODE: '${NEW___VIEW_NAME}',
   NEW___VIEW_NAME: 'New view',
 
-  DEFINITIONS___EMPTY: 'A definition says once what many fields are.',
+  DEFINITIONS___EMPTY: 'Describe a structure such as an address once, as a definition. Fields of any entity can then refer to it, and follow its changes.',
   DEFINITIONS___MODEL_DEFINITION_ROOT_ELEMENT_NAME: '${CENTRAL_PANE___TAB_MODEL_DEFINITIONS}',
 
   GRAPH_VIEW___CONTRACT_RELATIONSHIP_TOOLTIP: 'Contract recursive relationship',

@@ -153,6 +153,7 @@ export const mainMenuTexts = {
   MAIN_MENU___VIEW_PROPERTIES_BOX: 'Property Boxes',
   MAIN_MENU___VIEW_PROPERTY_KEY_DETAILS: 'Details of Property Keys',
   MAIN_MENU___VIEW_RELATIONSHIP_NAMES: 'Relationship Names',
+  MAIN_MENU___SKETCHY_ZOOM: 'Simplify Boxes Up to Zoom',
   MAIN_MENU___VODARAVO: 'Vodaravo',
   MAIN_MENU___WEBSITE: 'Website',
   MAIN_MENU___WELCOME_PAGE: 'Welcome Page',

@@ -4,7 +4,7 @@ import { Icon } from '../../look/Icon.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import { searchChanged } from '../navigationPane.ts';
 import { getAllRows } from '../shownRows.ts';
-import { clearSearch, findNext, findPrevious, showMatch } from './findActions.ts';
+import { clearSearch, findOnward, findPrevious } from './findActions.ts';
 import { FindOptions } from './FindOptions.tsx';
 import { MatchBand } from './MatchBand.tsx';
 import { ReplaceBand } from './ReplaceBand.tsx';
@@ -47,8 +47,10 @@ export const FindBand = () => {
   const pressKey = (event: KeyboardEvent): void => {
     if (event.key === 'Escape') dispatch(clearSearch);
     else if (event.key !== 'Enter') return;
-    else if (typed !== search.text) find(typed);
-    else dispatch(event.shiftKey ? findPrevious : document.activeElement === input.current ? showMatch(0) : findNext);
+    else {
+      find(typed);
+      dispatch(event.shiftKey ? findPrevious : findOnward);
+    }
     event.preventDefault();
   };
 

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
 import { getFindings } from '../shownRows.ts';
 import { multipleReplaceItemValues, replaceItemValue } from './replace.ts';
 
@@ -11,10 +12,6 @@ export const ReplaceBand = () => {
   const isFound = useWindowState((state) => (getFindings(state)?.exactMatchedItems.length ?? 0) > 0);
   const [text, setText] = useState('');
   const placeholder = getText(wording, 'FIND_AND_REPLACE___REPLACE_IN_MODEL');
-  const [one, all] = [
-    getText(wording, 'FIND_AND_REPLACE___REPLACE_TOOLTIP'),
-    getText(wording, 'FIND_AND_REPLACE___REPLACE_ALL_TOOLTIP'),
-  ];
 
   return (
     <div className="band">
@@ -27,26 +24,18 @@ export const ReplaceBand = () => {
         onChange={({ target }) => setText(target.value)}
         onKeyDown={({ key }) => key === 'Enter' && dispatch(replaceItemValue(text))}
       />
-      <button
-        type="button"
-        className="tool"
-        title={one}
-        aria-label={one}
-        disabled={!isFound}
-        onClick={() => dispatch(replaceItemValue(text))}
-      >
-        {getText(wording, 'FIND_AND_REPLACE___REPLACE')}
-      </button>
-      <button
-        type="button"
-        className="tool"
-        title={all}
-        aria-label={all}
-        disabled={!isFound}
-        onClick={() => dispatch(multipleReplaceItemValues(text))}
-      >
-        {getText(wording, 'FIND_AND_REPLACE___REPLACE_ALL')}
-      </button>
+      <ToolButton
+        icon="replace"
+        text={getText(wording, 'FIND_AND_REPLACE___REPLACE_TOOLTIP')}
+        isDisabled={!isFound}
+        onPress={() => dispatch(replaceItemValue(text))}
+      />
+      <ToolButton
+        icon="replaceAll"
+        text={getText(wording, 'FIND_AND_REPLACE___REPLACE_ALL_TOOLTIP')}
+        isDisabled={!isFound}
+        onPress={() => dispatch(multipleReplaceItemValues(text))}
+      />
     </div>
   );
 };

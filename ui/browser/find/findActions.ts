@@ -1,6 +1,7 @@
 import type { Thunk } from '../../store/store.ts';
 import { findModeChanged, matchShown, searchChanged } from '../navigationPane.ts';
 import { selectRow } from '../rowActions.ts';
+import { getSelectedWords, isRowSelected } from '../rowSelection.ts';
 import { getFindings } from '../shownRows.ts';
 
 /** Goes to a match, counted from the first one. */
@@ -15,6 +16,13 @@ export const showMatch = (index: number): Thunk =>
 
 export const findNext: Thunk = function findNextAction(dispatch, getState) {
   dispatch(showMatch(getState().navigationPane.currentMatch + 1));
+};
+
+/** The first match is counted as soon as it is found. Enter goes there first, and then on. */
+export const findOnward: Thunk = function findOnwardAction(dispatch, getState) {
+  const { navigationPane, selection } = getState();
+  const row = getFindings(getState())?.exactMatchedItems[navigationPane.currentMatch];
+  dispatch(row && isRowSelected(row, getSelectedWords(selection)) ? findNext : showMatch(navigationPane.currentMatch));
 };
 
 export const findPrevious: Thunk = function findPreviousAction(dispatch, getState) {

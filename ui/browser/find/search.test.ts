@@ -74,3 +74,12 @@ test('cuts a name at its matches', () => {
 test('a replacement stands as it was typed', () => {
   expect(replaceMatches('price, price', /price/g, '$&1')).toBe('$&1, $&1');
 });
+
+test.each([
+  ['order-id', false],
+  [String.raw`^order\-\w+`, true],
+])('finds a name with a hyphen by %s', (text, isRegExp) => {
+  expect(splitAtMatches('order-id', createSearchExpression({ ...noSearch, text, isRegExp }))).toEqual([
+    { text: 'order-id', isMatch: true },
+  ]);
+});

@@ -20,7 +20,9 @@ export const createSearchExpression = ({
   const searched = text.trim();
   if (searched === '') return undefined;
 
-  const source = isRegExp ? `(?:${searched})` : searched.replace(/[$()*+./?[\\\]^{|}-]/g, String.raw`\$&`);
+  const source = isRegExp
+    ? `(?:${spellOutEscapes(searched)})`
+    : searched.replace(/[$()*+./?[\\\]^{|}]/g, String.raw`\$&`);
   const before = isCompleteWord || position === 'beginning' ? String.raw`(?<![\p{L}\p{N}_])` : '';
   const after = isCompleteWord || position === 'end' ? String.raw`(?![\p{L}\p{N}_])` : '';
   try {
@@ -29,6 +31,10 @@ export const createSearchExpression = ({
     return undefined;
   }
 };
+
+/** People put a backslash before any sign. The flag "u", which words of all scripts need, refuses most of those. */
+const spellOutEscapes = (source: string): string =>
+  source.replace(/\\([^\dA-Za-z])/gu, (_, sign: string) => `\\u{${sign.codePointAt(0)?.toString(16)}}`);
 
 /** An expression that looks for all matches remembers where it stopped; a question about a text must begin anew. */
 export const matches = (expression: RegExp, text: string): boolean => text.search(expression) >= 0;

@@ -127,13 +127,12 @@ const getChoices = ({ target, model, path, placing, parentPath }: NewPlace): rea
     : [];
 };
 
-/** Copies fields that some entity has already. */
-const pickFields = ({ target, model, path, placing }: NewPlace): Thunk<Promise<void>> =>
+/** Copies fields that some entity or definition has already. */
+const pickFields = ({ target, path, placing }: NewPlace): Thunk<Promise<void>> =>
   async function pickFieldsAction(dispatch, getState) {
     const picked = await dispatch(
       openDialog(fieldPicker, {
         title: getText(target, 'CONTEXT_MENU___PICK_FROM_LIST'),
-        entityIds: (model.collections ?? []).map(({ id }) => id),
         chosenIds: [],
         isMultiple: true,
       }),

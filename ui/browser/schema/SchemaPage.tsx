@@ -13,9 +13,9 @@ import { fieldTypeDecorator } from '../../../modelling/labels/typeText.ts';
 import type { TreeSource } from '../shownRows.ts';
 import { Tree } from '../Tree.tsx';
 import './schema.css';
-import { getSchemaHolder, getSchemaRows } from './schemaRows.ts';
+import { getSchemaHolder, getSchemaRows, getUnfoldedSchemaRows } from './schemaRows.ts';
 
-const source: TreeSource = { id: 'schema:', getRows: getSchemaRows };
+const source: TreeSource = { id: 'schema:', getRows: getSchemaRows, getUnfoldedRows: getUnfoldedSchemaRows };
 
 /** The fields of one object, with room for what the object browser leaves out. */
 export const SchemaPage = () => {

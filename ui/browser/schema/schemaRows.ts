@@ -15,13 +15,13 @@ import { createRowList, listRows, toPiece, type RowList } from '../rows/rowList.
 import { getCollapsedNodes } from '../shownRows.ts';
 
 /** All fields that the page in front is about. What is collapsed in the object browser is so here, too. */
-export const getSchemaRows = (state: WindowState): RowList => {
+export const getSchemaRows = (state: WindowState): RowList =>
+  collapse(getUnfoldedSchemaRows(state), getCollapsedNodes(state));
+
+export const getUnfoldedSchemaRows = (state: WindowState): RowList => {
   const { sortPrimaryKeysToTop } = state.options.general;
   const holder = getSchemaHolder(state);
-  if (!holder) return noRows;
-
-  const rows = growFields(state.mainModel, holder.item, holder.path.join(), sortPrimaryKeysToTop);
-  return collapse(rows, getCollapsedNodes(state));
+  return holder ? growFields(state.mainModel, holder.item, holder.path.join(), sortPrimaryKeysToTop) : noRows;
 };
 
 const noRows = createRowList([]);

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import type { Id } from '../../../model/ids.ts';
 import { getDiagramSelection } from '../../editing/selection/selectObjects.ts';
+import { useNameOffer } from '../../frame/panes/useNameOffer.tsx';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { getView, isGrabbed } from '../../editing/diagramViews/sight.ts';
 import { useWindowState, useWindowStore } from '../../frame/hooks.tsx';
@@ -67,6 +68,7 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
     [getState, diagramId],
   );
   useRevealSelected(handle);
+  useNameOffer(() => handle?.editNameAt(getState().selection.selectedObject.path) ?? false);
   useEffect(() => handle && bringToFront(handle), [handle]);
   useEffect(() => {
     if (!handle || sight[diagramId ?? '']) return;

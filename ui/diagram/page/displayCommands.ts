@@ -99,7 +99,7 @@ export const displayCommands = {
   toggleAutoWidth: sizeSwitch('autoWidth', 'MODAL_WINDOW___OPTIONS_GENERAL_AUTO_WIDTH'),
   toggleAutoHeight: sizeSwitch('autoHeight', 'MODAL_WINDOW___OPTIONS_GENERAL_AUTO_HEIGHT'),
   chooseSketchyZoom: {
-    text: 'MODAL_WINDOW___OPTIONS_SKETCHY_ERD_ZOOM_LEVEL',
+    text: 'MAIN_MENU___SKETCHY_ZOOM',
     isVisible: isModelShown,
     getItems: ({ options }) =>
       sketchyZooms.map((zoom) => ({

@@ -5,7 +5,7 @@ import { changeLayout } from '../../store/layout.ts';
 import { diagramViewsAdded } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { getSelectedItems } from '../selection/selectObjects.ts';
+import { getSelectedItems, setSelectedObject } from '../selection/selectObjects.ts';
 import { openTab } from '../tabs/tabActions.ts';
 import { getMembersOfSelection, setDiagramViewMembers } from './members.ts';
 
@@ -26,5 +26,6 @@ export const createDiagramViewOfSelection: Thunk<Id> = function createDiagramVie
   );
   dispatch(setDiagramViewMembers(id, getMembersOfSelection(mainModel, getSelectedItems(selection))));
   dispatch(openTab({ id }));
+  dispatch(setSelectedObject({ category: 'diagramView', path: [id], focusNameField: true }));
   return id;
 };

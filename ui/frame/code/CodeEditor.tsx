@@ -3,12 +3,9 @@ import 'ace-builds/src-noconflict/ext-language_tools.js';
 import 'ace-builds/src-noconflict/mode-javascript.js';
 import 'ace-builds/src-noconflict/mode-json.js';
 import 'ace-builds/src-noconflict/mode-yaml.js';
-import 'ace-builds/src-noconflict/theme-monokai.js';
-import 'ace-builds/src-noconflict/theme-textmate.js';
 import { useEffect, useRef } from 'react';
-import { getAppearance } from '../appearance.ts';
-import { useWindowState } from '../hooks.tsx';
 import type { CodeMode } from '../textEditor/textEditor.ts';
+import './code.css';
 
 export interface CodeEditorProps {
   readonly mode: CodeMode;
@@ -22,7 +19,6 @@ export interface CodeEditorProps {
 /** An editor for code. It is large, so whoever needs it loads it then: `lazy(() => import('./CodeEditor.tsx'))`. */
 const CodeEditor = ({ mode, text, label, isReadOnly, onChange }: CodeEditorProps) => {
   const place = useRef<HTMLDivElement>(null);
-  const theme = useWindowState((state) => (getAppearance(state.appearance) === 'dark' ? 'monokai' : 'textmate'));
   const initialText = useRef(text);
   const report = useRef(onChange);
   useEffect(() => {
@@ -33,10 +29,8 @@ const CodeEditor = ({ mode, text, label, isReadOnly, onChange }: CodeEditorProps
     if (!place.current) return undefined;
     const editor = ace.edit(place.current, {
       mode: `ace/mode/${mode}`,
-      theme: `ace/theme/${theme}`,
       value: initialText.current,
       readOnly: isReadOnly,
-      fontSize: 14,
       showPrintMargin: false,
       useWorker: false,
       enableBasicAutocompletion: true,
@@ -51,9 +45,9 @@ const CodeEditor = ({ mode, text, label, isReadOnly, onChange }: CodeEditorProps
     });
     editor.focus();
     return () => editor.destroy();
-  }, [mode, theme, isReadOnly, label]);
+  }, [mode, isReadOnly, label]);
 
-  return <div ref={place} className="code-editor" />;
+  return <div ref={place} className="code-view code-editor" />;
 };
 
 export default CodeEditor;

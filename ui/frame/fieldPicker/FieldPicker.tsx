@@ -1,42 +1,64 @@
-import { useMemo, useState, type CSSProperties } from 'react';
+import { useDeferredValue, useMemo, useState, type CSSProperties } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
+import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
+import { HighlightedText } from '../../look/HighlightedText.tsx';
+import { Icon } from '../../look/Icon.tsx';
+import { LongList } from '../../look/LongList.tsx';
+import { getTarget } from '../../store/targets.ts';
 import type { DialogProps } from '../dialogs/dialogViews.tsx';
 import { Modal } from '../dialogs/Modal.tsx';
 import { ModalButtons } from '../dialogs/ModalButtons.tsx';
-import { Icon } from '../../look/Icon.tsx';
 import { useWindowState } from '../hooks.tsx';
-import { getTarget } from '../../store/targets.ts';
-import { LongList } from '../../look/LongList.tsx';
-import { HighlightedText } from '../../look/HighlightedText.tsx';
 import './fieldPicker.css';
-import { listFields, type FieldPickerRequest } from './fieldPicker.ts';
+import type { FieldPickerRequest } from './fieldPicker.ts';
+import {
+  createPickerTree,
+  findPickerRows,
+  getPickedPaths,
+  getRowKey,
+  isRowDisabled,
+  listPickerRows,
+  type PickerRow,
+} from './pickerRows.ts';
 
 export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerRequest, readonly IdPath[]>) => {
+  const { title, entityIds, isMultiple } = request;
   const target = useWindowState(getTarget);
-  const model = useWindowState(({ mainModel }) => mainModel);
+  const model = useWindowState(({ mainModel }) => request.model ?? mainModel);
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const [search, setSearch] = useState('');
-  const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
-  const fields = useMemo(
-    () => listFields({ target, model, displayName, request }),
-    [target, model, displayName, request],
+  const [chosen, setChosen] = useState<ReadonlyMap<string, PickerRow>>(new Map());
+  const [toggled, setToggled] = useState<ReadonlySet<string>>(new Set());
+  const wanted = useDeferredValue(search.trim());
+  const tree = useMemo(
+    () => createPickerTree({ target, model, displayName, entityIds }),
+    [target, model, displayName, entityIds],
+  );
+  const rows = useMemo(
+    () => (wanted ? findPickerRows(tree, wanted) : listPickerRows(tree, toggled)),
+    [tree, wanted, toggled],
   );
 
-  const wanted = search.trim().toLowerCase();
-  const shown = wanted ? fields.filter(({ fullName }) => fullName.toLowerCase().includes(wanted)) : fields;
-  const answer = () => onAnswer(fields.filter(({ path }) => chosen.has(path.join('/'))).map(({ path }) => path));
-  const choose = (key: string, isChosen: boolean) => {
-    const others = request.isMultiple ? [...chosen].filter((each) => each !== key) : [];
-    setChosen(new Set(isChosen ? [...others, key] : others));
+  const choose = (row: PickerRow) => {
+    const next = new Map(isMultiple ? chosen : []);
+    if (!next.delete(getRowKey(row))) next.set(getRowKey(row), row);
+    setChosen(next);
   };
-
+  const toggle = (key: string) => {
+    const next = new Set(toggled);
+    if (!next.delete(key)) next.add(key);
+    setToggled(next);
+  };
+  const find = getText(target, 'PROPERTIES_PANE___FIND_FIELD');
   return (
     <Modal
-      title={request.title}
+      title={title}
       width={480}
       onCancel={onAnswer}
-      onSubmit={() => chosen.size > 0 && answer()}
+      onSubmit={() => chosen.size > 0 && onAnswer(getPickedPaths(tree, [...chosen.values()]))}
       footer={
         <ModalButtons action={getText(target, 'MODAL_WINDOW___CHOOSE')} isReady={chosen.size > 0} onCancel={onAnswer} />
       }
@@ -46,46 +68,87 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
           <Icon name="search" />
           <input
             data-autofocus
-            placeholder={getText(target, 'PROPERTIES_PANE___FIND_FIELD')}
-            aria-label={getText(target, 'PROPERTIES_PANE___FIND_FIELD')}
+            placeholder={find}
+            aria-label={find}
             value={search}
             onChange={(event) => setSearch(event.target.value)}
           />
         </label>
         <div className="scroll">
-          {fields.length === 0 && <p className="secondary">{getText(target, 'PROPERTIES_PANE___NO_FIELDS')}</p>}
-          <LongList items={shown} rowHeight={24} getKey={({ path }) => path.join('/')}>
-            {({ path, name, fullName, type, depth, isDisabled }) => {
-              const key = path.join('/');
-              const isPart = request.chosenIds.includes(path.at(-1) ?? '');
+          {rows.length === 0 && (
+            <p className="secondary">
+              {getText(target, wanted ? 'FIND_AND_REPLACE___NO_MATCHES' : 'PROPERTIES_PANE___NO_FIELDS')}
+            </p>
+          )}
+          <LongList items={rows} rowHeight={24} getKey={getRowKey}>
+            {(row) => {
+              const key = getRowKey(row);
               return (
-                <label
+                <Row
                   key={key}
-                  className="list-row"
-                  aria-disabled={isDisabled || isPart}
-                  title={fullName}
-                  style={{ '--depth': wanted ? 0 : depth } as CSSProperties}
-                >
-                  {path.length > 1 && (
-                    <input
-                      className="check"
-                      type={request.isMultiple ? 'checkbox' : 'radio'}
-                      name="field"
-                      checked={isPart || chosen.has(key)}
-                      disabled={isDisabled || isPart}
-                      onChange={(event) => choose(key, event.target.checked)}
-                    />
-                  )}
-                  <span className="name">
-                    <HighlightedText text={wanted ? fullName : name} template={wanted} />
-                  </span>
-                  <span className="secondary push">{type}</span>
-                </label>
+                  request={request}
+                  row={row}
+                  wanted={wanted}
+                  onToggle={() => toggle(key)}
+                  isChosen={chosen.has(key)}
+                  onChoose={choose}
+                />
               );
             }}
           </LongList>
         </div>
       </div>
     </Modal>
+  );
+};
+
+interface RowProps {
+  readonly request: FieldPickerRequest;
+  readonly row: PickerRow;
+  readonly wanted: string;
+  readonly isChosen: boolean;
+  readonly onChoose: (row: PickerRow) => void;
+  readonly onToggle: () => void;
+}
+
+const Row = ({ request, row, wanted, isChosen, onChoose, onToggle }: RowProps) => {
+  const { node, places, fullName, level, isExpanded } = row;
+  const target = useWindowState(getTarget);
+  const isPart = request.chosenIds.includes(node.source.id);
+  const isDisabled = isPart || isRowDisabled(row, request.disabledItems);
+  return (
+    <div className="list-row" title={fullName} style={{ '--depth': wanted ? 0 : places.length - 1 } as CSSProperties}>
+      {isExpanded === undefined ? (
+        <i className="tree-toggle" />
+      ) : (
+        <button
+          type="button"
+          className="tree-toggle"
+          aria-label={node.name}
+          aria-expanded={isExpanded}
+          onClick={onToggle}
+        />
+      )}
+      {level === 0 ? (
+        <b className="name" onClick={onToggle}>
+          {node.name}
+        </b>
+      ) : (
+        <label aria-disabled={isDisabled}>
+          <input
+            className="check"
+            type={request.isMultiple ? 'checkbox' : 'radio'}
+            name="field"
+            checked={isPart || isChosen}
+            disabled={isDisabled}
+            onChange={() => onChoose(row)}
+          />
+          <span className="name">
+            <HighlightedText text={wanted ? fullName : node.name} template={wanted} />
+          </span>
+          <span className="secondary push">{getTypeName(target, typeOf(node.item as Field))}</span>
+        </label>
+      )}
+    </div>
   );
 };

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useRef, useState } from 'react';
+import { lazy, Suspense, useEffect, useRef, useState } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DialogProps } from '../dialogs/dialogViews.tsx';
 import { Modal } from '../dialogs/Modal.tsx';
@@ -13,10 +13,12 @@ const Markdown = lazy(() => import('../../look/Markdown.tsx'));
 
 export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest, string>) => {
   const { title, mode, isMarkdown = false, isReadOnly = false, shouldBeJson, hasTimestamp } = request;
-  const [text, setText] = useState(request.text);
+  const [text, setText] = useState(request.draft ?? request.text);
+  const { isAsking, leave } = useLeaving(text !== request.text, onAnswer);
   const area = useRef<HTMLTextAreaElement>(null);
   const wording = useWording();
   const wrongLine = shouldBeJson ? findJsonError(text) : undefined;
+  useEffect(() => area.current?.setSelectionRange(area.current.value.length, area.current.value.length), []);
 
   const stamp = () => {
     const stamped = addTimestamp(text, new Date());
@@ -33,13 +35,23 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
     <Modal
       title={title}
       width={mode || isMarkdown ? 860 : 620}
-      onCancel={onAnswer}
+      onCancel={leave}
       onSubmit={apply}
       footer={
         isReadOnly ? (
           <button type="submit" className="button push">
             {getText(wording, 'MODAL_WINDOW___OK')}
           </button>
+        ) : isAsking ? (
+          <>
+            <p role="alert">{getText(wording, 'PROPERTIES_PANE___TEXT_NOT_APPLIED')}</p>
+            <button type="button" className="button push" onClick={() => onAnswer()}>
+              {getText(wording, 'MODAL_WINDOW___DISCARD_CHANGES')}
+            </button>
+            <button type="submit" className="button primary" disabled={wrongLine !== undefined}>
+              {getText(wording, 'MODAL_WINDOW___APPLY')}
+            </button>
+          </>
         ) : (
           <ModalButtons
             action={getText(wording, 'MODAL_WINDOW___APPLY')}
@@ -99,4 +111,21 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
       </div>
     </Modal>
   );
+};
+
+/** Escape and the cross leave at once only while nothing would be lost. Otherwise the dialog asks, in its footer. */
+const useLeaving = (isChanged: boolean, close: () => void) => {
+  const [wasTried, setTried] = useState(false);
+  useEffect(() => {
+    if (!isChanged) return undefined;
+    // The browser closes a dialog at the second Escape that reaches it, whatever the dialog says.
+    const pressKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented) return;
+      event.preventDefault();
+      setTried(true);
+    };
+    addEventListener('keydown', pressKey);
+    return () => removeEventListener('keydown', pressKey);
+  }, [isChanged]);
+  return { isAsking: isChanged && wasTried, leave: () => (isChanged ? setTried(true) : close()) };
 };

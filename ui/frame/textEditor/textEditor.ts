@@ -6,6 +6,8 @@ export type CodeMode = 'json' | 'yaml' | 'javascript';
 export interface TextEditorRequest {
   readonly title: string;
   readonly text: string;
+  /** What it has become already, where the editor opens while a person types. */
+  readonly draft?: string;
   /** The language of the text, which gets an editor for it. Plain words when left out. */
   readonly mode?: CodeMode | undefined;
   /** Shows beside the text how it will look. */

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { vodaravoTarget } from '../../../config/builtInTargets.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { useWindowState, useWording } from '../../frame/hooks.tsx';
@@ -90,6 +91,9 @@ const TargetRow = ({ configs, isChosen, version, onChoose, onVersion }: TargetRo
         />
         {configs.target.name}
       </label>
+      {configs.target.link === vodaravoTarget.target.link && (
+        <span className="secondary">{getText(wording, 'MODAL_WINDOW___VODARAVO_HINT')}</span>
+      )}
       {isChosen && versions.length > 0 && (
         <select
           className="input"

@@ -1,59 +1,51 @@
+import type { ClipboardEvent, KeyboardEvent } from 'react';
+import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { openReferencedModel } from '../../lifecycle/opening/openInNewInstance.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { textEditor, type CodeMode } from '../../frame/textEditor/textEditor.ts';
-import type { Owner } from '../owner.ts';
+import { getPlaceKey, type Owner } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { toText } from '../typedValues.ts';
+import { useDraft } from '../useDraft.tsx';
 
-/** A text of many lines, of which the pane shows the beginning. It is written in a window of its own. */
-export const DetailsInput = ({
-  owner,
-  descriptor,
-  value,
-  inputId,
-  isDisabled,
-  tooltip,
-  problem,
-  onChange,
-}: InputProps) => {
+/** A text that may have many lines. One line is typed in place; more, and code, in a window of their own. */
+export const DetailsInput = (props: InputProps) => {
+  const { owner, descriptor, value, inputId, isDisabled, tooltip, problem } = props;
   const { target } = usePane().selection;
   const dispatch = useWindowDispatch();
-  const {
-    fieldName = '',
-    fieldKeyword,
-    template,
-    templateOptions,
-    markdown,
-    validationRules,
-    removeLineBreak,
-  } = descriptor;
-  const isList = Array.isArray(value);
-  const text = isList ? value.map(toText).join('\n') : toText(value);
+  const { fieldName = '', fieldKeyword = '', template, validationRules } = descriptor;
+  const text = Array.isArray(value) ? value.map(toText).join('\n') : toText(value);
   const isText = template === undefined || textTemplates.has(template);
-  const isReadOnly = isDisabled || descriptor.readonly || !descriptor.changeAction || !isText;
+  const isReadOnly = isDisabled || Boolean(descriptor.readonly) || !descriptor.changeAction || !isText;
+  const isWords = !isReadOnly && !getMode(descriptor) && !validationRules?.shouldBeJson;
+  const isInPlace = isWords && !/[\r\n]/.test(text);
+  const { write, edit } = useTextEditing(props, { text, isReadOnly });
+  const { draft, inputProps } = useDraft({ place: getPlaceKey(owner, fieldKeyword), stored: text, onCommit: write });
+
+  const pressKey = (event: KeyboardEvent) => {
+    const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
+    const isChanging = isTyped || event.key === 'Backspace' || event.key === 'Delete';
+    const opens = event.key === 'Enter' ? draft === undefined : isChanging && !isInPlace && !isReadOnly;
+    if (!opens) return inputProps.onKeyDown(event);
+    event.preventDefault();
+    void edit(isWords && isTyped ? text + event.key : text);
+  };
+  // An input would join the lines.
+  const paste = (event: ClipboardEvent<HTMLInputElement>) => {
+    const pasted = event.clipboardData.getData('text');
+    if (isReadOnly || (isInPlace && !pasted.includes('\n'))) return;
+    event.preventDefault();
+    const { value: shown, selectionStart, selectionEnd } = event.currentTarget;
+    void edit(
+      isInPlace ? shown.slice(0, selectionStart ?? 0) + pasted + shown.slice(selectionEnd ?? 0) : text + pasted,
+    );
+  };
   const editText = isReadOnly
     ? getText(target, 'TOOLTIPS___SHOW')
     : `${getText(target, 'TOOLTIPS___EDIT')} ${fieldName.toLowerCase()}`;
-
-  const edit = async () => {
-    const answer = await dispatch(
-      openDialog(textEditor, {
-        title: fieldName,
-        text,
-        mode: getMode(template, templateOptions?.editorDialect),
-        isMarkdown: template === 'textarea' && !isList && markdown !== false,
-        isReadOnly,
-        shouldBeJson: validationRules?.shouldBeJson,
-        hasTimestamp: fieldKeyword === 'comments' || descriptor.addTimestampButton,
-      }),
-    );
-    if (answer === undefined || answer === text) return;
-    const written = removeLineBreak ? answer.replace(/\s*\r?\n\s*/g, ' ') : answer;
-    onChange(isList ? written.split(/\r?\n/).filter((line) => line !== '') : written);
-  };
 
   return (
     <span className="values">
@@ -61,14 +53,16 @@ export const DetailsInput = ({
         id={inputId}
         className="input"
         title={text || tooltip}
-        value={text}
-        readOnly
+        {...inputProps}
+        value={draft ?? text.replace(/\s*\n\s*/g, ' ')}
+        readOnly={!isInPlace}
         aria-invalid={Boolean(problem)}
         aria-describedby={problem?.id}
-        onDoubleClick={() => void edit()}
-        onKeyDown={({ key }) => key === 'Enter' && void edit()}
+        onDoubleClick={() => isInPlace || void edit(text)}
+        onKeyDown={pressKey}
+        onPaste={paste}
       />
-      <ToolButton icon="ellipsis" text={editText} onPress={() => void edit()} />
+      <ToolButton icon="ellipsis" text={editText} onPress={() => void edit(draft ?? text)} />
       {text && isFileOfModel(owner, fieldKeyword) && (
         <ToolButton
           icon="squareArrowOutUpRight"
@@ -80,6 +74,35 @@ export const DetailsInput = ({
   );
 };
 
+const useTextEditing = (
+  { descriptor, value, onChange }: InputProps,
+  { text, isReadOnly }: { readonly text: string; readonly isReadOnly: boolean },
+) => {
+  const dispatch = useWindowDispatch();
+  const { fieldName = '', fieldKeyword, template, markdown, validationRules, removeLineBreak } = descriptor;
+  const isList = Array.isArray(value);
+  const write = (typed: string) => {
+    const written = removeLineBreak ? typed.replace(/\s*\r?\n\s*/g, ' ') : typed;
+    onChange(isList ? written.split(/\r?\n/).filter((line) => line !== '') : written);
+  };
+  const edit = async (draft: string) => {
+    const answer = await dispatch(
+      openDialog(textEditor, {
+        title: fieldName,
+        text,
+        draft,
+        mode: getMode(descriptor),
+        isMarkdown: template === 'textarea' && !isList && markdown !== false,
+        isReadOnly,
+        shouldBeJson: validationRules?.shouldBeJson,
+        hasTimestamp: fieldKeyword === 'comments' || descriptor.addTimestampButton,
+      }),
+    );
+    if (answer !== undefined && answer !== text) write(answer);
+  };
+  return { write, edit };
+};
+
 /** Whether the property tells which other model something comes from. */
 const isFileOfModel = ({ values }: Owner, keyword: string | undefined): boolean =>
   keyword === 'vodaravoModelPath' ||
@@ -88,7 +111,8 @@ const isFileOfModel = ({ values }: Owner, keyword: string | undefined): boolean 
 /** All others choose something, such as the definition that a reference leads to. Its text can only be read. */
 const textTemplates: ReadonlySet<unknown> = new Set(['textarea', 'textAreaJson', 'codeEditor']);
 
-const getMode = (template: unknown, dialect = 'javascript'): CodeMode | undefined => {
+const getMode = ({ template, templateOptions }: PropertyDescriptor): CodeMode | undefined => {
+  const dialect = templateOptions?.editorDialect;
   if (template === 'textAreaJson') return 'json';
   if (template !== 'codeEditor') return undefined;
   return dialect === 'json' || dialect === 'yaml' ? dialect : 'javascript';

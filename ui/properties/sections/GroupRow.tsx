@@ -1,5 +1,8 @@
 import { useEffect, useRef } from 'react';
+import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import type { Selection } from '../../../modelling/pane/itemOptions.ts';
+import { getPropertySource } from '../../../modelling/pane/propertySources.ts';
 import { prepareProperties } from '../../../modelling/pane/settings.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { moveRow, removeRow, type Direction } from '../editProperty.ts';
@@ -25,7 +28,7 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
   const { fieldKeyword = '', structure = [], moveAction, removeAction } = descriptor;
   const rowOwner = ownerInside(owner, fieldKeyword, row);
   const [isOpen, toggle] = useFold(getPlaceKey(rowOwner), isNew);
-  const name = getRowName(row, index);
+  const name = getRowName({ ...row, ...getChosenNames(selection, structure, row) }, index);
   const { target } = selection;
 
   const element = useRef<HTMLDivElement>(null);
@@ -57,3 +60,12 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
     </div>
   );
 };
+
+/** Some properties keep the id of what was chosen, such as the source of a field. People know it by its name. */
+const getChosenNames = ({ model, path }: Selection, structure: readonly PropertyDescriptor[], row: Values): Values =>
+  Object.fromEntries(
+    structure.flatMap(({ fieldKeyword = '', propertySource }) => {
+      const names = propertySource && getPropertySource(model, path, { ...propertySource, item: row });
+      return names ? [[fieldKeyword, names[textOf(row[fieldKeyword])]]] : [];
+    }),
+  );

@@ -1,8 +1,8 @@
-import type { Entity } from '../../../model/entity.ts';
-import type { Field } from '../../../model/field.ts';
-import type { Id, IdPath } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
-import type { Model } from '../../../model/model.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
 
 /** A tree that holds only the ways from a model down to some of its fields. */
 export interface PathNode {

@@ -1,12 +1,14 @@
-import type { Container } from '../../../model/container.ts';
-import type { Entity } from '../../../model/entity.ts';
-import type { TreeItem } from '../../../model/field.ts';
-import type { Id, IdPath } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
-import type { Model } from '../../../model/model.ts';
-import { isChoice, isSubschema } from '../../../modelling/fieldTypes/fieldTypes.ts';
-import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
-import { isVodaravoReference } from '../../../modelling/references/referenceKinds.ts';
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { isChoice, isSubschema } from '../fieldTypes/fieldTypes.ts';
+import { getFieldName } from '../labels/fieldName.ts';
+import { getObjectName, type NameKind } from '../labels/objectName.ts';
+import { getDefinitionByReference, isReference } from '../navigation.ts';
+import { isVodaravoReference } from '../references/referenceKinds.ts';
 
 /** An item of a model, its own or another file's, in the tree from which a person picks fields. */
 export interface FieldNode {
@@ -31,12 +33,13 @@ interface FieldNodeRequest {
   readonly parent?: FieldNode | undefined;
   /** References show what they refer to. */
   readonly resolvesReferences?: boolean;
+  readonly displayName?: NameKind | undefined;
   /** The lists in which parents of entities are found. */
   readonly collections?: readonly Entity[];
   readonly buckets?: readonly Container[];
   /** The ids above the item. A definition that holds itself isn't walked again. */
   readonly path?: IdPath;
-  readonly itemIndex?: number;
+  readonly itemIndex?: number | undefined;
 }
 
 /** Links an item to what it stands in, and a reference to its definition. */
@@ -53,7 +56,7 @@ export const setParents = (request: FieldNodeRequest): FieldNode => {
     source: data,
     itemIndex,
     ids,
-    name: isRef ? `${getLabel(request)}[${getItemName(definition)}]` : getItemName(data),
+    name: getLabel(request) + (isRef ? `[${getObjectName(definition, request.displayName)}]` : ''),
     parent: findParent(request, item),
     isRef,
     isVodaravoRef: isRef && isVodaravoReference(data),
@@ -67,14 +70,11 @@ export const setParents = (request: FieldNodeRequest): FieldNode => {
   return node;
 };
 
-const getItemName = ({ name, displayName, collectionName }: TreeItem): string =>
-  [name, displayName, collectionName].find((text): text is string => typeof text === 'string' && text !== '') ?? '';
-
-const getLabel = ({ data, itemIndex }: FieldNodeRequest): string => {
-  const isNamedByPlace = data['arrayItem'] === true || isSubschema(data);
-
-  return getItemName(data) || (isNamedByPlace && itemIndex !== undefined ? `[${itemIndex}]` : '');
-};
+/** As in the object browser: what has no name is called by its place or its role. */
+const getLabel = ({ data, itemIndex, displayName = 'business' }: FieldNodeRequest): string =>
+  itemIndex === undefined
+    ? getObjectName(data, displayName)
+    : getFieldName({ field: data as Field, place: itemIndex, displayName });
 
 /** An entity stands below the one that it is nested in, or else in its container. */
 const findParent = (request: FieldNodeRequest, item: TreeItem): FieldNode | undefined => {
@@ -85,7 +85,9 @@ const findParent = (request: FieldNodeRequest, item: TreeItem): FieldNode | unde
       ? indexById(collections).get(parentCollection)
       : indexById(buckets).get(typeof bucketId === 'string' ? bucketId : '');
 
-  return found ? setParents({ ...request, data: found, parent: undefined, path: [...path, item.id] }) : parent;
+  return found
+    ? setParents({ ...request, data: found, parent: undefined, itemIndex: undefined, path: [...path, item.id] })
+    : parent;
 };
 
 /** The id path of a picked item, as the rest of the window has it. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { Field } from '../../../model/field.ts';
-import type { Model } from '../../../model/model.ts';
-import { findPathOfField, getForeign, setParents, type FieldNode } from './fieldTree.ts';
+import type { Field } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { findPathOfField, getForeign, setParents, type FieldNode } from './fieldNodes.ts';
 import { addNodeWithReordering, getNestedCollectionsBranch, makeTreeByProperties, type PathNode } from './pathTree.ts';
 
 const reference: Field = {

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget as target } from '../../../config/builtInTargets.ts';
+import type { Field } from '../../../model/field.ts';
+import type { Model } from '../../../model/model.ts';
+import { shopModel } from '../../../testing/exampleShop.ts';
+import {
+  createPickerTree,
+  findPickerRows,
+  getPickedPaths,
+  getRowKey,
+  isRowDisabled,
+  listPickerRows,
+} from './pickerRows.ts';
+
+const referTo = (id: string, name: string): Field => ({
+  id: `${name}:${id}`,
+  name,
+  type: 'reference',
+  refType: 'model',
+  refIdPath: ['shop', 'definitions', id],
+});
+const doubling = Array.from({ length: 30 }, (_, level): Field => ({
+  id: `d${level}`,
+  name: `d${level}`,
+  type: 'document',
+  properties: level < 29 ? [referTo(`d${level + 1}`, 'left'), referTo(`d${level + 1}`, 'right')] : [],
+}));
+const properties: readonly Field[] = [
+  { id: 'id', name: 'id', type: 'objectId', primaryKey: true },
+  { id: 'lines', name: 'lines', type: 'array', properties: [{ id: 'line', type: 'string', arrayItem: true }] },
+  referTo('d0', 'total'),
+];
+const model: Model = {
+  ...shopModel,
+  collections: [
+    { id: 'loose', collectionName: 'loose' },
+    { id: 'orders', collectionName: 'orders', bucketId: 'sales', properties },
+  ],
+  definitions: { id: 'definitions', type: 'definitions', properties: doubling },
+};
+const ofOrders = createPickerTree({ target, model, entityIds: ['orders'] });
+
+test('the fields of one entity have the names of the tree, and some keys refuse some', () => {
+  const rules = [{ type: 'primaryKey' }, { type: 'nested' }];
+
+  expect(listPickerRows(ofOrders, new Set()).map((row) => [row.fullName, isRowDisabled(row, rules)])).toEqual([
+    ['id', true],
+    ['lines', false],
+    ['lines.[0]', true],
+    ['total[d0]', false],
+  ]);
+});
+
+test('a reference opens one level at a time, and what is picked comes from top to bottom', () => {
+  const total = listPickerRows(ofOrders, new Set()).at(-1)!;
+  const rows = listPickerRows(ofOrders, new Set([getRowKey(total)])).slice(3);
+
+  expect(getPickedPaths(ofOrders, rows.toReversed())).toEqual([
+    ['orders', 'total:d0'],
+    ['orders', 'total:d0', 'd0', 'left:d1'],
+    ['orders', 'total:d0', 'd0', 'right:d1'],
+  ]);
+});
+
+test('a whole model offers containers, what lies in none, and definitions; a search in it has an end', () => {
+  const tree = createPickerTree({ target, model });
+  const headings = listPickerRows(tree, new Set()).filter(({ level }) => level === 0);
+
+  expect(headings.map(({ node, places }) => [node.name, places.length])).toEqual([
+    ['sales', 1],
+    ['orders', 2],
+    ['loose', 1],
+    ['Definitions', 1],
+  ]);
+  expect(getPickedPaths(tree, findPickerRows(tree, 'Definitions.d29'))).toEqual([['shop', 'definitions', 'd29']]);
+});

@@ -1,0 +1,103 @@
+import type { Field } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getForeign, type FieldNode } from '../../../modelling/picking/fieldNodes.ts';
+import { getFields, type FieldsRequest } from '../../../modelling/picking/modelFields.ts';
+import { getUnfoldingDepth } from '../../../modelling/references/unfoldingDepth.ts';
+import type { DisabledItems } from './fieldPicker.ts';
+
+export interface PickerRow {
+  readonly node: FieldNode;
+  /** Its place among its siblings, after those of the rows above it. */
+  readonly places: readonly number[];
+  /** With the names of what is around it. */
+  readonly fullName: string;
+  /** How deep in its entity a field is, from 1. What only holds fields has 0, and can't be picked. */
+  readonly level: number;
+  /** Nothing where there is nothing to open. */
+  readonly isExpanded: boolean | undefined;
+}
+
+export interface PickerTree {
+  readonly request: FieldsRequest;
+  readonly roots: readonly FieldNode[];
+  /** Of the roots: the fields of a single entity stand without it. */
+  readonly level: number;
+}
+
+export const createPickerTree = (request: FieldsRequest): PickerTree => {
+  const roots = getFields(request);
+  const [only] = roots.flatMap((node) => (isContainer(request, node) ? node.getChildren() : [node]));
+  return request.entityIds?.length === 1
+    ? { request, roots: only?.getChildren() ?? [], level: 1 }
+    : { request, roots, level: 0 };
+};
+
+const isContainer = ({ model }: FieldsRequest, { source }: FieldNode): boolean =>
+  indexById(model.buckets).has(source.id);
+
+export const getRowKey = ({ places }: Pick<PickerRow, 'places'>): string => places.join();
+
+/** So many entities are open at first, in as many containers. Behind them there may be thousands. */
+const openEntities = 10;
+
+/** What is in sight. A reference is closed until a person opens it: what it leads to may have no end. */
+export const listPickerRows = (tree: PickerTree, toggled: ReadonlySet<string>): readonly PickerRow[] => {
+  const rows: PickerRow[] = [];
+  const visit = (row: PickerRow): void => {
+    const isEntity = row.level === 0 && !isContainer(tree.request, row.node);
+    const isOpenAtFirst = isEntity ? row.places.every((place) => place < openEntities) : !row.node.isRef;
+    const isExpanded = row.isExpanded === undefined ? undefined : isOpenAtFirst !== toggled.has(getRowKey(row));
+    rows.push({ ...row, isExpanded });
+    if (isExpanded) getRowsBelow(tree, row).forEach(visit);
+  };
+  getRowsBelow(tree).forEach(visit);
+  return rows;
+};
+
+/** Whoever gets so many types on. */
+const mostMatches = 1000;
+
+/** The fields whose full name holds a text, open or not. */
+export const findPickerRows = (tree: PickerTree, text: string): readonly PickerRow[] => {
+  const wanted = text.toLowerCase();
+  const found: PickerRow[] = [];
+  const visit = (row: PickerRow, reach?: number): void => {
+    if (found.length === mostMatches) return;
+    const { node, level, fullName } = row;
+    if (level > 0 && fullName.toLowerCase().includes(wanted)) found.push({ ...row, isExpanded: undefined });
+    const left = node.isRef && level > 0 ? (reach ?? getUnfoldingDepth(tree.request.model, node.item)) - 1 : reach;
+    if (left !== -1) for (const below of getRowsBelow(tree, row)) visit(below, left);
+  };
+  for (const row of getRowsBelow(tree)) visit(row);
+  return found;
+};
+
+const getRowsBelow = ({ request, roots, level }: PickerTree, above?: PickerRow): readonly PickerRow[] => {
+  const holder = above && !isContainer(request, above.node) ? above : undefined;
+  return (above?.node.getChildren() ?? roots).map((node, place) => ({
+    node,
+    places: [...(above?.places ?? []), place],
+    fullName: holder ? `${holder.fullName}.${node.name}` : node.name,
+    level: holder ? holder.level + 1 : level,
+    isExpanded: node.item.properties?.length || isContainer(request, node) ? false : undefined,
+  }));
+};
+
+/** Of a reference, the types of both count: its own, and that of what it stands for. */
+export const isRowDisabled = ({ node: { item, source }, level }: PickerRow, rules: DisabledItems = []): boolean =>
+  rules.some(({ type, parameters = [] }) => {
+    const fields = [source, item] as readonly Field[];
+    if (type === 'allowTypes')
+      return !fields.some((field) => parameters.includes(typeOf(field)) || parameters.includes(field.type ?? ''));
+    if (type === 'nested') return level > 1;
+    return type === 'primaryKey' && Boolean(source['primaryKey']);
+  });
+
+/** From top to bottom. A reference is picked as the field that it is, not as its definition. */
+export const getPickedPaths = ({ request: { model } }: PickerTree, rows: readonly PickerRow[]): readonly IdPath[] =>
+  rows.toSorted(byPlace).map(({ node }) => getForeign({ model, item: node }).slice(0, node.isRef ? -1 : undefined));
+
+const byPlace = ({ places: left }: PickerRow, { places: right }: PickerRow): number =>
+  left.map((place, level) => place - (right[level] ?? -1)).find(Boolean) ?? left.length - right.length;
