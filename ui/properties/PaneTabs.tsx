@@ -50,7 +50,13 @@ export const PaneTabs = ({ names, shown }: PaneTabsProps) => {
 
   return (
     <>
-      <div ref={strip} className="tabs" role="tablist" onKeyDown={pressKey}>
+      <div
+        ref={strip}
+        className="tabs"
+        role="tablist"
+        data-hides-after={hidden.after || undefined}
+        onKeyDown={pressKey}
+      >
         {names.map((name) => (
           <button
             type="button"
