@@ -17,5 +17,6 @@ export const writers: Readonly<Record<string, (kind: ScriptKind) => Promise<Scri
   'DynamoDB Script': async () => (await import('../dynamoDb/dynamoDbWriter.ts')).dynamoDbWriter,
   confluentSchemaRegistry: async () => (await import('../schemaRegistries/registryWriters.ts')).confluentWriter,
   pulsarSchemaRegistry: async () => (await import('../schemaRegistries/registryWriters.ts')).pulsarWriter,
+  DdlScript: async () => (await import('../sql/writing/ddlWriter.ts')).ddlWriter,
   TargetScript: async (kind) => (await import('./plugins/pluginWriter.ts')).createPluginWriter(kind),
 };

@@ -1,0 +1,188 @@
+import type { Entity } from '../../../model/entity.ts';
+import type { Field } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { ownValue } from '../../../model/objects.ts';
+import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
+import type { ChosenContainer, NamedScript, ScriptJob, ScriptWriter } from '../../scripts/writer.ts';
+import { describeForeignKeys, describeSchema, describeTable, isSeparate } from './describeTable.ts';
+import { describeView, findSourceIds } from './describeView.ts';
+import { sortByDependencies, sortContainersByRelationships } from './order.ts';
+import type { DdlProvider, Schema } from './provider.ts';
+import { mssqlProvider } from './providers/mssql/mssqlProvider.ts';
+import { redshiftProvider } from './providers/redshift.ts';
+import { snowflakeProvider } from './providers/snowflake.ts';
+import { synapseProvider } from './providers/synapse.ts';
+import {
+  createForeignKey,
+  createSchemaDdl,
+  createSchemaObjectsDdl,
+  createTableDdl,
+  createTypesDdl,
+  createViewDdl,
+  type DdlJob,
+  joinStatements,
+} from './statements.ts';
+import { joinFilled } from './values.ts';
+
+/** SQL in an order in which it runs: nothing stands above what it needs. */
+export const ddlWriter: ScriptWriter = {
+  entity: (given, entity) => {
+    const job = withProvider(given);
+    const schema = describeSchema(job, entity.bucketId);
+    const types = createTypesDdl(job, findUsedTypes(job, [entity]), schema);
+    return joinStatements([createSchemaDdl(job, schema), types, writeTableAlone(job, entity).script]);
+  },
+
+  view: (given, view) => {
+    const job = withProvider(given);
+    const schema = describeSchema(job, view.bucketId);
+    return joinStatements([createSchemaDdl(job, schema), createViewDdl(job, describeView(job, view))]);
+  },
+
+  container: (job, chosen) => writeContainers(withProvider(job), [chosen], []),
+
+  model: (given, containers) => {
+    const job = withProvider(given);
+    const used = new Set(findUsedTypes(job, job.model.collections ?? []));
+    const unusedTypes = (job.model.definitions?.properties ?? []).filter((type) => !used.has(type));
+    return writeContainers(job, sortContainersByRelationships(containers, job.model.relationships), unusedTypes);
+  },
+
+  separated: async (given, chosen) => {
+    const job = withProvider(given);
+    const [entities, views]: [NamedScript[], NamedScript[]] = [[], []];
+    for (const entity of chosen.entities) {
+      const written = writeTableAlone(job, entity);
+      entities.push(written);
+      await job.progress(written.name);
+    }
+    for (const view of chosen.views.map((each) => describeView(job, each))) {
+      views.push({ name: view.name, script: createViewDdl(job, view) });
+      await job.progress(view.name);
+    }
+    return { container: writeHead(job, chosen, []), entities, views };
+  },
+};
+
+/** By `ddlType`. */
+const providers: Readonly<Record<string, DdlProvider>> = {
+  mssql: mssqlProvider,
+  snowflake: snowflakeProvider,
+  redshift: redshiftProvider,
+  synapse: synapseProvider,
+};
+
+const withProvider = (job: ScriptJob): DdlJob => {
+  const ddlType = job.format?.ddlType ?? job.kind.ddlType ?? 'mssql';
+  const provider = ownValue(providers, ddlType.toLowerCase());
+  if (provider) return { ...job, provider };
+
+  throw new Error(`DDL can't be written for "${ddlType}". The dialects are: ${Object.keys(providers).join(', ')}.`);
+};
+
+const writeTableAlone = (job: DdlJob, entity: Entity): NamedScript => {
+  const table = describeTable(job, entity);
+  const foreignKeys = describeForeignKeys(job, entity.id).map((key) => createForeignKey(job, key));
+  return { name: table.name, script: joinStatements([createTableDdl(job, table, []), ...foreignKeys]) };
+};
+
+/** Each schema gets the model's definitions that its tables use. */
+const findUsedTypes = ({ model }: DdlJob, entities: readonly Entity[]): readonly Field[] => {
+  const types = model.definitions?.properties ?? [];
+  if (types.length === 0) return [];
+
+  const used = new Set<Id>();
+  for (const { properties = [] } of entities) for (const { ref } of properties) if (ref) used.add(ref);
+  return types.filter(({ id }) => used.has(id));
+};
+
+const writeHead = (job: DdlJob, { container, entities }: ChosenContainer, moreTypes: readonly Field[]): string => {
+  const schema = describeSchema(job, container?.id);
+  return joinStatements([
+    createSchemaDdl(job, schema),
+    createSchemaObjectsDdl(job, schema),
+    createTypesDdl(job, [...findUsedTypes(job, entities), ...moreTypes], schema),
+  ]);
+};
+
+/** A script while it is written. */
+interface Progress {
+  /** The tables and views of the script that are not written yet. */
+  readonly pending: Set<Id>;
+  readonly written: Set<Id>;
+  /** What needs an object of a later container. It ends the script. */
+  readonly late: Step[];
+}
+
+/** A foreign key or a view. */
+interface Step {
+  readonly id: Id;
+  readonly schema: Schema;
+  readonly needs: readonly Id[];
+  readonly statement: string;
+}
+
+const writeContainers = async (job: DdlJob, containers: readonly ChosenContainer[], unusedTypes: readonly Field[]) => {
+  const ids = containers.flatMap(({ entities, views }) => [...entities, ...views].map(({ id }) => id));
+  const progress: Progress = { pending: new Set(ids), written: new Set(), late: [] };
+  const parts: string[] = [];
+  const homeOfTypes = containers.find(({ container }) => container?.isActivated !== false) ?? containers[0];
+  let databaseName = '';
+  for (const chosen of containers) {
+    const head = writeHead(job, chosen, chosen === homeOfTypes ? unusedTypes : []);
+    parts.push(joinStatements([head, ...(await writeContent(job, chosen, progress))]));
+    const schema = describeSchema(job, chosen.container?.id);
+    if (schema.isActivated) databaseName = schema.databaseName || databaseName;
+  }
+
+  const late = sortSteps(progress.late).flatMap(({ schema, statement }) => {
+    if (!schema.isActivated || [databaseName, ''].includes(schema.databaseName)) return [statement];
+    databaseName = schema.databaseName;
+    return [job.provider.useDatabase(schema), statement];
+  });
+  return joinFilled([...parts, joinStatements(late)], '\n\n\n');
+};
+
+/** A foreign key stands inside of its table only when its parent is written above. */
+const writeContent = async (job: DdlJob, chosen: ChosenContainer, { pending, written, late }: Progress) => {
+  const statements: string[] = [];
+  const steps: Step[] = [];
+  for (const entity of sortTables(job, chosen.entities)) {
+    const table = describeTable(job, entity);
+    const { inside = [], behind = [] } = Object.groupBy(describeForeignKeys(job, entity.id), ({ primaryTable }) =>
+      written.has(primaryTable.id) && !isSeparate(job, 'foreignKeys') ? 'inside' : 'behind',
+    );
+    statements.push(createTableDdl(job, table, inside));
+    for (const key of behind) {
+      steps.push({ id: '', schema: table.schema, needs: [key.primaryTable.id], statement: createForeignKey(job, key) });
+    }
+    written.add(entity.id);
+    pending.delete(entity.id);
+    await job.progress(table.name);
+  }
+
+  for (const view of chosen.views.map((each) => describeView(job, each))) {
+    const needs = findSourceIds(job, view).filter((id) => id !== view.id);
+    steps.push({ id: view.id, schema: view.schema, needs, statement: createViewDdl(job, view) });
+    await job.progress(view.name);
+  }
+  for (const step of sortSteps(steps)) {
+    if (step.needs.some((id) => pending.has(id))) late.push(step);
+    else {
+      statements.push(step.statement);
+      pending.delete(step.id);
+    }
+  }
+  return statements;
+};
+
+const sortTables = ({ model }: DdlJob, entities: readonly Entity[]): readonly Entity[] =>
+  sortByDependencies(entities, ({ id }) =>
+    relationshipsOf(model, id).map(({ childCollection, parentCollection = '' }) =>
+      childCollection === id ? indexById(entities).get(parentCollection) : undefined,
+    ),
+  );
+
+const sortSteps = (steps: readonly Step[]): readonly Step[] =>
+  sortByDependencies(steps, ({ needs }) => needs.map((id) => indexById(steps).get(id)));

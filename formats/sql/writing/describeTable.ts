@@ -1,0 +1,229 @@
+import type { Field, TreeItem } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { omit, textOf } from '../../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../../model/relationship.ts';
+import { convertReferenceToAttributeByDefinition } from '../../../modelling/convert/references.ts';
+import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
+import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
+import { isItemActivated } from '../../scripts/deactivated.ts';
+import type { ScriptJob } from '../../scripts/writer.ts';
+import { findNames } from './expressions.ts';
+import { isActive } from './lists.ts';
+import type { Column, ForeignKey, Index, Key, KeyPart, Properties, Schema, SchemaObject, Table } from './provider.ts';
+import { rowsOf, trimmedText } from './values.ts';
+
+export const describeSchema = ({ model }: ScriptJob, bucketId: Id = ''): Schema => {
+  const container = indexById(model.buckets).get(bucketId);
+  const properties: Properties = container ?? {};
+  return {
+    name: container ? nameOf(container) : '',
+    databaseName: trimmedText(properties['databaseName']),
+    isActivated: isItemActivated(properties),
+    properties,
+  };
+};
+
+export const nameOf = ({ code, collectionName, name }: Properties): string =>
+  textOf(code) || (textOf(collectionName) ?? textOf(name) ?? '');
+
+/** A table or a view, as others name it. Without any of its columns it can't be created. */
+export const describeObject = (job: ScriptJob, item: TreeItem): SchemaObject => {
+  const { id, properties: fields = [] } = item;
+  return {
+    id,
+    name: nameOf(item),
+    schema: describeSchema(job, textOf(item['bucketId'])),
+    isActivated: isItemActivated(item) && (fields.length === 0 || fields.some(isItemActivated)),
+    properties: item,
+  };
+};
+
+export const describeTable = (job: ScriptJob, entity: TreeItem): Table => {
+  const fields = (entity.properties ?? []).filter((field) => !isChoice(field) && !field.isPatternField);
+  const plain = fields.map((field) => describeColumn(job, field, entity));
+  const findKeys = (list: unknown): readonly KeyPart[] => findKeysIn(entity, list);
+  const { columns, keys } = placeKeys(job, entity, plain);
+  const isSound = createExpressionTest(plain);
+
+  const checks = rowsOf(entity['chkConstr']).flatMap((row) => {
+    const expression = trimmedText(row['constrExpression']);
+    const isActivated = isItemActivated(row) && isSound(expression);
+    return expression ? [{ name: trimmedText(row['chkConstrName']), expression, isActivated, properties: row }] : [];
+  });
+  const indexes = describeIndexes(entity).map((index) =>
+    isSound(index.filterExpression) ? index : { ...index, isActivated: false },
+  );
+  return { ...describeObject(job, entity), columns, keys, checks, indexes, findKeys };
+};
+
+/** An expression goes with the deactivated columns that it names. */
+const createExpressionTest = (columns: readonly Column[]): ((expression: string) => boolean) => {
+  const gone = new Set(columns.filter((column) => !column.isActivated).map(({ name }) => name.toLowerCase()));
+  return (expression) => gone.size === 0 || ![...findNames(expression)].some((name) => gone.has(name));
+};
+
+export const describeColumn = (job: ScriptJob, field: Field, entity?: TreeItem): Column => {
+  const properties = resolveField(job, field);
+  const definition = entity && field.ref ? findUserType(job, field.ref, entity) : undefined;
+  return {
+    name: nameOf(field),
+    isActivated: isItemActivated(field),
+    properties,
+    description: textOf(field['refDescription']) || (textOf(properties.description) ?? ''),
+    isRequired: properties.required === true,
+    isPrimaryKey: false,
+    isUnique: false,
+    userType: definition && isItemActivated(definition) ? describeColumn(job, definition) : undefined,
+  };
+};
+
+/** What a column holds inside is no business of the table: only the definition itself is taken over. */
+const resolveField = ({ target, model }: ScriptJob, field: Field): Field => {
+  if (!isReference(field)) return field;
+
+  let definition = getDefinitionByReference(field, model);
+  // Definitions may refer to others, also in a circle.
+  for (let depth = 0; definition && isReference(definition) && depth < 10; depth += 1) {
+    definition = getDefinitionByReference(definition, model);
+  }
+  return convertReferenceToAttributeByDefinition({
+    target,
+    reference: field,
+    definition: definition && omit(definition, ['properties']),
+  });
+};
+
+const findUserType = ({ model }: ScriptJob, id: Id, entity: TreeItem): Field | undefined =>
+  indexById(entity.definitions?.properties).get(id) ?? indexById(model.definitions?.properties).get(id);
+
+/** Only what lies at the top of a table is a column. */
+const findKeyPart = (owner: TreeItem, id: unknown): KeyPart | undefined => {
+  const field = indexById(owner.properties).get(textOf(id) ?? '');
+  return field && { name: nameOf(field), isActivated: isItemActivated(field) };
+};
+
+const findKeysIn = (owner: TreeItem, list: unknown): readonly KeyPart[] =>
+  rowsOf(list).flatMap(({ keyId, type }) => {
+    const part = findKeyPart(owner, keyId);
+    return part ? [{ ...part, type: textOf(type)?.toLowerCase() }] : [];
+  });
+
+const primary = {
+  keyType: 'PRIMARY KEY',
+  choice: 'primaryKeys',
+  group: 'primaryKey',
+  list: 'compositePrimaryKey',
+  flag: 'primaryKey',
+  options: 'primaryKeyOptions',
+} as const;
+
+const unique = {
+  keyType: 'UNIQUE',
+  choice: 'uniqueKeys',
+  group: 'uniqueKey',
+  list: 'compositeUniqueKey',
+  flag: 'unique',
+  options: 'uniqueKeyOptions',
+} as const;
+
+export const isSeparate = ({ options }: ScriptJob, keyword: string): boolean =>
+  options.scriptGenerationOptions?.[keyword] === 'separate';
+
+export const isKeySeparate = (job: ScriptJob, { keyType }: Key): boolean =>
+  isSeparate(job, (keyType === primary.keyType ? primary : unique).choice);
+
+/** Keys stand in the entity's lists, or are flags of single fields. */
+const placeKeys = (job: ScriptJob, entity: TreeItem, given: readonly Column[]): Pick<Table, 'columns' | 'keys'> => {
+  const keys: Key[] = [];
+  const inline = { primaryKey: new Set<Column>(), unique: new Set<Column>() };
+  for (const kind of [primary, unique]) {
+    const add = (parts: readonly KeyPart[], properties: Properties = {}): void => {
+      const isActivated = isItemActivated(properties) && parts.some(isActive);
+      const name = trimmedText(properties['constraintName']);
+      if (parts.length > 0) keys.push({ name, keyType: kind.keyType, parts, isActivated, properties });
+    };
+    const listed = rowsOf(entity[kind.group]);
+    for (const row of listed) add(findKeysIn(entity, row[kind.list]), row);
+
+    const members = new Set(listed.flatMap((row) => rowsOf(row[kind.list])).map(({ keyId }) => keyId));
+    const flagged = given.filter(
+      ({ properties }) => properties[kind.flag] === true && (kind === unique || !members.has(properties.id)),
+    );
+    // A table has one primary key, however many columns say that they are it.
+    for (const parts of kind === primary ? [flagged] : flagged.map((column) => [column])) {
+      const options = parts.flatMap(({ properties }) => rowsOf(properties[kind.options])).filter(saysAnything);
+      const [first] = parts;
+      if (options.length > 0) for (const row of kind === primary ? options.slice(0, 1) : options) add(parts, row);
+      else if (first && parts.length === 1 && !isSeparate(job, kind.choice)) inline[kind.flag].add(first);
+      else add(parts);
+    }
+  }
+
+  // A primary key can only be added to columns that are NOT NULL already.
+  const added = keys.filter((key) => key.keyType === primary.keyType && isKeySeparate(job, key));
+  const required = new Set(added.flatMap(({ parts }) => parts.map(({ name }) => name)));
+  const columns = given.map((column) => {
+    const [isPrimaryKey, isUnique] = [inline.primaryKey.has(column), inline.unique.has(column)];
+    if (!isPrimaryKey && !isUnique && !required.has(column.name)) return column;
+    return { ...column, isPrimaryKey, isUnique, isRequired: column.isRequired || required.has(column.name) };
+  });
+  return { columns, keys };
+};
+
+const saysAnything = (row: Properties): boolean => Object.keys(row).some((keyword) => keyword !== 'id' && row[keyword]);
+
+export const describeIndexes = (owner: TreeItem): readonly Index[] =>
+  rowsOf(owner['Indxs']).map((row, place) => {
+    const keys = findKeysIn(owner, row['indxKey']);
+    const include = findKeysIn(owner, row['indxInclude']);
+    return {
+      name: trimmedText(row['indxName']) || `${nameOf(owner)}_index_${place + 1}`,
+      isActivated: isItemActivated(row) && (keys.length === 0 || keys.some(isActive)),
+      keys,
+      include: include.length > 0 ? [...include, ...findKeysIn(owner, row['indxIncludedColumn'])] : [],
+      filterExpression: trimmedText(row['indxFilterExpression']),
+      properties: row,
+    };
+  });
+
+/** Those in which the entity is the child. */
+export const describeForeignKeys = (job: ScriptJob, entityId: Id): readonly ForeignKey[] =>
+  relationshipsOf(job.model, entityId).flatMap((relationship) =>
+    relationship.childCollection === entityId ? (describeForeignKey(job, relationship) ?? []) : [],
+  );
+
+/** Nothing for a relationship that doesn't pair columns. */
+const describeForeignKey = (job: ScriptJob, relationship: RelationshipRecord): ForeignKey | undefined => {
+  const { parentCollection = '', childCollection = '', parentField, childField, relationshipType } = relationship;
+  const entities = indexById(job.model.collections);
+  const [parent, child] = [entities.get(parentCollection), entities.get(childCollection)];
+  if (!parent || !child || relationshipType === relationshipTypes.foreignMaster) return undefined;
+
+  const findParts = (owner: TreeItem, end: typeof parentField) =>
+    getFieldPaths(end).map((path) => findKeyPart(owner, path.at(-1)));
+  const [primaryKey, columns] = [findParts(parent, parentField), findParts(child, childField)];
+  if (primaryKey.length === 0 || primaryKey.length !== columns.length) return undefined;
+  if (!primaryKey.every((part) => part !== undefined) || !columns.every((part) => part !== undefined)) return undefined;
+
+  // A column that leaves the parent's key takes its partner along. One that stays there can't do without it.
+  const isWhole = primaryKey.every((part, place) => !part.isActivated || columns[place]?.isActivated);
+  const foreignKey = columns.map((part, place) =>
+    primaryKey[place]?.isActivated ? part : { ...part, isActivated: false },
+  );
+  const [primaryTable, foreignTable] = [describeObject(job, parent), describeObject(job, child)];
+  return {
+    name: nameOf(relationship),
+    isActivated:
+      isItemActivated(relationship) &&
+      isWhole &&
+      primaryKey.some(isActive) &&
+      [primaryTable, foreignTable].every(isActive),
+    properties: relationship,
+    primaryTable,
+    primaryKey,
+    foreignTable,
+    foreignKey,
+  };
+};

@@ -1,0 +1,55 @@
+import { commentInline, commentLines } from '../../scripts/comments.ts';
+import type { Statement, Switched } from './provider.ts';
+
+// Lists that are sound SQL whichever of their members are comments.
+
+export const commentIfDeactivated = (statement: string, { isActivated }: Switched): string =>
+  isActivated ? statement : commentLines(statement, '-- ');
+
+export const isActive = ({ isActivated }: Switched): boolean => isActivated;
+
+/** What stands in the brackets of a table, each on its line. The last that is no comment has no comma. */
+export const writeElements = (elements: readonly Statement[]): string => {
+  const last = elements.findLastIndex(isActive);
+  const lines = elements.map(
+    (element, place) => `\n\t${commentIfDeactivated(element.statement, element)}${place < last ? ',' : ''}`,
+  );
+  return `(${lines.join('')}\n)`;
+};
+
+interface Listing<Member> {
+  readonly write: (member: Member) => string;
+  readonly separator?: string;
+  /** Where the whole statement becomes a comment, nothing in it needs to. */
+  readonly isParentActivated?: boolean;
+}
+
+/** The deactivated members come last, in one comment that has their commas. */
+export const writeKeyList = <Member extends Switched>(
+  members: readonly Member[],
+  { write, separator = ', ', isParentActivated = true }: Listing<Member>,
+): string => {
+  const active = members.filter(isActive).map(write).join(separator);
+  const others = members.filter((member) => !member.isActivated).map(write);
+  if (others.length === 0) return active;
+
+  const rest = (active && separator) + others.join(separator);
+  return isParentActivated ? `${active && `${active} `}${commentInline(rest)}` : active + rest;
+};
+
+/** Each on its line. */
+export const viewColumnsToString = (columns: readonly Statement[], isParentActivated: boolean): string => {
+  const join = (some: readonly Statement[]): string => some.map(({ statement }) => statement).join(',\n\t');
+  const others = columns.filter((column) => !column.isActivated);
+  if (!isParentActivated || others.length === 0) return join(columns);
+
+  const active = join(columns.filter(isActive));
+  return `${active && `${active}\n\t`}${commentInline(join(others))}`;
+};
+
+/** `WITH (…)`, an option on each line. Nothing without options. */
+export const writeOptions = (options: readonly string[], { opening = 'WITH', depth = 0 } = {}): string => {
+  const written = options.filter((option) => option !== '');
+  const line = `\n${'\t'.repeat(depth)}`;
+  return written.length === 0 ? '' : `${opening} (${line}\t${written.join(`,${line}\t`)}${line})`;
+};

@@ -1,0 +1,45 @@
+import type { Id } from '../../../model/ids.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
+import type { ChosenContainer } from '../../scripts/writer.ts';
+
+/** Each follows the containers of its tables' parents. What lies in none comes first. */
+export const sortContainersByRelationships = (
+  containers: readonly ChosenContainer[],
+  relationships: readonly RelationshipRecord[] = [],
+): readonly ChosenContainer[] => {
+  const homes = new Map<Id, ChosenContainer>();
+  for (const chosen of containers) for (const { id } of chosen.entities) homes.set(id, chosen);
+  const byChild = Map.groupBy(relationships, ({ childCollection = '' }) => homes.get(childCollection));
+  const sorted = sortByDependencies(containers, (chosen) =>
+    (byChild.get(chosen) ?? []).map(({ parentCollection = '' }) => homes.get(parentCollection)),
+  );
+
+  return [...sorted.filter(({ container }) => !container), ...sorted.filter(({ container }) => container)];
+};
+
+/** Each behind those among them that it needs, and otherwise in the given order. A circle is cut where it closes. */
+export const sortByDependencies = <Item>(
+  items: readonly Item[],
+  getNeeded: (item: Item) => readonly (Item | undefined)[],
+): readonly Item[] => {
+  const unvisited = new Set(items);
+  const sorted: Item[] = [];
+  // A chain of tables may be longer than the call stack is deep.
+  const way: { readonly item: Item; readonly needed: Iterator<Item | undefined> }[] = [];
+  const enter = (item: Item | undefined): void => {
+    if (item !== undefined && unvisited.delete(item)) way.push({ item, needed: getNeeded(item).values() });
+  };
+
+  for (const item of items) {
+    enter(item);
+    for (let step = way.at(-1); step; step = way.at(-1)) {
+      const next = step.needed.next();
+      if (!next.done) enter(next.value);
+      else {
+        sorted.push(step.item);
+        way.pop();
+      }
+    }
+  }
+  return sorted;
+};

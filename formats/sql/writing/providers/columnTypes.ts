@@ -1,0 +1,52 @@
+import type { Field } from '../../../../model/field.ts';
+import { ownValue, textOf } from '../../../../model/objects.ts';
+import { numberOf } from '../values.ts';
+
+/** The types of a database, in small letters. */
+export interface TypeTable {
+  readonly plain: ReadonlySet<string>;
+  readonly withLength: ReadonlySet<string>;
+  readonly withScale: ReadonlySet<string>;
+  /** Those that take one number of digits: of a second's fraction, or of a floating number. */
+  readonly withPrecision: ReadonlySet<string>;
+  /** Those of `withLength` that take MAX. */
+  readonly withMaximum: ReadonlySet<string>;
+  /** What it has for the types of other databases, and for the general ones. */
+  readonly substitutes: Readonly<Record<string, string>>;
+}
+
+export const setOf = (list: string): ReadonlySet<string> => new Set(list.split(/,\s+/));
+
+/** Targets keep the type in one of three places. */
+export const getTypeNames = ({ mode, childType, type }: Field): readonly string[] =>
+  [mode, childType, type].flatMap((name) => textOf(name) || []);
+
+/** The first of these types that the database has, or has something for, with its sizes. */
+export const decorateType = (names: readonly string[], field: Field, types: TypeTable): string | undefined => {
+  for (const name of names) {
+    const substitute = ownValue(types.substitutes, name.toLowerCase());
+    const type = substitute ?? name.toLowerCase();
+    const sizes = getSizes(type, field, types);
+    if (sizes) return `${type.toUpperCase()}(${sizes})`;
+    if (sizes === '' || substitute) return type.toUpperCase();
+  }
+  return undefined;
+};
+
+/** Nothing for an unknown type. */
+const getSizes = (type: string, field: Field, types: TypeTable): string | undefined => {
+  if (types.withLength.has(type)) {
+    if (field['hasMaxLength']) return types.withMaximum.has(type) ? 'MAX' : '';
+    return String(numberOf(field['length']) || numberOf(field['maxLength']) || '');
+  }
+  if (types.withScale.has(type)) {
+    const [precision, scale] = [numberOf(field['precision']), numberOf(field['scale'])];
+    return precision ? `${precision}${scale === undefined ? '' : `,${scale}`}` : '';
+  }
+  if (types.withPrecision.has(type)) {
+    return String(
+      numberOf(field['timePrecision']) ?? numberOf(field['precision']) ?? numberOf(field['fractSecPrecision']) ?? '',
+    );
+  }
+  return types.plain.has(type) ? '' : undefined;
+};

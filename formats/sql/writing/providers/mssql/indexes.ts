@@ -1,0 +1,111 @@
+import { endComment, withoutEnclosingBrackets } from '../../expressions.ts';
+import { isActive, writeKeyList, writeOptions } from '../../lists.ts';
+import type { Index, KeyPart, Properties, SchemaObject, Statement } from '../../provider.ts';
+import { clause, joinFilled, numberOf, rowsOf, when, wordOf } from '../../values.ts';
+import { findObject, quote, quoteText, standard, writeBatches } from './spelling.ts';
+
+/** Of a table or a view. Where that is only created when it is missing, so is the index. */
+export const createIndex = (index: Index, owner: SchemaObject): string => {
+  const statement = (writers.get(wordOf(index.properties['indxType'])) ?? createRowIndex)(index, owner);
+  const existing = `${findObject(standard.getFullName(owner), 'indexes')} AND name = ${quoteText(index.name)}`;
+  return statement && writeBatches(statement, [], when(owner.properties['ifNotExist'], existing));
+};
+
+/** These stand among the table's columns. */
+export const createMemoryOptimizedIndex = ({ name, keys, properties, isActivated }: Index): readonly Statement[] => {
+  const columns = writeKeyList(keys, { write: writeIndexKey, isParentActivated: isActivated });
+  const statement = `INDEX ${quote(name)}${when(properties['uniqueIndx'], ' UNIQUE')} NONCLUSTERED (${columns})`;
+  return keys.length > 0 ? [{ statement, isActivated }] : [];
+};
+
+export const writeIndexKey = ({ name, type }: KeyPart): string => quote(name) + when(type === 'descending', ' DESC');
+
+const writeName = ({ name }: KeyPart): string => quote(name);
+
+const createRowIndex = (index: Index, owner: SchemaObject): string => {
+  const { keys, include, properties } = index;
+  if (keys.length === 0) return '';
+
+  const isParentActivated = owner.isActivated && index.isActivated;
+  const kind = when(properties['uniqueIndx'], ' UNIQUE') + when(properties['clusteredIndx'], ' CLUSTERED');
+  const included = writeKeyList(include, { write: writeName, separator: ',', isParentActivated });
+  return joinFilled(
+    [
+      `CREATE${kind} INDEX ${writeHead(index, owner)} (${writeKeyList(keys, { write: writeIndexKey, isParentActivated })})`,
+      when(include.some(isActive), `INCLUDE (${included})`),
+      writeFilter(index),
+      writeOptions(getRelationOptionsIndex(properties), { depth: 1 }),
+    ],
+    '\n\t',
+  );
+};
+
+/** It has no order, and few of the options. A clustered one holds all columns, and names none. */
+const createColumnStoreIndex = (index: Index, owner: SchemaObject): string => {
+  const { keys, properties } = index;
+  const options = [
+    clause('COMPRESSION_DELAY = ', numberOf(properties['COMPRESSION_DELAY']) || ''),
+    when(wordOf(properties['DATA_COMPRESSION']).startsWith('COLUMNSTORE'), getDataCompression(properties)),
+  ];
+  const isParentActivated = owner.isActivated && index.isActivated;
+  const head = `COLUMNSTORE INDEX ${writeHead(index, owner)}`;
+  const parts = properties['clusteredIndx']
+    ? [`CREATE CLUSTERED ${head}`]
+    : [`CREATE ${head} (${writeKeyList(keys, { write: writeName, isParentActivated })})`, writeFilter(index)];
+  return when(
+    keys.length > 0 || properties['clusteredIndx'],
+    joinFilled([...parts, writeOptions(options, { depth: 1 })], '\n\t'),
+  );
+};
+
+const createSpatialIndex = (index: Index, owner: SchemaObject): string => {
+  const { keys, properties } = index;
+  const column = keys.find(isActive) ?? keys[0];
+  if (!column) return '';
+
+  const [grids = {}] = rowsOf(properties['grids']);
+  const [box = {}] = rowsOf(properties['boundingBox']);
+  const levels = ['LEVEL_1', 'LEVEL_2', 'LEVEL_3', 'LEVEL_4'].map((level) =>
+    clause(`${level} = `, wordOf(grids[level])),
+  );
+  const corners = ['XMIN', 'YMIN', 'XMAX', 'YMAX'].map((corner) => clause(`${corner}=`, numberOf(box[corner])));
+  const options = [
+    writeOptions([joinFilled(levels, ', ')], { opening: 'GRIDS =', depth: 1 }),
+    writeOptions([joinFilled(corners, ',')], { opening: 'BOUNDING_BOX =', depth: 1 }),
+    clause('MAXDOP = ', numberOf(properties['MAXDOP']) || ''),
+    when(properties['DROP_EXISTING'], 'DROP_EXISTING = ON'),
+    when(properties['SORT_IN_TEMPDB'], 'SORT_IN_TEMPDB = ON'),
+    clause('CELLS_PER_OBJECT = ', numberOf(properties['CELLS_PER_OBJECT']) || ''),
+    ...getRelationOptionsIndex(properties),
+  ];
+  const head = `CREATE SPATIAL INDEX ${writeHead(index, owner)} (${writeName(column)})`;
+  return joinFilled([head, clause('USING ', wordOf(properties['using'])), writeOptions(options)], '\n');
+};
+
+const writers = new Map([
+  ['COLUMNSTORE', createColumnStoreIndex],
+  ['SPATIAL', createSpatialIndex],
+]);
+
+const writeHead = ({ name }: Index, owner: SchemaObject): string => `${quote(name)} ON ${standard.getFullName(owner)}`;
+
+const writeFilter = ({ filterExpression }: Index): string =>
+  clause('WHERE ', endComment(withoutEnclosingBrackets(filterExpression)));
+
+const getRelationOptionsIndex = (properties: Properties): readonly string[] => {
+  const on = (option: string): string => when(properties[option], `${option} = ON`);
+  const off = (option: string): string => when(properties[option] === false, `${option} = OFF`);
+  return [
+    on('PAD_INDEX'),
+    clause('FILLFACTOR = ', numberOf(properties['FILLFACTOR']) || ''),
+    ...['IGNORE_DUP_KEY', 'STATISTICS_NORECOMPUTE', 'STATISTICS_INCREMENTAL'].map(on),
+    ...['ALLOW_ROW_LOCKS', 'ALLOW_PAGE_LOCKS'].map(off),
+    on('OPTIMIZE_FOR_SEQUENTIAL_KEY'),
+    getDataCompression(properties),
+  ];
+};
+
+const getDataCompression = (properties: Properties): string => {
+  const compression = wordOf(properties['DATA_COMPRESSION']);
+  return when(compression !== 'NONE', clause('DATA_COMPRESSION = ', compression));
+};

@@ -1,0 +1,55 @@
+import type { Literals } from '../../expressions.ts';
+import { commentIfDeactivated } from '../../lists.ts';
+import type { Schema, Statement } from '../../provider.ts';
+import { joinFilled } from '../../values.ts';
+import { createStandardSql } from '../standard.ts';
+
+export const quote = (name: string): string => `[${name.replaceAll(']', ']]')}]`;
+
+export const quoteText = (text: string): string => `N'${text.replaceAll("'", "''")}'`;
+
+/** A name that a person typed with its schema: `history.orders`, or `[history].[orders]`. */
+export const quotePath = (path: string, schema: Schema): string => {
+  const names = (path.match(/\[(?:[^\]]|\]\])+\](?=\.|$)|[^.]+/g) ?? []).map((name) =>
+    /^\[.*\]$/s.test(name) ? name.slice(1, -1).replaceAll(']]', ']') : name,
+  );
+  return (names.length === 1 ? [schema.name || defaultSchemaName, ...names] : names).map(quote).join('.');
+};
+
+export const defaultSchemaName = 'dbo';
+
+export const literals: Literals = { quoteText, truthValues: ['0', '1'] };
+
+export const standard = createStandardSql(quote);
+
+/** It ends a batch, and must stand alone on its line. */
+export const terminator = '\nGO';
+
+/**
+ * A statement and those that complete it. With `existing`, a query, they run only when that finds nothing.
+ * Nothing here is indented, since a name may have a line break.
+ */
+export const writeBatches = (first: string, others: readonly Statement[] = [], existing = ''): string => {
+  const ending = existing ? ';' : terminator;
+  const rest = others.map((each) => commentIfDeactivated(each.statement + ending, each)).join('\n');
+  const statements = joinFilled([first + ending, rest], '\n\n');
+  return existing ? `IF NOT EXISTS (SELECT * FROM ${existing})\nBEGIN\n${statements}\nEND${terminator}` : statements;
+};
+
+/** For statements that must be the first of their batch. */
+export const inOwnBatch = (statement: string): string => `EXEC(${quoteText(statement)})`;
+
+export const findObject = (fullName: string, catalogue = 'objects'): string =>
+  `sys.${catalogue} WHERE object_id = OBJECT_ID(${quoteText(fullName)})`;
+
+/** `levels` lead from the schema down to what is described: TABLE, orders, COLUMN, id. */
+export const describe = (
+  description: unknown,
+  schema: Schema,
+  levels: readonly string[] = [],
+): readonly Statement[] => {
+  if (typeof description !== 'string' || !description) return [];
+
+  const values = ['MS_Description', description, 'SCHEMA', schema.name || defaultSchemaName, ...levels];
+  return [{ statement: `EXEC sp_addextendedproperty ${values.map(quoteText).join(', ')}`, isActivated: true }];
+};

@@ -1,0 +1,104 @@
+import { isActive, writeElements, writeOptions } from '../../lists.ts';
+import type { Constraint, Key, Statement, Table } from '../../provider.ts';
+import { clause, joinFilled, trimmedText, when, wordOf } from '../../values.ts';
+import { convertColumnDefinition, getDefaultConstraintName, getDefaultValue, getPeriod } from './columns.ts';
+import { createMemoryOptimizedIndex, writeIndexKey } from './indexes.ts';
+import { describe, findObject, quote, quotePath, standard, writeBatches } from './spelling.ts';
+
+export const createTable = (
+  table: Table,
+  constraints: readonly Statement[],
+  options = getTableOptions(table),
+): string => {
+  const { columns, indexes, schema, properties } = table;
+  const name = standard.getFullName(table);
+  const elements = [
+    ...columns.map((column) => ({
+      statement: convertColumnDefinition(column, table),
+      isActivated: column.isActivated,
+    })),
+    ...createPeriod(table),
+    ...constraints,
+    ...(properties['memory_optimized'] ? indexes.flatMap(createMemoryOptimizedIndex) : []),
+  ];
+  const descriptions = columns.flatMap(({ description, isActivated, name: column }) =>
+    describe(description, schema, ['TABLE', table.name, 'COLUMN', column]).map((each) => ({ ...each, isActivated })),
+  );
+
+  return writeBatches(
+    `CREATE TABLE ${name} ${writeElements(elements)}${clause(' ', options)}`,
+    [
+      ...createDefaultConstraints(table),
+      ...describe(properties.description, schema, ['TABLE', table.name]),
+      ...descriptions,
+    ],
+    when(properties['ifNotExist'], findObject(name)),
+  );
+};
+
+export const createKeyConstraint = (key: Key, table: Table): Constraint => {
+  const isClustered = table.properties['memory_optimized'] ? false : key.properties['clustered'];
+  // Without a word, only a primary key is clustered.
+  const kind = isClustered
+    ? ' CLUSTERED'
+    : when(isClustered === false && key.keyType === 'PRIMARY KEY', ' NONCLUSTERED');
+  const columns = standard.listKeys(key.parts, key.isActivated && table.isActivated, writeIndexKey);
+  return standard.nameConstraint(key, table, `${key.keyType}${kind} ${columns}`);
+};
+
+const createDefaultConstraints = (table: Table): readonly Statement[] =>
+  table.columns.filter(getDefaultConstraintName).flatMap((column) => {
+    const value = getDefaultValue(column);
+    const constraint = `CONSTRAINT ${quote(getDefaultConstraintName(column))} DEFAULT ${value} FOR ${quote(column.name)}`;
+    const statement = `ALTER TABLE ${standard.getFullName(table)} ADD ${constraint}`;
+    return value ? [{ statement, isActivated: column.isActivated }] : [];
+  });
+
+const createPeriod = (table: Table): readonly Statement[] => {
+  const columns = table.findKeys(Object.values(getPeriod(table)));
+  const statement = `PERIOD FOR SYSTEM_TIME(${columns.map(({ name }) => quote(name)).join(', ')})`;
+  return columns.length === 2 ? [{ statement, isActivated: columns.every(isActive) }] : [];
+};
+
+const getTableOptions = (table: Table): string => {
+  const { memory_optimized, durability, systemVersioning, temporal, ledger } = table.properties;
+  if (memory_optimized) {
+    return writeOptions([
+      'MEMORY_OPTIMIZED=ON',
+      clause('DURABILITY=', wordOf(durability)),
+      when(systemVersioning, getSystemVersioning(table)),
+    ]);
+  }
+  return temporal ? writeOptions([getSystemVersioning(table), when(ledger, getLedger(table))]) : '';
+};
+
+const getSystemVersioning = ({ properties, schema }: Table): string => {
+  const history = trimmedText(properties['historyTable']);
+  const options = [
+    `HISTORY_TABLE=${quotePath(history, schema)}`,
+    when(properties['dataConsistencyCheck'], 'DATA_CONSISTENCY_CHECK=ON'),
+  ];
+  return `SYSTEM_VERSIONING=ON${when(history, ` (${joinFilled(options, ', ')})`)}`;
+};
+
+const getLedger = (table: Table): string => {
+  const options = [getLedgerView(table), when(table.properties['append_only'], 'APPEND_ONLY=ON')];
+  return writeOptions(options, { opening: 'LEDGER=ON', depth: 1 }) || 'LEDGER=ON';
+};
+
+const getLedgerView = ({ properties, schema }: Table): string => {
+  const name = trimmedText(properties['ledger_view']);
+  const opening = `LEDGER_VIEW=${quotePath(name, schema)}`;
+  const columns = Object.entries(ledgerColumns).map(([keyword, option]) => {
+    const column = trimmedText(properties[keyword]);
+    return column && `${option}=${quote(column)}`;
+  });
+  return name && (writeOptions(columns, { opening, depth: 2 }) || opening);
+};
+
+const ledgerColumns = {
+  transaction_id_column_name: 'TRANSACTION_ID_COLUMN_NAME',
+  sequence_number_column_name: 'SEQUENCE_NUMBER_COLUMN_NAME',
+  operation_type_id_column_name: 'OPERATION_TYPE_COLUMN_NAME',
+  operation_type_desc_column_name: 'OPERATION_TYPE_DESC_COLUMN_NAME',
+};

@@ -1,0 +1,190 @@
+import { indexById } from '../../../../model/indexById.ts';
+import type { TreeItem } from '../../../../model/field.ts';
+import { textOf } from '../../../../model/objects.ts';
+import { indexFields } from '../../../../modelling/fieldIndex.ts';
+import { typeOf } from '../../../../modelling/fieldTypes/fieldTypes.ts';
+import { isItemActivated } from '../../../scripts/deactivated.ts';
+import { nameOf } from '../describeTable.ts';
+import { endComment, inBrackets, type Literals, writeDefault } from '../expressions.ts';
+import { isActive, writeElements, writeKeyList } from '../lists.ts';
+import type {
+  Column,
+  DdlProvider,
+  Index,
+  Named,
+  Properties,
+  Schema,
+  SchemaObject,
+  SqlView,
+  Statement,
+  Table,
+} from '../provider.ts';
+import { clause, numberOf, rowsOf, trimmedText, when, wordOf } from '../values.ts';
+import { decorateType, getTypeNames } from './columnTypes.ts';
+import { snowflakeWords } from './reservedWords.ts';
+import {
+  createStandardSql,
+  inDoubleQuotes,
+  type Quote,
+  quoteEscapedText,
+  quoteUnlessPlain,
+  readCounter,
+  writeSequenceSteps,
+} from './standard.ts';
+import { snowflakeTypes } from './typeTables.ts';
+
+const getName: Quote = (name, owner) =>
+  owner?.properties['isCaseSensitive'] ? inDoubleQuotes(name) : quoteUnlessPlain(name, snowflakeWords);
+
+const standard = createStandardSql(getName);
+const literals: Literals = { quoteText: quoteEscapedText, truthValues: ['FALSE', 'TRUE'] };
+
+const useDatabase = (schema: Schema): string => `USE DATABASE ${getName(schema.databaseName, schema)};`;
+
+const createSchema = (schema: Schema): string => {
+  const { name, properties } = schema;
+  // Every database has this one.
+  const isGuarded = properties['ifNotExist'] || name.toLowerCase() === 'public';
+  return (
+    `CREATE${when(properties['transient'], ' TRANSIENT')} SCHEMA${when(isGuarded, ' IF NOT EXISTS')} ${getName(name, schema)}` +
+    `${when(properties['managedAccess'], '\nWITH MANAGED ACCESS')}${writeRetention(schema)}${writeComment(schema)};`
+  );
+};
+
+const createSchemaObjects = (schema: Schema): readonly Statement[] => {
+  const create = (kind: string, keyword: string, writeOptions: (row: Properties) => string): readonly Statement[] =>
+    rowsOf(schema.properties[keyword]).flatMap((row) => {
+      const name = trimmedText(row['name'] ?? row['sequenceName']);
+      const fullName = standard.getFullName({ ...schema, name, schema });
+      const statement = `CREATE ${kind} IF NOT EXISTS ${fullName}${writeOptions(row)}${writeComment({ properties: row })};`;
+      return name ? [{ statement, isActivated: isItemActivated(row) }] : [];
+    });
+  return [...create('SEQUENCE', 'sequences', writeSequenceSteps), ...create('TAG', 'tags', writeAllowedValues)];
+};
+
+const writeAllowedValues = ({ allowedValues }: Properties): string =>
+  clause(
+    ' ALLOWED_VALUES ',
+    rowsOf(allowedValues)
+      .map(({ value }) => quoteEscapedText(textOf(value) ?? ''))
+      .join(', '),
+  );
+
+const createTable = (table: Table, constraints: readonly Statement[]): string => {
+  const { properties } = table;
+  const kind = ['temporary', 'transient', 'hybrid'].find((keyword) => properties[keyword])?.toUpperCase();
+  const columns = table.columns.map((column) => ({
+    statement: convertColumnDefinition(column, table),
+    isActivated: column.isActivated,
+  }));
+  return (
+    `${writeCreate(table, `${clause(' ', kind)} TABLE`)} ${standard.getFullName(table)} ` +
+    `${writeElements([...columns, ...constraints])}${writeClustering(table)}${writeRetention(table)}${writeComment(table)};`
+  );
+};
+
+const writeCreate = ({ properties: { orReplace, ifNotExist } }: Named, kind: string): string =>
+  orReplace ? `CREATE OR REPLACE${kind}` : `CREATE${kind}${when(ifNotExist, ' IF NOT EXISTS')}`;
+
+const convertColumnDefinition = (column: Column, table: Table): string => {
+  const { properties: field, description } = column;
+  const names = getTypeNames(field);
+  const type = decorateType(names, field, snowflakeTypes) ?? getName(names[0]?.toUpperCase() ?? '');
+  const expression = trimmedText(field['expression']);
+  const value = expression
+    ? ` AS ${inBrackets(expression)}`
+    : getAutoIncrement(type, 'IDENTITY', field['identity']) ||
+      getAutoIncrement(type, 'AUTOINCREMENT', field['autoincrement']) ||
+      clause(' DEFAULT ', writeDefault(field.default, field.type, literals));
+  return (
+    `${getName(column.name, table)} ${type}${value}${when(column.isRequired && !expression, ' NOT NULL')}` +
+    `${when(column.isPrimaryKey, ' PRIMARY KEY')}${when(column.isUnique, ' UNIQUE')}` +
+    (description && ` COMMENT ${quoteEscapedText(description)}`)
+  );
+};
+
+const getAutoIncrement = (type: string, keyword: string, specification: unknown): string => {
+  const counter = readCounter(rowsOf(specification)[0]);
+  return counter && countingTypes.test(type) ? ` ${keyword} START ${counter.start} INCREMENT ${counter.step}` : '';
+};
+
+const countingTypes = /^(?:NUMBER|DECIMAL|NUMERIC|INTEGER|(?:BIG|BYTE|TINY|SMALL)?INT|REAL|FLOAT[48]?|DOUBLE)\b/;
+
+const writeClustering = (owner: SchemaObject): string => {
+  const keys = rowsOf(owner.properties['clusteringKey']).flatMap((row) => composeClusteringKey(row, owner) ?? []);
+  return keys.some(isActive) ? `\nCLUSTER BY (${writeKeyList(keys, { write: ({ statement }) => statement })})` : '';
+};
+
+/** A column, an expression over one, or the path to a value inside of one. */
+const composeClusteringKey = (row: Properties, owner: SchemaObject): Statement | undefined => {
+  const expression = endComment(trimmedText(row['expression']));
+  const [key] = rowsOf(row['clusteringKey']);
+  if (!key)
+    return expression && !expression.includes('${name}') ? { statement: expression, isActivated: true } : undefined;
+
+  const chain = findChain(owner.properties, textOf(key['keyId']) ?? '');
+  const last = chain.at(-1);
+  if (!last) return undefined;
+  const path = chain
+    .filter((field) => !field['arrayItem'] && nameOf(field))
+    .map((field) => getName(nameOf(field), owner))
+    .join(':');
+  const type = wordOf(typeOf(last).replace(/json/i, '')).toLowerCase() || 'variant';
+  const plain = chain.length > 1 ? `(${path}::${type})` : path;
+  return {
+    statement: expression ? expression.replaceAll('${name}', () => path) : plain,
+    isActivated: chain.every(isItemActivated),
+  };
+};
+
+/** From a column down to the field. */
+const findChain = (owner: TreeItem, id: string): readonly TreeItem[] => {
+  const column = indexById(owner.properties).get(id);
+  if (column) return [column];
+
+  const fields = indexFields(owner);
+  return (fields.get(id)?.path ?? []).flatMap((each) => fields.get(each)?.field ?? []);
+};
+
+const writeRetention = ({ properties }: Named): string =>
+  clause('\nDATA_RETENTION_TIME_IN_DAYS = ', numberOf(properties['DATA_RETENTION_TIME_IN_DAYS']));
+
+const writeComment = ({ properties: { description } }: Pick<Named, 'properties'>): string =>
+  typeof description === 'string' && description ? `\nCOMMENT = ${quoteEscapedText(description)}` : '';
+
+/** Only hybrid tables have any. */
+const createIndex = ({ name, keys, include }: Index, table: Table): string => {
+  if (!table.properties['hybrid'] || keys.length === 0) return '';
+
+  const list = (parts: typeof keys): string =>
+    `(${writeKeyList(parts, { write: (part) => getName(part.name, table) })})`;
+  const included = when(include.some(isActive), ` INCLUDE ${list(include)}`);
+  return `CREATE INDEX IF NOT EXISTS ${getName(name, table)} ON ${standard.getFullName(table)} ${list(keys)}${included};`;
+};
+
+const createView = (view: SqlView): string => {
+  const { secure, materialized, copyGrants } = view.properties;
+  return (
+    `${writeCreate(view, `${when(secure, ' SECURE')}${when(materialized, ' MATERIALIZED')} VIEW`)} ${standard.writeViewName(view)}` +
+    `${when(copyGrants, '\nCOPY GRANTS')}${writeComment(view)}${when(materialized, writeClustering(view))}` +
+    `\nAS ${standard.writeQuery(view)};`
+  );
+};
+
+export const snowflakeProvider: DdlProvider = {
+  createDatabase: (schema) =>
+    `CREATE DATABASE IF NOT EXISTS ${getName(schema.databaseName, schema)};\n${useDatabase(schema)}`,
+  useDatabase,
+  createSchema,
+  createSchemaObjects,
+  createUdt: () => '',
+  createTable,
+  createKeyConstraint: standard.createKeyConstraint,
+  // The database would refuse the table. As a comment, the rule at least stays in sight.
+  createCheckConstraint: (check, table) => ({ ...standard.createCheckConstraint(check, table), isActivated: false }),
+  createForeignKeyConstraint: standard.createForeignKeyConstraint,
+  addConstraint: (constraint, table) => `${standard.addConstraint(constraint, table)};`,
+  createIndex,
+  createView,
+  createViewIndex: () => '',
+};

@@ -1,0 +1,65 @@
+import { isActive, writeKeyList, writeOptions } from '../lists.ts';
+import type { DdlProvider, Key, Table } from '../provider.ts';
+import { clause, oneOf, when } from '../values.ts';
+import { mssqlProvider } from './mssql/mssqlProvider.ts';
+import { quote, standard } from './mssql/spelling.ts';
+import { createTable } from './mssql/tables.ts';
+
+/** SQL Server's dialect for tables that are spread over many machines. It enforces no key, and has no other constraints. */
+export const synapseProvider: DdlProvider = {
+  ...mssqlProvider,
+  createTable: (table, constraints) => {
+    const columns = table.columns.map((column) => ({
+      ...column,
+      userType: undefined,
+      isPrimaryKey: false,
+      isUnique: false,
+    }));
+    const keys = getKeysOfColumns(table).map((key) => synapseProvider.createKeyConstraint(key, table));
+    return createTable({ ...table, columns }, [...keys, ...constraints], getTableOptions(table));
+  },
+  createUdt: () => '',
+  createSchemaObjects: () => [],
+  createKeyConstraint: (key, table) => {
+    const columns = standard.listKeys(key.parts, key.isActivated, ({ name }) => quote(name));
+    return standard.nameConstraint(key, table, `${key.keyType} NONCLUSTERED ${columns} NOT ENFORCED`);
+  },
+  createCheckConstraint: (check, table) => ({ ...standard.createCheckConstraint(check, table), isActivated: false }),
+  createForeignKeyConstraint: (key) => ({ ...standard.createForeignKeyConstraint(key), isActivated: false }),
+};
+
+const getKeysOfColumns = ({ columns }: Table): readonly Key[] =>
+  columns
+    .filter(({ isPrimaryKey, isUnique }) => isPrimaryKey || isUnique)
+    .map((column) => ({
+      ...column,
+      name: '',
+      keyType: column.isPrimaryKey ? 'PRIMARY KEY' : 'UNIQUE',
+      parts: [column],
+    }));
+
+const getTableOptions = ({ properties, findKeys }: Table): string => {
+  /** A kind that needs columns goes with the last of them. */
+  const writeKind = (value: unknown, kinds: Readonly<Record<string, string>>): string => {
+    const kind = oneOf(value, Object.keys(kinds));
+    const list = kinds[kind];
+    if (!list) return kind;
+    const columns = findKeys(properties[list]);
+    return when(columns.some(isActive), `${kind}(${writeKeyList(columns, { write: ({ name }) => quote(name) })})`);
+  };
+
+  return writeOptions([
+    writeKind(properties['indexing'], indexings),
+    clause('DISTRIBUTION = ', writeKind(properties['distribution'], distributions)),
+    when(properties['forAppend'], 'FOR_APPEND'),
+  ]);
+};
+
+// Each kind with the property that lists its columns.
+const indexings = {
+  'CLUSTERED COLUMNSTORE INDEX ORDER': 'indexingOrderColumn',
+  'CLUSTERED INDEX': 'clusteringColumn',
+  'CLUSTERED COLUMNSTORE INDEX': '',
+  HEAP: '',
+};
+const distributions = { HASH: 'hashColumn', ROUND_ROBIN: '', REPLICATE: '' };
