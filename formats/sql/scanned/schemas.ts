@@ -20,6 +20,8 @@ export const readDatabase: StatementReader = (cursor, reading, modifiers) => {
 };
 
 export const readUse: StatementReader = (cursor, reading) => {
+  // `USE $(name)`: only the client knows which database that is, but it is no longer the one before.
+  if (cursor.word === '$') reading.currentDatabase = undefined;
   const kind = cursor.peek(1)?.kind === 'sign' || cursor.peek(1) === undefined ? undefined : cursor.word;
   if (kind !== undefined && kind !== 'SCHEMA' && kind !== 'DATABASE') return [];
   if (kind) cursor.skip();

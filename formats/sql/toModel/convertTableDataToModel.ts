@@ -18,7 +18,9 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   const wantedViews = getViews(conversion);
   const { buckets, findId } = convertSchemas(conversion, [...parsed.tableList, ...wantedViews]);
 
-  const definitions = parsed.userDefinedTypes.map((type) => convertUserType(conversion, type));
+  // A model has its definitions once, where a database has the same type in several schemas.
+  const types = new Map(parsed.userDefinedTypes.map((type) => [JSON.stringify({ ...type, schemaName: '' }), type]));
+  const definitions = [...types.values()].map((type) => convertUserType(conversion, type));
   const indexesByTable = Map.groupBy(parsed.indexes, ({ schemaName, tableName: name }) =>
     getFullName({ schemaName, name }),
   );

@@ -75,15 +75,26 @@ const readUnderlyingType = ({ underlyingType }: DdlProperties): DdlProperties =>
   return { type, quorvelanTypeData, [sizeKeyword]: size && Number(size), scale: scale && Number(scale) };
 };
 
-const referTo = ({ model }: Conversion, definition: Definition, row: ParsedRow): Field =>
-  getReference({
+/** The default is the column's own: other columns of the type have others. */
+const referTo = ({ target, model }: Conversion, definition: Definition, row: ParsedRow): Field => {
+  const descriptors = getFieldDescriptors(target, definition);
+  const own = fitValues(
+    { ...pick(row, ['defaultConstraintName']), default: getDefault(target, row, definition) },
+    descriptors,
+  );
+  return getReference({
     $ref: createRefText('model', [definition.name ?? '']),
     refType: 'model',
     refIdPath: [model.id, model.definitions?.id ?? '', definition.id],
     name: row.name,
     required: Boolean(row['required']),
-    data: { code: row.name, ...(textOf(row['description']) && { refDescription: row['description'] }) },
+    data: {
+      code: row.name,
+      ...(!hasWrongDefault(target, { ...definition, ...own }, descriptors) && own),
+      ...(textOf(row['description']) && { refDescription: row['description'] }),
+    },
   });
+};
 
 /** PostgreSQL's `text[]`, where the target has arrays and no other way to say it. */
 const asList = (target: TargetConfigs, row: ParsedRow): ParsedRow | undefined => {

@@ -31,7 +31,13 @@ export const convertIndexes = (
       leaveOut(conversion, fieldKeyword ? 'index on an expression' : 'index', name);
       return [];
     }
-    return [{ ...getIndex({ target, entity, fieldKeyword }), ...fitValues(values, structure, findFieldId) }];
+    const fitted = fitValues(values, structure, findFieldId);
+    // No plain index can be made on such a column.
+    if (index['indxType'] === 'XML' && !fitted['indxType']) {
+      leaveOut(conversion, 'XML index', name);
+      return [];
+    }
+    return [{ ...getIndex({ target, entity, fieldKeyword }), ...fitted }];
   });
   return fieldKeyword ? { [fieldKeyword]: rows } : {};
 };

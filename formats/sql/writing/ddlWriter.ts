@@ -101,8 +101,8 @@ const writeHead = (job: DdlJob, { container, entities }: ChosenContainer, moreTy
   const schema = describeSchema(job, container?.id);
   return joinStatements([
     createSchemaDdl(job, schema),
-    createSchemaObjectsDdl(job, schema),
     createTypesDdl(job, [...findUsedTypes(job, entities), ...moreTypes], schema),
+    createSchemaObjectsDdl(job, schema),
   ]);
 };
 
@@ -139,7 +139,7 @@ const writeContainers = async (job: DdlJob, containers: readonly ChosenContainer
   const late = sortSteps(progress.late).flatMap(({ schema, statement }) => {
     if (!schema.isActivated || [databaseName, ''].includes(schema.databaseName)) return [statement];
     databaseName = schema.databaseName;
-    return [job.provider.useDatabase(schema), statement];
+    return [job.provider.enterDatabase(schema), statement];
   });
   return joinFilled([...parts, joinStatements(late)], '\n\n\n');
 };

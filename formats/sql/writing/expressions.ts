@@ -1,5 +1,5 @@
 import { isRecord } from '../../../model/objects.ts';
-import { numberOf } from './values.ts';
+import { readNumber } from '../commands/readNumber.ts';
 
 /** Texts, names in quotes and comments: no sign in them means anything. */
 const opaque = /'[^']*'|"[^"]*"|\[[^\]]*(?:\]\][^\]]*)*\]|--[^\n]*|\/\*[^]*?(?:\*\/|$)/g;
@@ -41,7 +41,7 @@ export const writeDefault = (value: unknown, family: string, { quoteText, truthV
   const text = String(value);
   const isTruth = typeof value === 'boolean' || family === 'boolean';
   if (isTruth && /^(?:true|false|0|1)$/i.test(text)) return truthValues[/^[t1]/i.test(text) ? 1 : 0];
-  if (typeof value === 'number' || (family === 'numeric' && numberOf(text) !== undefined)) return text;
+  if (typeof value === 'number' || (family === 'numeric' && readNumber(text) !== undefined)) return text;
   if (/^N?'[^'\\]*(?:''[^'\\]*)*'$/.test(text))
     return quoteText(text.slice(text.indexOf("'") + 1, -1).replaceAll("''", "'"));
   return isExpression(text.trim(), family) ? text.trim() : quoteText(text);

@@ -8,9 +8,9 @@ import type { Id } from '../../../model/ids.ts';
 export interface DdlProvider {
   /** Creates the schema's database where it is missing, and enters it. */
   readonly createDatabase: (schema: Schema) => string;
-  readonly useDatabase: (schema: Schema) => string;
+  readonly enterDatabase: (schema: Schema) => string;
   readonly createSchema: (schema: Schema) => string;
-  /** Sequences and what else a schema holds that tables may need. */
+  /** Sequences, routines and tags. */
   readonly createSchemaObjects: (schema: Schema) => readonly Statement[];
   /** Where this is empty, columns of the type are written with what it stands for. */
   readonly createUdt: (type: Column, schema: Schema) => string;
@@ -30,6 +30,9 @@ export interface DdlProvider {
 
 /** What the model says of an item, by keyword. It may be a stranger's: see `values.ts`. */
 export type Properties = Readonly<Record<string, unknown>>;
+
+/** `owner` is the table or schema that the name belongs to: in some dialects it says whether case counts. */
+export type Quote = (name: string, owner?: Pick<Named, 'properties'>) => string;
 
 export interface Switched {
   readonly isActivated: boolean;

@@ -4,7 +4,14 @@ import type { Column, DdlProvider, Schema, SqlView, Statement, Table } from '../
 import { clause, joinFilled, oneOf, rowsOf, trimmedText, when, wordOf } from '../values.ts';
 import { decorateType, getTypeNames } from './columnTypes.ts';
 import { redshiftWords } from './reservedWords.ts';
-import { createStandardSql, quoteEscapedText, quoteUnlessPlain, readCounter } from './standard.ts';
+import {
+  createStandardSql,
+  quoteBody,
+  quoteEscapedText,
+  quoteUnlessPlain,
+  readCounter,
+  type Routine,
+} from './standard.ts';
 import { redshiftTypes } from './typeTables.ts';
 
 const quote = (name: string): string => quoteUnlessPlain(name, redshiftWords);
@@ -13,7 +20,7 @@ const standard = createStandardSql(quote);
 const literals: Literals = { quoteText: quoteEscapedText, truthValues: ['FALSE', 'TRUE'] };
 
 /** A script can't leave the database that it is run in, so this is for whoever runs it. */
-const useDatabase = ({ databaseName }: Schema): string =>
+const enterDatabase = ({ databaseName }: Schema): string =>
   commentIfDeactivated(`In the database ${quote(databaseName)}:`, { isActivated: false });
 
 const createSchema = ({ name, properties }: Schema): string => {
@@ -24,6 +31,13 @@ const createSchema = ({ name, properties }: Schema): string => {
     `CREATE SCHEMA${when(isGuarded, ' IF NOT EXISTS')} ${quote(name)}${owner && ` AUTHORIZATION ${quote(owner)}`};`,
     describe(`SCHEMA ${quote(name)}`, properties['description']),
   ]);
+};
+
+const createRoutine = ({ kind, fullName, parameters, result, body, properties }: Routine): string => {
+  const isFunction = kind === 'FUNCTION';
+  const returns = when(isFunction, `\nRETURNS ${result}\n${wordOf(properties['volatility']) || 'VOLATILE'}`);
+  const language = isFunction ? wordOf(properties['language']) || 'SQL' : 'PLPGSQL';
+  return `CREATE OR REPLACE ${kind} ${fullName}(${parameters})${returns}\nAS ${quoteBody(body)} LANGUAGE ${language};`;
 };
 
 const createTable = (table: Table, constraints: readonly Statement[]): string => {
@@ -99,10 +113,10 @@ const joinLines = (lines: readonly string[]): string => joinFilled(lines, '\n');
 
 /** It has no types of a person's own, no sequences, no indexes and no checks. */
 export const redshiftProvider: DdlProvider = {
-  createDatabase: useDatabase,
-  useDatabase,
+  createDatabase: enterDatabase,
+  enterDatabase,
   createSchema,
-  createSchemaObjects: () => [],
+  createSchemaObjects: (schema) => standard.createRoutines(schema, createRoutine),
   createUdt: () => '',
   createTable,
   createKeyConstraint: standard.createKeyConstraint,

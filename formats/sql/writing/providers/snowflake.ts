@@ -13,6 +13,7 @@ import type {
   Index,
   Named,
   Properties,
+  Quote,
   Schema,
   SchemaObject,
   SqlView,
@@ -25,7 +26,7 @@ import { snowflakeWords } from './reservedWords.ts';
 import {
   createStandardSql,
   inDoubleQuotes,
-  type Quote,
+  quoteBody,
   quoteEscapedText,
   quoteUnlessPlain,
   readCounter,
@@ -39,7 +40,7 @@ const getName: Quote = (name, owner) =>
 const standard = createStandardSql(getName);
 const literals: Literals = { quoteText: quoteEscapedText, truthValues: ['FALSE', 'TRUE'] };
 
-const useDatabase = (schema: Schema): string => `USE DATABASE ${getName(schema.databaseName, schema)};`;
+const enterDatabase = (schema: Schema): string => `USE DATABASE ${getName(schema.databaseName, schema)};`;
 
 const createSchema = (schema: Schema): string => {
   const { name, properties } = schema;
@@ -51,24 +52,21 @@ const createSchema = (schema: Schema): string => {
   );
 };
 
-const createSchemaObjects = (schema: Schema): readonly Statement[] => {
-  const create = (kind: string, keyword: string, writeOptions: (row: Properties) => string): readonly Statement[] =>
-    rowsOf(schema.properties[keyword]).flatMap((row) => {
-      const name = trimmedText(row['name'] ?? row['sequenceName']);
-      const fullName = standard.getFullName({ ...schema, name, schema });
-      const statement = `CREATE ${kind} IF NOT EXISTS ${fullName}${writeOptions(row)}${writeComment({ properties: row })};`;
-      return name ? [{ statement, isActivated: isItemActivated(row) }] : [];
-    });
-  return [...create('SEQUENCE', 'sequences', writeSequenceSteps), ...create('TAG', 'tags', writeAllowedValues)];
-};
-
-const writeAllowedValues = ({ allowedValues }: Properties): string =>
-  clause(
-    ' ALLOWED_VALUES ',
-    rowsOf(allowedValues)
-      .map(({ value }) => quoteEscapedText(textOf(value) ?? ''))
-      .join(', '),
-  );
+const createSchemaObjects = (schema: Schema): readonly Statement[] => [
+  ...standard.createEach(
+    schema,
+    ['sequences'],
+    (name, row) => `CREATE SEQUENCE IF NOT EXISTS ${name}${writeSequenceSteps(row)};`,
+  ),
+  ...standard.createEach(schema, ['tags'], (name, properties) => {
+    const values = rowsOf(properties['allowedValues']).map(({ value }) => quoteEscapedText(textOf(value) ?? ''));
+    return `CREATE TAG IF NOT EXISTS ${name}${clause(' ALLOWED_VALUES ', values.join(', '))}${writeComment({ properties })};`;
+  }),
+  ...standard.createRoutines(schema, ({ kind, fullName, parameters, result, body, properties }) => {
+    const language = wordOf(properties['language']) || 'SQL';
+    return `CREATE OR REPLACE ${kind} ${fullName}(${parameters})\nRETURNS ${result || 'VARCHAR'}\nLANGUAGE ${language}\nAS ${quoteBody(body)};`;
+  }),
+];
 
 const createTable = (table: Table, constraints: readonly Statement[]): string => {
   const { properties } = table;
@@ -173,8 +171,8 @@ const createView = (view: SqlView): string => {
 
 export const snowflakeProvider: DdlProvider = {
   createDatabase: (schema) =>
-    `CREATE DATABASE IF NOT EXISTS ${getName(schema.databaseName, schema)};\n${useDatabase(schema)}`,
-  useDatabase,
+    `CREATE DATABASE IF NOT EXISTS ${getName(schema.databaseName, schema)};\n${enterDatabase(schema)}`,
+  enterDatabase,
   createSchema,
   createSchemaObjects,
   createUdt: () => '',

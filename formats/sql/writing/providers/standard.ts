@@ -1,5 +1,6 @@
+import { isItemActivated } from '../../../scripts/deactivated.ts';
 import { endComment, inBrackets } from '../expressions.ts';
-import { commentIfDeactivated, isActive, viewColumnsToString, writeKeyList } from '../lists.ts';
+import { isActive, writeKeyList } from '../lists.ts';
 import type {
   Check,
   Constraint,
@@ -8,15 +9,13 @@ import type {
   KeyPart,
   Named,
   Properties,
+  Quote,
   Schema,
   SchemaObject,
-  SqlView,
-  ViewSource,
+  Statement,
 } from '../provider.ts';
-import { clause, joinFilled, numberOf, when } from '../values.ts';
-
-/** `owner` is the table or schema that the name belongs to: in some dialects it says whether case counts. */
-export type Quote = (name: string, owner?: Pick<Named, 'properties'>) => string;
+import { clause, joinFilled, numberOf, rowsOf, trimmedText, when } from '../values.ts';
+import { createQueryWriter } from './viewQueries.ts';
 
 /** A name in double quotes, where it needs them. */
 export const quoteUnlessPlain = (name: string, reservedWords: ReadonlySet<string>): string =>
@@ -26,6 +25,23 @@ export const inDoubleQuotes = (name: string): string => `"${name.replaceAll('"',
 
 /** Where a backslash escapes. */
 export const quoteEscapedText = (text: string): string => `'${text.replaceAll('\\', '\\\\').replaceAll("'", "''")}'`;
+
+type CreateObject = (fullName: string, row: Properties) => string;
+
+/** Parameters, result and body are SQL as a person wrote it. */
+export interface Routine {
+  readonly kind: keyof typeof routineLists;
+  readonly fullName: string;
+  readonly parameters: string;
+  readonly result: string;
+  readonly body: string;
+  readonly properties: Properties;
+}
+
+const routineLists = { FUNCTION: ['UDFs', 'functions'], PROCEDURE: ['Procedures', 'procedures'] };
+
+/** Between dollar signs a body stays readable, unless it has them itself. */
+export const quoteBody = (body: string): string => (body.includes('$$') ? quoteEscapedText(body) : `$$\n${body}\n$$`);
 
 /** What all dialects write alike, but for their quotes. */
 export const createStandardSql = (quote: Quote) => {
@@ -66,7 +82,28 @@ export const createStandardSql = (quote: Quote) => {
   const addConstraint = ({ statement }: Constraint, table: SchemaObject): string =>
     `ALTER TABLE ${getFullName(table)} ADD ${statement}`;
 
+  /** One statement for each row of a schema's list that has a name. */
+  const createEach = (schema: Schema, keywords: readonly string[], create: CreateObject): readonly Statement[] =>
+    keywords
+      .flatMap((keyword) => rowsOf(schema.properties[keyword]))
+      .flatMap((row) => {
+        const name = trimmedText(row['name'] ?? row['sequenceName']);
+        const statement = name && create(getFullName({ ...schema, name, schema }), row);
+        return statement ? [{ statement, isActivated: isItemActivated(row) }] : [];
+      });
+
+  const createRoutines = (schema: Schema, create: (routine: Routine) => string): readonly Statement[] =>
+    (['FUNCTION', 'PROCEDURE'] as const).flatMap((kind) =>
+      createEach(schema, routineLists[kind], (fullName, row) => {
+        const [parameters, body] = [endComment(trimmedText(row['args'])), trimmedText(row['body'])];
+        const result = trimmedText(row['result'] ?? row['returnType']);
+        return body && create({ kind, fullName, parameters, result, body, properties: row });
+      }),
+    );
+
   return {
+    createEach,
+    createRoutines,
     getFullName,
     listKeys,
     nameConstraint,
@@ -76,54 +113,6 @@ export const createStandardSql = (quote: Quote) => {
     addConstraint,
     ...createQueryWriter(quote, getFullName),
   };
-};
-
-const createQueryWriter = (quote: Quote, getFullName: (table: SchemaObject, from: Schema) => string) => {
-  /** The view's name, with the names of its columns where its query has others. */
-  const writeViewName = (view: SqlView): string => {
-    const names = view.columns.map(({ name }) => quote(name, view));
-    return getFullName(view, view.schema) + when(view.renamesColumns, ` (\n\t${names.join(',\n\t')}\n)`);
-  };
-
-  const writeQuery = (view: SqlView): string => {
-    const { selectStatement, partitionedTables, sources, schema } = view;
-    if (selectStatement) return endComment(selectStatement);
-    if (partitionedTables.length > 0) return writeUnion(view);
-
-    const getColumnName = (table: SchemaObject, name: string): string =>
-      when(sources.length > 1, `${getFullName(table, schema)}.`) + quote(name, table);
-    const columns = view.columns.map(({ name, source, isActivated }) => ({
-      isActivated,
-      statement:
-        (source ? getColumnName(source.table, source.name) : 'NULL') +
-        when(name !== source?.name, ` AS ${quote(name, view)}`),
-    }));
-    const writeSource = ({ table, joinedBy: key }: ViewSource, place: number): string => {
-      if (!key) return `${place === 0 ? 'FROM' : 'CROSS JOIN'} ${getFullName(table, schema)}`;
-      const conditions = key.foreignKey.flatMap(({ name, isActivated }, part) => {
-        const parent = getColumnName(key.primaryTable, key.primaryKey[part]?.name ?? '');
-        return isActivated ? [`${getColumnName(key.foreignTable, name)} = ${parent}`] : [];
-      });
-      return `INNER JOIN ${getFullName(table, schema)} ON ${conditions.join(' AND ')}`;
-    };
-    return [`SELECT\n\t${viewColumnsToString(columns, view.isActivated) || '*'}`, ...sources.map(writeSource)].join(
-      '\n',
-    );
-  };
-
-  const writeUnion = (view: SqlView): string => {
-    const columns = writeKeyList(view.columns, { write: ({ name }) => quote(name, view) }) || '*';
-    const first = view.partitionedTables.findIndex(isActive);
-    const queries = view.partitionedTables.map((table, place) =>
-      commentIfDeactivated(
-        `${when(place > first, 'UNION ALL ')}SELECT ${columns} FROM ${getFullName(table, view.schema)}`,
-        table,
-      ),
-    );
-    return endComment(queries.join('\n'));
-  };
-
-  return { writeViewName, writeQuery };
 };
 
 /** The start and the step of a column that counts up. Nothing where neither is given. */

@@ -1,4 +1,3 @@
-import { isItemActivated } from '../../../../scripts/deactivated.ts';
 import type {
   Column,
   Constraint,
@@ -9,7 +8,7 @@ import type {
   SqlView,
   Statement,
 } from '../../provider.ts';
-import { clause, joinFilled, numberOf, oneOf, rowsOf, trimmedText, when } from '../../values.ts';
+import { clause, joinFilled, numberOf, oneOf, rowsOf, when } from '../../values.ts';
 import { writeSequenceSteps } from '../standard.ts';
 import { getBaseType } from './columns.ts';
 import { createIndex } from './indexes.ts';
@@ -27,26 +26,26 @@ import { createKeyConstraint, createTable } from './tables.ts';
 
 const createDatabase = (schema: Schema): string => {
   const existing = `sys.databases WHERE name = ${quoteText(schema.databaseName)}`;
-  return `${writeBatches(`CREATE DATABASE ${quote(schema.databaseName)}`, [], existing)}\n${useDatabase(schema)}`;
+  return `${writeBatches(`CREATE DATABASE ${quote(schema.databaseName)}`, [], existing)}\n${enterDatabase(schema)}`;
 };
 
-const useDatabase = ({ databaseName }: Schema): string => writeBatches(`USE ${quote(databaseName)}`);
+const enterDatabase = ({ databaseName }: Schema): string => writeBatches(`USE ${quote(databaseName)}`);
 
-/** Every database has the default one. */
 const createSchema = (schema: Schema): string => {
   const { name, properties } = schema;
   const statement = `CREATE SCHEMA ${quote(name)}`;
   const description = describe(properties['description'], schema);
-  if (!properties['ifNotExist'] && name.toLowerCase() !== defaultSchemaName)
-    return writeBatches(statement, description);
+  // Every database has this one.
+  if (name.toLowerCase() === defaultSchemaName) return description.map((each) => writeBatches(each.statement)).join('');
 
-  return writeBatches(inOwnBatch(statement), description, `sys.schemas WHERE name = ${quoteText(name)}`);
+  return properties['ifNotExist']
+    ? writeBatches(inOwnBatch(statement), description, `sys.schemas WHERE name = ${quoteText(name)}`)
+    : writeBatches(statement, description);
 };
 
-const createSequences = (schema: Schema): readonly Statement[] =>
-  rowsOf(schema.properties['sequences']).flatMap((sequence) => {
-    const { sequenceName, name = sequenceName, dataType, minValue, maxValue, cycle } = sequence;
-    const fullName = standard.getFullName({ name: trimmedText(name), schema });
+const createSchemaObjects = (schema: Schema): readonly Statement[] => [
+  ...standard.createEach(schema, ['sequences'], (fullName, sequence) => {
+    const { dataType, minValue, maxValue, cycle } = sequence;
     const statement =
       `CREATE SEQUENCE ${fullName}` +
       clause(' AS ', oneOf(dataType, ['TINYINT', 'SMALLINT', 'INT', 'BIGINT', 'DECIMAL', 'NUMERIC'])) +
@@ -54,11 +53,13 @@ const createSequences = (schema: Schema): readonly Statement[] =>
       clause(' MINVALUE ', numberOf(minValue)) +
       clause(' MAXVALUE ', numberOf(maxValue)) +
       when(cycle === true || cycle === 'cycle', ' CYCLE');
-    const existing = when(schema.properties['ifNotExist'], findObject(fullName));
-    return trimmedText(name)
-      ? [{ statement: writeBatches(statement, [], existing), isActivated: isItemActivated(sequence) }]
-      : [];
-  });
+    return writeBatches(statement, [], when(schema.properties['ifNotExist'], findObject(fullName)));
+  }),
+  ...standard.createRoutines(schema, ({ kind, fullName, parameters, result, body }) => {
+    const head = kind === 'FUNCTION' ? `(${parameters})\nRETURNS ${result}` : clause(' ', parameters);
+    return writeBatches(`CREATE OR ALTER ${kind} ${fullName}${head}\nAS ${body}`);
+  }),
+];
 
 const createUdt = (type: Column, schema: Schema): string => {
   const base = getBaseType(type);
@@ -105,9 +106,9 @@ const createView = (view: SqlView): string => {
 
 export const mssqlProvider: DdlProvider = {
   createDatabase,
-  useDatabase,
+  enterDatabase,
   createSchema,
-  createSchemaObjects: createSequences,
+  createSchemaObjects,
   createUdt,
   createTable,
   createKeyConstraint,

@@ -1,0 +1,189 @@
+import { describe, expect, test } from 'vitest';
+import type { Model } from '../../../model/model.ts';
+import { isRecord } from '../../../model/objects.ts';
+import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import { modelOfDdl, outlineTables, writeDdl } from '../../../testing/exampleDdl.ts';
+import { writeScriptFiles } from '../../scripts/scriptFiles.ts';
+
+const dialects = ['mssql', 'snowflake', 'redshift'];
+
+/** Circles inside of a schema and across two, namesakes, a view on a view, and views that reach into a later schema. */
+const shop = await modelOfDdl(`
+  CREATE TYPE dbo.Phone FROM nvarchar(25) NOT NULL;
+  CREATE TABLE sales.lines (
+    orderId int NOT NULL, shop int NOT NULL, place smallint NOT NULL, price decimal(9,2) DEFAULT 0,
+    total AS (price * 2),
+    CONSTRAINT pk_lines PRIMARY KEY (orderId, shop, place DESC),
+    CONSTRAINT ck_price CHECK (price >= 0),
+    CONSTRAINT fk_order FOREIGN KEY (orderId, shop) REFERENCES sales.orders (id, shop) ON DELETE CASCADE);
+  CREATE TABLE sales.orders (
+    id int IDENTITY(10, 5) NOT NULL, shop int NOT NULL, buyer int, phone dbo.Phone NULL DEFAULT 'none',
+    placed datetime2(3) CONSTRAINT df_placed DEFAULT GETDATE(),
+    CONSTRAINT pk_orders PRIMARY KEY (id, shop), CONSTRAINT uq_orders UNIQUE (buyer, placed),
+    CONSTRAINT fk_buyer FOREIGN KEY (buyer) REFERENCES crm.people (id));
+  CREATE TABLE crm.people (
+    id int NOT NULL PRIMARY KEY, boss int, firstOrder int, mail varchar(max) UNIQUE, phone dbo.Phone NOT NULL,
+    CONSTRAINT fk_boss FOREIGN KEY (boss) REFERENCES crm.people (id),
+    CONSTRAINT fk_first FOREIGN KEY (firstOrder) REFERENCES sales.lines (orderId));
+  CREATE TABLE crm.orders (note nchar(8) DEFAULT 'it''s');
+  CREATE INDEX ix_buyer ON sales.orders (buyer DESC, shop) INCLUDE (placed, phone) WHERE (buyer > 0) AND (shop > 1);
+  EXEC sp_addextendedproperty 'MS_Description', 'Who buys', 'SCHEMA', crm, 'TABLE', people;
+  EXEC sp_addextendedproperty 'MS_Description', 'Where''s it go', 'SCHEMA', crm, 'TABLE', people, 'COLUMN', mail;
+  GO
+  CREATE VIEW crm.best AS SELECT id FROM crm.buyers
+  GO
+  CREATE VIEW crm.buyers AS SELECT p.id, o.placed FROM crm.people p JOIN sales.orders o ON o.buyer = p.id
+  GO`);
+
+const withoutComments = (sql: string): string => sql.replace(/\/\*[^]*?\*\/|--.*/g, '');
+
+const listStatements = (sql: string): readonly string[] =>
+  withoutComments(sql)
+    .replace(/[[\]]/g, '')
+    .match(/CREATE (?:SCHEMA|TYPE|TABLE|VIEW) [\w.]+|(?:ADD )?CONSTRAINT fk_\w+/g) ?? [];
+
+const idOf = (name: string): string =>
+  [...shop.collections!, ...shop.views!].find((item) => (item['collectionName'] ?? item.name) === name)!.id;
+
+describe('order', () => {
+  test('nothing stands above what it needs', async () => {
+    expect(listStatements(await writeDdl(shop))).toEqual([
+      'CREATE SCHEMA crm',
+      'CREATE TYPE crm.Phone',
+      'CREATE TABLE crm.people',
+      'CREATE TABLE crm.orders',
+      'ADD CONSTRAINT fk_boss',
+      'CREATE SCHEMA sales',
+      'CREATE TYPE sales.Phone',
+      'CREATE TABLE sales.orders',
+      'CONSTRAINT fk_buyer',
+      'CREATE TABLE sales.lines',
+      'CONSTRAINT fk_order',
+      'ADD CONSTRAINT fk_first',
+      'CREATE VIEW crm.buyers',
+      'CREATE VIEW crm.best',
+    ]);
+  });
+
+  test.each([
+    [
+      'people',
+      ['CREATE TYPE crm.Phone', 'CREATE TABLE crm.people', 'ADD CONSTRAINT fk_boss', 'ADD CONSTRAINT fk_first'],
+    ],
+    ['best', ['CREATE VIEW crm.best']],
+  ])('the script of %s alone', async (name, statements) => {
+    const script = await writeDdl(shop, { subject: { level: 'entity', id: idOf(name) } });
+    expect(listStatements(script)).toEqual(['CREATE SCHEMA crm', ...statements]);
+  });
+
+  test('a container with nothing but a view is written', async () => {
+    const views = shop.views!.map((view) => ({ ...view, bucketId: '' }));
+    expect(listStatements(await writeDdl({ ...shop, views }))).toContain('CREATE VIEW best');
+  });
+
+  test('what comes late goes back to its database', async () => {
+    const buckets = shop.buckets!.map((bucket) => ({ ...bucket, databaseName: `${bucket.name}_db` }));
+    expect(await writeDdl({ ...shop, buckets }, { format: 'snowflake' })).toContain(
+      'USE DATABASE crm_db;\n\nALTER TABLE crm.people ADD CONSTRAINT fk_first FOREIGN KEY (firstOrder) REFERENCES sales_db.sales.lines (orderId);',
+    );
+  });
+
+  test('each object may have its own file', async () => {
+    const files = await writeScriptFiles({ target, model: shop, kindKey: 'DdlScript' }, { level: 'entity' });
+    const first = files.map(({ text }) => listStatements(String(text)).find((each) => each.startsWith('CREATE')));
+    expect(first).toEqual([
+      ...['SCHEMA sales', 'TABLE sales.lines', 'TABLE sales.orders'].map((each) => `CREATE ${each}`),
+      ...['SCHEMA crm', 'TABLE crm.people', 'TABLE crm.orders'].map((each) => `CREATE ${each}`),
+      ...['VIEW crm.best', 'VIEW crm.buyers'].map((each) => `CREATE ${each}`),
+    ]);
+  });
+});
+
+describe('read again', () => {
+  test.each(['inline', 'separate'] as const)('SQL Server with %s constraints gives the same model', async (choice) => {
+    const choices = { primaryKeys: choice, uniqueKeys: choice, foreignKeys: choice, checkConstraints: choice };
+    const script = await writeDdl(shop, { choices });
+    const again = await modelOfDdl(script);
+
+    expect(outlineTables(again)).toEqual(outlineTables(shop));
+    expect(again.definitions?.properties?.map(({ name }) => name)).toEqual(['Phone']);
+    expect(/^\t.*(?:PRIMARY|UNIQUE|CHECK|FOREIGN)/m.test(script)).toBe(choice === 'inline');
+    expect(script).toContain("[phone] [sales].[Phone] NULL DEFAULT N'none'");
+  });
+
+  test.each(dialects)('%s: a name stays a name', async (format) => {
+    const tail = ` ]"'*/ /* -- \\\n$&;DROP TABLE x`;
+    const nameKeywords = ['name', 'code', 'collectionName', 'constraintName', 'indxName', 'description'];
+    const rename = (key: string, value: unknown) =>
+      nameKeywords.includes(key) && value ? `${String(value)}${tail}` : value;
+    const odd = JSON.parse(JSON.stringify({ ...shop, views: [] }, rename)) as Model;
+    const listNames = (model: Model) => outlineTables(model).filter((line) => /^(?:table|key|reference) /.test(line));
+
+    for (const model of [odd, switchOff(odd, shop.collections![1]!.properties![1]!.id)]) {
+      const again = await modelOfDdl(await writeDdl(model, { format }), format);
+      const columnsOf = ({ collections = [] }: Model) =>
+        collections.flatMap(({ properties = [] }) =>
+          properties.flatMap((field) => (field.isActivated ? field.name : [])),
+        );
+      expect(columnsOf(again).toSorted()).toEqual(columnsOf(model).toSorted());
+      if (model === odd) expect(listNames(again)).toEqual(listNames(odd));
+    }
+  });
+});
+
+test('what is ignored is gone', async () => {
+  const keywords = [
+    'primaryKeys',
+    'foreignKeys',
+    'uniqueKeys',
+    'checkConstraints',
+    'columnDefaultValues',
+    'tableComments',
+    'columnComments',
+  ];
+  const script = await writeDdl(shop, { choices: Object.fromEntries(keywords.map((keyword) => [keyword, 'ignore'])) });
+  expect(withoutComments(script)).not.toMatch(/PRIMARY|FOREIGN|UNIQUE|CHECK|DEFAULT|MS_Description/);
+});
+
+test('an unknown dialect is refused with a sentence', async () => {
+  await expect(writeDdl(shop, { format: 'ingres' })).rejects.toThrow('DDL can\'t be written for "ingres"');
+});
+
+/** Everything with an id, or only the item with this one. */
+const switchOff = (model: Model, id?: string): Model =>
+  JSON.parse(JSON.stringify(model), (_, value: unknown) =>
+    isRecord(value) && value['id'] && (id ?? value['id']) === value['id'] ? { ...value, isActivated: false } : value,
+  ) as Model;
+
+describe.each([...dialects, 'synapse'])('deactivated items in %s', (format) => {
+  const made = { ...shop.views![1]!, id: 'made', name: 'made', code: '', selectStatement: '' };
+  const model = { ...shop, views: [...shop.views!, made, { ...made, id: 'dual', name: 'dual', duality: true }] };
+
+  test('with all of them off, nothing is left but comments', async () => {
+    expect(withoutComments(await writeDdl(switchOff(model), { format })).trim()).toBe('');
+  });
+
+  test('with any one off, the rest is sound', async () => {
+    const ids = new Set(JSON.stringify(model).match(/(?<="id":")[^"]+/g));
+    for (const id of ids) {
+      const script = withoutComments(await writeDdl(switchOff(model, id), { format }));
+      expect(script).not.toMatch(
+        /,\s*,|\(\s*,|,\s*\)|,\s*FROM|SELECT\s+FROM|(?<!GETDATE)\(\s*\)|[^(,\s]\s*\n\t(?:CONSTRAINT|\[)(?<!SELECT\s+\[)/,
+      );
+
+      const keys = [...script.matchAll(/FOREIGN KEY \((.*?)\) REFERENCES (\S+) \((.*?)\)/g)];
+      for (const [, own = '', parent, referenced = ''] of keys) {
+        expect(own.split(',')).toHaveLength(referenced.split(',').length);
+        expect(script).toContain(`CREATE TABLE ${parent}`);
+      }
+    }
+  });
+
+  test.each(['shop', 'placed', 'buyer'])('no table, key or index names the column %s when it is off', async (name) => {
+    const { id } = shop.collections![1]!.properties!.find((field) => field.name === name)!;
+    const subject = { level: 'entity', id: shop.collections![1]!.id } as const;
+    const script = await writeDdl(switchOff(model, id), { format, subject });
+    expect(withoutComments(script)).not.toMatch(new RegExp(`\\b${name}\\b`));
+    expect(script).toContain(name);
+  });
+});
