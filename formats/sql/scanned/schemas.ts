@@ -36,8 +36,12 @@ export const readSearchPath: StatementReader = (cursor, reading) => {
 };
 
 const enterDatabase = (cursor: Cursor, reading: Reading): readonly DdlCommand[] => {
-  reading.currentDatabase = cursor.name();
+  const database = cursor.name();
+  const isSystem = database?.toLowerCase() === reading.dialect.systemDatabase;
+  reading.currentDatabase = isSystem ? undefined : database;
   reading.currentSchema = reading.defaultSchemaName;
+  if (isSystem) return [];
+
   const name = nameSchema([reading.currentSchema], reading) ?? '';
   return [{ type: 'addSchema', data: { name, data: { databaseName: reading.currentDatabase } } }];
 };

@@ -111,6 +111,11 @@ describe('read again', () => {
     expect(script).toContain("[phone] [sales].[Phone] NULL DEFAULT N'none'");
   });
 
+  test('the database is the one that the script builds in, not the one that it starts from', async () => {
+    const model = await modelOfDdl('USE master; CREATE DATABASE shop; USE shop; CREATE TABLE t (a int)');
+    expect(await writeDdl(model)).toMatch(/USE \[shop\]\nGO\n\nCREATE TABLE \[dbo\]\.\[t\]/);
+  });
+
   test.each(dialects)('%s: a name stays a name', async (format) => {
     const tail = ` ]"'*/ /* -- \\\n$&;DROP TABLE x`;
     const nameKeywords = ['name', 'code', 'collectionName', 'constraintName', 'indxName', 'description'];

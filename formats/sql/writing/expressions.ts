@@ -23,7 +23,8 @@ const isBalanced = (code: string): boolean => {
 };
 
 /** A comment in its last line would swallow what follows. */
-export const endComment = (sql: string): string => (sql.includes('--', sql.lastIndexOf('\n')) ? `${sql}\n` : sql);
+export const endComment = (sql: string): string =>
+  /--|\/\//.test(sql.slice(sql.lastIndexOf('\n') + 1)) ? `${sql}\n` : sql;
 
 export const inBrackets = (expression: string): string => `(${endComment(withoutEnclosingBrackets(expression))})`;
 
@@ -49,9 +50,11 @@ export const writeDefault = (value: unknown, family: string, { quoteText, truthV
 
 const isExpression = (text: string, family: string): boolean => {
   const code = text.replace(opaque, (found) => (/^[-/]/.test(found) ? ';' : 'x'));
-  if (/[;'"[]/.test(code) || text.includes('\\') || !isBalanced(code)) return false;
+  if (/[;'"[]/.test(code) || text.includes('\\')) return false;
 
-  const isCall = /^[\w.]+\(.*\)(?:::\w+)?$/s.test(code) || (family !== 'string' && /^\(.*\)$/s.test(code));
+  // One call, or one pair of brackets, and nothing behind it.
+  const [, name, inside = ')'] = /^([\w.]*)\((.*)\)(?:::\w+)?$/s.exec(code) ?? [];
+  const isCall = isBalanced(inside) && (Boolean(name) || family !== 'string');
   return isCall || withoutArguments.test(code) || (family === 'binary' && /^0x[\da-f]*$/i.test(code));
 };
 

@@ -34,7 +34,7 @@ export const writeKeyList = <Member extends Switched>(
   if (others.length === 0) return active;
 
   const rest = (active && separator) + others.join(separator);
-  return isParentActivated ? `${active && `${active} `}${commentInline(rest)}` : active + rest;
+  return isParentActivated ? `${active && `${active} `}${commentInline(inOneLine(rest))}` : active + rest;
 };
 
 /** Each on its line. */
@@ -44,8 +44,11 @@ export const viewColumnsToString = (columns: readonly Statement[], isParentActiv
   if (!isParentActivated || others.length === 0) return join(columns);
 
   const active = join(columns.filter(isActive));
-  return `${active && `${active}\n\t`}${commentInline(join(others))}`;
+  return `${active && `${active}\n\t`}${commentInline(others.map(({ statement }) => inOneLine(statement)).join(',\n\t'))}`;
 };
+
+/** Some clients end a batch at a line with GO, also inside of a comment. */
+const inOneLine = (text: string): string => text.replace(/[\r\n]/g, ' ');
 
 /** `WITH (…)`, an option on each line. Nothing without options. */
 export const writeOptions = (options: readonly string[], { opening = 'WITH', depth = 0 } = {}): string => {

@@ -52,6 +52,7 @@ export const mssql: DdlDialectConfig = {
     ),
   },
   hasDatabases: true,
+  systemDatabase: 'master',
   indexWords: ['INDEX'],
   // Its TIMESTAMP has nothing to do with time.
   typeAliases: { timestamp: 'rowversion', integer: 'int' },

@@ -12,7 +12,10 @@ export const convertColumnDefinition = (column: Column, table: Table): string =>
     when(column.isPrimaryKey, table.properties['memory_optimized'] ? ' PRIMARY KEY NONCLUSTERED' : ' PRIMARY KEY') +
     when(column.isUnique, ' UNIQUE');
   const expression = trimmedText(field['expression']);
-  if (expression) return `${quote(name)} AS ${inBrackets(expression)}${when(field['persisted'], ' PERSISTED')}${keys}`;
+  if (expression) {
+    const storage = when(field['persisted'], ` PERSISTED${when(column.isRequired, ' NOT NULL')}`);
+    return `${quote(name)} AS ${inBrackets(expression)}${storage}${keys}`;
+  }
 
   const userType = column.userType && getBaseType(column.userType) ? column.userType : undefined;
   const type = userType

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { getDependentEntityNames, inBrackets, writeDefault } from './expressions.ts';
+
+test.each([
+  ['((a > 1))', '((a > 1))'],
+  [' (a > 1) ', '(a > 1)'],
+  ['(a IS NOT NULL) AND (b > 1)', '((a IS NOT NULL) AND (b > 1))'],
+  ["(a = ')' OR [b)] = 1)", "(a = ')' OR [b)] = 1)"],
+  ['a > 1 -- why', '(a > 1 -- why\n)'],
+])('%s stands in one pair of brackets', (expression, written) => {
+  expect(inBrackets(expression)).toBe(written);
+});
+
+test.each([
+  [0, 'numeric', '0'],
+  ['9223372036854775807', 'numeric', '9223372036854775807'],
+  ['12', 'string', '<12>'],
+  [false, 'boolean', 'no'],
+  ['1', 'boolean', 'yes'],
+  [null, 'string', 'NULL'],
+  ['', 'string', ''],
+  ["N'it''s'", 'string', "<it's>"],
+  ['(none)', 'string', '<(none)>'],
+  ['CURRENT_TIMESTAMP', 'string', 'CURRENT_TIMESTAMP'],
+  ["CONCAT('a;', [dbo].[f]())", 'string', "CONCAT('a;', [dbo].[f]())"],
+  ['NEXT VALUE FOR [s].[next]', 'numeric', 'NEXT VALUE FOR [s].[next]'],
+  ['f()) DROP TABLE t --()', 'string', '<f()) DROP TABLE t --()>'],
+  ['f() DROP TABLE t PRINT(1)', 'numeric', '<f() DROP TABLE t PRINT(1)>'],
+])('the default %s of a %s is %s', (value, family, written) => {
+  expect(writeDefault(value, family, { quoteText: (text) => `<${text}>`, truthValues: ['no', 'yes'] })).toBe(written);
+});
+
+test('a query reads what follows FROM and JOIN, not what its texts and comments say', () => {
+  const query = `SELECT 'from a' /* from b */ FROM (db.[S].[c]]d] c JOIN "E" e ON 1 = 1), f`;
+  expect(getDependentEntityNames(query)).toEqual([{ name: 'c]d', schemaName: 's' }, { name: 'e' }, { name: 'f' }]);
+});

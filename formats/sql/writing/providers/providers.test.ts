@@ -1,0 +1,353 @@
+import { describe, expect, test } from 'vitest';
+import type { Model } from '../../../../model/model.ts';
+import { writeDdl } from '../../../../testing/exampleDdl.ts';
+
+const column = (name: string, childType: string, more = {}) => ({ id: name, name, type: 'string', childType, ...more });
+const keys = (...names: readonly string[]) => names.map((keyId) => ({ keyId }));
+const off = { isActivated: false };
+const abc = [column('a', 'int'), column('b', 'int'), column('c', 'int', off)];
+
+/** The script of a model with the table `t`, in no schema. */
+const write = (format: string, table: object, more: object = {}): Promise<string> => {
+  const collections = [{ id: 't', collectionName: 't', properties: abc, ...table }];
+  return writeDdl({ id: 'model', appTarget: 'PLAINSQL', modelName: '', collections, ...more } as Model, { format });
+};
+
+const writeColumn = async (format: string, childType: string, more: object): Promise<string | undefined> =>
+  /^\t\S+ (.*)/m.exec(await write(format, { properties: [column('a', childType, more)] }))?.[1];
+
+test.each([
+  ['mssql', 'decimal', { precision: '', scale: '', identity: { identitySeed: '', identityIncrement: 0 } }, 'DECIMAL'],
+  [
+    'mssql',
+    'int',
+    { identity: { identitySeed: 0, identityIncrement: -1 }, primaryKey: true },
+    'INT IDENTITY(0, -1) PRIMARY KEY',
+  ],
+  ['mssql', 'time', { precision: 0 }, 'TIME(0)'],
+  ['mssql', 'json', { type: 'jsonObject' }, 'NVARCHAR(MAX)'],
+  ['mssql', 'int) DROP TABLE t --', {}, '[int) DROP TABLE t --]'],
+  ['mssql', 'xml', { XMLconstraint: 'CONTENT', xml_schema_collection: 'hr.[a.b]' }, 'XML(CONTENT [hr].[a.b])'],
+  [
+    'mssql',
+    'char',
+    { length: '2) --', sparse: true, maskedWithFunction: "f(')" },
+    "CHAR SPARSE MASKED WITH (FUNCTION='f('')')",
+  ],
+  [
+    'mssql',
+    'int',
+    { encryption: { COLUMN_ENCRYPTION_KEY: 'k', ENCRYPTION_TYPE: 'deterministic' } },
+    "INT ENCRYPTED WITH (COLUMN_ENCRYPTION_KEY = [k], ENCRYPTION_TYPE = DETERMINISTIC, ALGORITHM = 'AEAD_AES_256_CBC_HMAC_SHA_256')",
+  ],
+  ['snowflake', 'number', { precision: '', scale: '' }, 'NUMBER'],
+  [
+    'snowflake',
+    'decimal',
+    { precision: 10, scale: 2, autoincrement: { start_num: 0, step_num: 2 } },
+    'DECIMAL(10,2) AUTOINCREMENT START 0 INCREMENT 2',
+  ],
+  ['snowflake', 'varchar', { length: 0, identity: { identitySeed: 1 } }, 'VARCHAR'],
+  ['snowflake', 'datetime2', { precision: 3 }, 'TIMESTAMP_NTZ(3)'],
+  ['snowflake', 'bit', { type: 'boolean', default: false }, 'BOOLEAN DEFAULT FALSE'],
+  ['snowflake', 'nvarchar', { length: 9, default: "a\\' b" }, "VARCHAR(9) DEFAULT 'a\\\\'' b'"],
+  ['redshift', 'varbinary', { length: 8, encoding: 'lzo' }, 'VARBYTE(8) ENCODE LZO'],
+  ['redshift', 'tinyint', { identity: { identitySeed: 1, identityIncrement: 1 } }, 'INT IDENTITY(1, 1)'],
+])('%s: a column of type %s with %j', async (format, childType, more, written) => {
+  expect(await writeColumn(format, childType, more)).toBe(written);
+});
+
+describe('SQL Server', () => {
+  test('what is only created where it is missing', async () => {
+    const table = {
+      bucketId: 's',
+      ifNotExist: true,
+      properties: [column('a', 'int', { default: 0, defaultConstraintName: 'df' })],
+      Indxs: [{ indxName: 'i', indxKey: keys('a') }],
+    };
+    const buckets = [
+      {
+        id: 's',
+        name: "s'",
+        databaseName: 'd',
+        ifNotExist: true,
+        sequences: [{ name: 'next', start: 0, increment: 5 }],
+      },
+    ];
+    const views = [
+      { id: 'v', name: 'v', bucketId: 's', ifNotExist: true, materialized: true, selectStatement: "SELECT 'x' a;" },
+    ];
+    expect(await write('mssql', table, { buckets, views })).toMatchInlineSnapshot(`
+      "IF NOT EXISTS (SELECT * FROM sys.databases WHERE name = N'd')
+      BEGIN
+      CREATE DATABASE [d];
+      END
+      GO
+      USE [d]
+      GO
+
+      IF NOT EXISTS (SELECT * FROM sys.schemas WHERE name = N's''')
+      BEGIN
+      EXEC(N'CREATE SCHEMA [s'']');
+      END
+      GO
+
+      IF NOT EXISTS (SELECT * FROM sys.objects WHERE object_id = OBJECT_ID(N'[s''].[next]'))
+      BEGIN
+      CREATE SEQUENCE [s'].[next] START WITH 0 INCREMENT BY 5;
+      END
+      GO
+
+      IF NOT EXISTS (SELECT * FROM sys.objects WHERE object_id = OBJECT_ID(N'[s''].[t]'))
+      BEGIN
+      CREATE TABLE [s'].[t] (
+      	[a] INT
+      );
+
+      ALTER TABLE [s'].[t] ADD CONSTRAINT [df] DEFAULT 0 FOR [a];
+      END
+      GO
+
+      IF NOT EXISTS (SELECT * FROM sys.indexes WHERE object_id = OBJECT_ID(N'[s''].[t]') AND name = N'i')
+      BEGIN
+      CREATE INDEX [i] ON [s'].[t] ([a]);
+      END
+      GO
+
+      IF NOT EXISTS (SELECT * FROM sys.objects WHERE object_id = OBJECT_ID(N'[s''].[v]'))
+      BEGIN
+      EXEC(N'CREATE VIEW [s''].[v]
+      WITH SCHEMABINDING
+      AS SELECT ''x'' a');
+      END
+      GO"
+    `);
+  });
+
+  test('temporal tables, with a ledger or in memory', async () => {
+    const table = {
+      properties: [column('id', 'int', { primaryKey: true }), column('from', 'datetime2'), column('to', 'datetime2')],
+      periodForSystemTime: [{ startTime: [{ keyId: 'from', type: 'hidden' }], endTime: keys('to') }],
+      temporal: true,
+      systemVersioning: true,
+      historyTable: 'old.t',
+      ledger: true,
+      ledger_view: 'changes',
+      transaction_id_column_name: 'tx',
+      append_only: true,
+    };
+    const inMemory = {
+      ...table,
+      memory_optimized: true,
+      durability: 'SCHEMA_AND_DATA',
+      Indxs: [{ indxName: 'i', indxKey: keys('to') }],
+    };
+    expect(await write('mssql', table)).toMatchInlineSnapshot(`
+      "CREATE TABLE [t] (
+      	[id] INT PRIMARY KEY,
+      	[from] DATETIME2 GENERATED ALWAYS AS ROW START HIDDEN,
+      	[to] DATETIME2 GENERATED ALWAYS AS ROW END,
+      	PERIOD FOR SYSTEM_TIME([from], [to])
+      ) WITH (
+      	SYSTEM_VERSIONING=ON (HISTORY_TABLE=[old].[t]),
+      	LEDGER=ON (
+      		LEDGER_VIEW=[dbo].[changes] (
+      			TRANSACTION_ID_COLUMN_NAME=[tx]
+      		),
+      		APPEND_ONLY=ON
+      	)
+      )
+      GO"
+    `);
+    expect(await write('mssql', inMemory)).toMatchInlineSnapshot(`
+      "CREATE TABLE [t] (
+      	[id] INT PRIMARY KEY NONCLUSTERED,
+      	[from] DATETIME2 GENERATED ALWAYS AS ROW START HIDDEN,
+      	[to] DATETIME2 GENERATED ALWAYS AS ROW END,
+      	PERIOD FOR SYSTEM_TIME([from], [to]),
+      	INDEX [i] NONCLUSTERED ([to])
+      ) WITH (
+      	MEMORY_OPTIMIZED=ON,
+      	DURABILITY=SCHEMA_AND_DATA,
+      	SYSTEM_VERSIONING=ON (HISTORY_TABLE=[old].[t])
+      )
+      GO"
+    `);
+  });
+
+  test('indexes', async () => {
+    const Indxs = [
+      {
+        indxName: 'all',
+        uniqueIndx: true,
+        indxKey: [{ keyId: 'c' }, { keyId: 'a', type: 'Descending' }],
+        indxInclude: keys('b', 'c'),
+        indxFilterExpression: '(a > 0) AND (b > 1)',
+        FILLFACTOR: 80,
+        ALLOW_ROW_LOCKS: false,
+        DATA_COMPRESSION: 'NONE',
+      },
+      { indxName: 'plain', indxKey: keys('a'), indxInclude: keys('c'), indxFilterExpression: '(a > 0)' },
+      { indxName: 'without keys', indxKey: [] },
+      { indxName: 'off', indxKey: keys('c') },
+      { indxName: 'store', indxType: 'Columnstore', clusteredIndx: true, COMPRESSION_DELAY: 5, FILLFACTOR: 80 },
+      {
+        indxName: 'map',
+        indxType: 'Spatial',
+        indxKey: keys('a'),
+        using: 'GEOMETRY_GRID',
+        grids: { LEVEL_2: 'low' },
+        boundingBox: { XMIN: 0, YMIN: 0, XMAX: 9, YMAX: 9 },
+        MAXDOP: 2,
+        PAD_INDEX: true,
+      },
+    ];
+    expect(await write('mssql', { Indxs })).toMatchInlineSnapshot(`
+      "CREATE TABLE [t] (
+      	[a] INT,
+      	[b] INT
+      	-- [c] INT
+      )
+      GO
+
+      CREATE UNIQUE INDEX [all] ON [t] ([a] DESC /* , [c] */)
+      	INCLUDE ([b] /* ,[c] */)
+      	WHERE (a > 0) AND (b > 1)
+      	WITH (
+      		FILLFACTOR = 80,
+      		ALLOW_ROW_LOCKS = OFF
+      	)
+      GO
+      CREATE INDEX [plain] ON [t] ([a])
+      	WHERE a > 0
+      GO
+      -- CREATE INDEX [off] ON [t] ([c])
+      -- GO
+      CREATE CLUSTERED COLUMNSTORE INDEX [store] ON [t]
+      	WITH (
+      		COMPRESSION_DELAY = 5
+      	)
+      GO
+      CREATE SPATIAL INDEX [map] ON [t] ([a])
+      USING GEOMETRY_GRID
+      WITH (
+      	GRIDS = (
+      		LEVEL_2 = LOW
+      	),
+      	BOUNDING_BOX = (
+      		XMIN=0,YMIN=0,XMAX=9,YMAX=9
+      	),
+      	MAXDOP = 2,
+      	PAD_INDEX = ON
+      )
+      GO"
+    `);
+  });
+});
+
+test('Snowflake: clustering, and names whose case counts', async () => {
+  const city = { id: 'city', name: 'city', type: 'jsonString' };
+  const properties = [
+    ...abc,
+    column('doc', 'json', { properties: [{ id: 'item', type: 'jsonObject', arrayItem: true, properties: [city] }] }),
+  ];
+  const clusteringKey = [
+    { clusteringKey: keys('c') },
+    { clusteringKey: keys('a'), expression: 'TRUNC(${name}, -5)' },
+    { clusteringKey: keys('city') },
+    { clusteringKey: keys('gone') },
+  ];
+  const primaryKey = [{ compositePrimaryKey: keys('a', 'c') }];
+  expect(await write('snowflake', { isCaseSensitive: true, properties, clusteringKey, primaryKey }))
+    .toMatchInlineSnapshot(`
+    "CREATE TABLE "t" (
+    	"a" INT,
+    	"b" INT,
+    	-- "c" INT,
+    	"doc" VARIANT,
+    	PRIMARY KEY ("a" /* , "c" */)
+    )
+    CLUSTER BY (TRUNC("a", -5), ("doc":"city"::string) /* , "c" */);"
+  `);
+});
+
+test.each([
+  [
+    'redshift',
+    { distKey: keys('a'), sortStyle: 'interleaved', sortKey: keys('c', 'b') },
+    'DISTSTYLE KEY\nDISTKEY (a)\nINTERLEAVED SORTKEY (b /* , c */);',
+  ],
+  ['redshift', { DISTSTYLE: 'KEY', distKey: keys('c') }, '\n);'],
+  [
+    'synapse',
+    {
+      indexing: 'clustered index',
+      clusteringColumn: keys('a', 'b'),
+      distribution: 'hash',
+      hashColumn: keys('a'),
+      forAppend: true,
+    },
+    'WITH (\n\tCLUSTERED INDEX([a], [b]),\n\tDISTRIBUTION = HASH([a]),\n\tFOR_APPEND\n)',
+  ],
+  ['synapse', { distribution: 'replicate', hashColumn: keys('a') }, 'WITH (\n\tDISTRIBUTION = REPLICATE\n)'],
+])('%s: how a table with %j is distributed', async (format, table, written) => {
+  expect(await write(format, table)).toContain(written);
+});
+
+test.each([
+  ['mssql', 'CREATE OR ALTER FUNCTION [s].[f](x int)\nRETURNS int\nAS SELECT $1\nGO'],
+  ['snowflake', 'CREATE OR REPLACE FUNCTION s.f(x int)\nRETURNS int\nLANGUAGE SQL\nAS $$\nSELECT $1\n$$;'],
+  ['redshift', 'CREATE OR REPLACE FUNCTION s.f(x int)\nRETURNS int\nVOLATILE\nAS $$\nSELECT $1\n$$ LANGUAGE SQL;'],
+])('%s: a function of a schema', async (format, written) => {
+  const buckets = [{ id: 's', name: 's', UDFs: [{ name: 'f', args: 'x int', result: 'int', body: 'SELECT $1' }] }];
+  expect(await write(format, { bucketId: 's' }, { buckets })).toContain(written);
+});
+
+test('a view without a statement selects its columns, and joins by the foreign keys', async () => {
+  const show = (name: string, ...refIdPath: readonly string[]) => ({
+    id: name,
+    name,
+    type: 'reference',
+    refType: 'collectionReference',
+    refIdPath,
+  });
+  const collections = [
+    { id: 't', collectionName: 't', properties: abc },
+    { id: 'u', collectionName: 'user', properties: [column('id', 'int')] },
+  ];
+  const relationships = [
+    {
+      id: 'r',
+      name: '',
+      parentCollection: 'u',
+      parentField: [['u', 'id']],
+      childCollection: 't',
+      childField: [['t', 'b']],
+    },
+  ];
+  const views = [
+    { id: 'v', name: 'v', viewOn: 't', properties: [show('a', 't', 'a'), show('c', 't', 'c'), show('who', 'u', 'id')] },
+    { id: 'w', name: 'w', selectStatement: 'SELECT a FROM t -- all', properties: [show('other', 't', 'a')] },
+    { id: 'p', name: 'p', partitioned: true, partitionedTables: [{ table: 't' }, { table: 'u' }] },
+  ];
+  const script = await write('redshift', {}, { collections, relationships, views });
+  expect(script.slice(script.indexOf('CREATE VIEW'))).toMatchInlineSnapshot(`
+    "CREATE VIEW v
+    AS SELECT
+    	t.a,
+    	"user".id AS who
+    	/* t.c */
+    FROM t
+    INNER JOIN "user" ON t.b = "user".id;
+
+    CREATE VIEW w (
+    	other
+    )
+    AS SELECT a FROM t -- all
+    ;
+
+    CREATE VIEW p
+    AS SELECT * FROM t
+    UNION ALL SELECT * FROM "user";"
+  `);
+});
