@@ -7,6 +7,7 @@ import type { BrowserPage } from '../../main/window/browser.ts';
 import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
 import type { FileDialogRequest } from '../frame/dialogs/files/chooseFiles.ts';
 import { shopModel } from '../../testing/exampleShop.ts';
+import { createPerson } from '../../testing/person.ts';
 import type {} from './measuring.tsx';
 import { noModel } from '../store/mainModel.ts';
 
@@ -57,7 +58,7 @@ test('the main menu works by keyboard, and gives the focus back', async () => {
   expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Data model');
 });
 
-test('an edit is undone by its key, but not while somebody types', async () => {
+test('an edit is undone by its key, but not while somebody types, nor behind the welcome page', async () => {
   const name = () => page.$eval('.tab .name', ({ textContent }) => textContent);
   await dispatch({ type: 'modelPropertiesChanged', payload: { modelName: 'Riverside' } });
   expect(await name()).toBe('Riverside');
@@ -71,7 +72,11 @@ test('an edit is undone by its key, but not while somebody types', async () => {
   await page.focus('textarea');
   await undo();
   expect(await name()).toBe('Riverside');
-  await page.focus('.toolbar-item');
+  await dispatch({ type: 'activityChosen', payload: { chosen: 'welcomePage', modelId: 'shop' } });
+  await page.focus('.activity-bar-item.modelView');
+  await undo();
+  await press('Enter');
+  expect(await name()).toBe('Riverside');
   await undo();
   expect(await name()).toBe('Shop');
 });
@@ -115,6 +120,45 @@ test('fields are added one after another by keyboard alone, in the tree and in t
   await page.focus(rowOf('customers'));
   await press('Enter');
   await page.waitForSelector('.schema .tree-row[title="first_seen"]');
+});
+
+test('F6 goes from pane to pane, and Alt with a letter into a menu', async () => {
+  await page.click('.tree-row[title="customers"]');
+  for (const pane of ['.central-page', '.propertiesPane-place', '.objectBrowser-place']) {
+    await press('F6');
+    await page.waitForSelector(`${pane}:focus-within`);
+  }
+  await createPerson(page).press('Alt+v');
+  await page.waitForSelector('.menu[aria-label="View"]:focus-within');
+});
+
+test('with the properties hidden, a new field is named in its row', async () => {
+  await dispatch({ type: 'paneChanged', payload: { pane: 'propertiesPane', isVisible: false } });
+  await page.click('.tree-row[title="customers"]');
+  await press('Insert');
+  await page.waitForSelector('.row-name-input:focus');
+  await page.keyboard.type('nickname\n');
+  await page.waitForSelector('.tree-row[title="nickname"]:focus');
+});
+
+test('a description is typed in place, goes on in the editor, and Escape there drops nothing', async () => {
+  const person = createPerson(page);
+  await page.click('.tree-row[title="customers"]');
+  await person.click('Description');
+  await person.type('Who buys\n\n');
+  await page.waitForSelector('dialog textarea:focus');
+  await person.type('\nand pays');
+  await press('Escape', 'Escape', 'Escape');
+  await person.click('Apply');
+
+  await expect
+    .poll(async () => (await person.getDocument()).model.collections?.[0]?.['description'])
+    .toBe('Who buys\nand pays');
+});
+
+test('Enter goes from match to match', async () => {
+  await page.type('search input', 'order\n\n\n');
+  await expect.poll(() => texts('.match-band output')).toEqual(['3 of 3']);
 });
 
 test('an error that nobody caught is told, and the window goes on', async () => {
