@@ -52,6 +52,7 @@ import {
 import { couchbaseValidation, dynamoDbValidation, jsonValidation, mongoDbValidation } from './values/validation.ts';
 
 const vodaravoFeatures: FeaturesConfig = {
+  discoverRelationships: true,
   views: { enabled: true },
   vodaravo: { disableDeriveFromVodaravoModel: true, disableConvertToVodaravoModel: true },
 };

@@ -1,5 +1,6 @@
 import { browserFeature } from '../browser/feature.ts';
 import { diagramFeature } from '../diagram/feature.ts';
+import { discoveryFeature } from '../discovery/feature.ts';
 import { editingFeature } from '../editing/feature.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import { registerFeatures, type Feature } from '../frame/feature.ts';
@@ -27,6 +28,7 @@ export const features: readonly Feature[] = [
   importingFeature,
   previewFeature,
   scriptsFeature,
+  discoveryFeature,
   validationFeature,
   verificationFeature,
   pluginsFeature,

@@ -195,17 +195,19 @@ const Switches = ({ target, kind, form, change }: PartProps) => {
           onChange={(isChecked) => change({ [name]: isChecked })}
         />
       ))}
-      {listEntries(importSteps).map(({ name, text }) => (
-        <Option
-          key={name}
-          text={findText(target, text)}
-          isChecked={form.destination === 'entity' && form.steps.includes(name)}
-          isDisabled={form.destination !== 'entity'}
-          onChange={(isChecked) =>
-            change({ steps: isChecked ? [...form.steps, name] : form.steps.filter((each) => each !== name) })
-          }
-        />
-      ))}
+      {listEntries(importSteps)
+        .filter(({ isOffered }) => isOffered(target))
+        .map(({ name, text }) => (
+          <Option
+            key={name}
+            text={findText(target, text)}
+            isChecked={form.destination === 'entity' && form.steps.includes(name)}
+            isDisabled={form.destination !== 'entity'}
+            onChange={(isChecked) =>
+              change({ steps: isChecked ? [...form.steps, name] : form.steps.filter((each) => each !== name) })
+            }
+          />
+        ))}
       {kind.offersLineage && !hasLineage && (
         <>
           <Option

@@ -11,6 +11,7 @@ export interface ImportStep {
   readonly name: string;
   /** Beside its checkbox in the dialog. */
   readonly text: TextKey;
+  readonly isOffered: (target: TargetConfigs) => boolean;
   /** It dispatches no edit: the model that it gives is arranged, and is part of the import's one step. */
   readonly run: (imported: {
     readonly target: TargetConfigs;

@@ -30,6 +30,7 @@ import hand from 'lucide-static/icons/hand.svg?raw';
 import hardDrive from 'lucide-static/icons/hard-drive.svg?raw';
 import house from 'lucide-static/icons/house.svg?raw';
 import info from 'lucide-static/icons/info.svg?raw';
+import keyRound from 'lucide-static/icons/key-round.svg?raw';
 import layers from 'lucide-static/icons/layers.svg?raw';
 import layoutGrid from 'lucide-static/icons/layout-grid.svg?raw';
 import lifeBuoy from 'lucide-static/icons/life-buoy.svg?raw';
@@ -92,6 +93,7 @@ const drawings = {
   hardDrive,
   house,
   info,
+  keyRound,
   layers,
   layoutGrid,
   lifeBuoy,

@@ -12,6 +12,8 @@ export const itemsTexts = {
   MODAL_WINDOW___DIAGRAM: 'Diagram:',
   MODAL_WINDOW___DIAGRAM_VIEW_EDITOR: 'Edit diagram view',
   MODAL_WINDOW___DIAGRAM_VIEW_NAME: 'Diagram view name',
+  MODAL_WINDOW___DISCOVERY_APPLYING: 'Adding keys and relationships...',
+  MODAL_WINDOW___DISCOVERY_SEARCHING: 'Looking for keys and relationships...',
   MODAL_WINDOW___DISCOVER_RELATIONSHIPS: 'Infer PKs and FKs',
   MODAL_WINDOW___DISPLAY_OPTIONS: 'Display Options',
   MODAL_WINDOW___DOCUMENT_KIND: 'Document kind',

@@ -221,6 +221,7 @@ const icons = {
   view: 'eye',
   relationship: 'spline',
   diagramView: 'workflow',
+  key: 'keyRound',
 } as const;
 
 interface RowProps extends TreeProps {

@@ -4,7 +4,7 @@ import { memoize } from '../../../common/memoize.ts';
 export interface CheckNode {
   readonly id: string;
   readonly name: string;
-  readonly kind?: 'model' | 'bucket' | 'collection' | 'view' | 'relationship' | 'diagramView';
+  readonly kind?: 'model' | 'bucket' | 'collection' | 'view' | 'relationship' | 'diagramView' | 'key';
   readonly children?: readonly CheckNode[];
   /** What its children are counted as. */
   readonly childrenType?: 'collection' | 'bucket' | 'view' | 'graphConnection' | 'collectionVersion';

@@ -1,0 +1,81 @@
+import chunk from 'lodash/chunk.js';
+import pickBy from 'lodash/pickBy.js';
+import type { Breathe } from '../../common/breathe.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+import { changeItemAt } from '../edits/changeItemAt.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { changeInReference } from '../edits/referenceDifferences.ts';
+import { setPrimaryKey } from '../keys/setPrimaryKey.ts';
+import { isReference } from '../navigation.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
+import { linkFields } from '../relationships/fieldLinks.ts';
+
+export interface ChosenGuesses {
+  /** Of fields. Those of one entity make one key. */
+  readonly keyPaths: readonly IdPath[];
+  readonly relationships: readonly RelationshipRecord[];
+}
+
+/** The model with these keys and relationships. */
+export const applyDiscovery = async (
+  request: ModelOfTarget & ChosenGuesses & { readonly breathe: Breathe },
+): Promise<Model> => {
+  const { target, keyPaths, breathe } = request;
+  const keys = Map.groupBy(keyPaths, ([entityId]) => entityId);
+  const collections: Entity[] = [];
+  for (const entity of request.model.collections ?? []) {
+    const paths = keys.get(entity.id);
+    collections.push(
+      paths && !isReference(entity) ? setPrimaryKey({ target, entity, fieldIds: toIds(paths) }) : entity,
+    );
+    await breathe();
+  }
+  const added = request.relationships.map((each) => omit(each, ['probability']) as RelationshipRecord);
+  let model: Model = {
+    ...request.model,
+    collections,
+    relationships: [...(request.model.relationships ?? []), ...added],
+  };
+
+  for (const entity of collections.filter(isReference)) {
+    model = setKeyOfReference({ target, model }, entity, keys.get(entity.id) ?? []);
+    await breathe();
+  }
+  const ends = listChangedEntities({ keyPaths: [], relationships: added });
+  for (const owners of chunk(ends, Math.ceil(ends.length / mostSlices))) {
+    model = linkFields(model, new Set(owners));
+    await breathe();
+  }
+  return model;
+};
+
+/** Each of them passes over all relationships. */
+const mostSlices = 50;
+
+const toIds = (paths: readonly IdPath[]): readonly Id[] => paths.map((path) => path.at(-1) ?? '');
+
+/** The content of a polyglot entity is another model's: its key is one of its differences. */
+const setKeyOfReference = ({ target, model }: ModelOfTarget, reference: Entity, paths: readonly IdPath[]): Model => {
+  const entity = paths.length > 0 && resolveEntityReferenceDiff({ model, reference });
+  if (!entity) return model;
+
+  const keyed = setPrimaryKey({ target, entity, fieldIds: toIds(paths) });
+  const lists = pickBy(keyed, (value, keyword) => keyword !== 'properties' && value !== entity[keyword]);
+  const marked = changeInReference(model, { rootPath: [reference.id], fieldPath: [] }, () => keyed);
+  return changeItemAt(marked, [reference.id], (item) => ({
+    ...item,
+    referenceDiff: { ...item.referenceDiff, ...lists },
+  }));
+};
+
+export const listChangedEntities = ({ keyPaths, relationships }: ChosenGuesses): readonly Id[] =>
+  [
+    ...new Set([
+      ...keyPaths.map(([entityId]) => entityId),
+      ...relationships.flatMap(({ parentCollection, childCollection }) => [parentCollection, childCollection]),
+    ]),
+  ].filter((id) => id !== undefined);

@@ -1,0 +1,15 @@
+import type { Classifier } from './weights.ts';
+
+/** What holds of a guess, or how much. What isn't known counts neither way. */
+export type Features<Name extends string> = Readonly<Partial<Record<Name, number | boolean | undefined>>>;
+
+/** The probability that a guess is right. */
+export const classify = <Name extends string>(
+  features: Features<NoInfer<Name>>,
+  { bias, weights }: Classifier<Name>,
+): number => {
+  let sum = bias;
+  for (const name in features) sum += weights[name as Name] * Number(features[name as Name] ?? 0);
+
+  return 1 / (1 + Math.exp(-sum));
+};

@@ -1,0 +1,156 @@
+import { classify, type Features } from './classify.ts';
+import type { Lead, ParentIndex, ParentKey } from './parentIndex.ts';
+import type { Column, Table } from './tables.ts';
+import { offeredFrom, pairClassifier } from './weights.ts';
+import { rarelyFilledParts } from './wordLists.ts';
+
+export interface ForeignKey {
+  readonly table: Table;
+  /** Each goes with the parent's column at the same place. */
+  readonly columns: readonly Column[];
+  readonly parent: ParentKey;
+  readonly probability: number;
+}
+
+type PairFeatures = Features<keyof typeof pairClassifier.weights>;
+
+/** What a table's columns most likely refer to: one parent for a column, and beside those the composite keys it has. */
+export const findForeignKeys = (table: Table, index: ParentIndex): readonly ForeignKey[] => {
+  const single = [...table.columns, ...table.nested]
+    .filter(({ canBeJoined }) => canBeJoined)
+    .flatMap((column) =>
+      chooseBest(
+        index
+          .findLeads(column, table)
+          .filter((lead) => isPossible(column, table, lead))
+          .map((lead) => toForeignKey({ table, columns: [column], parent: lead.parent }, describeLead(column, lead))),
+      ),
+    );
+
+  return [...single, ...findCompositeKeys(table, index)];
+};
+
+type Pair = Omit<ForeignKey, 'probability'>;
+
+const toForeignKey = (pair: Pair, ofNames: PairFeatures): ForeignKey => ({
+  ...pair,
+  probability: classify({ ...ofNames, ...describePair(pair) }, pairClassifier),
+});
+
+/** Where two tables are as good, either is right half of the time. */
+const chooseBest = (candidates: readonly ForeignKey[]): readonly ForeignKey[] => {
+  const [best, ...others] = candidates.toSorted((left, right) => right.probability - left.probability);
+  if (!best) return [];
+
+  const isTied = others.some(
+    (each) => each.probability === best.probability && each.parent.table !== best.parent.table,
+  );
+  const probability = isTied ? best.probability / 2 : best.probability;
+  return probability >= offeredFrom ? [{ ...best, probability }] : [];
+};
+
+const isPossible = (column: Column, table: Table, lead: Lead): boolean => {
+  const [key] = lead.parent.columns;
+  if (!key || key === column || key.family !== column.family) return false;
+  if (lead.parent.table === table) return mayReferToOwnTable(column, table, lead);
+
+  const name = column.stem.join('');
+  const isOwnKey = table.key.includes(column) && name === table.name;
+  return !isOwnKey && (!isWholeKey([column], table) || mayShareKey(name, table, lead));
+};
+
+/** `parent_category_id` does. `customer_no` in `customers` is only another name for the row itself. */
+const mayReferToOwnTable = (column: Column, table: Table, { hint, roleWords }: Lead): boolean => {
+  if (table.key.includes(column) || hint === 'resemblesTable') return false;
+  if (hint === 'namesSelf') return true;
+  if (column.identifies === undefined && !column.hasIdentifierType) return false;
+
+  return hint === 'namesSynonym' ? !table.name.endsWith(column.stem.join('')) : roleWords > 0;
+};
+
+/** Of two tables with the same key, that one is the parent which the key is called after. */
+const mayShareKey = (name: string, table: Table, { parent, hint, roleWords }: Lead): boolean => {
+  if (hint === 'namesHeir') return true;
+  if (table.name.endsWith(name) || (table.name.startsWith(name) && roleWords > 0)) return false;
+
+  const isCalledAfter = parent.table.name.startsWith(name) && parent.table.name.length < table.name.length;
+  return hint === 'namesTable' || hint === 'namesEndOfTable' || (hint === 'namesKey' && isCalledAfter);
+};
+
+export const isWholeKey = (columns: readonly Column[], { key }: Table): boolean =>
+  key.length === columns.length && columns.every((column) => key.includes(column));
+
+const describeLead = (column: Column, { parent, hint, roleWords }: Lead): PairFeatures => {
+  const { ending, identifies } = column;
+  const [key = column] = parent.columns;
+  const endsLikeKey = ending === '' ? column.plainName.endsWith(key.plainName) : ending === key.ending;
+
+  return {
+    [hint]: true,
+    hasRole: Math.log2(roleWords + 1),
+    isLooseMatch: roleWords > 0 && hint === 'namesEndOfTable',
+    keyNamesOther: parent.namesOther && !column.plainName.endsWith(key.plainName),
+    isIdentifier: identifies === 'surely',
+    isWeakIdentifier: identifies === 'perhaps',
+    endsLikeKey,
+    endsUnlikeKey: !endsLikeKey && identifies === 'perhaps',
+    isPlainText: !endsLikeKey && !identifies && column.family === 'string' && !column.hasIdentifierType,
+    hasIdentifierType: column.hasIdentifierType && !identifies,
+    hasUnlikelyType: column.hasUnlikelyType && !key.hasUnlikelyType,
+    suspiciousNullRatio: getSuspiciousNullRatio(column),
+    avgWidthDiff: Math.abs(Math.log((column.statistics.widthAvg ?? NaN) / (key.statistics.widthAvg ?? NaN))) || 0,
+  };
+};
+
+const getSuspiciousNullRatio = ({ name, statistics: { nullRatio } }: Column): number | undefined =>
+  nullRatio && rarelyFilledParts.some((part) => name.toLowerCase().includes(part)) ? 0 : nullRatio;
+
+const describePair = ({ table, columns, parent }: Pair): PairFeatures => {
+  const pairs = columns.map((column, place) => [column, parent.columns[place] ?? column] as const);
+
+  return {
+    dataTypeAgree: pairs.every(([column, key]) => column.dataTypeName === key.dataTypeName),
+    dataLengthDiffers: pairs.some(([column, key]) => column.size && key.size && column.size !== key.size),
+    isNeighbour: table.bucketId === parent.table.bucketId,
+    sharesPrefix: table.words[0] === parent.table.words[0],
+    isBorrowedKey: parent.isBorrowed && columns.length === 1,
+    isAlternateKey: parent.isAlternate,
+    isWholeKey: isWholeKey(columns, table),
+  };
+};
+
+/** For the same columns there is one parent: of those with that key, the table that the key is called after. */
+const findCompositeKeys = (table: Table, index: ParentIndex): readonly ForeignKey[] => {
+  const parents = new Set(table.columns.flatMap((column) => index.findComposite(column, table)));
+  if (parents.size === 0) return [];
+
+  const byName = new Map(table.columns.map((column) => [column.plainName, column]));
+  const pairs = [...parents].flatMap((parent): readonly Pair[] => {
+    const columns = parent.columns.flatMap((key) => {
+      const column = byName.get(key.plainName);
+      return column?.canBeJoined && column.family === key.family && key.stem.length > 0 ? column : [];
+    });
+    return columns.length === parent.columns.length ? [{ table, columns, parent }] : [];
+  });
+  const byColumns = Map.groupBy(pairs, ({ columns }) => String(columns.map(({ plainName }) => plainName).sort()));
+
+  // What is only a part of a longer key belongs to that.
+  const isPart = ({ columns }: Pair): boolean =>
+    pairs.some(
+      (other) => other.columns.length > columns.length && columns.every((each) => other.columns.includes(each)),
+    );
+
+  return [...byColumns.values()].flatMap((rivals) => {
+    const [best] = rivals.toSorted((left, right) => getNamedShare(right.parent) - getNamedShare(left.parent));
+    if (!best || best.parent.table === table || getNamedShare(best.parent) === 0 || isPart(best)) return [];
+
+    const hasDatePart = best.columns.some(({ hasUnlikelyType }) => hasUnlikelyType);
+    return chooseBest([
+      toForeignKey(best, { namesAllParts: true, isJunctionTable: best.parent.isBorrowed, hasDatePart }),
+    ]);
+  });
+};
+
+/** The share of the words of a table's name that its key has, too. */
+const getNamedShare = ({ table: { words }, columns }: ParentKey): number =>
+  words.filter((word) => columns.some(({ stem }) => stem.includes(word))).length / (words.length || 1);

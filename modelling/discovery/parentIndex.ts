@@ -1,0 +1,147 @@
+import { namesOwnTable, type TableNames } from './tableNames.ts';
+import type { Column, Table } from './tables.ts';
+import type { pairClassifier } from './weights.ts';
+import { selfWords, synonymGroups } from './wordLists.ts';
+import { listRuns, listTails, resembles } from './words.ts';
+
+/** Columns that others may refer to. */
+export interface ParentKey {
+  readonly table: Table;
+  readonly columns: readonly Column[];
+  /** It is not the primary key. */
+  readonly isAlternate: boolean;
+  /** It is called after another table. */
+  readonly isBorrowed: boolean;
+  /** Its name is about something else than its table, if not about another. */
+  readonly namesOther: boolean;
+}
+
+export type Hint = Extract<keyof typeof pairClassifier.weights, `names${string}` | 'resemblesTable'>;
+
+/** A key that a column's name points to. */
+export interface Lead {
+  readonly parent: ParentKey;
+  readonly hint: Hint;
+  /** How many words of the name stand before those that point there. */
+  readonly roleWords: number;
+}
+
+/** Keys by the names that they may go by. Comparing each column with each key would take minutes in a large model. */
+export interface ParentIndex {
+  readonly add: (table: Table) => void;
+  readonly findLeads: (column: Column, table: Table) => readonly Lead[];
+  /** The keys of several columns that have one of this name. */
+  readonly findComposite: (column: Column, table: Table) => readonly ParentKey[];
+}
+
+/** A name that more keys than these go by tells nothing. */
+const mostNamesakes = 12;
+
+export const createParentIndex = (names: TableNames, mayBeParent: (column: Column) => boolean): ParentIndex => {
+  const keys = new Map<string, ParentKey[]>();
+  const enter = (kind: Hint, name: string, parent: ParentKey): void => {
+    for (const entry of [`${kind} ${name}`, `${kind} ${name} ${parent.table.bucketId}`]) {
+      const namesakes = keys.get(entry);
+      if (namesakes) namesakes.push(parent);
+      else keys.set(entry, [parent]);
+    }
+  };
+  // With a schema for each customer, every table has hundreds of namesakes, and one of them next to it.
+  const find = (kind: Hint, name: string, { bucketId }: Table): readonly ParentKey[] => {
+    const everywhere = keys.get(`${kind} ${name}`) ?? [];
+    const found = everywhere.length > mostNamesakes ? (keys.get(`${kind} ${name} ${bucketId}`) ?? []) : everywhere;
+    return found.length > mostNamesakes ? [] : found;
+  };
+
+  return {
+    add: (table) => {
+      for (const parent of listKeys(table, names, mayBeParent))
+        for (const [kind, name] of listNames(parent)) enter(kind, name, parent);
+    },
+    findLeads: (column, table) => findLeads(column, table, (hint, name) => find(hint, name, table)),
+    findComposite: (column, table) => find('namesAllParts', column.plainName, table),
+  };
+};
+
+/** Beside `_id`, documents often have an id that they brought along, and that is the one which others know. */
+const listKeys = (table: Table, names: TableNames, mayBeParent: (column: Column) => boolean): readonly ParentKey[] => {
+  const isOwn = (column: Column): boolean => column.stem.length === 0 || namesOwnTable(column, table, names);
+  const isAlternate = (column: Column): boolean =>
+    !table.key.includes(column) &&
+    column.identifies !== undefined &&
+    (column.isUnique || isOwn(column)) &&
+    mayBeParent(column);
+  const toKey = (columns: readonly Column[]): ParentKey => ({
+    table,
+    columns,
+    isAlternate: columns !== table.key,
+    namesOther: columns.every((column) => column.identifies === 'surely' && !isOwn(column)),
+    isBorrowed: columns.every((column) => !isOwn(column) && names.tails.has(column.stem.join(''))),
+  });
+
+  return [table.key, ...table.columns.filter(isAlternate).map((column) => [column])]
+    .filter((columns) => columns.length > 0 && columns.every(({ canBeJoined }) => canBeJoined))
+    .map(toKey);
+};
+
+const listNames = ({ table, columns, isBorrowed }: ParentKey): readonly (readonly [Hint, string])[] => {
+  const [column, ...others] = columns;
+  if (!column || others.length > 0) return columns.map(({ plainName }) => ['namesAllParts', plainName]);
+
+  const [, ...ends] = listTails(table.words);
+  return [
+    ['namesTable', table.name],
+    ['namesSelf', table.id],
+    ['resemblesTable', table.name.slice(0, 3)],
+    ...ends.map((end) => ['namesEndOfTable', end] as const),
+    isBorrowed ? ['namesHeir', `${column.plainName} ${table.name}`] : ['namesKey', column.plainName],
+  ];
+};
+
+const findLeads = (
+  column: Column,
+  table: Table,
+  find: (hint: Hint, name: string) => readonly ParentKey[],
+): readonly Lead[] => {
+  const { stem, ending, identifies, hasIdentifierType } = column;
+  if (stem.length === 0) return [];
+
+  const follow = (hint: Hint, name: string, roleWords = 0): readonly Lead[] =>
+    find(hint, name).map((parent) => ({ parent, hint, roleWords }));
+  const name = stem.join('');
+  const last = stem.at(-1) ?? '';
+  // `user2_id` is a user's id, unless a table is numbered like that.
+  if (/^\d/.test(last) && !listTails(stem).some((tail) => find('namesTable', tail).length > 0))
+    return findLeads({ ...column, stem: stem.slice(0, -1) }, table, find);
+
+  const literal = listTails(stem).flatMap((tail, roleWords) => [
+    ...follow('namesTable', tail, roleWords),
+    ...follow('namesKey', tail + ending, roleWords),
+    ...follow('namesEndOfTable', tail, roleWords),
+    // `country_name` to the `name` of `countries`.
+    ...(ending === '' && tail !== last ? follow('namesTable', tail.slice(0, -last.length), roleWords) : []).filter(
+      ({ parent }) => parent.columns[0]?.plainName === last,
+    ),
+  ]);
+  const heirs = identifies
+    ? listRuns(table.words).flatMap((run) => follow('namesHeir', `${name}${ending} ${run}`))
+    : [];
+  const synonyms = synonymGroups
+    .filter(({ roles }) => roles.has(last))
+    .flatMap(({ tables }) => tables.map((each) => find('namesTable', each)).find((found) => found.length > 0) ?? [])
+    .map((parent): Lead => ({ parent, hint: 'namesSynonym', roleWords: 0 }));
+  // A department's manager is an employee, if there are any.
+  const isSelf = selfWords.has(name) && synonyms.length === 0;
+  const mayBeShort = literal.length === 0 && (identifies !== undefined || hasIdentifierType);
+
+  return [
+    ...literal,
+    // The longest name is the nearest relative.
+    ...heirs.filter(({ parent }) => parent.table !== table).slice(0, 1),
+    ...synonyms,
+    ...(isSelf ? follow('namesSelf', table.id) : []),
+    ...(mayBeShort ? follow('resemblesTable', name.slice(0, 3)) : []).filter(({ parent }) =>
+      resembles(name, parent.table.name),
+    ),
+  ];
+};

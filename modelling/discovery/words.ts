@@ -1,0 +1,98 @@
+import { distance as getLevenshteinDistance } from 'fastest-levenshtein';
+import { memoize } from '../../common/memoize.ts';
+import {
+  gluedEndings,
+  identifierWords,
+  irregularPlurals,
+  tableAffixes,
+  weakIdentifierWords,
+  wholeWords,
+} from './wordLists.ts';
+
+/** The words of a name in any spelling, in lower case and in the singular: "ShipToAddressIDs" is ship, to, address, id. */
+export const tokenize = (name: string): readonly string[] =>
+  (name.replace(/IDs(?!\p{Ll})/u, 'Id').match(wordPattern) ?? []).map((word) => toSingular(word.toLowerCase()));
+
+const wordPattern = /\p{Lu}+(?!\p{Ll})|\p{Lu}?\p{Ll}+|\p{Lo}+|\d+/gu;
+
+const toSingular = (word: string): string =>
+  irregularPlurals.get(word) ??
+  word
+    .replace(/(?<=..)ies$/, 'y')
+    .replace(/(?<=ss|x|ch|sh)es$/, '')
+    .replace(/(?<=.[^sui])s$/, '');
+
+export const tokenizeTableName = (name: string): readonly string[] => {
+  const words = tokenize(name);
+  const telling = words.filter((word, place) => !tableAffixes.has(word) || (place > 0 && place < words.length - 1));
+  return telling.length > 0 ? telling : words;
+};
+
+/** A column's name, taken apart: `ship_to_address_id` has the stem ship, to, address and the ending id. */
+export interface ColumnName {
+  readonly stem: readonly string[];
+  /** The word that makes it an identifier. Empty where there is none. */
+  readonly ending: string;
+}
+
+export const readColumnName = (tokens: readonly string[]): ColumnName => {
+  // The number in `team_id_2` only tells it from its twin.
+  const numbered = /^\d+$/.test(tokens.at(-1) ?? '') && tokens.length > 1 ? tokens.slice(0, -1) : tokens;
+  const words = [...numbered.slice(0, -1), ...splitGlued(numbered.at(-1) ?? '')];
+  const [first = '', last = ''] = [words[0], words.at(-1)];
+  const stem = first === 'fk' || first === 'id' ? words.slice(1) : words;
+
+  if (stem.length > 0 && (identifierWords.has(last) || weakIdentifierWords.has(last)))
+    return { stem: stem.slice(0, -1), ending: last };
+  return { stem, ending: stem === words ? '' : 'id' };
+};
+
+const splitGlued = (word: string): readonly string[] => {
+  const ending = gluedEndings.find((each) => word.endsWith(each) && word.length - each.length >= 3);
+  return ending && !wholeWords.has(word) ? [word.slice(0, -ending.length), ending] : [word];
+};
+
+/** Without gaps, so that `orderitem` is `order_item`. The whole first, then with one word after the other left out. */
+export const listTails = (words: readonly string[]): readonly string[] =>
+  words.slice(0, mostWords).map((_, place) => words.slice(place).join(''));
+
+/** Whatever words stand side by side, without gaps. The longest first. */
+export const listRuns = memoize((words: readonly string[]): readonly string[] =>
+  words
+    .slice(0, mostWords)
+    .flatMap((_, place) => listTails(words.slice(0, place + 1)))
+    .sort((left, right) => right.length - left.length),
+);
+
+const mostWords = 8;
+
+/** Whether a name is a short form of another, as `dept` is of `department`, or misspells it. */
+export const resembles = (short: string, long: string): boolean => {
+  if (short.length < 3 || short.slice(0, 2) !== long.slice(0, 2) || /\d/.test(short)) return false;
+  if (short.length > 5) return getLevenshteinDistance(short, long) <= 1;
+
+  let found = 0;
+  for (const letter of long) if (letter === short[found]) found += 1;
+  return found === short.length;
+};
+
+/** The one other name that makes a numbered pair with this: `address1` and `address2`, `phone` and `phone_b`. */
+export const findDoppelganger = (name: string, names: readonly string[]): string | undefined => {
+  const twins: string[] = [];
+  for (const other of names) {
+    const shared = Math.min(name.length, other.length);
+    if (name.slice(0, shared).replace(/\D/g, '').length > 1) return undefined;
+
+    const places = Array.from({ length: shared }, (_, place) => place).filter((at) => name[at] !== other[at]);
+    const added = name.slice(shared) + other.slice(shared);
+    const [place = 0] = places;
+    if (places.length === 0 && /^_?[b2]$/i.test(added)) twins.push(other);
+    if (places.length !== 1 || added !== '') continue;
+
+    const differing = `${name[place]}${other[place]}`;
+    // A series of three is a list, not a pair.
+    if (/[c3]/i.test(differing)) return undefined;
+    if (/[b2]/i.test(differing) && Math.abs(name.charCodeAt(place) - other.charCodeAt(place)) === 1) twins.push(other);
+  }
+  return twins.length === 1 ? twins[0] : undefined;
+};
