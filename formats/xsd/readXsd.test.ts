@@ -103,7 +103,7 @@ test('the tables of a database become entities, joined by its key references', a
   const { parts, warnings } = await read(element('data', tables, keys.join('')), { target: exampleTarget });
 
   expect(outlineParts(parts)).toEqual([
-    'order { shop* int, number* int }',
+    'order { shop!* int, number!* int }',
     'line { shop int, number int }',
     'line.shop+line.number -> order.shop+order.number (n)',
   ]);

@@ -1,6 +1,6 @@
 import chunk from 'lodash/chunk.js';
-import pickBy from 'lodash/pickBy.js';
 import type { Breathe } from '../../common/breathe.ts';
+import { pickBy } from '../../common/records.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';

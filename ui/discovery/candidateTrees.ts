@@ -16,13 +16,13 @@ export const getPrimaryKeyTree = (
     const { name, code } = getItemByPath(model, path) ?? {};
     return { id: getKeyNodeId(path), name: name || code || '', kind: 'key', note: toPercent(probability) };
   };
-  const fill = ({ isOwnChoice: _, ...node }: CheckNode): readonly CheckNode[] => {
+  const fill = (node: CheckNode): readonly CheckNode[] => {
     const key = byEntity.get(node.id);
     const children = [
       ...(key?.paths.map((path) => toFieldNode(path, key)) ?? []),
       ...(node.children ?? []).flatMap(fill),
     ];
-    return children.length > 0 ? [{ ...node, children, ...(key && { note: '' }) }] : [];
+    return children.length > 0 ? [{ ...node, isOwnChoice: false, children, ...(key && { note: '' }) }] : [];
   };
 
   return convertModelToTree({ target, model }).flatMap(fill);
