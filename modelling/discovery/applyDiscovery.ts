@@ -1,6 +1,5 @@
 import chunk from 'lodash/chunk.js';
 import type { Breathe } from '../../common/breathe.ts';
-import { pickBy } from '../../common/records.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
@@ -64,7 +63,9 @@ const setKeyOfReference = ({ target, model }: ModelOfTarget, reference: Entity, 
   if (!entity) return model;
 
   const keyed = setPrimaryKey({ target, entity, fieldIds: toIds(paths) });
-  const lists = pickBy(keyed, (value, keyword) => keyword !== 'properties' && value !== entity[keyword]);
+  const lists = Object.fromEntries(
+    Object.entries(keyed).filter(([keyword, value]) => keyword !== 'properties' && value !== entity[keyword]),
+  );
   const marked = changeInReference(model, { rootPath: [reference.id], fieldPath: [] }, () => keyed);
   return changeItemAt(marked, [reference.id], (item) => ({
     ...item,
