@@ -3,6 +3,7 @@ import { builtInRegistry, setConfigsByTarget } from '../config/registry/targetRe
 import type { TargetConfigs } from '../config/target.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
+import { updateViews } from '../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../model/document.ts';
 import { emptyLayout } from '../model/layout.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
@@ -63,7 +64,12 @@ const check = ({
   dispatch(redo);
   expect(getDocument(getState()), edit).toEqual(after);
 
-  const write = (document: Document) => prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' });
+  const write = ({ model, layout }: Document) =>
+    prepareModelContentForSave({
+      document: { model: updateViews({ target, model }), layout },
+      target,
+      applicationVersion: '1.0.0',
+    });
   const text = write(after);
   const reading = readModelFile(text, targets);
   const again = reading.kind === 'document' ? write(reading.document) : reading.message;

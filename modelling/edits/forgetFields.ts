@@ -76,12 +76,17 @@ const withoutPairs = (
 /** What views show of a field goes with it. */
 export const forgetInViews = (model: Model, path: IdPath): Model => {
   const { views } = model;
-  const isLost = ({ refIdPath }: Field): boolean => refIdPath !== undefined && beginsWith(refIdPath, path);
-  const changed = mapList(views ?? [], (view) => {
-    const { properties = [] } = view;
-    const shown = without<Field>(properties, isLost);
-    return shown === properties ? view : { ...view, properties: shown };
-  });
+  const changed = mapList(views ?? [], (view) => withoutShownFields(view, (shown) => beginsWith(shown, path)));
 
   return views && changed !== views ? { ...model, views: changed } : model;
+};
+
+/** A view without the fields that show these, also inside of its lookups and subqueries. */
+export const withoutShownFields = <Item extends TreeItem>(item: Item, isLost: (path: IdPath) => boolean): Item => {
+  const { properties } = item;
+  if (!properties) return item;
+
+  const kept = without<Field>(properties, ({ refIdPath }) => refIdPath !== undefined && isLost(refIdPath));
+  const changed = mapList(kept, (field) => withoutShownFields(field, isLost));
+  return changed === properties ? item : { ...item, properties: changed };
 };

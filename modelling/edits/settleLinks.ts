@@ -1,6 +1,6 @@
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
-import { mapList, without } from '../../model/lists.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import { getKeyLinksOfEntity, type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
@@ -9,7 +9,7 @@ import { getShownIds } from '../references/shownIds.ts';
 import { getCollectionsIdsThatModelDefinitionCanAffect } from '../references/usage.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
 import { type ChangedTree, findChangedTrees } from './changedTrees.ts';
-import { forgetEnds } from './forgetFields.ts';
+import { forgetEnds, withoutShownFields } from './forgetFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { noteUsers } from './noteUsers.ts';
 
@@ -41,7 +41,12 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
     collections:
       collections &&
       mapList(collections, (entity) => (owners.has(entity.id) ? forgetKeys({ target, model }, entity) : entity)),
-    views: views && mapList(views, (view) => withoutLostFields(view, isLost)),
+    views:
+      views &&
+      mapList(views, (view) => {
+        const kept = withoutShownFields(view, isLost);
+        return kept !== view || owners.has(view.id) ? forgetKeys({ target, model }, kept, 'view') : view;
+      }),
     buckets: buckets && mapList(buckets, (item) => mapKeyRows({ target, item, category: 'bucket', change })),
   });
 };
@@ -62,19 +67,14 @@ const hasAnotherShape = ({ before, after }: Pick<ChangedTree, 'before' | 'after'
 
 const linkKeys = ['referenceDiff', 'definitionRefs', 'refIdPath'];
 
-const forgetKeys = <Item extends TreeItem>({ target, model }: ModelOfTarget, item: Item): Item => {
-  if (getKeyLinksOfEntity(target, item).size === 0) return item;
+const forgetKeys = <Item extends TreeItem>(
+  { target, model }: ModelOfTarget,
+  item: Item,
+  category: 'collection' | 'view' = 'collection',
+): Item => {
+  if (category === 'collection' && getKeyLinksOfEntity(target, item).size === 0) return item;
 
   const shown: ReadonlySet<Id> = getShownIds(model, item);
   const change = (row: KeyRow): KeyRow | undefined => (!row.keyId || shown.has(row.keyId) ? row : undefined);
-  return mapKeyRows({ target, item, category: 'collection', change });
-};
-
-const withoutLostFields = <Item extends TreeItem>(item: Item, isLost: (path: IdPath | undefined) => boolean): Item => {
-  const { properties } = item;
-  if (!properties) return item;
-
-  const kept = without<Field>(properties, ({ refIdPath }) => isLost(refIdPath));
-  const changed = mapList(kept, (field) => withoutLostFields(field, isLost));
-  return changed === properties ? item : { ...item, properties: changed };
+  return mapKeyRows({ target, item, category, change });
 };

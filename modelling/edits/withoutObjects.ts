@@ -11,6 +11,7 @@ import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { changeDiagramView } from '../../model/layoutLists.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
+import { withoutShownFields } from './forgetFields.ts';
 
 type Ids = ReadonlySet<Id>;
 
@@ -120,9 +121,8 @@ const filterIds = <Item extends object>(item: Item, keys: readonly string[], ids
 
 /** A view of an entity that is gone shows nothing of it. */
 const leaveEntity = <View extends TreeItem>(view: View, ids: Ids): View => {
-  const { properties = [], viewOn } = view;
-  const shown = without<Field>(properties, ({ refIdPath }) => leadsInto(refIdPath, ids));
-  const changed = shown === properties ? view : { ...view, properties: shown };
+  const { viewOn } = view;
+  const changed = withoutShownFields(view, (path) => leadsInto(path, ids));
 
   return typeof viewOn === 'string' && ids.has(viewOn) ? { ...changed, viewOn: '' } : changed;
 };

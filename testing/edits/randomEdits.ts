@@ -1,5 +1,6 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { checkFeature } from '../../config/features/features.ts';
+import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
@@ -9,6 +10,7 @@ import { isMovable } from '../../modelling/edits/isMovable.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { isComplexType, isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeList } from '../../modelling/fieldTypes/typeMenu.ts';
+import { getDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { getSettings, prepareProperties } from '../../modelling/pane/settings.ts';
@@ -18,8 +20,10 @@ import { changeContainer, removeBucketAndCollections } from '../../ui/editing/co
 import { createDiagramViewOfSelection } from '../../ui/editing/diagramViews/addDiagramView.ts';
 import { addCollection } from '../../ui/editing/entities/addCollection.ts';
 import { addViewFromUi } from '../../ui/editing/entities/addView.ts';
+import { changePipeline, changeViewCollection } from '../../ui/editing/entities/changeViewSource.ts';
 import { addField } from '../../ui/editing/fields/addFields.ts';
 import { addReferencedFieldsToView, isInView } from '../../ui/editing/fields/addFieldsToView.ts';
+import { addLookupToView } from '../../ui/editing/fields/addJoins.ts';
 import { addReference, replaceByAttributes, replaceByDefinition } from '../../ui/editing/fields/addReferences.ts';
 import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition.ts';
 import { addFieldToMultiple, changeTypeOfField } from '../../ui/editing/fields/fieldType.ts';
@@ -76,6 +80,18 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
       path: [chance.pick(chance.model.views).id],
       placing: 'add',
       fields: [pickColumn(chance)],
+    }),
+  'write a pipeline': (chance) => writePipeline(chance),
+  'add a lookup': (chance) => {
+    const { id, viewOn } = pickPipelineView(chance);
+    const [localField, foreignField] = [pickColumn(chance, viewOn), pickColumn(chance)];
+    return addLookupToView({ viewId: id, from: foreignField[0]!, localField, foreignField, as: 'joined' });
+  },
+  'put a view on another entity': ({ pick, model }) =>
+    changeViewCollection({
+      selected: { category: 'view', path: [pick(model.views).id] },
+      fieldKeyword: 'viewOn',
+      value: pick(model.collections).id,
     }),
   'change a type': (chance) => withType(chance, changeTypeOfField),
   'add a type': (chance) => withType(chance, addFieldToMultiple),
@@ -190,6 +206,23 @@ const withType = (chance: Chance, change: typeof addFieldToMultiple): Thunk => {
   const { path } = pickData(chance);
   const { value } = chance.pick(getTypeList({ ...chance, path }).filter(({ isDisabled }) => !isDisabled));
   return change({ path, value });
+};
+
+const pickPipelineView = ({ pick, model, target }: Chance) => pick(hasPipelines(target) ? model.views : []);
+
+const writePipeline = (chance: Chance): Thunk => {
+  const { pick, model } = chance;
+  const { id, viewOn } = pickPipelineView(chance);
+  const name = getDocumentPath(model, pickColumn(chance, viewOn))?.names.join('.') ?? '';
+  const stages = [
+    { $lookup: { from: pick(model.collections).collectionName, as: 'joined' } },
+    { $unwind: pick(['$joined', `$${name}`]) },
+    { $project: { [name]: pick([0, 1]) } },
+    { $addFields: { copy: `$${name}`, list: [`$${name}`, 1] } },
+    { $group: { _id: `$${name}`, count: { $sum: 1 } } },
+  ];
+  const value = JSON.stringify([pick(stages), pick(stages)]);
+  return changePipeline({ selected: { category: 'view', path: [id] }, fieldKeyword: 'pipeline', value });
 };
 
 const keyListKinds = new Set(['tagInput', 'bucketTagInput', 'fieldList', 'primaryKeySetter']);

@@ -9,8 +9,10 @@ import { changeContainerKey } from './containers/containerKeys.ts';
 import { changeBoxSetting } from './diagramViews/boxSettings.ts';
 import { changeCollectionProperty, changeTypeOfCollection } from './entities/changeCollection.ts';
 import { changeNesting } from './entities/changeNesting.ts';
+import { changePipeline, changeViewCollection } from './entities/changeViewSource.ts';
 import { changeViewStatement } from './entities/changeViewStatement.ts';
 import { changeIndexType, changeTableKey, type TableKey } from './entities/tableKeys.ts';
+import { setDualityViewJoinSubqueryChildTable } from './fields/addJoins.ts';
 import { replaceByDefinition } from './fields/addReferences.ts';
 import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } from './fields/fieldNames.ts';
 import { changeSubtype, changeSubtypeWithSnippets, changeTypeOfField } from './fields/fieldType.ts';
@@ -157,6 +159,9 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   onCoupleViewTechnicalName: couple('view'),
   changeViewPropertyAndRefreshBucketPosition: moveToContainer,
   changeViewStatement,
+  changeViewCollection,
+  changePipeline,
+  setDualityViewJoinSubqueryChildTable: ofField(setDualityViewJoinSubqueryChildTable),
 
   changeFieldBusinessName: ofField(changeFieldBusinessName),
   changeFieldTechnicalName: ofField(changeFieldTechnicalName),

@@ -14,6 +14,7 @@ import { LinkInput } from './inputs/LinkInput.tsx';
 import { ListInput } from './inputs/ListInput.tsx';
 import { MultiSelect } from './inputs/MultiSelect.tsx';
 import { NamePathInput } from './inputs/NamePathInput.tsx';
+import { RelatedTableSelect } from './inputs/RelatedTableSelect.tsx';
 import { SelectInput } from './inputs/SelectInput.tsx';
 import { TextInput } from './inputs/TextInput.tsx';
 import { SeveralTypes, TypeSelect } from './inputs/TypeSelect.tsx';
@@ -73,6 +74,7 @@ export const hasHeading = (descriptor: PropertyDescriptor): boolean => {
 export const findInput = (descriptor: PropertyDescriptor): ComponentType<InputProps> => {
   const { fieldType, multi } = descriptor;
   if (isNamePath(descriptor)) return NamePathInput;
+  if (descriptor.changeAction === 'setDualityViewJoinSubqueryChildTable') return RelatedTableSelect;
   if (fieldType === 'text' && multi) return ListInput;
   return ownValue(inputs, fieldType) ?? TextInput;
 };

@@ -2,9 +2,11 @@ import type { DependencyContext } from '../../config/descriptors/checkDependency
 import type { ConfigTab } from '../../config/descriptors/levelConfig.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { updateView } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import type { View } from '../../model/view.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getSubclassRelationships } from '../../modelling/pane/diagramRelationships.ts';
 import type { Selection } from '../../modelling/pane/itemOptions.ts';
@@ -53,7 +55,7 @@ export const describeShownItem = ({
     selection,
     context: getDependencyContext({ target, model, path }),
     owner: ownerOf(selected, {
-      ...item,
+      ...(category === 'view' ? updateView({ target, model, view: item as View }) : item),
       ...look,
       ...getListedRows(selection),
       ...('collectionName' in item && { sources: getEntitySources(item) }),

@@ -28,13 +28,30 @@ export const readPipeline = (request: PipelineOfView, stages: readonly Stage[]):
   const { model, view } = request;
   const source = indexById(model.collections).has(view.viewOn ?? '') ? showMembers(model, [view.viewOn ?? '']) : [];
 
-  return stages
-    .flatMap((stage) => Object.entries(stage))
-    .reduce(
-      (shape, [name, content]) => ownValue(stageReaders, name)?.({ ...request, shape }, content) ?? shape,
-      source,
-    );
+  return applyStages(request, source, stages);
 };
+
+const applyStages = (request: PipelineOfView, source: Shape, stages: readonly Stage[]): Shape =>
+  stages
+    .flatMap((stage) => Object.entries(stage))
+    .reduce((shape, [name, content]) => {
+      const result = ownValue(stageReaders, name)?.({ ...request, shape: linkComputed(shape) }, content);
+      return result && name !== '$project' ? linkComputed(result) : (result ?? shape);
+    }, source);
+
+/** For the stages behind it, what one has computed is a field like any other. Its expression must not run again. */
+const linkComputed = (shape: Shape, above = '$'): Shape =>
+  shape.map((field) => {
+    const { refIdPath, type, arrayItem, properties = [] } = field;
+    if (refIdPath) return field;
+
+    const path = arrayItem ? above.slice(0, -1) : above + getSchemaName(field);
+    const hasMembers =
+      type === 'array' ? properties.length === 1 && properties[0]?.type === 'document' : properties.length > 0;
+    return hasMembers || field['isLookupRef']
+      ? { ...field, properties: linkComputed(properties, `${path}.`) }
+      : { ...field, pipeline: path };
+  });
 
 interface Scope extends PipelineOfView {
   /** What comes into the stage. */
@@ -71,6 +88,13 @@ const stageReaders: Readonly<Record<string, (scope: Scope, content: unknown) => 
   $group: (scope, content) => readMembers(scope, recordOf(content)),
   $count: (scope, content) => readMembers(scope, { [String(content)]: { $count: {} } }),
   $sortByCount: (scope, content) => readMembers(scope, { _id: content, count: { $count: {} } }),
+  $bucket: (scope, content) => readBuckets(scope, recordOf(content)),
+  $bucketAuto: (scope, content) => readBuckets(scope, recordOf(content)),
+  $facet: (scope, content) =>
+    Object.entries(recordOf(content)).map(([name, stages]) => {
+      const members = applyStages(scope, scope.shape, [stages].flat().filter(isRecord)).map(asInput);
+      return createArray(scope, name, [createDocument(scope, '', members)]);
+    }),
   $replaceRoot: (scope, content) => getMembers(scope.model, readExpression(scope, '', recordOf(content)['newRoot'])),
   $replaceWith: (scope, content) => getMembers(scope.model, readExpression(scope, '', content)),
 };
@@ -96,12 +120,16 @@ const nest = (entries: Stage): Stage => {
 const isExclusion = (entries: Stage): boolean =>
   Object.values(entries).every((value) => (isNested(value) ? isExclusion(value) : isFlag(value) && !value));
 
-const project = (scope: Scope, shape: Shape, entries: Stage): Shape =>
+const project = (scope: Scope, shape: Shape, entries: Stage, above = '$'): Shape =>
   Object.entries(entries).flatMap(([name, value]) => {
     const present = findMember(shape, name);
-    if (isFlag(value)) return value ? (present ? asInput(present) : createUnknown(scope, name, `$${name}`)) : [];
+    if (isFlag(value)) return value ? (present ? asInput(present) : createUnknown(scope, name, above + name)) : [];
     if (!isNested(value)) return readExpression(scope, name, value);
-    return withMembers(scope, { name, present }, project(scope, getMembers(scope.model, present), value));
+    return withMembers(
+      scope,
+      { name, present },
+      project(scope, getMembers(scope.model, present), value, `${above}${name}.`),
+    );
   });
 
 const exclude = (scope: Scope, shape: Shape, entries: Stage): Shape =>
@@ -158,6 +186,9 @@ const readLookup = (scope: Scope, lookup: Stage, isPlain = true): Field => {
 
 export const createLookup = (request: PipelineOfView, lookup: Stage): Field =>
   readLookup({ ...request, shape: [] }, lookup);
+
+const readBuckets = (scope: Scope, { groupBy, output = { count: { $sum: 1 } } }: Stage): Shape =>
+  readMembers(scope, { _id: groupBy, ...recordOf(output) });
 
 const readMembers = (scope: Scope, entries: Stage): Shape =>
   Object.entries(entries).map(([name, value]) => readExpression(scope, name, value));
@@ -240,9 +271,9 @@ const rename = (field: Field, name: string): Field =>
     ? asInput(field)
     : { ...omit(asInput(field), ['code', 'arrayItem']), name };
 
-/** What an earlier stage has computed is just a field for the next, and it may be shown twice. */
+/** A field may be shown twice. */
 const asInput = (field: Field): Field => ({
-  ...omit(field, ['pipeline']),
+  ...field,
   id: getNewGuid(),
   ...(field.properties && { properties: field.properties.map(asInput) }),
 });

@@ -104,6 +104,9 @@ const writeValue = (scope: Scope, field: Field, present: Field | undefined): unk
   const { model, shape, item = [] } = scope;
   const { refIdPath, properties = [] } = field;
   const expression = textOf(field['pipeline']);
+  const computed = expression && item.find((each) => each['pipeline'] === expression);
+  if (expression && present?.['pipeline'] === expression) return 1;
+  if (computed) return `$$item.${getSchemaName(computed)}`;
   if (expression) return [parseJsonText(expression)].find(isRecord) ?? expression;
   if (!refIdPath)
     return properties.length > 0 ? writeContainer(scope, field, present) : present ? 1 : `$${getSchemaName(field)}`;

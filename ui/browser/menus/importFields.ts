@@ -4,11 +4,15 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
+import { findJoin, getRelatedTables, isDualityView, isJoinSubquery } from '../../../modelling/views/joins.ts';
+import { addJoinSubqueryToView, addLookupToView, lookupForm } from '../../editing/fields/addJoins.ts';
+import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { addField, appendField, insertField } from '../../editing/fields/addFields.ts';
-import { addReferencedFieldsToView, isInView } from '../../editing/fields/addFieldsToView.ts';
+import { addReferencedFieldsToView, findPlaceInView, isInView } from '../../editing/fields/addFieldsToView.ts';
 import type { Placing } from '../../../modelling/edits/fieldTree.ts';
 import { fieldPicker } from '../../frame/fieldPicker/fieldPicker.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 
@@ -26,18 +30,56 @@ export const addFieldOrImport = ({ path, placing }: FieldRequest): Thunk =>
     else dispatch(addAt[placing]({ path }));
   };
 
+/** Nothing where fields are all that a view can get. */
+export const getViewFieldMenu = (state: WindowState, placing: Placing): ShownMenu | undefined => {
+  const { mainModel: model, selection } = state;
+  const { path } = selection.selectedObject;
+  const target = getTarget(state);
+  const view = indexById(model.views).get(path[0] ?? '');
+  const lookupText = target.modalConfigJSON?.['lookup']?.modalName;
+  const offer = (id: string, text: string, run: Thunk<unknown>): ShownItem => ({ id, text, isEnabled: true, run });
+  const field = offer(
+    'addFieldToView',
+    `${getText(target, 'CONTEXT_MENU___FIELD')}…`,
+    addFieldOrImport({ path, placing }),
+  );
+
+  if (view && lookupText) {
+    return [
+      [
+        field,
+        { ...offer('addLookupToView', `${lookupText}…`, askForLookup(view.id)), isEnabled: Boolean(view.viewOn) },
+      ],
+    ];
+  }
+  if (!isDualityView(view)) return undefined;
+
+  const tables = getRelatedTables(model, findPlaceInView(model, path, placing).parentPath).map(
+    ({ id, collectionName }) => offer(id, collectionName, addJoinSubqueryToView({ path, placing, entityId: id })),
+  );
+  const text = getText(target, 'CONTEXT_MENU___SUBQUERY');
+  return [[field, { id: 'addJoinSubqueryToView', text, isEnabled: tables.length > 0, groups: [tables] }]];
+};
+
+const askForLookup = (viewId: Id): Thunk<Promise<void>> =>
+  async function askForLookupAction(dispatch) {
+    const lookup = await dispatch(openDialog(lookupForm, { viewId }));
+    if (lookup) dispatch(addLookupToView({ viewId, ...lookup }));
+  };
+
 const importFieldsIntoView = ({ path, placing }: FieldRequest): Thunk<Promise<void>> =>
   async function importFieldsIntoViewAction(dispatch, getState) {
     const { mainModel: model } = getState();
     const target = getTarget(getState());
     const [viewId = ''] = path;
+    const join = findJoin(model, findPlaceInView(model, path, placing).parentPath);
     const picked = await dispatch(
       openDialog(fieldPicker, {
         title: getText(target, 'MODAL_WINDOW___IMPORT_FIELD_INTO_COLLECTION', {
           field: getText(target, 'ENTITY___FIELD'),
-          collection: getText(target, 'ENTITY___VIEW'),
+          collection: getText(target, isJoinSubquery(join?.item) ? 'ENTITY___JOIN_SUBQUERY' : 'ENTITY___VIEW'),
         }),
-        entityIds: getSources(target, model, viewId),
+        entityIds: join ? [join.entity?.id ?? []].flat() : getSources(target, model, viewId),
         chosenIds: [],
         isMultiple: true,
       }),

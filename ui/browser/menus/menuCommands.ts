@@ -25,7 +25,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { collapseAll, expandAll } from '../collapseActions.ts';
 import { getDefinitionsMenu } from './definitionItems.ts';
-import { addFieldOrImport } from './importFields.ts';
+import { addFieldOrImport, getViewFieldMenu } from './importFields.ts';
 import { isListed, moveObject } from './moveObject.ts';
 import { addCollectionChild, getChildEntityMenu } from './nestEntities.ts';
 import { getNewFieldMenu } from './newFieldMenu.ts';
@@ -53,7 +53,7 @@ const newField = ({ getPlacing, ...rest }: NewFieldCommand): EditingCommand => (
   ...rest,
   getGroups: (state) =>
     isInView(state.mainModel, state.selection.selectedObject.path)
-      ? undefined
+      ? getViewFieldMenu(state, getPlacing(state))
       : getNewFieldMenu(state, getPlacing(state)),
   run: function newFieldAction(dispatch, getState) {
     const { path } = getState().selection.selectedObject;

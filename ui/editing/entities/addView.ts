@@ -1,9 +1,12 @@
+import { checkFeature } from '../../../config/features/features.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { getView } from '../../../modelling/items/newEntities.ts';
 import type { Point } from '../../../model/layout.ts';
+import { applyNamingOptions } from '../../../modelling/names/coupledNames.ts';
 import { viewsAdded } from '../../store/mainModel.ts';
+import { optionsChanged } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { addBox } from '../diagramViews/addBox.ts';
@@ -16,7 +19,7 @@ import { findSelectedContainer } from '../containers/selectedContainer.ts';
 /** Adds a view to the selected container, or on the selected entity, and selects it to be named. */
 export const addViewFromUi = ({ position }: { readonly position?: Point | undefined } = {}): Thunk<Id> =>
   function addViewFromUiAction(dispatch, getState) {
-    const { mainModel, selection } = getState();
+    const { mainModel, selection, options } = getState();
     const { path } = selection.selectedObject;
     const entity = path.length === 1 ? indexById(mainModel.collections).get(path[0] ?? '') : undefined;
     const bucketId = findSelectedContainer(getState());
@@ -25,7 +28,13 @@ export const addViewFromUi = ({ position }: { readonly position?: Point | undefi
     const target = getTarget(getState());
     const name = getText(target, 'NEW___VIEW_NAME');
     const data = { name, ...(entity && { viewOn: entity.id }), ...(bucketId && { bucketId }) };
-    dispatch(viewsAdded({ items: [getView({ target, id, siblings: mainModel.views ?? [], data })] }));
+    const created = getView({ target, id, siblings: mainModel.views ?? [], data });
+    const hasConvention = !checkFeature(target, 'disableNamingConvention.entityLevel');
+    dispatch(
+      viewsAdded({ items: [hasConvention ? applyNamingOptions(created, 'name', options.namingConvention) : created] }),
+    );
+    if (options.general.hideModelViews)
+      dispatch(optionsChanged({ ...options, general: { ...options.general, hideModelViews: false } }));
     dispatch(checkNamesOf('view', [id]));
     dispatch(
       addBox({

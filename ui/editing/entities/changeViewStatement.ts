@@ -8,6 +8,7 @@ import { textOf } from '../../../model/objects.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import type { View } from '../../../model/view.ts';
 import { isReference } from '../../../modelling/navigation.ts';
+import { keepFields } from '../../../modelling/views/keepFields.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
@@ -53,7 +54,7 @@ const rebuildView = (change: StatementChange, { id, viewOn, properties = [] }: V
         views: changeById(model.views ?? [], id, (view) => ({
           ...view,
           viewOn: viewOn || view.viewOn,
-          properties: fields,
+          properties: keepFields(view.properties, fields),
         })),
       })),
     );

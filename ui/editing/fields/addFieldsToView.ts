@@ -5,6 +5,7 @@ import type { Model } from '../../../model/model.ts';
 import { convertReferenceToAttribute } from '../../../modelling/convert/references.ts';
 import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { isDualityView, isJoinSubquery } from '../../../modelling/views/joins.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
@@ -31,9 +32,12 @@ export const addReferencedFieldsToView = ({ path, placing, fields }: ShownFields
     const { mainModel } = getState();
     const place = findPlaceInView(mainModel, path, placing);
     const getName = createNameChecker({ fieldKeyword: 'name', siblings: getChildren(mainModel, place.parentPath) });
+    const isAtDualityRoot = isDualityView(getItemByPath(mainModel, place.parentPath));
     const shown = fields.flatMap((refIdPath) => {
       const source = getItemByPath(mainModel, refIdPath) as Field | undefined;
-      return source ? [showField(mainModel, source, { refIdPath, name: getName(source.name ?? '') })] : [];
+      if (!source) return [];
+      const field = showField(mainModel, source, { refIdPath, name: getName(source.name ?? '') });
+      return isAtDualityRoot ? { ...field, referencedColumnName: source.name } : field;
     });
     if (shown.length === 0) return;
 
@@ -65,9 +69,13 @@ export const fitIntoView = (
 };
 
 /** What stands below a field that the view shows belongs to the entity: the new ones go beside that field. */
-const findPlaceInView = (model: Model, path: IdPath, placing: Placing): FieldPlace => {
+export const findPlaceInView = (model: Model, path: IdPath, placing: Placing): FieldPlace => {
   const shownAt = path.findIndex((_id, index) => isReference(getItemByPath(model, path.slice(0, index + 1))));
-  return shownAt < 0
-    ? findPlace(model, path, placing)
-    : findPlace(model, path.slice(0, shownAt + 1), placing === 'add' ? 'append' : placing);
+  if (shownAt >= 0) return findPlace(model, path.slice(0, shownAt + 1), placing === 'add' ? 'append' : placing);
+
+  // A join that gives a list has one item, and that holds its fields.
+  const place = findPlace(model, path, placing);
+  const item = getChildren(model, place.parentPath).find(({ arrayItem }) => arrayItem);
+  const isJoin = item && (item['isLookupRef'] || isJoinSubquery(getItemByPath(model, place.parentPath)));
+  return isJoin ? { parentPath: [...place.parentPath, item.id] } : place;
 };

@@ -5,6 +5,7 @@ import 'ace-builds/src-noconflict/mode-json.js';
 import 'ace-builds/src-noconflict/mode-yaml.js';
 import { useEffect, useRef } from 'react';
 import type { CodeMode } from '../textEditor/textEditor.ts';
+import { sqlMode } from './sqlMode.tsx';
 import './code.css';
 
 export interface CodeEditorProps {
@@ -28,7 +29,7 @@ const CodeEditor = ({ mode, text, label, isReadOnly, onChange }: CodeEditorProps
   useEffect(() => {
     if (!place.current) return undefined;
     const editor = ace.edit(place.current, {
-      mode: `ace/mode/${mode}`,
+      mode: mode === 'sql' ? sqlMode : `ace/mode/${mode}`,
       value: initialText.current,
       readOnly: isReadOnly,
       showPrintMargin: false,

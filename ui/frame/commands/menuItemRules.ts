@@ -72,6 +72,7 @@ export const isEnableAddAttribute = (context: SelectedContext): boolean => {
 
 /** Fields that hold others, JSON's own types among them. */
 const holdingTypes: ReadonlySet<string> = new Set([
+  'joinSubquery',
   'document',
   'array',
   'choice',

@@ -1,7 +1,7 @@
 import { parse, type ParseError } from 'jsonc-parser';
 import { defineDialog } from '../dialogs/dialogs.ts';
 
-export type CodeMode = 'json' | 'yaml' | 'javascript';
+export type CodeMode = 'json' | 'yaml' | 'javascript' | 'sql';
 
 export interface TextEditorRequest {
   readonly title: string;

@@ -1,6 +1,7 @@
 import type {} from '../../../common/channels/files.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { updateViews } from '../../../formats/mongoDb/pipeline/updateView.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { getFolderTrail } from '../../frame/dialogs/files/paths.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
@@ -90,7 +91,9 @@ export const writeModel = ({ path, fileId, document: given }: Destination): Thun
   async function writeModelAction(dispatch, getState, { host }) {
     const { session, path: before } = getState().openFile;
     const document = given ?? getDocument(getState());
-    const request = { document, target: getTarget(getState()), applicationVersion: host.start.version, fileId };
+    const target = getTarget(getState());
+    const written = { ...document, model: updateViews({ target, model: document.model }) };
+    const request = { document: written, target, applicationVersion: host.start.version, fileId };
     await host.main.request('files:writeText', { path, text: prepareModelContentForSave(request) });
 
     dispatch(addFilePathToRecentFiles(path));

@@ -111,9 +111,10 @@ const isFileOfModel = ({ values }: Owner, keyword: string | undefined): boolean 
 /** All others choose something, such as the definition that a reference leads to. Its text can only be read. */
 const textTemplates: ReadonlySet<unknown> = new Set(['textarea', 'textAreaJson', 'codeEditor']);
 
-const getMode = ({ template, templateOptions }: PropertyDescriptor): CodeMode | undefined => {
-  const dialect = templateOptions?.editorDialect;
-  if (template === 'textAreaJson') return 'json';
+const getMode = ({ template, templateOptions, validationRules }: PropertyDescriptor): CodeMode | undefined => {
+  const dialect = templateOptions?.editorDialect ?? '';
+  if (template === 'textAreaJson' || validationRules?.shouldBeJson) return 'json';
   if (template !== 'codeEditor') return undefined;
+  if (/sql|^(?:cql|hql|n1ql)$/i.test(dialect)) return 'sql';
   return dialect === 'json' || dialect === 'yaml' ? dialect : 'javascript';
 };

@@ -1,0 +1,111 @@
+import { describe, expect, it } from 'vitest';
+import { mongoDbTarget as target } from '../../../config/builtInTargets.ts';
+import type { Field } from '../../../model/field.ts';
+import type { View } from '../../../model/view.ts';
+import { entity, field, itemOf, modelOf } from '../../../testing/documentModels.ts';
+import { print } from '../../scripts/javaScript.ts';
+import { generateViewFromPipeline, updateView } from './updateView.ts';
+import { writePipeline } from './writePipeline.ts';
+
+const address = field('address', 'document', { properties: [field('city', 'string')] });
+const lines = field('lines', 'array', {
+  properties: [itemOf('line', 'document', { properties: [field('price', 'numeric'), field('article', 'string')] })],
+});
+const to = field('to', 'reference', {
+  refType: 'model',
+  ref: 'address',
+  refIdPath: ['model', 'definitions', 'address'],
+});
+const model = modelOf(
+  [
+    entity('orders', [field('_id', 'objectId'), field('at', 'date'), to, lines]),
+    entity('buyers', [field('name', 'string'), field('age', 'numeric')]),
+  ],
+  { definitions: { id: 'definitions', properties: [address] } },
+);
+const $lookup = { from: 'buyers', localField: 'buyer', foreignField: '_id', as: 'buyer' };
+
+const read = (stages: readonly object[]): View =>
+  generateViewFromPipeline({
+    target,
+    model,
+    view: { id: 'view', name: 'view', viewOn: 'orders', pipeline: JSON.stringify(stages, undefined, 1) },
+  });
+
+const outline = (fields: readonly Field[] = []): string =>
+  fields
+    .map(({ name = '', type, refIdPath, properties }) => {
+      if (refIdPath) return `${name}=${refIdPath.at(-1)}`;
+      return type === 'array'
+        ? `${name}[${outline(properties)}]`
+        : type === 'document'
+          ? `${name}{${outline(properties)}}`
+          : `${name}:${type}`;
+    })
+    .join(' ');
+
+describe.each<[readonly object[], string]>([
+  [[{ $match: { at: 1 } }], '_id=_id at=at to=to lines=lines'],
+  [
+    [{ $project: { town: '$to.city', at: 1, kind: 'order', lost: 1 } }],
+    '_id=_id town=city at=at kind:string lost:string',
+  ],
+  [
+    [{ $project: { _id: 0, 'lines.price': 1, to: { city: true } } }, { $limit: 1 }],
+    'lines[{price=price}] to{city=city}',
+  ],
+  [[{ $unset: ['_id', 'lines.price'] }, { $project: { to: 0 } }], 'at=at lines[{article=article}]'],
+  [[{ $project: { pair: ['$at', 1], year: { $year: '$at' } } }], '_id=_id pair[=at :numeric] year:numeric'],
+  [[{ $lookup }, { $project: { buyer: 1 } }], '_id=_id buyer[{name=name age=age}]'],
+  [[{ $lookup }, { $unwind: '$buyer' }, { $project: { _id: 0, who: '$buyer.name' } }], 'who=name'],
+  [
+    [
+      { $unwind: '$lines' },
+      { $group: { _id: '$lines.article', sum: { $sum: '$lines.price' }, last: { $max: '$at' } } },
+    ],
+    '_id=article sum:numeric last:date',
+  ],
+  [[{ $facet: { all: [{ $count: 'orders' }] } }], 'all[{orders:numeric}]'],
+  [[{ $replaceWith: '$to' }, { $set: { near: true } }], 'city=city near:boolean'],
+])('%j', (stages, fields) => {
+  it(`gives ${fields}, and stays as it was typed`, () => {
+    const view = read(stages);
+
+    expect(outline(view.properties)).toBe(fields);
+    expect(updateView({ target, model, view })).toBe(view);
+  });
+
+  it('follows when each field gets another name', () => {
+    const renameAll = (list: readonly Field[] = []): readonly Field[] =>
+      list.map((each) => ({
+        ...each,
+        ...(each.name && { name: `${each.name}2` }),
+        ...(each.properties && { properties: renameAll(each.properties) }),
+      }));
+    const view = read(stages);
+    const renamed = { ...view, properties: renameAll(view.properties) };
+    const again = generateViewFromPipeline({
+      target,
+      model,
+      view: { ...updateView({ target, model, view: renamed }), properties: [] },
+    });
+
+    expect(outline(again.properties)).toBe(outline(renamed.properties));
+  });
+});
+
+it('drops a lookup with its field, and keeps the stages that choose documents', () => {
+  const view = read([{ $match: { paid: true } }, { $lookup }, { $project: { at: 1, buyer: 1 } }, { $limit: 5 }]);
+  const { pipeline } = updateView({ target, model, view: { ...view, properties: view.properties?.slice(1, 2) } });
+
+  expect(pipeline).toBe('[{"$match":{"paid":true}},{"$project":{"at":1,"_id":0}},{"$limit":5}]');
+});
+
+it('comments deactivated fields in a script', () => {
+  const view = read([{ $project: { at: 1, to: 1 } }]);
+  const properties = view.properties?.map((each) => ({ ...each, isActivated: each.name === 'at' }));
+  const text = print(writePipeline({ target, model, view: { ...view, properties }, isForScript: true }));
+
+  expect(text).toContain('// "to": 1,');
+  expect(JSON.parse(text.replace(/\/\/.*/g, ''))).toEqual([{ $project: { _id: 0, at: 1 } }]);
+});

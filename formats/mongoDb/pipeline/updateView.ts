@@ -1,0 +1,47 @@
+import { getViewLevel } from '../../../config/levels/levelConfigs.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { withChanges } from '../../../model/objects.ts';
+import type { View } from '../../../model/view.ts';
+import { isReference } from '../../../modelling/navigation.ts';
+import { keepFields } from '../../../modelling/views/keepFields.ts';
+import { type PipelineOfView, readPipeline } from './readPipeline.ts';
+import { parseStages, type Surroundings } from './shape.ts';
+import { writePipeline } from './writePipeline.ts';
+
+// A view's fields follow its pipeline when a person changes that. The other way round nothing needs to be kept in step:
+// whoever shows or writes the pipeline works it out from the fields, whichever edit has changed them.
+
+export const hasPipelines = (target: TargetConfigs): boolean =>
+  getViewLevel(target).some(({ structure }) =>
+    structure.some(({ fieldKeyword, hidden }) => fieldKeyword === 'pipeline' && !hidden),
+  );
+
+/** The view with the pipeline that gives its fields. A text that does so stays as it was typed. */
+export const updateView = (request: PipelineOfView): View => {
+  const { target, model, view } = request;
+  if (!hasPipelines(target) || isReference(view) || !indexById(model.collections).has(view.viewOn ?? '')) return view;
+
+  const stages = writePipeline(request);
+  const pipeline = JSON.stringify(stages);
+  return !stages || pipeline === JSON.stringify(parseStages(view.pipeline)) ? view : { ...view, pipeline };
+};
+
+export const updateViews = ({ target, model }: Surroundings): Model =>
+  model.views
+    ? withChanges(model, { views: mapList(model.views, (view) => updateView({ target, model, view })) })
+    : model;
+
+/** The view with the fields that its pipeline gives: none without one, and those that it has when it can't be read. */
+export const generateViewFromPipeline = (request: PipelineOfView): View => {
+  const { view } = request;
+  const stages = parseStages(view.pipeline);
+  if (!stages) return view;
+
+  return {
+    ...view,
+    properties: view.pipeline?.trim() ? keepFields(view.properties, readPipeline(request, stages)) : [],
+  };
+};

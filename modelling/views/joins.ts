@@ -1,0 +1,64 @@
+import type { Entity } from '../../model/entity.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord, textOf } from '../../model/objects.ts';
+import { getFieldPaths } from '../../model/relationship.ts';
+import { getItemByPath } from '../navigation.ts';
+import { relationshipsOf } from '../relationships/relationshipsOf.ts';
+
+/** It shows the rows of a table as documents, with those of related tables inside. */
+export const isDualityView = (item: TreeItem | undefined): boolean => item?.['duality'] === true;
+
+export const isJoinSubquery = (item: TreeItem | undefined): boolean =>
+  (item?.['childType'] ?? item?.type) === 'joinSubquery';
+
+/** A part of a view in which only the fields of one entity can stand: a duality view, a join subquery, a lookup. */
+export interface Join {
+  readonly item: TreeItem;
+  /** Nothing when it names none that the model has. */
+  readonly entity: Entity | undefined;
+}
+
+/** The nearest one at this path, or above it. */
+export const findJoin = (model: Model, path: IdPath): Join | undefined => {
+  const item = path
+    .map((_id, place) => getItemByPath(model, path.slice(0, place + 1)))
+    .findLast((each) => isDualityView(each) || isJoinSubquery(each) || each?.['isLookupRef']);
+
+  return item && { item, entity: indexById(model.collections).get(getJoinedId(model, item) ?? '') };
+};
+
+const getJoinedId = (model: Model, item: TreeItem): Id | undefined => {
+  const { viewOn, joinedCollectionRefIdPath: joined, stage, properties } = item;
+  if (!isRecord(stage)) return textOf(Array.isArray(joined) && joined.length === 1 ? joined[0] : viewOn);
+
+  const isNamed = ({ code, collectionName }: Entity): boolean => (code || collectionName) === stage['from'];
+  return properties?.find(({ refIdPath }) => refIdPath)?.refIdPath?.[0] ?? model.collections?.find(isNamed)?.id;
+};
+
+/** What a subquery inside of the item at this path can join. */
+export const getRelatedTables = (model: Model, parentPath: IdPath): readonly Entity[] => {
+  const { id = '' } = findJoin(model, parentPath)?.entity ?? {};
+  const others = relationshipsOf(model, id).map(({ parentCollection, childCollection }) =>
+    parentCollection === id ? childCollection : parentCollection,
+  );
+
+  return [...new Set(id ? others : [])].flatMap((other = '') => indexById(model.collections).get(other) ?? []);
+};
+
+/** A lookup is called like its collection. Where a relationship joins the two, it goes over the fields of that. */
+export const proposeLookup = (
+  model: Model,
+  ownId: Id,
+  fromId: Id,
+): { readonly as: string; readonly localField?: IdPath; readonly foreignField?: IdPath } => {
+  const { code, collectionName = '' } = indexById(model.collections).get(fromId) ?? {};
+  const ends = relationshipsOf(model, ownId)
+    .map(({ parentField, childField }) => [getFieldPaths(parentField)[0], getFieldPaths(childField)[0]])
+    .find((paths) => paths.some((path) => path?.[0] === fromId));
+  const [localField, foreignField] = [ownId, fromId].map((id) => ends?.find((path) => path?.[0] === id));
+
+  return { as: code || collectionName, ...(localField && foreignField && { localField, foreignField }) };
+};

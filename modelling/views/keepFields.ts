@@ -1,0 +1,33 @@
+import type { Field } from '../../model/field.ts';
+import { omit, pick } from '../../model/objects.ts';
+
+/**
+ * A view's fields as its definition gives them now. Those that it had under the same name stay who they were, for
+ * the keys that name them, and keep what a person has said about them.
+ */
+export const keepFields = (before: readonly Field[] = [], fields: readonly Field[]): readonly Field[] => {
+  const known = new Map(before.map((field, place) => [getKey(field, place), field]));
+
+  return fields.map((field, place) => {
+    const old = known.get(getKey(field, place));
+    known.delete(getKey(field, place));
+    if (!old) return field;
+
+    const below = field.properties && { properties: keepFields(old.properties, field.properties) };
+    return isSameContent(old, field)
+      ? { ...(omit(old, lookupKeys) as Field), ...pick(field, lookupKeys), ...below }
+      : { ...field, ...pick(old, notes), ...below };
+  });
+};
+
+const getKey = ({ code, name, arrayItem }: Field, place: number): string | number =>
+  arrayItem ? place : code || (name ?? '');
+
+/** The type of a computed field may have been corrected by hand. */
+const isSameContent = (old: Field, field: Field): boolean =>
+  old.refIdPath?.join() === field.refIdPath?.join() &&
+  old['pipeline'] === field['pipeline'] &&
+  (field['pipeline'] !== undefined || old.type === field.type);
+
+const lookupKeys = ['isLookupRef', 'stage'];
+const notes = ['id', 'name', 'code', 'isActivated', 'description', 'refDescription', 'comments'];

@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { updateViews } from '../../../formats/mongoDb/pipeline/updateView.ts';
+import { findJoin, getRelatedTables } from '../../../modelling/views/joins.ts';
+import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
+import { findFaults } from '../../../testing/invariants.ts';
+import { undo } from '../../store/history.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
+import { getChangeAction } from '../changeActions.ts';
+import { addReferencedFieldsToView } from '../fields/addFieldsToView.ts';
+import { addJoinSubqueryToView, addLookupToView, setDualityViewJoinSubqueryChildTable } from '../fields/addJoins.ts';
+import { changeFieldBusinessName } from '../fields/fieldNames.ts';
+import { removeField } from '../fields/removeFields.ts';
+import { removeObjects } from '../items/removeObjects.ts';
+
+const selected = { category: 'view', path: ['openOrders'] } as const;
+
+const openShop = () => {
+  const { dispatch, getState } = createShopStore();
+  return {
+    dispatch,
+    getState,
+    getView: () => updateViews({ target: mongoDbTarget, model: getState().mainModel }).views![0]!,
+    change: (action: string, fieldKeyword: string, value: string) =>
+      dispatch(getChangeAction(action)({ selected, fieldKeyword, value })),
+  };
+};
+
+test('a view’s fields follow its pipeline, in one step, and the pipeline follows the entity', () => {
+  const { dispatch, getView, change } = openShop();
+  change('changePipeline', 'pipeline', '[{"$project":{"who":"$buyer"}}]');
+  const [who] = getView().properties!;
+  expect(who).toMatchObject({ name: 'who', refIdPath: ['orders', 'buyer'] });
+
+  change('changePipeline', 'pipeline', '[{"$project":{"who":"$buyer","orderId":1}}]');
+  expect(getView().properties).toEqual([who, expect.objectContaining({ name: 'orderId' })]);
+  dispatch(undo);
+  expect(getView().properties).toEqual([who]);
+
+  dispatch(changeFieldBusinessName({ path: ['orders', 'buyer'], value: 'payer' }));
+  expect(getView().pipeline).toBe('[{"$project":{"who":"$payer","_id":0}}]');
+});
+
+test('on another collection, a view shows the fields of that one and lies in its database', () => {
+  const { dispatch, getState, getView, change } = openShop();
+  const archived = {
+    id: 'old',
+    type: 'object',
+    collectionName: 'old',
+    bucketId: 'archive',
+    properties: [{ id: 'oldBuyer', name: 'buyer', type: 'string' }],
+  };
+  dispatch(modelReplaced({ model: { ...shopModel, collections: [...shopModel.collections!, archived] } }));
+  dispatch(addReferencedFieldsToView({ path: selected.path, placing: 'add', fields: [['orders', 'buyer']] }));
+  change('changeViewCollection', 'viewOn', 'old');
+
+  expect(getView()).toMatchObject({
+    bucketId: 'archive',
+    properties: [{ name: 'buyer', refIdPath: ['old', 'oldBuyer'] }],
+  });
+  expect(getState().mainModel.views![0]!.viewOn).toBe('old');
+});
+
+test('a lookup shows the fields of its collection, and loses them with it', () => {
+  const { dispatch, getState, getView } = openShop();
+  const lookup = {
+    from: 'customers',
+    localField: ['orders', 'buyer'],
+    foreignField: ['customers', 'customerId'],
+    as: 'who',
+  };
+  dispatch(addLookupToView({ viewId: 'openOrders', ...lookup }));
+  dispatch(removeField({ path: ['customers', 'address'] }));
+
+  expect(JSON.parse(getView().pipeline!)).toEqual([
+    { $lookup: { from: 'customers', localField: 'buyer', foreignField: 'customerId', as: 'who' } },
+    { $project: { who: { customerId: 1 }, _id: 0 } },
+  ]);
+  dispatch(removeObjects(['customers']));
+  expect(findFaults(getState().mainModel, getState().layout, mongoDbTarget)).toEqual([]);
+});
+
+test('a duality view joins related tables, and each join holds the fields of its own', () => {
+  const { dispatch, getState } = openShop();
+  dispatch(modelReplaced({ model: { ...shopModel, views: [{ ...shopModel.views![0]!, duality: true }] } }));
+  expect(getRelatedTables(getState().mainModel, selected.path).map(({ id }) => id)).toEqual(['customers']);
+
+  dispatch(addReferencedFieldsToView({ path: selected.path, placing: 'add', fields: [['orders', 'buyer']] }));
+  dispatch(
+    addJoinSubqueryToView({ path: getState().selection.selectedObject.path, placing: 'insert', entityId: 'customers' }),
+  );
+  const { path } = getState().selection.selectedObject;
+  dispatch(addReferencedFieldsToView({ path, placing: 'add', fields: [['customers', 'address']] }));
+  expect(findJoin(getState().mainModel, path)?.entity?.id).toBe('customers');
+  expect(getState().mainModel.views![0]!.properties).toMatchObject([
+    { name: 'customers', type: 'joinSubquery', properties: [{ name: 'address' }] },
+    { referencedColumnName: 'buyer' },
+  ]);
+
+  expect(() => dispatch(setDualityViewJoinSubqueryChildTable({ path, value: 'orders' }))).toThrow('Value: orders');
+  dispatch(setDualityViewJoinSubqueryChildTable({ path, value: '{"joinedCollectionRefIdPath":["orders"]}' }));
+  expect(findJoin(getState().mainModel, path)).toMatchObject({ item: { properties: [] }, entity: { id: 'orders' } });
+});
