@@ -67,7 +67,7 @@ it('writes a module for Ottoman', async () => {
   expect(module).toEqual({
     exports: [
       'orders',
-      { address: { type: { city: { type: String, maxLength: 20, required: true } } }, [awkwardName]: { type: Number } },
+      { address: { city: { type: String, maxLength: 20, required: true } }, [awkwardName]: { type: Number } },
       { scopeName: '_default', collectionName: '_default', idKey: 'key' },
     ],
   });

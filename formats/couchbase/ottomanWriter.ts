@@ -11,7 +11,7 @@ import { getItemName } from '../scripts/writeScript.ts';
 /** A module for each kind of document, which exports its model. */
 export const ottomanWriter: ScriptWriter = {
   entity: (job, entity) => {
-    const { name, statements } = writeSchemas(job, entity, { dialect: { describeScalar } });
+    const { name, statements } = writeSchemas(job, entity, { dialect: { describeScalar, isInnerBare: true } });
     const [idKey, modelKey] = ['key', 'documentKind'].map((mark) => {
       const field = entity.properties?.find((each) => each[mark] === true);
       return field && getSchemaName(field);

@@ -3,8 +3,10 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
 import { findDocumentPath } from '../../modelling/keys/documentPaths.ts';
+import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
+import { commentLines } from '../scripts/comments.ts';
 import { isItemActivated } from '../scripts/deactivated.ts';
 import { isOff, joinStatements, offWhen, statement } from '../scripts/javaScript.ts';
 import type { ScriptJob } from '../scripts/writer.ts';
@@ -13,21 +15,25 @@ import { writeCollation } from './collation.ts';
 import { describeIndexes, writeDropIndex, writeIndex } from './writeIndexes.ts';
 import { writeQueryValidator } from './writeQueryValidator.ts';
 import { writeCollectionUsers } from './writeUsers.ts';
-import { getSchema, isSchemaIncludeFle, writeJsonSchemaValidator } from './writeValidator.ts';
+import { getSchema, isSchemaIncludeFle, isTooLarge, writeJsonSchemaValidator } from './writeValidator.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
 /** All statements of a collection but the one that chooses its database. An update makes every index anew. */
 export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
-  const { model, options } = job;
+  const { target, model, options } = job;
   const name = getItemName(entity);
   const indexes = describeIndexes(model, entity);
+  const schema = getSchema(target, model, entity);
+  const validation = isTooLarge(schema) ? undefined : writeValidation(model, entity, schema);
 
   return joinStatements(
     [
+      !validation &&
+        commentLines(`"${name}" gets no validator: its definitions are too many when they are written out.`),
       options.isUpdate
-        ? statement('db.runCommand', { collMod: name, ...writeUpdateOptions(job, entity) })
-        : statement('db.createCollection', name, writeCreateOptions(job, entity)),
+        ? statement('db.runCommand', { collMod: name, ...validation, ...writeUpdateOptions(model, entity) })
+        : statement('db.createCollection', name, writeCreateOptions(model, entity, validation)),
       options.isUpdate && indexes.map((index) => writeDropIndex(name, index)).join('\n'),
       ...indexes.map((index) => writeIndex(name, index)),
       writeSharding(model, entity),
@@ -37,15 +43,15 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
   );
 };
 
-const writeCreateOptions = (job: ScriptJob, entity: Entity): Values => {
+const writeCreateOptions = (model: Model, entity: Entity, validation: Values | undefined): Values => {
   const { storageEngineName, configString, capped, size, max } = entity;
-  const series = getTimeSeries(job.model, entity);
+  const series = getTimeSeries(model, entity);
 
   return {
     storageEngine: storageEngineName === 'WiredTiger' && configString ? { wiredTiger: { configString } } : undefined,
     capped: capped === true,
     timeseries: series?.timeseries,
-    ...writeValidation(job, entity),
+    ...validation,
     ...(capped === true && { size: toNumber(size), max: toNumber(max) }),
     collation: writeCollation(entity),
     expireAfterSeconds: series?.expireAfterSeconds,
@@ -53,15 +59,14 @@ const writeCreateOptions = (job: ScriptJob, entity: Entity): Values => {
 };
 
 /** The fields of a time series can't be changed, and the server refuses a command that names them. */
-const writeUpdateOptions = (job: ScriptJob, entity: Entity): Values => {
-  const { timeseries: { granularity } = {}, expireAfterSeconds } = getTimeSeries(job.model, entity) ?? {};
+const writeUpdateOptions = (model: Model, entity: Entity): Values => {
+  const { timeseries: { granularity } = {}, expireAfterSeconds } = getTimeSeries(model, entity) ?? {};
 
-  return { ...writeValidation(job, entity), timeseries: granularity && { granularity }, expireAfterSeconds };
+  return { timeseries: granularity && { granularity }, expireAfterSeconds };
 };
 
-const writeValidation = ({ target, model }: ScriptJob, entity: Entity): Values => {
+const writeValidation = (model: Model, entity: Entity, schema: JsonSchema): Values => {
   const version = getVersion(model);
-  const schema = getSchema(target, model, entity);
   const query = version > 3.4 ? undefined : writeQueryValidator(schema);
   const validation = {
     validator: query ?? writeJsonSchemaValidator(schema, version >= 4.2),

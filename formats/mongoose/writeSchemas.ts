@@ -19,6 +19,8 @@ export interface SchemaDialect {
   readonly describeScalar: (field: TreeItem, jsonType: string | undefined) => Values | undefined;
   /** Of a schema inside of another. */
   readonly innerOptions?: Values;
+  /** Such a schema stands by itself, and can have nothing beside it. */
+  readonly isInnerBare?: boolean;
 }
 
 export interface WrittenSchemas {
@@ -84,15 +86,19 @@ const listMembers = (writing: Writing, item: TreeItem): readonly Field[] => {
 const mixed = { type: code('Schema.Types.Mixed') };
 
 /** Always with `type`: only so can a field be called "type" itself. */
-const writePath = (writing: Writing, field: TreeItem): Values => ({
-  ...describe(writing, deleteWrongValues(field)),
-  // No value of these counts as given.
-  ...(field['required'] === true && !mayBeNull(field) && { required: true }),
-});
+const writePath = (writing: Writing, field: TreeItem): unknown => {
+  const { schema, ...values } = describe(writing, deleteWrongValues(field));
+  if (schema && writing.dialect.isInnerBare) return schema;
+
+  // Null doesn't count as given.
+  const isRequired = field['required'] === true && !field['arrayItem'] && !mayBeNull(field);
+  return { type: schema, ...values, required: isRequired || undefined };
+};
 
 const mayBeNull = (field: TreeItem): boolean =>
   [field, ...((field as Field).multipleTypes ?? [])].some(({ type }) => type === 'null');
 
+/** A document has a `schema`; all else has a `type`. */
 const describe = (writing: Writing, field: TreeItem): Values => {
   if (isReference(field)) return describeReference(writing, field);
   if (field.type === 'multiple') return mixed;
@@ -102,35 +108,35 @@ const describe = (writing: Writing, field: TreeItem): Values => {
   if (type === 'array') {
     const { items, choices } = groupChildren(target, field);
     const [only] = items.length === 1 && choices.length === 0 ? items : [];
-    return { type: [only ? describe(writing, deleteWrongValues(only)) : mixed] };
+    return { type: [only ? writePath(writing, only) : mixed] };
   }
   if (type !== 'object') return dialect.describeScalar(field, type) ?? mixed;
 
   // Those of a database reference begin with a "$", which no path may.
   const isOpen = field['dbRef'] || listMembers(writing, field).every(({ isPatternField }) => isPatternField);
-  return isOpen ? mixed : { type: writeSchema(writing, field, dialect.innerOptions) };
+  return isOpen ? mixed : { schema: writeSchema(writing, field, dialect.innerOptions) };
 };
 
 const describeReference = (writing: Writing, reference: TreeItem): Values => {
-  const { target, constants, statements } = writing;
+  const { constants, statements } = writing;
   const definition = findDefinition(reference, writing);
   if (!definition) return mixed;
   if (constants.has(definition.id)) {
     const name = constants.get(definition.id);
     // A constant can't be used inside of itself.
-    return name ? { type: code(name) } : mixed;
+    return name ? { schema: code(name) } : mixed;
   }
 
   constants.set(definition.id, undefined);
   const described = describe(writing, deleteWrongValues(definition));
-  if (described === mixed || isReference(definition) || getStandardType(target, definition).type !== 'object') {
+  if (!described['schema'] || isReference(definition)) {
     constants.delete(definition.id);
     return described;
   }
   const name = takeName(writing, getSchemaName(definition));
   constants.set(definition.id, name);
-  statements.push(`const ${name} = ${print(described['type'])};`);
-  return { type: code(name) };
+  statements.push(`const ${name} = ${print(described['schema'])};`);
+  return { schema: code(name) };
 };
 
 /** The pane keeps as text what a person types. */

@@ -40,7 +40,7 @@ export const unlessEmpty = (members: readonly unknown[] | ReadonlyMap<string, un
  * What is left when the comments are taken out has its commas right.
  */
 export const print = (value: unknown, isInComment = false): string => {
-  if (value === null || typeof value !== 'object') return JSON.stringify(value) ?? 'null';
+  if (value === null || typeof value !== 'object') return printPlain(value);
   if (codeKey in value) return String(value[codeKey]);
   if (isOff(value)) return print(value[offKey], isInComment);
   if (Array.isArray(value)) {
@@ -60,6 +60,10 @@ export const print = (value: unknown, isInComment = false): string => {
   );
 };
 
+/** A shell that reads line by line ends one at these two as well. */
+const printPlain = (value: unknown): string =>
+  (JSON.stringify(value) ?? 'null').replace(/[\u2028\u2029]/g, (end) => `\\u${end.charCodeAt(0).toString(16)}`);
+
 type Member = readonly [start: string, value: unknown];
 
 const printMembers = (members: readonly Member[], [open, close]: string, isInComment: boolean): string => {
@@ -76,7 +80,7 @@ const printMembers = (members: readonly Member[], [open, close]: string, isInCom
 };
 
 /** Without brackets, this one would set the record's prototype. */
-const printKey = (key: string): string => (key === '__proto__' ? '["__proto__"]: ' : `${JSON.stringify(key)}: `);
+const printKey = (key: string): string => (key === '__proto__' ? '["__proto__"]: ' : `${printPlain(key)}: `);
 
 export const indent = (text: string): string => `    ${text.replace(/\n(?!\n)/g, '\n    ')}`;
 

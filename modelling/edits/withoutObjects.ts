@@ -1,6 +1,6 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';

@@ -103,7 +103,7 @@ const PathChoice = ({ label, value, choices, isFirst, onChange }: PathChoiceProp
         value={choices.findIndex(([path]) => path.join() === value.join())}
         onChange={({ target }) => onChange(choices[Number(target.value)]?.[0] ?? [])}
       >
-        <option value={-1} hidden aria-label="None" />
+        <option value={-1} hidden aria-label={label} />
         {choices.map(([path, name], place) => (
           <option key={path.join()} value={place}>
             {name}
