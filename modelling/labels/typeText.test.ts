@@ -33,6 +33,7 @@ test('a type carries the properties that the target counts as part of it', () =>
     varchar: [
       { fieldKeyword: 'length', fieldType: 'numeric', typeDecorator: true, dependency: isSized },
       { fieldKeyword: 'length', fieldType: 'numeric', typeDecorator: true },
+      { fieldKeyword: 'isLong', fieldType: 'checkbox', typeDecorator: { value: 'max' } },
       { fieldKeyword: 'scale', fieldType: 'numeric', typeDecorator: true },
     ],
     list: [
@@ -45,5 +46,7 @@ test('a type carries the properties that the target counts as part of it', () =>
   expect(read(target, { type: 'varchar' })).toBe('varchar');
   expect(read(target, { type: 'varchar', length: 20, isSized: true })).toBe('varchar(20)');
   expect(read(target, { type: 'varchar', length: 20, scale: 0 })).toBe('varchar(20,0)');
+  expect(read(target, { type: 'varchar', isLong: true })).toBe('varchar(max)');
+  expect(read(target, { type: 'varchar', isLong: false, length: 20 })).toBe('varchar(20)');
   expect(read(target, { type: 'list', alias: 'tags', of: 'text' })).toBe('tags<text>');
 });

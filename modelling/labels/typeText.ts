@@ -60,6 +60,8 @@ const getShownType = (target: TargetConfigs, field: Field): string => {
 };
 
 interface TypeDecorator {
+  /** Shown for a checkbox that is on: "max". */
+  readonly value?: string;
   readonly useAsTypeName?: boolean;
   readonly useAngleBrackets?: boolean;
   readonly dependency?: DependencyCondition;
@@ -101,7 +103,9 @@ export const fieldTypeDecorator = ({ target, field, model, path }: TypedField, i
 
 const joinValues = (field: Field, decorating: readonly Decorating[]): string =>
   decorating
-    .map(({ fieldKeyword }) => field[fieldKeyword])
+    .map(({ fieldKeyword, decorator }) =>
+      decorator.value ? (field[fieldKeyword] ? decorator.value : '') : field[fieldKeyword],
+    )
     .filter((value) => value !== undefined && value !== null && value !== '' && typeof value !== 'object')
     .join(',');
 

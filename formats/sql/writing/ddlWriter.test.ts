@@ -184,9 +184,15 @@ describe.each([...dialects, 'synapse'])('deactivated items in %s', (format) => {
     }
   });
 
-  test.each(['shop', 'placed', 'buyer'])('no table, key or index names the column %s when it is off', async (name) => {
-    const { id } = shop.collections![1]!.properties!.find((field) => field.name === name)!;
-    const subject = { level: 'entity', id: shop.collections![1]!.id } as const;
+  test.each([
+    ['price', 0],
+    ['shop', 1],
+    ['placed', 1],
+    ['buyer', 1],
+  ])('no column, key, check or index names %s when it is off', async (name, place) => {
+    const entity = shop.collections![place]!;
+    const { id } = entity.properties!.find((field) => field.name === name)!;
+    const subject = { level: 'entity', id: entity.id } as const;
     const script = await writeDdl(switchOff(model, id), { format, subject });
     expect(withoutComments(script)).not.toMatch(new RegExp(`\\b${name}\\b`));
     expect(script).toContain(name);

@@ -1,3 +1,4 @@
+import { memoize } from '../../../common/memoize.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -45,31 +46,41 @@ export const describeTable = (job: ScriptJob, entity: TreeItem): Table => {
   const plain = fields.map((field) => describeColumn(job, field, entity));
   const findKeys = (list: unknown): readonly KeyPart[] => findKeysIn(entity, list);
   const { columns, keys } = placeKeys(job, entity, plain);
-  const isSound = createExpressionTest(plain);
 
   const checks = rowsOf(entity['chkConstr']).flatMap((row) => {
     const expression = trimmedText(row['constrExpression']);
-    const isActivated = isItemActivated(row) && isSound(expression);
+    const isActivated = isItemActivated(row) && isSound(expression, entity);
     return expression ? [{ name: trimmedText(row['chkConstrName']), expression, isActivated, properties: row }] : [];
   });
   const indexes = describeIndexes(entity).map((index) =>
-    isSound(index.filterExpression) ? index : { ...index, isActivated: false },
+    isSound(index.filterExpression, entity) ? index : { ...index, isActivated: false },
   );
   return { ...describeObject(job, entity), columns, keys, checks, indexes, findKeys };
 };
 
+/** A computed column is off with those that it is computed from. */
+export const isColumnActivated = (field: Field, owner: TreeItem | undefined): boolean =>
+  isItemActivated(field) && (!owner || isSound(textOf(field['expression']), owner));
+
 /** An expression goes with the deactivated columns that it names. */
-const createExpressionTest = (columns: readonly Column[]): ((expression: string) => boolean) => {
-  const gone = new Set(columns.filter((column) => !column.isActivated).map(({ name }) => name.toLowerCase()));
-  return (expression) => gone.size === 0 || ![...findNames(expression)].some((name) => gone.has(name));
+const isSound = (expression: string | undefined, owner: TreeItem): boolean => {
+  const gone = expression ? getDeactivatedNames(owner) : [];
+  if (!expression || gone.length === 0) return true;
+
+  const names = findNames(expression);
+  return !gone.some((name) => names.has(name));
 };
+
+const getDeactivatedNames = memoize(({ properties = [] }: TreeItem): readonly string[] =>
+  properties.filter((field) => !isItemActivated(field)).map((field) => nameOf(field).toLowerCase()),
+);
 
 export const describeColumn = (job: ScriptJob, field: Field, entity?: TreeItem): Column => {
   const properties = resolveField(job, field);
   const definition = entity && field.ref ? findUserType(job, field.ref, entity) : undefined;
   return {
     name: nameOf(field),
-    isActivated: isItemActivated(field),
+    isActivated: isColumnActivated(field, entity),
     properties,
     description: textOf(field['refDescription']) || (textOf(properties.description) ?? ''),
     isRequired: properties.required === true,
@@ -101,7 +112,7 @@ const findUserType = ({ model }: ScriptJob, id: Id, entity: TreeItem): Field | u
 /** Only what lies at the top of a table is a column. */
 const findKeyPart = (owner: TreeItem, id: unknown): KeyPart | undefined => {
   const field = indexById(owner.properties).get(textOf(id) ?? '');
-  return field && { name: nameOf(field), isActivated: isItemActivated(field) };
+  return field && { name: nameOf(field), isActivated: isColumnActivated(field, owner) };
 };
 
 const findKeysIn = (owner: TreeItem, list: unknown): readonly KeyPart[] =>

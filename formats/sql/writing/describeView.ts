@@ -7,7 +7,14 @@ import { textOf } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { isItemActivated } from '../../scripts/deactivated.ts';
 import type { ScriptJob } from '../../scripts/writer.ts';
-import { describeForeignKeys, describeIndexes, describeObject, describeSchema, nameOf } from './describeTable.ts';
+import {
+  describeForeignKeys,
+  describeIndexes,
+  describeObject,
+  describeSchema,
+  isColumnActivated,
+  nameOf,
+} from './describeTable.ts';
 import { findNames, getDependentEntityNames } from './expressions.ts';
 import { isActive } from './lists.ts';
 import type { ForeignKey, SchemaObject, SqlView, ViewColumn, ViewSource } from './provider.ts';
@@ -51,7 +58,8 @@ const describeViewColumn = (job: ScriptJob, field: Field): ViewColumn => {
   const source = table && shown && { table, name: nameOf(shown) };
   return {
     name: nameOf(field) || (source?.name ?? ''),
-    isActivated: isItemActivated(field) && (table?.isActivated ?? true) && isItemActivated(shown ?? {}),
+    isActivated:
+      isItemActivated(field) && (table?.isActivated ?? true) && (!shown || isColumnActivated(shown, table?.properties)),
     source,
   };
 };

@@ -1,8 +1,5 @@
-import ace from 'ace-builds';
+import { ace } from './ace.tsx';
 import 'ace-builds/src-noconflict/ext-language_tools.js';
-import 'ace-builds/src-noconflict/mode-javascript.js';
-import 'ace-builds/src-noconflict/mode-json.js';
-import 'ace-builds/src-noconflict/mode-yaml.js';
 import { useEffect, useRef } from 'react';
 import type { CodeMode } from '../textEditor/textEditor.ts';
 import { sqlMode } from './sqlMode.tsx';

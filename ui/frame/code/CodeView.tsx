@@ -1,8 +1,6 @@
-import ace, { type Ace } from 'ace-builds';
+import type { Ace } from 'ace-builds';
+import { ace } from './ace.tsx';
 import 'ace-builds/src-noconflict/ext-searchbox.js';
-import 'ace-builds/src-noconflict/mode-javascript.js';
-import 'ace-builds/src-noconflict/mode-json.js';
-import 'ace-builds/src-noconflict/mode-yaml.js';
 import { useEffect, useImperativeHandle, useRef, type Ref } from 'react';
 import './code.css';
 import { sqlMode } from './sqlMode.tsx';

@@ -1,4 +1,5 @@
-import ace, { type Ace } from 'ace-builds';
+import type { Ace } from 'ace-builds';
+import { ace } from './ace.tsx';
 import 'ace-builds/src-noconflict/mode-pgsql.js';
 
 interface Rule {
