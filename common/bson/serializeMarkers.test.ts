@@ -7,7 +7,7 @@ test('marker strings become literals, all else stays JSON', () => {
     at: '$__tmstmp_1460127718,12',
     like: '$__rgxp_/a\\/b/i',
     code: '$__jswscope_function() {\n}',
-    list: ['$__int32_-1', '$__double_1.5e3', 'a "text"', null, {}],
+    list: ['$__int32_-1', '$__double_1.5e3', 'a "$__oid_"', null, {}],
     nothing: undefined,
   };
   const serializers = {
@@ -26,7 +26,7 @@ test('marker strings become literals, all else stays JSON', () => {
     "list": [
         <-1>,
         <1.5e3>,
-        "a \\"text\\"",
+        "a \\"$__oid_\\"",
         null,
         {}
     ]

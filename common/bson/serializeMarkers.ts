@@ -7,8 +7,8 @@ export type MarkerSerializers = { readonly [Kind in MarkerKind | 'default']?: Ma
 /** JSON text with an indent of 4, in which the serializers write the values that marker strings stand for. */
 export const decodeBsonValuesByDecorators = (value: unknown, serializers: MarkerSerializers): string => {
   // One pass through JSON first: what JSON can't hold is dropped, as everywhere.
-  const plain = JSON.stringify(value);
-  return plain === undefined ? '' : write({ value: JSON.parse(plain), serializers, indent: '' });
+  const plain = JSON.stringify(value, undefined, 4) ?? '';
+  return plain.includes('$__') ? write({ value: JSON.parse(plain), serializers, indent: '' }) : plain;
 };
 
 interface Writing {
@@ -38,8 +38,8 @@ const writeText = (text: string, serializers: MarkerSerializers): string => {
   return text.replace(patterns[kind], serializer as string);
 };
 
-// The flag lets a dot stand for a line break: code has several lines.
-const marked = (kind: MarkerKind, content: string) => new RegExp(`\\${markers[kind]}${content}`, 's');
+// A text that only mentions a marker is a text. The flag lets a dot stand for a line break: code has several lines.
+const marked = (kind: MarkerKind, content: string) => new RegExp(`^\\${markers[kind]}${content}$`, 's');
 const number = '(-?[0-9]+(?:\\.[0-9]+)?(?:[eE][+-]?[0-9]+)?)';
 
 /** In the order in which a text is tried. */

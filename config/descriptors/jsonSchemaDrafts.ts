@@ -14,6 +14,9 @@ export const draftsSince = (first: JsonSchemaDraft): readonly JsonSchemaDraft[] 
 export const getJsonSchemaDraft = ({ target, model }: DraftSource): JsonSchemaDraft =>
   [target?.featuresConfigJSON['jsonSchemaSpec'], model?.dbVersion].find(isJsonSchemaDraft) ?? 'draft-04';
 
+/** A JSON model is of one draft, as others are of one version of their database. */
+export const hasOwnDraft = ({ dbVersion }: { readonly dbVersion?: unknown }): boolean => isJsonSchemaDraft(dbVersion);
+
 export interface DraftSource {
   readonly target?: { readonly featuresConfigJSON: Readonly<Record<string, unknown>> };
   readonly model?: { readonly dbVersion?: unknown };

@@ -25,9 +25,11 @@ interface VelmarixOptions {
   readonly loader?: Loader;
   /** How often what was fetched may refer to more. */
   readonly maxRecursion?: number;
+  /** How many nodes one judgement may visit. Definitions that use each other multiply them. */
+  readonly mostSteps?: number;
 }
 
-export const createVelmarix = ({ loader, maxRecursion = 5 }: VelmarixOptions = {}): Velmarix => {
+export const createVelmarix = ({ loader, maxRecursion = 5, mostSteps = Infinity }: VelmarixOptions = {}): Velmarix => {
   const registry = createSchemaRegistry();
   const formats = new Map<string, FormatHandler>();
   const requested = new Map<string, Promise<Errors>>();
@@ -49,7 +51,7 @@ export const createVelmarix = ({ loader, maxRecursion = 5 }: VelmarixOptions = {
         registry,
         formats,
         quorvelanParams,
-        run,
+        run: withLimit(mostSteps),
       });
   };
 
@@ -80,6 +82,15 @@ export const createVelmarix = ({ loader, maxRecursion = 5 }: VelmarixOptions = {
       const failures = loader ? await loadMissing(loader, maxRecursion) : [];
       return failures.length > 0 ? failures : judge();
     },
+  };
+};
+
+const withLimit = (mostSteps: number): typeof run => {
+  let steps = 0;
+
+  return (evaluation) => {
+    if ((steps += 1) > mostSteps) throw new RangeError('The judgement takes too long');
+    return run(evaluation);
   };
 };
 

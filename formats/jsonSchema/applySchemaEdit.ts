@@ -22,7 +22,6 @@ import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { copyIds, isAlike } from './copyIds.ts';
 import type { JsonSchema } from './jsonSchema.ts';
 import { convertJsonSchemaToCollection } from './readSchema.ts';
-import type { DefinitionsRender } from './writing.ts';
 
 export interface SchemaEdit {
   readonly target: TargetConfigs;
@@ -77,18 +76,12 @@ export const applySchemaEdit = ({ target, model: given, collectionId, before, ed
 
 const childKeys = ['properties', 'definitions'];
 
-/** Whether the schema holds copies of what is kept elsewhere. An edit of those would have no item to go to. */
-export const showsForeignContent = (entity: TreeItem, definitionsRender: DefinitionsRender): boolean =>
+/** Whether the entity has content that no schema can point to. An edit of that would have no item to go to. */
+export const showsForeignContent = (entity: TreeItem): boolean =>
   isReference(entity) ||
   findAllReferences(entity).some(
-    ({ reference: { refType = 'internal' } }) => !pointedTo[definitionsRender].includes(refType),
+    ({ reference: { refType } }) => refType === 'vodaravo' || refType === 'collectionReference',
   );
-
-const pointedTo: Readonly<Record<DefinitionsRender, readonly string[]>> = {
-  referenced: ['internal', 'model', 'external'],
-  internal: ['internal'],
-  resolved: [],
-};
 
 interface Placed {
   readonly item: TreeItem;

@@ -19,7 +19,7 @@ export const copyIds = (before: JsonSchema, edited: JsonSchema): JsonSchema => {
   return follow(before, own, collectIds(own));
 };
 
-const idKeywords = ['GUID', 'conditionalGUID', ...choiceKeywords.map((keyword) => `${keyword}GUID`)];
+export const idKeywords = ['GUID', 'conditionalGUID', ...choiceKeywords.map((keyword) => `${keyword}GUID`)];
 
 const collectIds = (schema: JsonSchema): ReadonlySet<unknown> => {
   const ids = new Set<unknown>();

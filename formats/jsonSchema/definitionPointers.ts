@@ -8,7 +8,7 @@ import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.
 import { getDefinitionPrefixByReferenceType } from '../../modelling/references/definitions.ts';
 import { getDefinitionsBlock } from '../../modelling/structure.ts';
 import { groupChildren, isOneSchemaForAllItems } from './children.ts';
-import { type JsonSchema, mapSubschemas, toPointerStep } from './jsonSchema.ts';
+import { getPointerSteps, type JsonSchema, mapSubschemas, toPointerStep } from './jsonSchema.ts';
 import { draftWords } from './keywords.ts';
 import { getSchemaName, type Writing } from './writing.ts';
 
@@ -47,9 +47,28 @@ export const getOwnPointer = (definition: TreeItem, writing: Writing): string =>
   return `#/${draftWords[schemaDraftVersion].definitions}/${toPointerStep(name)}`;
 };
 
-/** The address of a definition in another file. */
-export const getExternalLink = ({ link, fileType, fieldRelativePath = '' }: Definition): string | undefined =>
-  link && fileType ? `${link.replaceAll('\\', '/')}${fieldRelativePath}`.replaceAll(/%2F/gi, '~1') : undefined;
+/** The address of a definition in another file. A schema written from that file has it under its technical name. */
+export const getExternalLink = ({
+  link,
+  fileType,
+  fieldRelativePath = '',
+  name,
+  code,
+}: Definition): string | undefined => {
+  if (!link || !fileType) return undefined;
+
+  const steps = fieldRelativePath.replace(/^#/, '').split('/');
+  const isRenamed = code && getPointerSteps(`#/${steps.at(-1)}`)[0] === name;
+  const pointer = (isRenamed ? steps.with(-1, toPointerStep(code)) : steps).join('/').replaceAll(/%2F/gi, '~1');
+  return `${toAddress(link)}${pointer && `#${pointer}`}`;
+};
+
+const toAddress = (link: string): string => {
+  if (/^[a-z][\w+.-]+:/i.test(link)) return link;
+  const path = link.replaceAll('\\', '/').replaceAll(/[\s#%?]/g, encodeURIComponent);
+
+  return /^(?:[a-z]:)?\//i.test(path) ? `file://${path.startsWith('/') ? '' : '/'}${path}` : path;
+};
 
 interface PathInItem {
   readonly target: TargetConfigs;

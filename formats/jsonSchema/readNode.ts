@@ -66,11 +66,11 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
     return { id, ...readReference(schema, reading), ...role };
 
   const content = withReferenceAsChoice(schema);
-  const types = getTypeNames(reading.target, content, role['subschema'] ? place.types : undefined);
+  const types = getTypeNames(reading, content, role['subschema'] ? place.types : undefined);
   const own = readOwn(content, types, place);
   // The fields of a subschema stand where its choice does.
   const isInJsonText =
-    role['subschema'] && types.includes('object')
+    role['subschema'] && types.includes('object') && (place.types?.includes('object') ?? true)
       ? place.isInJsonText
       : isStructuralJson(reading.target, getHeldType(reading.target, own));
   const children = readChildren(content, { reading, path, types, isInJsonText });
@@ -112,7 +112,7 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   const values = {
     ...(isOpen && { additionalProperties: true }),
     ...readKeywords(schema, { ...reading, isComplex }),
-    ...readMoreItems(schema),
+    ...readMoreItems(schema, reading),
   };
   const create = ({ type, mode, values: ofType }: (typeof found)[number], given: Values): Field => {
     const created = getFieldByType({ target, type, data: { ...ofType, ...(mode && { mode }), ...given } });
@@ -129,8 +129,11 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
 };
 
 /** With a list of first items, the newest draft says by `items` whether others may follow. */
-export const readMoreItems = ({ prefixItems, items }: JsonSchema): Values =>
-  Array.isArray(prefixItems) ? { additionalItems: Boolean(items) } : {};
+export const readMoreItems = ({ prefixItems, items }: JsonSchema, { modelDraft }: Reading): Values => {
+  if (Array.isArray(prefixItems)) return { additionalItems: Boolean(items) };
+
+  return isRecord(items) && modelDraft === '2020-12' ? { additionalItems: true } : {};
+};
 
 /** A field of several types. Each keyword goes to the types that have it, and each value to the type that it is of. */
 const spreadOverTypes = (values: Values, blanks: readonly Field[], { target }: Reading): Field => {
@@ -246,8 +249,8 @@ const withoutPlaceholders = (alternative: JsonSchema): JsonSchema => {
 const readConditional = (schema: JsonSchema, place: Place): readonly Field[] => {
   const { reading } = place;
   if (!conditionalKeywords.some((keyword) => keyword in schema)) return [];
-  if (!isExistingType(reading.target, 'conditional')) {
-    reading.warn('A condition ("if", "then", "else") was left out: models of this target have none.');
+  if (!reading.hasConditions) {
+    reading.warn('A condition ("if", "then", "else") was left out: models of this target or draft have none.');
     return [];
   }
 

@@ -74,6 +74,7 @@ test.each<[JsonSchema | boolean, TargetConfigs, string]>([
   [{ items: {} }, dynamoDbTarget, 'list'],
   [{ patternProperties: {} }, dynamoDbTarget, 'map'],
   [{ oneOf: [{ type: 'string' }, { type: 'number' }] }, mongoDbTarget, 'multiple'],
+  [{ oneOf: [{ const: 1 }, { anyOf: [{ enum: [2] }] }] }, mongoDbTarget, 'numeric'],
   [{ type: 'integer' }, couchbaseTarget, 'number'],
   [{ type: 'objectId' }, jsonTarget, 'string'],
   [{ type: 'string', format: 'date' }, exampleTarget, 'date'],

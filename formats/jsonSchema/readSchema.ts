@@ -1,5 +1,5 @@
 import { generateIdForStructureInputs } from '../../config/descriptors/childDefaults.ts';
-import { getJsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import { getJsonSchemaDraft, hasOwnDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -10,6 +10,7 @@ import type { Model } from '../../model/model.ts';
 import { omit, textOf } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
+import { isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
@@ -22,6 +23,7 @@ import {
   withUsers,
 } from './bindReferences.ts';
 import { getDraftOfSchema, type JsonSchema } from './jsonSchema.ts';
+import { isOfLaterDraft } from './keywords.ts';
 import { type Reading, takeId } from './reading.ts';
 import { readKeywords } from './readKeywords.ts';
 import { readChildren, readMoreItems, withReferenceAsChoice } from './readNode.ts';
@@ -75,7 +77,7 @@ export const convertJsonSchemaToCollection = (source: EntitySource): Entity => {
     ...omit(defaults ?? {}, ['snippet']),
     ...(!isList && { additionalProperties: true }),
     ...readKeywords(root, { ...reading, isComplex: true }),
-    ...readMoreItems(root),
+    ...readMoreItems(root, reading),
     id,
     type: isList ? 'array' : 'object',
     collectionName: name ?? '',
@@ -107,6 +109,8 @@ const startReading = ({ target, model, schema, warn }: SchemaSource): Reading =>
     target,
     modelDraft,
     draft: getDraftOfSchema(schema) ?? 'draft-04',
+    hasConditions: isExistingType(target, 'conditional') && !(hasOwnDraft(model) && isOfLaterDraft('if', modelDraft)),
+    findSubschema: ($ref) => findSubschema(schema, $ref),
     takenIds: new Set(),
     paths: new Map(),
     warn: (text) => {

@@ -7,6 +7,8 @@ import { findJsonType, isJsonType } from '../../modelling/fieldTypes/jsonTypes.t
 import { findType, type FoundType, getModes } from '../../modelling/typeMapping/findType.ts';
 import { findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { type JsonSchema, listSchemas } from './jsonSchema.ts';
+import { choiceKeywords } from './keywords.ts';
+import type { Reading } from './reading.ts';
 import { getStandardTypeByName } from './standardTypes.ts';
 
 /**
@@ -14,25 +16,41 @@ import { getStandardTypeByName } from './standardTypes.ts';
  * @param inherited those of the schema that it is an alternative of
  */
 export const getTypeNames = (
-  target: TargetConfigs,
+  reading: Reading,
   schema: JsonSchema,
-  inherited?: readonly string[],
+  inherited: readonly string[] = [],
 ): readonly string[] => {
+  const evident = getEvidentTypes(schema);
+  if (evident.length > 0) return evident;
+  if (isExistingType(reading.target, 'any')) return ['any'];
+
+  const implied = inherited.length === 1 ? [] : getImpliedTypes(schema, reading, new Set());
+  const hasBranches = [...choiceKeywords, 'if', 'then'].some((keyword) => keyword in schema);
+  return [implied, inherited].find((types) => types.length > 0) ?? [hasBranches ? 'object' : 'string'];
+};
+
+const getEvidentTypes = (schema: JsonSchema): readonly string[] => {
   const named = getNamedTypes(schema);
   if (named.length > 0) return named;
   if ('items' in schema || 'prefixItems' in schema) return ['array'];
-  if ('properties' in schema || 'patternProperties' in schema) return ['object'];
-  if (isExistingType(target, 'any')) return ['any'];
-  if (inherited) return inherited;
 
-  const alternatives = ['oneOf', 'anyOf', 'allOf'].flatMap((keyword) => listSchemas(schema[keyword]));
+  return 'properties' in schema || 'patternProperties' in schema ? ['object'] : [];
+};
+
+/** Those of its values, of its alternatives, and of what it refers to. */
+const getImpliedTypes = (schema: JsonSchema, reading: Reading, seen: Set<JsonSchema>): readonly string[] => {
+  if (seen.has(schema) || seen.add(schema).size > 500) return [];
+
   const values = 'const' in schema ? [schema['const']] : Array.isArray(schema['enum']) ? schema['enum'] : [];
-  const found = [...new Set([...alternatives.flatMap(getNamedTypes), ...values.map(getKindOfValue)])];
-  if (found.length > 0) return found;
-
-  return alternatives.length > 0 || ['not', 'if', 'then'].some((keyword) => keyword in schema)
-    ? ['object']
-    : ['string'];
+  const { $ref, oneOf, anyOf, allOf } = schema;
+  const others = [(typeof $ref === 'string' && reading.findSubschema($ref)) || [], oneOf, anyOf, allOf].flatMap(
+    listSchemas,
+  );
+  const ofOthers = others.flatMap((other) => {
+    const evident = getEvidentTypes(other);
+    return evident.length > 0 ? evident : getImpliedTypes(other, reading, seen);
+  });
+  return [...new Set([...ofOthers, ...values.map(getKindOfValue)])];
 };
 
 const getNamedTypes = ({ type, childType }: JsonSchema): readonly string[] =>

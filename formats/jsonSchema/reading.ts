@@ -8,8 +8,12 @@ export interface Reading {
   readonly target: TargetConfigs;
   readonly draft: JsonSchemaDraft;
   readonly modelDraft: JsonSchemaDraft;
+  /** Whether the model has "if", "then" and "else". */
+  readonly hasConditions: boolean;
   /** Hears of what the model can't hold. */
   readonly warn: (text: string) => void;
+  /** What a reference inside of the schema leads to. */
+  readonly findSubschema: ($ref: string) => JsonSchema | undefined;
   readonly takenIds: Set<Id>;
   /** Where the items stand that subschemas became: references lead to subschemas, and must lead to those items. */
   readonly paths: Map<JsonSchema, IdPath>;

@@ -1,3 +1,4 @@
+import { getSnippetByType } from '../../config/registry/snippets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { jsonTypeDescriptors } from '../../config/types/typeDescriptors.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -21,7 +22,7 @@ export interface StandardType {
 /** What a field's type is in plain JSON. */
 export const getStandardType = (target: TargetConfigs, item: TreeItem): StandardType => {
   const known = knownTypes(target);
-  const key = `${item.type} ${item['childType']} ${item['mode']} ${item['subtype']}`;
+  const key = `${item.type} ${item['childType']} ${item['mode']} ${item['subtype']} ${item['subType']}`;
   const found = known.get(key) ?? findStandardType(target, item);
   known.set(key, found);
 
@@ -35,6 +36,8 @@ const findStandardType = (target: TargetConfigs, item: TreeItem): StandardType =
   const family = own === typeOf(item) ? getParentType(target, item.type ?? '') : own;
   const ofFamily = getStandardTypeByName(family);
   if (ofFamily?.type === 'object' || ofFamily?.type === 'array') return ofFamily;
+  const { parentType = '' } = getSnippetByType({ target, type: typeOf(item), subtype: textOf(item['subType']) });
+  if (getParentType(target, String(parentType)) === 'document') return { type: 'object' };
   // The server's own clock: two numbers, and no date.
   if (own === 'timestamp' && target.target.link === 'MONGODB') return text;
 

@@ -1,7 +1,7 @@
 import { decodeBsonValuesByDecorators, type MarkerSerializers } from '../../common/bson/serializeMarkers.ts';
 
-/** How YAML writes texts that need quotes. */
-export type QuotingType = 'single' | 'double';
+/** How YAML writes texts. Those that can't do without quotes always have them. */
+export type QuotingType = 'unquoted' | 'single' | 'double';
 
 /** A schema or a document as JSON text. Values that only a database knows are written as its shell writes them. */
 export const toJsonText = (value: unknown): string => decodeBsonValuesByDecorators(value, shellLiterals);
@@ -10,17 +10,21 @@ export const toJsonText = (value: unknown): string => decodeBsonValuesByDecorato
 export const toShellLiteral = (marked: string): string => toJsonText(marked);
 
 /** A schema or a document as YAML text. YAML has no values of a database, so those are plain ones. */
-export const toYaml = async (value: unknown, quotingType: QuotingType = 'double'): Promise<string> => {
+export const toYaml = async (value: unknown, quotingType: QuotingType = 'unquoted'): Promise<string> => {
   const { stringify } = await import('yaml');
 
   return stringify(toPlainJson(value), {
     singleQuote: quotingType === 'single',
+    defaultStringType: stringTypes[quotingType],
+    defaultKeyType: 'PLAIN',
     aliasDuplicateObjects: false,
     lineWidth: 0,
     // Many readers still take an unquoted `no` for false, and a date for more than a text.
     compat: 'yaml-1.1',
   });
 };
+
+const stringTypes = { unquoted: 'PLAIN', single: 'QUOTE_SINGLE', double: 'QUOTE_DOUBLE' } as const;
 
 /** With the values of JSON in place of those that only a database knows: what a standard schema expects. */
 export const toPlainJson = (value: unknown): unknown =>

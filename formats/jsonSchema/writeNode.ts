@@ -259,8 +259,7 @@ const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
 
   const definition = findDefinition(reference, writing);
   const pointer = definition && definitionsRender !== 'resolved' ? getPointer(reference, writing) : undefined;
-  const whole = definition && pointer === undefined ? writeDefinition(definition, writing) : undefined;
-  const content = whole && countValues(whole) <= mostCopiedValues ? whole : undefined;
+  const content = definition && pointer === undefined ? copyDefinition(definition, writing) : undefined;
 
   const own: Node = {};
   const description = textOf(reference['refDescription']);
@@ -276,20 +275,44 @@ const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
       ...tellOrigin(reference, definition, writing),
     };
   }
-  // A definition inside of itself can't be written out.
+  // A definition that can't be written out stands in the schema's own block.
   const $ref = pointer ?? (definition ? getOwnPointer(definition, writing) : reference.$ref);
   return $ref === undefined ? own : { $ref, ...own };
 };
 
-/** Copies of definitions that hold copies of others double with each level, and their text would never end. */
-const mostCopiedValues = 50_000;
+/**
+ * Copies of definitions that hold copies of others double with each level, and their text would never end. So a schema
+ * has only so much room for large ones. Nothing for a definition inside of itself, or of too many others.
+ */
+const copyDefinition = (definition: TreeItem, writing: Writing): JsonSchema | undefined => {
+  const { copies } = writing;
+  if (copies.depth > deepestCopy) return undefined;
 
-const countValues = memoize((value: object): number =>
-  Object.values(value).reduce<number>(
-    (count, each) => count + (each && typeof each === 'object' ? countValues(each) : 1),
-    0,
-  ),
-);
+  copies.depth += 1;
+  const schema = writeDefinition(definition, writing);
+  copies.depth -= 1;
+  const letters = schema ? measureText(schema).letters : 0;
+  if (letters <= smallCopy) return schema;
+  if (copies.letters + letters > roomForCopies) return undefined;
+
+  copies.letters += letters;
+  return schema;
+};
+
+const deepestCopy = 40;
+const smallCopy = 5000;
+const roomForCopies = 5_000_000;
+
+/** About how long the text of a value is. Each level indents all lines in it. */
+const measureText = memoize((value: object): { readonly lines: number; readonly letters: number } => {
+  let [lines, letters] = [2, 2];
+  for (const each of Object.values(value)) {
+    const inner = each && typeof each === 'object' ? measureText(each) : { lines: 1, letters: String(each).length };
+    lines += inner.lines;
+    letters += inner.letters + 4 * inner.lines + 12;
+  }
+  return { lines, letters };
+});
 
 /** The schema of a definition. Nothing while it is being written. */
 export const writeDefinition = (definition: TreeItem, writing: Writing): JsonSchema | undefined => {

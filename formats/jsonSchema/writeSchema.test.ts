@@ -175,6 +175,26 @@ describe('definitions', () => {
     expect(JSON.stringify(schema).length).toBeLessThan(10_000_000);
   });
 
+  test.each([
+    [
+      { link: 'C:\\my models\\a.json', fieldRelativePath: '#/definitions/a%2Fb' },
+      'file:///C:/my%20models/a.json#/definitions/a~1b',
+    ],
+    [{ link: '../a.json', fieldRelativePath: '#/definitions/Cost', code: 'cost' }, '../a.json#/definitions/cost'],
+    [{ link: 'https://shop.example/a.json' }, 'https://shop.example/a.json'],
+  ])('in another file: %j', (place, $ref) => {
+    const properties = [{ id: 'x', name: 'Cost', type: 'string', fileType: 'jsonSchema', ...place }];
+    const schema = convertCollectionToJsonSchema({
+      ...request,
+      model: { ...model, externalDefinitions: { id: 'files', properties } },
+      collection: {
+        id: 'e',
+        properties: [{ ...refer('a', 'x'), refType: 'external', refIdPath: ['m', 'files', 'x'] }],
+      },
+    });
+    expect(schema['properties']).toEqual({ a: { $ref } });
+  });
+
   test('of the model, as one schema', () => {
     const schema = getJsonSchemaOfDefinitions(request);
     expect(schema['properties']).toEqual({
@@ -217,6 +237,15 @@ test('a view has the fields that it shows, and tells where they come from', () =
   expect(convertCollectionToJsonSchema({ target: mongoDbTarget, model: shopModel, collection })).toMatchObject({
     title: 'towns',
     properties: { town: { type: 'string', GUID: 'city', refId: 'town', ref: 'city' } },
+  });
+});
+
+test('a duality view keeps its references', () => {
+  const town: Field = { id: 't', name: 't', type: 'reference', refType: 'collectionReference', ref: 'city' };
+  const collection = { id: 'v', duality: true, properties: [town] };
+
+  expect(convertCollectionToJsonSchema({ target: mongoDbTarget, model: shopModel, collection })).toMatchObject({
+    properties: { t: { type: 'reference', ref: 'city', GUID: 't' } },
   });
 });
 

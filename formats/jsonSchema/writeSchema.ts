@@ -47,7 +47,8 @@ export const getJsonSchemaOfDefinitions = (request: SchemaRequest): JsonSchema =
     return [name, isPointer ? { $ref: getOwnPointer(definition, writing) } : schema];
   });
   const listed = entries.length > 0 && { properties: Object.fromEntries(entries) };
-  return finish({ ...omit(content, ['properties']), ...listed }, writing);
+  const told = writing.schemaType === 'full' && describeOrigin(writing);
+  return finish({ ...omit(content, ['properties']), ...listed, ...told }, writing);
 };
 
 /** Any block of definitions as a schema that has them as its properties. So targets' own writers get them. */
@@ -81,6 +82,7 @@ const startWriting = (request: SchemaRequest, root: TreeItem, ownScopes: readonl
     needed: new Map(),
     takenNames: new Set(root.definitions?.properties?.map(getSchemaName)),
     written: new Map(),
+    copies: { depth: 0, letters: 0 },
   };
 };
 
@@ -99,7 +101,7 @@ const writeRoot = (writing: Writing): JsonSchema => {
 };
 
 const finish = (content: JsonSchema, writing: Writing): JsonSchema => {
-  const { target, needed, schemaType, schemaDraftVersion: draft, forScripts } = writing;
+  const { needed, schemaType, schemaDraftVersion: draft, forScripts } = writing;
   const entries: (readonly [string, JsonSchema | undefined])[] = [];
   // The loop also comes to the definitions that these add.
   for (const [definition, name] of needed) entries.push([name, writeDefinition(definition, writing)]);
@@ -107,7 +109,11 @@ const finish = (content: JsonSchema, writing: Writing): JsonSchema => {
   const schema = {
     ...content,
     ...(entries.length > 0 && { [draftWords[draft].definitions]: Object.fromEntries(entries) }),
-    ...(schemaType === 'extended' && !forScripts && { quorvelanMeta: { schemaType, target: target.target.link } }),
+    ...(schemaType === 'extended' && !forScripts && describeOrigin(writing)),
   };
   return handleJsonReferenceInJsonSubSchemas(schema, draft);
 };
+
+const describeOrigin = ({ schemaType, target }: Writing): JsonSchema => ({
+  quorvelanMeta: { schemaType, target: target.target.link },
+});

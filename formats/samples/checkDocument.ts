@@ -1,14 +1,18 @@
+import type { Violation } from '../../common/channels/samples.ts';
+import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
+import { isRecord, omit, ownValue } from '../../model/objects.ts';
 import { createVelmarix } from '../draft04/velmarix.ts';
-import { type JsonSchema, listNamedSchemas } from '../jsonSchema/jsonSchema.ts';
+import { resolveEntity } from '../jsonSchema/findDefinition.ts';
+import { type JsonSchema, listNamedSchemas, toPointerStep } from '../jsonSchema/jsonSchema.ts';
 import { toPlainJson } from '../jsonSchema/texts.ts';
 import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { createFieldFinder } from './fieldsOfValues.ts';
 
-interface DocumentCheck {
+export interface DocumentCheck {
   readonly target: TargetConfigs;
   readonly model: Model;
   readonly collection: TreeItem;
@@ -30,7 +34,11 @@ export const validateCollectionFakeData = ({ target, model, collection, data }: 
     removeIds: true,
   });
   const schema = withoutRequired(whole);
-  const errors = createVelmarix().validate({ instance: toPlainJson(data), schema, quorvelanParams: { target } });
+  const errors = createVelmarix({ mostSteps: 20_000 }).validate({
+    instance: toPlainJson(data),
+    schema,
+    quorvelanParams: { target },
+  });
 
   return errors.map(({ constraintName = '', instanceContext, desc = '' }) =>
     getText(target, 'CENTRAL_PANE___SCHEMA_VIOLATION', {
@@ -48,3 +56,33 @@ const withoutRequired = (schema: JsonSchema): JsonSchema => ({
     listNamedSchemas(schema['properties']).map(([name, each]) => [name, withoutRequired(each)]),
   ),
 });
+
+/** Texts where the entity has a type of the database. A standard schema can't tell the two apart; the database does. */
+export const findPlainTexts = ({ target, model, collection, data }: DocumentCheck): readonly Violation[] => {
+  const root = resolveEntity(collection, model);
+  const visit = (value: unknown, field: TreeItem | undefined, path: string): readonly Violation[] => {
+    if (!field) return [];
+    if (typeof value === 'string') {
+      const literal = value.startsWith('$__') ? undefined : ownValue(literals, field.type ?? '');
+      return literal ? [{ keyword: 'type', path, message: `must be ${field.type}, written as ${literal}` }] : [];
+    }
+
+    // Alternatives may give one name several types.
+    const findField = createFieldFinder(
+      { ...field, properties: field.properties?.filter(({ choice }) => !choice) },
+      { model, root },
+    );
+    const entries = Array.isArray(value) ? [...value.entries()] : Object.entries(isRecord(value) ? value : {});
+    return entries.flatMap(([step, each]) => visit(each, findField(step), `${path}/${toPointerStep(String(step))}`));
+  };
+
+  return checkFeature(target, 'forwardEngineering.jsonData.enableBson') ? visit(data, root, '') : [];
+};
+
+const literals: Readonly<Record<string, string>> = {
+  objectId: 'ObjectId("…")',
+  date: 'ISODate("…")',
+  timestamp: 'Timestamp(…)',
+  binary: 'BinData(0, "…")',
+  regex: '/…/',
+};

@@ -1,18 +1,9 @@
-import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
-import type { Model } from '../../model/model.ts';
 import { isRecord } from '../../model/objects.ts';
-import { isChoice, isSubschema, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { isReference } from '../../modelling/navigation.ts';
-import { findDefinition, resolveEntity } from '../jsonSchema/findDefinition.ts';
-import { getSchemaName } from '../jsonSchema/writing.ts';
-
-interface PlainDocument {
-  readonly target: TargetConfigs;
-  readonly model: Model;
-  readonly collection: TreeItem;
-  readonly data: unknown;
-}
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { resolveEntity } from '../jsonSchema/findDefinition.ts';
+import type { DocumentCheck } from './checkDocument.ts';
+import { createFieldFinder } from './fieldsOfValues.ts';
 
 /**
  * A document as DynamoDB takes it: each value under the code of its type. The entity tells sets from lists, and binary
@@ -22,18 +13,12 @@ export const getDefaultDynamoDbJsonData = ({
   model,
   collection,
   data,
-}: PlainDocument): Readonly<Record<string, unknown>> => {
+}: DocumentCheck): Readonly<Record<string, unknown>> => {
   const root = resolveEntity(collection, model);
-  const resolve = (item: TreeItem | undefined, depth = 0): TreeItem | undefined =>
-    item && isReference(item) && depth < 100 ? resolve(findDefinition(item, { model, root }), depth + 1) : item;
-  const listChildren = (item: TreeItem | undefined): readonly TreeItem[] =>
-    (item?.properties ?? []).flatMap((child) => (isChoice(child) || isSubschema(child) ? listChildren(child) : child));
 
   const convertRecord = (record: Readonly<Record<string, unknown>>, item: TreeItem | undefined) => {
-    const fields = new Map(listChildren(item).map((field) => [field['sampleName'] || getSchemaName(field), field]));
-    const entries = Object.entries(record).map(
-      ([name, value]) => [name, convert(value, resolve(fields.get(name)))] as const,
-    );
+    const findField = createFieldFinder(item, { model, root });
+    const entries = Object.entries(record).map(([name, value]) => [name, convert(value, findField(name))] as const);
     return Object.fromEntries(entries.filter(([, typed]) => !('NULL' in typed)));
   };
 
@@ -46,8 +31,8 @@ export const getDefaultDynamoDbJsonData = ({
       const code = setCodes.get(type);
       // The database refuses an empty set.
       if (code) return value.length > 0 ? { [code]: [...new Set(value.map(String))] } : { NULL: true };
-      const items = listChildren(field);
-      return { L: value.map((entry, place) => convert(entry, resolve(items[place] ?? items.at(-1)))) };
+      const findField = createFieldFinder(field, { model, root });
+      return { L: value.map((entry, place) => convert(entry, findField(place))) };
     }
     if (typeof value === 'boolean') return { BOOL: value };
     return { [type === 'binary' ? 'B' : typeof value === 'number' ? 'N' : 'S']: String(value) };

@@ -4,6 +4,7 @@ import { isReference } from '../../modelling/navigation.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
 import { findDefinition } from '../jsonSchema/findDefinition.ts';
 import { getKindOfValue } from '../jsonSchema/readType.ts';
+import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { deleteWrongValues } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
 import type { Sampling } from './sampling.ts';
@@ -13,19 +14,20 @@ export interface EffectiveField {
   readonly field: TreeItem;
   /** The definitions that the way to its children leads through. */
   readonly entered: readonly TreeItem[];
-  /** It stands inside of its own definition, and so has no children. */
+  /** It stands inside of its own definition, or of too many, and so has no children. */
   readonly isCut?: boolean;
   /** The alternatives that the document must not be of. */
   readonly avoided?: readonly TreeItem[];
 }
 
-type Surroundings = Pick<Sampling, 'target' | 'model' | 'root'>;
+/** Whether the document has grown so large that no more definitions are entered, and no more arrays filled. */
+export const isExhausted = ({ spent }: Sampling): boolean => spent.fields > 20_000 || spent.letters > 1_000_000;
 
-export const getEffectiveField = (
-  marked: TreeItem,
-  entered: readonly TreeItem[],
-  around: Surroundings,
-): EffectiveField => {
+/** Of definitions inside of each other. */
+const deepest = 40;
+
+export const getEffectiveField = (marked: TreeItem, entered: readonly TreeItem[], around: Sampling): EffectiveField => {
+  around.spent.fields += 1;
   const item = deleteWrongValues(marked);
   if (isReference(item)) return enterDefinition(item, entered, around);
 
@@ -37,14 +39,17 @@ export const getEffectiveField = (
   const own: TreeItem = { ...item, properties: [...named, ...items] };
   const alternatives = choices.map((choice) => ({ kind: choice.choice, all: (choice.properties ?? []).map(resolve) }));
   const chosen = alternatives.flatMap(({ kind, all }) =>
-    kind === 'not' ? [] : kind === 'allOf' ? all : pickAlternative(all),
+    kind === 'not' ? [] : kind === 'allOf' ? all : pickAlternative(all, (field) => canBeOfBoth(field, item, around)),
   );
   const branches = [...chosen, ...conditionals.flatMap((conditional) => pickBranches(conditional, own).map(resolve))];
   const merged = branches.reduce((field, branch) => merge(field, branch.field), own);
   const others = alternatives.flatMap(({ kind, all }) =>
     kind === 'not' || kind === 'oneOf' ? all.filter((each) => !chosen.includes(each)) : [],
   );
-  const avoided = [...others.map(({ field }) => field), ...branches.flatMap((branch) => branch.avoided ?? [])];
+  const avoided = [...others.map(({ field }) => field), ...branches.flatMap((branch) => branch.avoided ?? [])].slice(
+    0,
+    100,
+  );
 
   return {
     field: avoided.reduce(avoid, merged),
@@ -54,11 +59,12 @@ export const getEffectiveField = (
   };
 };
 
-const enterDefinition = (reference: TreeItem, entered: readonly TreeItem[], around: Surroundings): EffectiveField => {
+const enterDefinition = (reference: TreeItem, entered: readonly TreeItem[], around: Sampling): EffectiveField => {
   const definition = findDefinition(reference, around);
   const own = pick(reference, ['id', 'name', 'code', 'required', 'arrayItem', 'encrypt']);
   if (!definition) return { field: { ...reference, type: 'any' }, entered };
-  if (entered.some(({ id }) => id === definition.id)) {
+  const isTooMuch = entered.length > (isExhausted(around) ? 0 : deepest);
+  if (isTooMuch || entered.some(({ id }) => id === definition.id)) {
     const isEmptyValid = !definition.properties?.some(({ required, choice }) => required || choice);
     return {
       field: { ...definition, ...own, properties: [] },
@@ -72,8 +78,11 @@ const enterDefinition = (reference: TreeItem, entered: readonly TreeItem[], arou
 };
 
 /** The first alternative that has something to show. */
-const pickAlternative = (alternatives: readonly EffectiveField[]): readonly EffectiveField[] => {
-  const whole = alternatives.filter(({ isCut }) => !isCut);
+const pickAlternative = (
+  alternatives: readonly EffectiveField[],
+  fits: (field: TreeItem) => boolean,
+): readonly EffectiveField[] => {
+  const whole = alternatives.filter(({ field, isCut }) => !isCut && fits(field));
   const found =
     whole.find(({ field }) => field.properties?.length) ??
     whole.find(({ field }) => field.type !== 'any') ??
@@ -81,6 +90,14 @@ const pickAlternative = (alternatives: readonly EffectiveField[]): readonly Effe
     alternatives[0];
 
   return found ? [found] : [];
+};
+
+const canBeOfBoth = (one: TreeItem, other: TreeItem, { target }: Sampling): boolean => {
+  const kinds = [one, other].map((item) =>
+    item.type === 'multiple' ? undefined : getStandardType(target, item).type?.replace('integer', 'number'),
+  );
+
+  return kinds.includes(undefined) || kinds[0] === kinds[1];
 };
 
 /** The document meets the condition if its own fields allow the values that the condition asks for. */
@@ -107,8 +124,9 @@ const merge = <Item extends TreeItem>(field: Item, branch: TreeItem): Item => {
   const common = own.filter((value) => asked.includes(value));
 
   const children = [...(field.properties ?? [])];
+  const places = new Map(children.map((child, place) => [getSchemaName(child), place]));
   for (const child of branch.properties ?? []) {
-    const place = child.arrayItem ? -1 : children.findIndex((each) => getSchemaName(each) === getSchemaName(child));
+    const place = child.arrayItem ? -1 : (places.get(getSchemaName(child)) ?? -1);
     const namesake = children[place];
     if (!namesake) children.push(child);
     else if (namesake.type === 'any' && isReference(child))

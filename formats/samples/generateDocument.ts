@@ -5,32 +5,30 @@ import { parseJsonText } from '../jsonSchema/jsonSchema.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
-import { getEffectiveField, guessType } from './effectiveField.ts';
+import { getEffectiveField, guessType, isExhausted } from './effectiveField.ts';
+import { generateByPattern } from './patterns.ts';
 import type { Sampling } from './sampling.ts';
 import { getGivenValue, getSampleSettings, getScalar } from './scalars.ts';
-import { generateByPattern } from './strings.ts';
 
 interface Walk {
   readonly sampling: Sampling;
   readonly entered: readonly TreeItem[];
   /** Tells the items of an array apart that must differ. */
   readonly variant: number;
-  readonly spent: { values: number };
 }
 
 /** A value of an entity or a field, with values for all fields in it. */
 export const generateValue = (item: TreeItem, sampling: Sampling): unknown =>
-  generate(item, { sampling, entered: [], variant: 0, spent: { values: 0 } });
+  generate(item, { sampling, entered: [], variant: 0 });
 
-/** Definitions that use each other multiply. Past so many values, only what is required goes on inside of them. */
-const manyValues = 5000;
+/** Definitions that use each other multiply. Past so many fields, only what is required goes on inside of them. */
+const manyFields = 3000;
 
 /** Nothing for a field that can't be written out, or needn't be. */
 const generate = (item: TreeItem, walk: Walk): unknown => {
-  const { sampling, spent, variant } = walk;
-  spent.values += 1;
+  const { sampling, variant } = walk;
   const isSpare = !item['required'] && walk.entered.length > 1 && item.type === 'reference';
-  if (spent.values > manyValues * (isSpare ? 1 : 100)) return undefined;
+  if (isSpare && sampling.spent.fields > manyFields) return undefined;
 
   const { field: effective, entered, isCut } = getEffectiveField(item, walk.entered, sampling);
   if (isCut) return undefined;
@@ -38,7 +36,11 @@ const generate = (item: TreeItem, walk: Walk): unknown => {
   const field = single.type === 'any' ? guessType(single) : single;
 
   const { type } = getStandardType(sampling.target, field);
-  if (type !== 'object' && type !== 'array') return getScalar(field, sampling, variant);
+  if (type !== 'object' && type !== 'array') {
+    const value = getScalar(field, sampling, variant);
+    sampling.spent.letters += textOf(value)?.length ?? 0;
+    return value;
+  }
 
   const given = item === sampling.root || field.properties?.length ? undefined : getGivenContent(field, sampling);
   if (type === 'array') return Array.isArray(given) ? given : generateList(field, { ...walk, entered });
@@ -63,7 +65,8 @@ const pickType = (field: TreeItem): TreeItem => {
 const getGivenContent = (field: TreeItem, sampling: Sampling): unknown => {
   const examples =
     typeof field['examples'] === 'string' ? [parseJsonText(field['examples'])].flat() : field['examples'];
-  const given = getGivenValue({ ...field, examples }, sampling);
+  const [entry] = Array.isArray(field['enum']) ? field['enum'] : [];
+  const given = getGivenValue({ ...field, examples }, sampling) ?? entry;
 
   return parseJsonText(given ?? (field.properties ? undefined : getSampleSettings(field, sampling)?.sample));
 };
@@ -96,34 +99,40 @@ const generateRecord = (field: TreeItem, walk: Walk): unknown => {
   return Object.fromEntries([...entries, ...fillers]);
 };
 
-const getPatternKey = (field: Field, { PatternLibrary: Library }: Sampling): string => {
+const getPatternKey = (field: Field, { spent }: Sampling): string => {
   const pattern = getSchemaName(field);
 
   return (
     textOf(field.sampleName) ||
-    generateByPattern({ Library, pattern, seed: field.id, minLength: 1, maxLength: 12 }) ||
+    generateByPattern({ spent, pattern, seed: field.id, minLength: 1, maxLength: 12 }) ||
     pattern
   );
 };
 
-const generateList = (field: TreeItem, walk: Walk): readonly unknown[] => {
+/** Nothing for an array that can be left out, and can't be filled: its items are of a definition around it. */
+const generateList = (field: TreeItem, walk: Walk): readonly unknown[] | undefined => {
   const { items } = groupChildren(walk.sampling.target, field);
   const least = Math.min(toCount(field['minItems']) ?? 0, 1000);
   const last = items.at(-1) ?? { id: field.id, type: 'string' };
   const values: unknown[] = [];
   const seen = new Set<string>();
+  let next = walk.variant;
   const add = (item: TreeItem): boolean => {
     // Where items must differ, a few tries find another value, if there is one.
-    for (let variant = walk.variant; variant < walk.variant + values.length + 20; variant += 1) {
+    const first = field['uniqueItems'] ? next : walk.variant;
+    for (let variant = first; variant < first + 20; variant += 1) {
       const value = generate(item, { ...walk, variant });
-      if (value === undefined) return false;
+      if (value === undefined || (variant > first && isExhausted(walk.sampling))) return false;
       if (field['uniqueItems'] && seen.size === seen.add(JSON.stringify(value)).size) continue;
+      next = item === last ? variant + 1 : walk.variant;
       return values.push(value) > 0;
     }
     return false;
   };
 
   items.forEach(add);
-  while (values.length < least && add(last));
+  while (values.length < least && !isExhausted(walk.sampling) && add(last));
+  if (values.length === 0 && least > 0 && !field['required'] && field !== walk.sampling.root) return undefined;
+
   return values.slice(0, toCount(field['maxItems']));
 };

@@ -23,7 +23,7 @@ export const generateNumber = ({ field, seed, isWhole, kind = '' }: NumberReques
   if (gap > 0 && upper) min = max - gap;
   if (gap > 0 && lower) max = min + gap;
 
-  const step = getStep(field);
+  const step = isWhole ? toWholeStep(getStep(field)) : getStep(field);
   const count = Math.floor((createRandom(seed)() * (max - min) + min) / step);
   const fits = (value: number): boolean =>
     (!lower || value > lower.value || (value === lower.value && !lower.isExclusive)) &&
@@ -68,6 +68,13 @@ const getStep = (field: TreeItem): number => {
   const areWhole = Number.isInteger(multiple) && Number.isInteger(divisor);
 
   return Math.abs(areWhole ? (multiple * divisor) / greatestDivisor(multiple, divisor) : multiple);
+};
+
+/** The least whole multiple of a step, as far as its decimal digits tell. */
+const toWholeStep = (step: number): number => {
+  const scaled = Math.round(step * 1e9);
+
+  return Number.isInteger(step) ? step : scaled / greatestDivisor(scaled, 1e9) || 1;
 };
 
 const greatestDivisor = (one: number, other: number): number =>

@@ -82,6 +82,12 @@ test.each<[Partial<Field>, unknown, TargetConfigs?]>([
   [{ const: 'c', sample: 's' }, 'c'],
   [{ examples: ['e'], default: 'd' }, 'e'],
   [{ pattern: '^a{99999999}$' }, 'Lorem'],
+  [{ pattern: '((a{999999})+)+' }, 'Lorem'],
+  [{ pattern: `(a{999})${[1, 2, 3, 4, 5].map((group) => `(${`\\${group}`.repeat(12)})`).join('')}` }, 'Lorem'],
+  [{ pattern: '^[а-я]{3}$' }, expect.stringMatching(/^[а-я]{3}$/)],
+  [{ pattern: '^(?=.*\\d)(?=.*[!-/])(?!0).{8,}$' }, expect.stringMatching(/^(?=.*\d)(?=.*[!-/])(?!0).{8,}$/)],
+  [{ type: 'array', enum: [[1]] }, [1]],
+  [{ type: 'numeric', childType: 'integer', multipleOf: 0.07, minimum: 1, maximum: 13 }, 7],
   [{ type: 'boolean', sample: 'false' }, false],
   [{ type: 'any', minimum: 7, maximum: 7 }, 7],
   [
@@ -121,6 +127,30 @@ test('definitions that all use each other come to an end', async () => {
   expect(Object.keys((await getSampleDocument(request)) as object)).toEqual(names);
 });
 
+test.each<[string, (below: () => object) => object]>([
+  ['required fields', (below) => ({ required: ['a', 'b'], properties: { a: below(), b: below() } })],
+  ['choices', (below) => ({ type: 'object', allOf: [below(), below()] })],
+  ['arrays', (below) => ({ minItems: 1000, items: below() })],
+])('definitions that multiply through %s give a document of a size to look at', async (_name, define) => {
+  const entries = Array.from({ length: 30 }, (_, level) => [
+    `d${level}`,
+    level < 29 ? define(() => ({ $ref: `#/definitions/d${level + 1}` })) : { type: 'string', minLength: 1e9 },
+  ]);
+  const request = modelOfSchema({
+    fakerFunction: '({ top: {} })',
+    properties: { top: { $ref: '#/definitions/d0' } },
+    definitions: Object.fromEntries(entries),
+  });
+
+  expect(toJsonText(await getSampleDocument({ ...request, evaluateFakes })).length).toBeLessThan(5_000_000);
+});
+
+test('a pattern that would never end is stopped when a document is checked', () => {
+  const schema = { $schema: 'http://json-schema.org/draft-07/schema#', pattern: '^(a+)+$' };
+
+  expect(() => findViolations({ schema, data: `${'a'.repeat(50)}!` })).toThrow('was stopped');
+});
+
 describe('fake data', () => {
   const faking = (...codes: string[]) => ({
     ...withFields(codes.map((fakerFunction) => ({ fakerFunction }))),
@@ -146,11 +176,12 @@ describe('fake data', () => {
     ];
     const answers = await evaluateFakes({
       fakerLocalization: '../index',
-      fakerFunctions: [...escapes, 'while (true);', '1 + 1'],
+      fakerFunctions: [...escapes, 'while (true);', '[].reverse.call({ length: 2 ** 50 })', '1 + 1'],
     });
 
     expect(answers).toEqual([
       ...escapes.map(() => ({ error: expect.stringContaining('is not defined') })),
+      { error: expect.stringContaining('stopped') },
       { error: expect.stringContaining('stopped') },
       { value: '2' },
     ]);
@@ -166,6 +197,23 @@ describe('fake data', () => {
     expect(await getSampleDocument(request)).toEqual(document);
     expect(await validateFakerFunctions(request)).toHaveLength(findings);
   });
+});
+
+test('the tokens of a target’s samples', async () => {
+  const defaultSamples = { string: { sample: '&containerName/&entityName/&random[4]/&id' } };
+  const { centralPaneConfigJSON: pane } = jsonTarget;
+  const target = {
+    ...jsonTarget,
+    centralPaneConfigJSON: { ...pane, collectionLevel: { ...pane.collectionLevel, defaultSamples } },
+  };
+  const { model, collection } = withFields([{}], target);
+  const request = {
+    target,
+    model: { ...model, buckets: [{ id: 'b', name: 'shop' }] },
+    collection: { ...collection, bucketId: 'b' },
+  };
+
+  expect(await valuesOf(request)).toEqual([expect.stringMatching(/^shop\/e\/\w{4}\/[\w-]{36}$/)]);
 });
 
 test('DynamoDB has each value under the code of its type', () => {

@@ -45,13 +45,13 @@ export const getSampleValue = (request: SampleRequest & { readonly field: TreeIt
 /** Makes the value twice when it has fake data: the first time tells which, so that one request gets it all. */
 const withFakes = async (request: SampleRequest, make: (sampling: Sampling) => unknown): Promise<unknown> => {
   const { target, model, collection: root, fakerLocalization, evaluateFakes } = request;
-  const { default: PatternLibrary } = await import('randexp');
-  const sampling = { target, model, root, PatternLibrary };
+  const makeWith = (getFake: Sampling['getFake']) =>
+    make({ target, model, root, getFake, spent: { fields: 0, letters: 0, steps: 0 } });
   const fakerFunctions: string[] = [];
-  const withoutFakes = make({ ...sampling, getFake: (code) => void fakerFunctions.push(code) });
+  const withoutFakes = makeWith((code) => void fakerFunctions.push(code));
   if (fakerFunctions.length === 0 || !evaluateFakes) return withoutFakes;
 
   const answers = await evaluateFakes({ fakerLocalization, fakerFunctions });
   const byFunction = Map.groupBy(answers, (_answer, place) => fakerFunctions[place]);
-  return make({ ...sampling, getFake: (code) => parseJsonText(byFunction.get(code)?.shift()?.value) });
+  return makeWith((code) => parseJsonText(byFunction.get(code)?.shift()?.value));
 };

@@ -14,9 +14,10 @@ import { parseJsonText } from '../jsonSchema/jsonSchema.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { toCount, toNumber } from '../jsonSchema/validValues.ts';
 import { generateNumber } from './numbers.ts';
+import { generateByPattern } from './patterns.ts';
 import { getRandomString } from './random.ts';
 import type { Sampling } from './sampling.ts';
-import { fitText, generateByPattern, type Lengths } from './strings.ts';
+import { fitText, type Lengths } from './strings.ts';
 
 /**
  * The value of a field without children: what the field says itself, else what its limits allow.
@@ -88,7 +89,7 @@ const getStringValue = (field: TreeItem, sampling: Sampling, { seed, variant }: 
   const standard = getStandardType(sampling.target, field);
   const lengths = getLengths(field, sampling);
   const pattern = textOf(field['pattern']) || standard.pattern;
-  const matching = pattern && generateByPattern({ Library: sampling.PatternLibrary, pattern, seed, ...lengths });
+  const matching = pattern && generateByPattern({ spent: sampling.spent, pattern, seed, ...lengths });
   if (pattern && matching !== undefined) return matching;
 
   const settings = getSampleSettings(field, sampling);

@@ -2,7 +2,7 @@ import type { SampleChannels } from '../../common/channels/samples.ts';
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
 import { startWorker } from '../processes/startWorker.ts';
 
-/** A model's functions and patterns may never end. The engine stops a function by itself, but nothing stops a pattern. */
+/** The worker stops a single function or pattern by itself. This is for very many slow ones. */
 const timeLimit = 60_000;
 /** Documents are asked for one after the other, and the worker takes a moment to start. */
 const keptFor = 60_000;

@@ -7,7 +7,7 @@ import { type ChangeItem, mapPropertiesWithDefinitions } from '../../model/treeW
 import { convertReferenceToAttributeByDefinition } from '../convert/references.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { isExternalReference } from '../references/referenceKinds.ts';
-import { fillReference } from '../references/resolveReferences.ts';
+import { fillReference, startUnfolding, type Unfolding } from '../references/resolveReferences.ts';
 import type { ExternalModel, GetPathToFile, ModelFolders } from './externalModel.ts';
 import { findModelItemByRelativePath, getRelativePathSteps } from './findModelItem.ts';
 
@@ -25,7 +25,7 @@ export interface Expansion extends ModelFolders {
  * always gives the same ids.
  */
 export const expandExternalReference = (reference: Field, expansion: Expansion): Field =>
-  expandExternal(reference, { ...expansion, entered: new Set() });
+  expandExternal(reference, { ...expansion, entered: startUnfolding() });
 
 /** The models with the content of other files in place of their references to it. */
 export const expandExternalDefinitions = ({
@@ -61,7 +61,7 @@ export const expandExternalDefinitions = ({
 
 interface Walk extends Expansion {
   /** The definitions that the walk is inside of, with their files: copies of a file have the same ids. */
-  readonly entered: ReadonlySet<string>;
+  readonly entered: Unfolding;
 }
 
 const expandExternal = (reference: Field, walk: Walk): Field => {

@@ -108,6 +108,27 @@ describe('a reference', () => {
     expect(resolve(['external'])).toBe(model.collections);
   });
 
+  test('stays a reference where definitions multiply without end', () => {
+    const toLevel = (id: string, level: number): Field => ({
+      ...home,
+      id,
+      ref: `d${level}`,
+      refIdPath: ['model', 'block', `d${level}`],
+    });
+    const properties = Array.from({ length: 30 }, (_, level) => ({
+      ...address,
+      id: `d${level}`,
+      properties: level < 29 ? [toLevel(`a${level}`, level + 1), toLevel(`b${level}`, level + 1)] : [city],
+    }));
+    const doubling = { ...model, definitions: { id: 'block', properties } };
+    const [item] = resolveRefsInProperties([{ id: 'e', properties: [toLevel('top', 0)] }], {
+      target: jsonTarget,
+      model: doubling,
+    });
+
+    expect(item?.properties[0]?.properties?.map(({ type }) => type)).toEqual(['document', 'reference']);
+  });
+
   test('makes its entity depend on the definition, and on all above what changed', () => {
     const affected = (...path: string[]) =>
       getCollectionsIdsThatModelDefinitionCanAffect(jsonTarget, model, ['model', 'block', ...path]);

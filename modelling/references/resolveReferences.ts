@@ -22,18 +22,23 @@ export const resolveRefsInProperties = <Item extends TreeItem>(
   resolution: Resolution,
 ): readonly Item[] =>
   mapList(items, (item) => {
-    const properties = item.properties && mapList(item.properties, (field) => resolveReference(field, resolution));
+    const entered = startUnfolding();
+    const properties = item.properties && mapList(item.properties, (field) => resolve(field, resolution, entered));
     return properties === item.properties ? item : { ...item, properties };
   });
 
-/** A field with all that the definitions hold that it, and the fields in it, refer to. */
-export const resolveReference = (field: Field, resolution: Resolution): Field => resolve(field, resolution, new Set());
+/**
+ * A field with all that the definitions hold that it, and the fields in it, refer to. Where definitions multiply without
+ * measure, the later references stay references.
+ */
+export const resolveReference = (field: Field, resolution: Resolution): Field =>
+  resolve(field, resolution, startUnfolding());
 
 const allKinds: readonly ReferenceType[] = ['internal', 'model', 'external', 'vodaravo', 'collectionReference'];
 
-const resolve = (field: Field, resolution: Resolution, entered: ReadonlySet<string>): Field => {
+const resolve = (field: Field, resolution: Resolution, entered: Unfolding): Field => {
   const { target, model, kinds = allKinds, createId } = resolution;
-  if (isReference(field) && field.refType && kinds.includes(field.refType)) {
+  if (isReference(field) && field.refType && kinds.includes(field.refType) && !isTooMuch(entered)) {
     const definition = getDefinitionByReference(field, model);
     const content = convertReferenceToAttributeByDefinition({ target, reference: field, definition });
     return fillReference({
@@ -50,7 +55,20 @@ const resolve = (field: Field, resolution: Resolution, entered: ReadonlySet<stri
   return properties === field.properties ? field : { ...field, properties };
 };
 
-/** A field that took a reference's place, with its definition's children. A definition inside of itself has none. */
+/** A walk into definitions. */
+export interface Unfolding {
+  /** Of the definitions around the field. */
+  readonly keys: ReadonlySet<string>;
+  /** By the whole walk. */
+  readonly copied: { fields: number };
+}
+
+export const startUnfolding = (): Unfolding => ({ keys: new Set(), copied: { fields: 0 } });
+
+/** Thirty definitions that each refer twice to the next would unfold into billions of fields. */
+const isTooMuch = ({ keys, copied }: Unfolding): boolean => keys.size > (copied.fields > 10_000 ? 0 : 40);
+
+/** A field that took a reference's place, with its definition's children. One inside of itself, or of too many, has none. */
 export const fillReference = ({
   field,
   children,
@@ -63,15 +81,16 @@ export const fillReference = ({
   readonly children: readonly Field[] | undefined;
   /** Tells the definition from all others. */
   readonly key: string;
-  /** The keys of the definitions around the field. */
-  readonly entered: ReadonlySet<string>;
-  readonly expandChild: (child: Field, entered: ReadonlySet<string>) => Field;
+  readonly entered: Unfolding;
+  readonly expandChild: (child: Field, entered: Unfolding) => Field;
   readonly createId?: ((id: Id) => Id) | undefined;
 }): Field => {
   if (!children) return field;
-  if (entered.has(key)) return { ...field, properties: [] };
+  if (entered.keys.has(key) || isTooMuch(entered)) return { ...field, properties: [] };
 
-  const inside = new Set([...entered, key]);
-  const properties = children.map((child) => expandChild(child, inside));
-  return renewIds({ ...field, properties }, { id: field.id, createId }).item;
+  entered.copied.fields += children.length;
+  const inside = { ...entered, keys: new Set([...entered.keys, key]) };
+  // New ids first, so that the fields of inner definitions get theirs once, and not again at each level.
+  const copy = renewIds({ ...field, properties: children }, { id: field.id, createId }).item;
+  return { ...copy, properties: copy.properties.map((child) => expandChild(child, inside)) };
 };

@@ -3,7 +3,7 @@ import { useCallback, useRef, useState } from 'react';
 import { shallowEqual } from 'react-redux';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
-import { listDefinitionsRenders, listSchemaTypes } from '../frame/code/schemaChoices.ts';
+import { listDefinitionsRenders, listQuotingTypes, listSchemaTypes } from '../frame/code/schemaChoices.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Choice } from '../look/Choice.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
@@ -41,7 +41,8 @@ export const PreviewPage = () => {
   );
 };
 
-const Choices = ({ preview: { target, mode, schemaType, definitionsRender, schemaDraftVersion } }: PreviewProps) => {
+const Choices = ({ preview }: PreviewProps) => {
+  const { target, mode, schemaType, definitionsRender, schemaDraftVersion, quotingType } = preview;
   const dispatch = useWindowDispatch();
   const choose = (choices: SchemaChoices) => void dispatch(switchJsonSchema(choices));
   const definitions = getText(target, 'MODAL_WINDOW___DEFINITIONS');
@@ -82,6 +83,14 @@ const Choices = ({ preview: { target, mode, schemaType, definitionsRender, schem
           onChange={(value) => choose({ schemaDraftVersion: value })}
         />
       </label>
+      {mode === 'yaml' && (
+        <Choice
+          label={getText(target, 'MODAL_WINDOW___FE_YAML_QUOTING_TYPE')}
+          value={quotingType}
+          choices={listQuotingTypes(target)}
+          onChange={(value) => choose({ quotingType: value })}
+        />
+      )}
     </div>
   );
 };

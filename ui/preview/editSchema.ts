@@ -3,7 +3,9 @@ import { applySchemaEdit } from '../../formats/jsonSchema/applySchemaEdit.ts';
 import { findStructureFaults, type StructureFault } from '../../formats/jsonSchema/checkStructure.ts';
 import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
 import { createLocator, parseText } from '../../formats/jsonSchema/parseText.ts';
+import { restoreReferences } from '../../formats/jsonSchema/restoreReferences.ts';
 import { toPlainJson } from '../../formats/jsonSchema/texts.ts';
+import type { DefinitionsRender } from '../../formats/jsonSchema/writing.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { autoExpandEntities } from '../editing/diagramViews/fitBoxes.ts';
@@ -67,14 +69,21 @@ const readSchema = async (text: string, preview: Preview) => {
   };
 };
 
-export const editEntityBySchema = (preview: Preview, edited: JsonSchema): Thunk =>
+export const editEntityBySchema = (preview: Preview, typed: JsonSchema): Thunk =>
   function editEntityBySchemaAction(dispatch, getState) {
     const { id, target, model, mode } = preview;
     const messages: PreviewMessage[] = [];
     const warn = (context: string) =>
       messages.push({ title: getText(target, 'PREVIEW___WARNING'), context, isWarning: true });
-    const shown = getSchema(preview, { removeIds: false });
-    const before = mode === 'yaml' ? (toPlainJson(shown) as JsonSchema) : shown;
+    const write = (definitionsRender: DefinitionsRender): JsonSchema => {
+      const schema = getSchema(preview, { removeIds: false, definitionsRender });
+      return mode === 'yaml' ? (toPlainJson(schema) as JsonSchema) : schema;
+    };
+    const before = write('referenced');
+    const edited =
+      preview.definitionsRender === 'referenced'
+        ? typed
+        : restoreReferences({ shown: write(preview.definitionsRender), referenced: before, edited: typed, warn });
     const changed = applySchemaEdit({ target, model, collectionId: id, before, edited, warn });
 
     dispatch(previewSchemaEdited({ id, ...(messages.length > 0 && { edit: { messages } }) }));

@@ -1,5 +1,6 @@
 import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { TextMode, TextPlace } from '../../formats/jsonSchema/parseText.ts';
+import type { QuotingType } from '../../formats/jsonSchema/texts.ts';
 import type { Id } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
 import { createSlice } from '../store/slice.ts';
@@ -28,6 +29,8 @@ export interface JsonPreviewState {
   readonly isTyped: boolean;
   /** Absent: the one of the options, or the model's own. */
   readonly schemaDraftVersion?: JsonSchemaDraft;
+  /** Absent: the one of the options. */
+  readonly quotingType?: QuotingType;
   readonly schemaEdits: Readonly<Record<Id, SchemaEdit>>;
   readonly dataEdits: Readonly<Record<Id, DataEdit>>;
 }

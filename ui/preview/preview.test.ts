@@ -14,11 +14,11 @@ const main = {
   request: async (channel: string, request: never) => channel === 'samples:validate' && findViolations(request),
 };
 
-const open = async (choices: SchemaChoices, id = 'customers') => {
+const open = async (choices: SchemaChoices, id = 'customers', mainModel = shopModel) => {
   const { dispatch, getState } = createWindowStore({
     services: { host: { main } } as unknown as WindowServices,
     isChecked: true,
-    preloadedState: { mainModel: shopModel, layout: shopLayout },
+    preloadedState: { mainModel, layout: shopLayout },
   });
   await dispatch(switchJsonSchema(choices));
   const preview = getPreview(getState(), id);
@@ -84,6 +84,48 @@ test('a field that goes takes its relationship along, unless it comes back befor
   expect(getState().history.undoable).toHaveLength(1);
 });
 
+test.each([
+  ['full', 'resolved'],
+  ['full', 'internal'],
+  ['extended', 'resolved'],
+  ['extended', 'internal'],
+] as const)(
+  'among copies of definitions, references last until a copy is edited: %s, %s',
+  async (schemaType, definitionsRender) => {
+    const money = { id: 'money', name: 'money', type: 'numeric' };
+    const start = await open({ schemaType: 'full' }, 'customers', {
+      ...shopModel,
+      definitions: { id: 'definitions', properties: [money] },
+    });
+    const properties = { cost: { $ref: '#model/definitions/money' }, tag: { $ref: '#/definitions/tag' } };
+    const definitions = { tag: { type: 'object', properties: { word: { type: 'string' } } }, unused: { type: 'null' } };
+    await start.type(
+      JSON.stringify({ ...JSON.parse(editJson(start.shown, (own) => ({ ...own, ...properties }))), definitions }),
+    );
+    const model = start.getState().mainModel;
+    const { shown, type, getState, getFields, getFaults } = await open(
+      { schemaType, definitionsRender },
+      'customers',
+      model,
+    );
+    const stay = {};
+
+    await type(`${shown}\n`, stay);
+    expect(getState().mainModel).toBe(model);
+
+    await type(shown.replace('"cost":', '"price":'), stay);
+    expect(getFields().slice(2)).toEqual([{ ...start.getFields()[2], name: 'price' }, start.getFields()[3]]);
+    expect(getState().mainModel.collections![0]!.definitions).toEqual(model.collections![0]!.definitions);
+
+    await type(shown.replace('"type": "number"', '"type": "number", "minimum": 7'), stay);
+    expect(JSON.stringify(getState().mainModel.collections![0])).toContain('"minimum":7');
+    expect(getFields()[2]!.refType).not.toBe('model');
+    expect(JSON.stringify(getState().mainModel.definitions)).not.toContain('minimum');
+    expect(getState().jsonPreview.schemaEdits['customers']?.messages).toMatchObject([{ isWarning: true }]);
+    expect(getFaults()).toEqual([]);
+  },
+);
+
 test('a pasted schema brings no ids of other items', async () => {
   const { shown: ofOrders } = await open({ schemaType: 'extended' }, 'orders');
   const { type, getFields, getFaults } = await open({ schemaType: 'extended' });
@@ -124,6 +166,7 @@ test.each([
 
 test.each([
   ['{ "customerId": ObjectId("507f1f77bcf86cd799439011") }', []],
+  ['{ "customerId": "507f1f77bcf86cd799439011" }', [{ label: '/customerId' }]],
   ['{\n"address": {\n"city": 5 } }', [{ label: '/address/city', place: { line: 3 } }]],
   ['{\n"address": }', [{ title: 'JSON Data Syntax Error', place: { line: 2 } }]],
 ])('a typed document is checked against the schema: %j', async (text, messages) => {

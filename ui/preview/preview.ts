@@ -1,5 +1,5 @@
 import { rememberLast } from '../../common/memoize.ts';
-import { getJsonSchemaDraft, type JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import { getJsonSchemaDraft, hasOwnDraft, type JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
 import { showsForeignContent } from '../../formats/jsonSchema/applySchemaEdit.ts';
@@ -52,15 +52,12 @@ export const getPreview = (state: WindowState, id: Id): Preview => {
     definitionsRender: definitionRender,
     schemaDraftVersion:
       jsonPreview.schemaDraftVersion ?? (hasOwnDraft(model) ? modelDraft : (schemaDraftVersion ?? modelDraft)),
-    quotingType,
+    quotingType: jsonPreview.quotingType ?? quotingType,
     fakerLocalization,
     sortsKeys: options.general.sortPrimaryKeysToTop,
     isLocked: readOnlyMode !== undefined,
   };
 };
-
-/** A JSON model is of one draft, as others are of one version of their database. */
-const hasOwnDraft = (model: Model): boolean => getJsonSchemaDraft({ model }) === model.dbVersion;
 
 /** The item as scripts have it: without what is deactivated, and with its keys first if the options say so. */
 export const getShownItem = ({ id, target, model, sortsKeys }: Preview): TreeItem =>
@@ -85,28 +82,21 @@ export const writeText = async (value: unknown, { mode, quotingType }: Preview):
   mode === 'yaml' ? toYaml(value, quotingType) : toJsonText(value);
 
 /** Why an edit of the schema wouldn't reach the model. Nothing when it would. */
-export const findReadOnlyReason = ({
-  id,
-  model,
-  schemaType,
-  definitionsRender,
-  isLocked,
-}: Preview): TextKey | undefined => {
+export const findReadOnlyReason = ({ id, model, schemaType, isLocked }: Preview): TextKey | undefined => {
   const entity = indexById(model.collections).get(id);
-  if (!entity || isLocked || showsForeignContent(entity, 'referenced')) return 'PREVIEW___READ_ONLY';
-  if (schemaType === 'standard') return 'PREVIEW___READ_ONLY_STANDARD';
+  if (!entity || isLocked || showsForeignContent(entity)) return 'PREVIEW___READ_ONLY';
 
-  return showsForeignContent(entity, definitionsRender) ? 'PREVIEW___READ_ONLY_COPIES' : undefined;
+  return schemaType === 'standard' ? 'PREVIEW___READ_ONLY_STANDARD' : undefined;
 };
 
-export type SchemaChoices = Partial<Pick<Preview, 'mode' | 'schemaType' | 'definitionsRender'>> & {
+export type SchemaChoices = Partial<Pick<Preview, 'mode' | 'schemaType' | 'definitionsRender' | 'quotingType'>> & {
   readonly schemaDraftVersion?: JsonSchemaDraft;
 };
 
 /** Shows schemas in another form. Typed ones that the model hasn't taken would be lost, so the person is asked. */
 export const switchJsonSchema = (choices: SchemaChoices): Thunk<Promise<void>> =>
   async function switchJsonSchemaAction(dispatch, getState) {
-    const { mode, schemaType, definitionsRender, schemaDraftVersion } = choices;
+    const { mode, schemaType, definitionsRender, schemaDraftVersion, quotingType } = choices;
     if (Object.values(getState().jsonPreview.schemaEdits).some(({ text }) => text !== undefined)) {
       const answer = await dispatch(
         showMessageBox({
@@ -121,7 +111,12 @@ export const switchJsonSchema = (choices: SchemaChoices): Thunk<Promise<void>> =
     }
 
     dispatch(
-      previewChosen({ schemaEdits: {}, ...(mode && { mode }), ...(schemaDraftVersion && { schemaDraftVersion }) }),
+      previewChosen({
+        schemaEdits: {},
+        ...(mode && { mode }),
+        ...(schemaDraftVersion && { schemaDraftVersion }),
+        ...(quotingType && { quotingType }),
+      }),
     );
     const kept = {
       ...(schemaType && { schemaType }),

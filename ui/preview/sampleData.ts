@@ -3,6 +3,7 @@ import type {} from '../../common/channels/samples.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { createLocator, parseText } from '../../formats/jsonSchema/parseText.ts';
 import { toPlainJson } from '../../formats/jsonSchema/texts.ts';
+import { findPlainTexts } from '../../formats/samples/checkDocument.ts';
 import { convertDynamoDbToJsonData, getDefaultDynamoDbJsonData } from '../../formats/samples/dynamoDb.ts';
 import { validateFakerFunctions } from '../../formats/samples/fakeData.ts';
 import { type EvaluateFakes, getSampleDocument } from '../../formats/samples/sampleDocument.ts';
@@ -29,7 +30,10 @@ export const getShownData = (request: DataRequest): Thunk<Promise<ShownData>> =>
 
 const makeSample = (request: DataRequest): Thunk<Promise<ShownData>> =>
   async function makeSampleAction(_dispatch, _getState, { host }) {
-    const evaluateFakes: EvaluateFakes = (fakes) => host.main.request('samples:evaluateFakes', fakes);
+    const evaluateFakes: EvaluateFakes = (fakes) =>
+      host.main
+        .request('samples:evaluateFakes', fakes)
+        .catch((cause: unknown) => fakes.fakerFunctions.map(() => ({ error: toPlainError(cause).message })));
     const sample = { ...request.preview, collection: getShownItem(request.preview), evaluateFakes };
     const [data, findings] = await Promise.all([getSampleDocument(sample), validateFakerFunctions(sample)]);
 
@@ -63,9 +67,16 @@ const checkData = (request: DataRequest, edit: DataEdit): Thunk<Promise<ShownDat
     const schema = getSchema(preview, { schemaType: 'standard', definitionsRender: 'internal', removeIds: true });
     const locate = await createLocator(text);
     const title = getText(target, 'CENTRAL_PANE___DOCUMENT_VALIDATION_ERROR');
+    // YAML has no way to write the values of a database.
+    const plain = edit.mode === 'json' ? findPlainTexts({ ...preview, collection: getShownItem(preview), data }) : [];
     const messages = await host.main.request('samples:validate', { schema, data: toPlainJson(data) }).then(
       (violations) =>
-        violations.map(({ path, message }) => ({ title, label: path, context: message, place: locate(path) })),
+        [...violations, ...plain].map(({ path, message }) => ({
+          title,
+          label: path,
+          context: message,
+          place: locate(path),
+        })),
       (cause: unknown) => [
         { title: getText(target, 'PREVIEW___NOT_CHECKED'), context: toPlainError(cause).message, isWarning: true },
       ],

@@ -11,7 +11,7 @@ import {
   isSchemaKind,
   listFormats,
 } from '../../formats/scripts/kinds.ts';
-import { listDefinitionsRenders, listSchemaTypes } from '../frame/code/schemaChoices.ts';
+import { listDefinitionsRenders, listQuotingTypes, listSchemaTypes } from '../frame/code/schemaChoices.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { forwardEngineeringOptions, type ForwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
@@ -132,10 +132,7 @@ const TextOptions = (props: ScriptOptionsProps) => {
       <LabelledChoice
         label={getText(target, 'MODAL_WINDOW___FE_YAML_QUOTING_TYPE')}
         value={quotingType}
-        choices={[
-          ['double', getText(target, 'MODAL_WINDOW___FE_YAML_QUOTING_TYPE_DOUBLE')],
-          ['single', getText(target, 'MODAL_WINDOW___FE_YAML_QUOTING_TYPE_SINGLE')],
-        ]}
+        choices={listQuotingTypes(target)}
         onChange={(value) => changeKept(props, { quotingType: value })}
       />
     );

@@ -24,7 +24,7 @@ export const forwardEngineeringOptions = defineOptions<ForwardEngineeringOptions
   jsonDataType: 'json',
   schemaType: 'standard',
   definitionRender: 'referenced',
-  quotingType: 'double',
+  quotingType: 'unquoted',
   useStructuredPath: false,
   skipUndefinedLevel: false,
   scriptGenerationOptions: {},

@@ -4,6 +4,7 @@ import { dirname, join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { EvalFlags, MAX_STACK_SIZE, QuickJS } from 'quickjs-wasi';
 import type { FakeRequest, FakeValue } from '../../common/channels/samples.ts';
+import { runWithin } from './runWithin.ts';
 
 /**
  * Evaluates the fake-data functions of a model. They are a stranger's code, so they run in an interpreter that has the
@@ -13,19 +14,33 @@ export const evaluateFakes = async ({
   fakerLocalization,
   fakerFunctions,
 }: FakeRequest): Promise<readonly FakeValue[]> => {
-  const evaluate = await getEngine(findLocale(fakerLocalization));
+  const locale = findLocale(fakerLocalization);
   // One that fails fails again, and one that never ends would take its second each time.
   const failures = new Map<string, FakeValue>();
+  const answers: FakeValue[] = [];
+  let stopped = 0;
 
-  return fakerFunctions.map((code) => {
-    const answer = failures.get(code) ?? evaluate(code);
+  for (const code of fakerFunctions) {
+    const known = failures.get(code) ?? (stopped < mostStopped ? undefined : notTried);
+    const answer = known ?? (await getEngine(locale))(code);
+    answers.push(answer);
     if (answer.error !== undefined) failures.set(code, answer);
-    return answer;
-  });
+    if (known || (answer !== tooSlow && answer.error !== 'out of memory')) continue;
+    // It may have filled the memory, or have been cut off in the middle of the interpreter's own work.
+    current = undefined;
+    stopped += 1;
+  }
+  return answers;
 };
 
 const timeLimit = 1000;
-const memoryLimit = 256 * 1024 * 1024;
+const memoryLimit = 128 * 1024 * 1024;
+const longestValue = 1_000_000;
+const longestMessage = 1000;
+const mostStopped = 3;
+
+const tooSlow = { error: 'It took longer than a second, and was stopped.' };
+const notTried = { error: 'It was not run, because other functions before it had to be stopped.' };
 
 const libraryFolder = dirname(fileURLToPath(import.meta.resolve('@faker-js/faker')));
 const localeFile = (locale: string): string => join(libraryFolder, 'locale', `${locale}.js`);
@@ -44,12 +59,10 @@ const getEngine = (locale: string): Promise<Evaluate> => {
 
 const startEngine = async (locale: string): Promise<Evaluate> => {
   let isLoading = true;
-  let deadline = Infinity;
   const interpreter = await QuickJS.create({
     wasm: await readFile(fileURLToPath(import.meta.resolve('quickjs-wasi/quickjs.wasm'))),
     memoryLimit,
     maxStackSize: MAX_STACK_SIZE / 2,
-    interruptHandler: () => performance.now() > deadline,
     moduleLoader: {
       normalize: (base: string, name: string) => (name.startsWith('.') ? join(dirname(base), name) : name),
       load: (path: string) => {
@@ -66,20 +79,21 @@ const startEngine = async (locale: string): Promise<Evaluate> => {
   const run = loaded.value.getProp('evaluate');
   isLoading = false;
 
-  return (code) => {
-    deadline = performance.now() + timeLimit;
+  const evaluate: Evaluate = (code) => {
     try {
       using text = interpreter.newString(code);
       using answer = interpreter.callFunction(run, interpreter.undefined, text);
       const [value, warning] = ['value', 'warning'].map((key) =>
         answer.getProp(key).consume((each) => each.toString()),
       );
-      return { value, ...(warning && { warning }) };
+      if (value && value.length > longestValue) return { error: 'Its value is longer than a million letters.' };
+      return { value, ...(warning && { warning: warning.slice(0, longestMessage) }) };
     } catch (error) {
-      if (performance.now() > deadline) return { error: 'It took longer than a second, and was stopped.' };
-      return { error: error instanceof Error ? error.message : String(error) };
+      return { error: (error instanceof Error ? error.message : String(error)).slice(0, longestMessage) };
     }
   };
+  // The interpreter's own clock isn't asked inside of its built-in functions, and some of those can run for years.
+  return (code) => runWithin(timeLimit, () => evaluate(code)) ?? tooSlow;
 };
 
 /** Runs inside of the interpreter. A function may be an expression, statements that return a value, or a function. */

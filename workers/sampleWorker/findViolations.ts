@@ -8,6 +8,7 @@ import type { Violation } from '../../common/channels/samples.ts';
 import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { getDraftOfSchema, type JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
 import { draftWords } from '../../formats/jsonSchema/keywords.ts';
+import { runWithin } from './runWithin.ts';
 
 /** Where a document breaks a schema of any draft. Throws when the schema is not one of its draft. */
 export const findViolations = ({ schema, data }: { readonly schema: object; readonly data: unknown }): Violation[] => {
@@ -15,13 +16,17 @@ export const findViolations = ({ schema, data }: { readonly schema: object; read
   if (!draft) throw new Error('The schema names no known draft in "$schema".');
 
   const validate = createValidator(draft).compile({ ...schema, $schema: draftWords[draft].uri });
-  if (validate(data)) return [];
+  const errors = runWithin(timeLimit, () => (validate(data) ? [] : (validate.errors ?? [])));
+  if (!errors) throw new Error('A pattern or a definition of the model took too long, and was stopped.');
 
-  return (validate.errors ?? []).map(({ keyword, instancePath, message = '', params }) => {
+  return errors.slice(0, mostViolations).map(({ keyword, instancePath, message = '', params }) => {
     const name: unknown = params['additionalProperty'] ?? params['unevaluatedProperty'];
     return { keyword, path: instancePath, message: name === undefined ? message : `${message}: ${String(name)}` };
   });
 };
+
+const timeLimit = 2000;
+const mostViolations = 1000;
 
 /** A new one for each schema: a validator remembers the ids of all that it has seen. */
 export const createValidator = (draft: JsonSchemaDraft) => formats.default(validators[draft]() as Ajv);

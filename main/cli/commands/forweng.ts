@@ -51,7 +51,7 @@ const options = {
   },
   schemaDraftVersion: { kind: 'text', choices: jsonSchemaDrafts, description: "Without it, the model's own." },
   generateDefinitions: { kind: 'flag', description: "Also a schema of the model's definitions." },
-  quotingType: { kind: 'text', choices: ['double', 'single'], description: 'The quotes of YAML.' },
+  quotingType: { kind: 'text', choices: ['unquoted', 'double', 'single'], description: 'The quotes of YAML.' },
   structuredPath: { kind: 'flag', description: 'Folders for the version of the model and for the kind of script.' },
   skipUndefinedLevel: { kind: 'flag', description: 'No folder for the entities that are in no container.' },
 } as const;

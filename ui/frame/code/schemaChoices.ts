@@ -1,4 +1,5 @@
 import { getText, type Wording } from '../../../config/texts/getText.ts';
+import type { QuotingType } from '../../../formats/jsonSchema/texts.ts';
 import type { DefinitionsRender, SchemaType } from '../../../formats/jsonSchema/writing.ts';
 
 /** The kinds of schema with their names, wherever a person chooses one. */
@@ -12,4 +13,10 @@ export const listDefinitionsRenders = (target: Wording): readonly (readonly [Def
   ['referenced', getText(target, 'MODAL_WINDOW___REFERENCED_DEFINITIONS')],
   ['resolved', getText(target, 'MODAL_WINDOW___RESOLVED_DEFINITIONS')],
   ['internal', getText(target, 'MODAL_WINDOW___INTERNAL_DEFINITIONS')],
+];
+
+export const listQuotingTypes = (target: Wording): readonly (readonly [QuotingType, string])[] => [
+  ['unquoted', getText(target, 'MODAL_WINDOW___FE_YAML_QUOTING_TYPE_UNQUOTED')],
+  ['double', getText(target, 'MODAL_WINDOW___FE_YAML_QUOTING_TYPE_DOUBLE')],
+  ['single', getText(target, 'MODAL_WINDOW___FE_YAML_QUOTING_TYPE_SINGLE')],
 ];

@@ -1,0 +1,79 @@
+import { isRecord, omit, pick, textOf } from '../../model/objects.ts';
+import { copyIds, idKeywords, isAlike } from './copyIds.ts';
+import {
+  getPointerSteps,
+  getSchemaDefinitionsKeyword,
+  type JsonSchema,
+  listNamedSchemas,
+  mapJsonSchema,
+  mapSubschemas,
+} from './jsonSchema.ts';
+
+interface EditedCopies {
+  /** The schema as the person saw it, with ids. It has copies of definitions: in place of references, or in its block. */
+  readonly shown: JsonSchema;
+  /** The same with references alone. */
+  readonly referenced: JsonSchema;
+  readonly edited: JsonSchema;
+  readonly warn: (text: string) => void;
+}
+
+/**
+ * An edit of a schema with copies of definitions, as if it had been made among references. A copy that wasn't touched
+ * is a reference again. One that was is the entity's own from now on: its definition has other users.
+ */
+export const restoreReferences = ({ shown, referenced, edited: typed, warn }: EditedCopies): JsonSchema => {
+  const edited = copyIds(shown, typed);
+  const keyword = getSchemaDefinitionsKeyword(shown);
+  const [own, seen, left] = [listBlock(referenced, keyword), listBlock(shown, keyword), listBlock(edited, keyword)];
+  const isForeign = (name: string): boolean => seen.has(name) && !own.has(name);
+  const isUntouched = (name: string): boolean => isAlike(seen.get(name), left.get(name) ?? seen.get(name));
+  const [references, copies] = [indexByGuid(referenced), indexByGuid(shown)];
+  const pointers = new Map([...references].map(([id, { $ref }]) => [copies.get(id)?.['$ref'], $ref]));
+  const adopted = new Set<string>();
+
+  const restore = (node: JsonSchema): JsonSchema => {
+    const [reference, copy] = [references.get(node['GUID']), copies.get(node['GUID'])];
+    if (reference?.['$ref'] && copy && !copy['$ref'] && !node['$ref']) {
+      if (isAlike(omit(copy, ['title']), omit(node, ['title']))) {
+        return { ...omit(reference, ['title']), ...pick(node, ['title']) };
+      }
+      warn(describeParting(getPointerSteps(String(reference['$ref'])).at(-1)));
+      return mapSubschemas(node, (child) => restore(withoutIds(child)));
+    }
+
+    const $ref = textOf(node['$ref']);
+    const [, name = ''] = $ref?.startsWith('#/') ? getPointerSteps($ref) : [];
+    const original = isForeign(name) && isUntouched(name) ? pointers.get($ref) : undefined;
+    if (isForeign(name) && !original) adopted.add(name);
+    return { ...mapSubschemas(node, restore), ...(original ? { $ref: original } : {}) };
+  };
+
+  const content = restore(omit(edited, [keyword]));
+  const block = new Map([...own].filter(([name]) => !seen.has(name) || left.has(name)));
+  for (const [name, definition] of left) if (!isForeign(name)) block.set(name, restore(definition));
+  // The loop also comes to those that these refer to.
+  for (const name of adopted) {
+    block.set(name, restore(withoutIds(left.get(name) ?? {})));
+    warn(describeParting(name));
+  }
+  return { ...content, ...(block.size > 0 && { [keyword]: Object.fromEntries(block) }) };
+};
+
+const describeParting = (name = ''): string =>
+  `The entity has a copy of its own of "${name}" now. The definition itself is as it was.`;
+
+const listBlock = (schema: JsonSchema, keyword: string): ReadonlyMap<string, JsonSchema> =>
+  new Map(isRecord(schema[keyword]) ? listNamedSchemas(schema[keyword]) : []);
+
+const indexByGuid = (schema: JsonSchema): ReadonlyMap<unknown, JsonSchema> => {
+  const index = new Map<unknown, JsonSchema>();
+  mapJsonSchema(schema, (node) => {
+    if (node['GUID']) index.set(node['GUID'], node);
+    return node;
+  });
+
+  return index;
+};
+
+const withoutIds = (schema: JsonSchema): JsonSchema => mapJsonSchema(schema, (node) => omit(node, idKeywords));

@@ -1,0 +1,142 @@
+import { type AST, RegExpParser } from '@eslint-community/regexpp';
+import { assertNever } from '../../common/assertNever.ts';
+import { boundedMatch } from '../../common/boundedMatch.ts';
+import { memoize } from '../../common/memoize.ts';
+import { createRandom } from './random.ts';
+import type { Spent } from './sampling.ts';
+import type { Lengths } from './strings.ts';
+
+interface PatternRequest extends Lengths {
+  readonly pattern: string;
+  readonly seed: string;
+  readonly spent: Spent;
+}
+
+/** A text that matches the pattern and has a fitting length, if a few tries find one. Nothing for a broken pattern. */
+export const generateByPattern = (request: PatternRequest): string | undefined => {
+  const { pattern, seed, spent, minLength = 0, maxLength } = request;
+  const tree = parse(pattern);
+  if (!tree) return undefined;
+
+  const random = createRandom(seed);
+  // The generator passes over what looks ahead or behind, and over boundaries of words.
+  const needsCheck = /\(\?<?[=!]|\\[bB]/.test(pattern);
+  let repetitions = maxLength === undefined ? Math.max(30, minLength) : Math.max(maxLength - 1, 0);
+  let text: string | undefined;
+
+  for (let attempt = 0; attempt < 30 && spent.steps < mostStepsOfDocument; attempt += 1) {
+    repetitions = Math.min(repetitions, 1000);
+    // Words of letters and digits read best. Some patterns want more.
+    const made = tryToMake(tree, { random, repetitions, isPlain: attempt < 15, captures: new Map(), steps: 0 }, spent);
+    text = made ?? text;
+    if (made === undefined || made.length > (maxLength ?? Math.max(200, minLength * 2))) {
+      repetitions = Math.floor(repetitions / 2);
+    } else if (made.length < minLength) repetitions += 1;
+    else if (!needsCheck || isMatch(pattern, made, spent)) break;
+  }
+  return text;
+};
+
+const mostSteps = 20_000;
+const mostStepsOfDocument = 2_000_000;
+
+const isMatch = (pattern: string, text: string, spent: Spent): boolean => {
+  const found = boundedMatch(pattern, text);
+  spent.steps += found === undefined ? mostSteps * 5 : text.length;
+
+  return found ?? true;
+};
+
+const trees = new Map<string, AST.Pattern | undefined>();
+
+const parse = (pattern: string): AST.Pattern | undefined => {
+  if (!trees.has(pattern)) {
+    try {
+      trees.set(pattern, new RegExpParser({ ecmaVersion: 2023 }).parsePattern(pattern));
+    } catch {
+      trees.set(pattern, undefined);
+    }
+  }
+  return trees.get(pattern);
+};
+
+interface Making {
+  readonly random: () => number;
+  /** How often beyond its least an unbounded repetition comes at most. */
+  readonly repetitions: number;
+  readonly isPlain: boolean;
+  readonly captures: Map<AST.CapturingGroup, string>;
+  steps: number;
+}
+
+const tryToMake = (tree: AST.Pattern, making: Making, spent: Spent): string | undefined => {
+  try {
+    return makeOneOf(tree, making);
+  } catch (error) {
+    // Out of steps, or out of stack.
+    if (error instanceof RangeError) return undefined;
+    throw error;
+  } finally {
+    spent.steps += Math.min(making.steps, mostSteps);
+  }
+};
+
+const makeOneOf = ({ alternatives }: { readonly alternatives: readonly AST.Alternative[] }, making: Making): string =>
+  (pickOne(alternatives, making)?.elements ?? []).map((element) => make(element, making)).join('');
+
+const make = (element: AST.Element, making: Making): string => {
+  const { random, repetitions, captures, isPlain } = making;
+  if ((making.steps += 1) > mostSteps) throw new RangeError('The text grows too long');
+
+  switch (element.type) {
+    case 'Assertion':
+      return '';
+    case 'Character':
+      return String.fromCodePoint(element.value);
+    case 'Group':
+      return makeOneOf(element, making);
+    case 'CapturingGroup':
+      return captures.set(element, makeOneOf(element, making)).get(element) ?? '';
+    case 'Backreference': {
+      const text = [element.resolved].flat().reduce((all, group) => all + (captures.get(group) ?? ''), '');
+      making.steps += text.length;
+      return text;
+    }
+    case 'Quantifier': {
+      const { min, max } = element;
+      const count = min + Math.floor(random() * (Math.min(max - min, max === Infinity ? repetitions : mostRange) + 1));
+      return Array.from({ length: Math.min(count, mostSteps) }, () => make(element.element, making)).join('');
+    }
+    case 'CharacterClass':
+    case 'CharacterSet':
+    case 'ExpressionCharacterClass': {
+      const { plain, all } = listLetters(element);
+      return pickOne(isPlain && plain.length > 0 ? plain : all, making) ?? '';
+    }
+    default:
+      return assertNever(element);
+  }
+};
+
+/** `{1,65535}` only says that a text may be long. */
+const mostRange = 100;
+
+const pickOne = <Item>(items: readonly Item[], { random }: Making): Item | undefined =>
+  items[Math.floor(random() * items.length)];
+
+/** Some letters that a set has: those of ASCII, and the first of each range that it names. */
+const listLetters = memoize((set: AST.CharacterClass | AST.CharacterSet | AST.ExpressionCharacterClass) => {
+  const named = (set.type === 'CharacterClass' ? set.elements : []).flatMap((part) => {
+    if (part.type === 'Character') return listRange(part.value, part.value);
+    return part.type === 'CharacterClassRange' ? listRange(part.min.value, part.max.value) : [];
+  });
+  const expression = new RegExp(set.raw);
+  const all = [...new Set([...printable, ...named])].filter((letter) => expression.test(letter));
+
+  return { all, plain: all.filter((letter) => /[\p{L}\d]/u.test(letter)) };
+});
+
+const listRange = (first: number, last: number): readonly string[] =>
+  Array.from({ length: Math.min(last - first + 1, 95) }, (_, place) => String.fromCodePoint(first + place));
+
+const printable = listRange(0x20, 0x7e);
