@@ -1,15 +1,18 @@
 import { Faker, base } from '@faker-js/faker';
 import { expect, test } from 'vitest';
 import { erdConfig } from '../config/defaults/diagramConstants.ts';
-import { builtInRegistry } from '../config/registry/targetRegistry.ts';
+import { builtInRegistry, type TargetRegistry } from '../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import { createModelReader } from '../diagrams/scene/modelReader.ts';
 import { createScene } from '../diagrams/scene/scene.ts';
+import { convertCollectionToJsonSchema } from '../formats/jsonSchema/writeSchema.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
+import { getSampleDocument } from '../formats/samples/sampleDocument.ts';
 import type { Document } from '../model/document.ts';
 import type { ErdLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
+import { validateModel } from '../modelling/checks/validateModel.ts';
 import { listRows } from '../ui/browser/rows/rowList.ts';
 import { getRowTexts } from '../ui/browser/rows/rowTexts.ts';
 import { getAllRows, getRowReader } from '../ui/browser/shownRows.ts';
@@ -18,10 +21,13 @@ import { getDocument } from '../ui/store/document.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore } from '../ui/store/store.ts';
 import { edits } from './edits/exampleEdits.ts';
+import { exampleTarget } from './examplePlugin.ts';
 import { shopLayout, shopModel } from './exampleShop.ts';
 
+const targets: TargetRegistry = new Map([...builtInRegistry, [exampleTarget.target.link, exampleTarget]]);
+
 const createWindow = ({ model, layout }: Document) =>
-  createWindowStore({ services: {} as WindowServices, preloadedState: { mainModel: model, layout } });
+  createWindowStore({ services: {} as WindowServices, preloadedState: { mainModel: model, layout, targets } });
 
 const write = (document: Document, target: TargetConfigs): string =>
   prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' });
@@ -72,8 +78,8 @@ const damage = (text: string, path: readonly string[], value: unknown): string =
   return JSON.stringify(file);
 };
 
-/** Works out all that the tree, the pane and the diagram would show, and saves. */
-const showAndSave = ({ model, layout }: Document, target: TargetConfigs): void => {
+/** Works out all that the tree, the pane, the diagram and the preview would show, and saves. */
+const showAndSave = async ({ model, layout }: Document, target: TargetConfigs): Promise<void> => {
   const state = createWindow({ model, layout }).getState();
   for (const row of listRows(getAllRows(state))) {
     expect(getRowTexts(getRowReader(state), row).name).toBeTypeOf('string');
@@ -84,44 +90,53 @@ const showAndSave = ({ model, layout }: Document, target: TargetConfigs): void =
   const scene = createScene({ model, boxes, annotations, containerBoxes, options, collapsedNodes, reader, erdConfig });
   for (const { list } of scene.boxes) list.rows.forEach((_, index) => list.getTexts(index));
   expect(scene.boundaries?.width ?? 0).not.toBeNaN();
-  expect(readModelFile(write({ model, layout }, target), builtInRegistry).kind).toBe('document');
+  await validateModel({ target, model, breathe: async () => {} });
+  for (const collection of model.collections ?? []) {
+    convertCollectionToJsonSchema({ target, model, collection });
+    await getSampleDocument({ target, model, collection });
+  }
+  expect(readModelFile(write({ model, layout }, target), targets).kind).toBe('document');
 };
 
 /** What is wrong with how the application takes a file; nothing where it opens, or is refused in a sentence. */
-const findFault = (text: string): unknown => {
+const findFault = async (text: string): Promise<unknown> => {
   let fault: unknown;
-  const reading = readModelFile(text, builtInRegistry, (error) => (fault = error));
+  const reading = readModelFile(text, targets, (error) => (fault = error));
   try {
     if (reading.kind === 'document')
-      showAndSave(reading.document, builtInRegistry.get(reading.document.model.appTarget)!);
+      await showAndSave(reading.document, targets.get(reading.document.model.appTarget)!);
   } catch (error) {
     return error;
   }
   return fault;
 };
 
-const wrongValues = [undefined, null, true, 2024, '', 'text', [], {}, [null], [7], [[]], [{}], { a: 1 }];
+const wrongValues = [undefined, null, true, 2024, -1, 1e300, '', 'text', [], {}, [null], [7], [[]], [{}], { a: 1 }];
 
-test.each([...builtInRegistry])(
+test.each([...targets])(
   'a file of %s with one damage opens, or a sentence says where it is broken',
-  (_, target) => {
+  async (_, target) => {
     const { helpers: random } = new Faker({ locale: base, seed: 1 });
     const files = writeFiles(target);
-    const faults = Array.from({ length: 300 }).flatMap(() => {
+    const keywords = [...new Set(JSON.stringify(target).match(/(?<="fieldKeyword":")\w+/g))];
+    const faults: string[] = [];
+    for (let count = 0; count < 300; count++) {
       const text = random.arrayElement(files);
       // Otherwise the same few members, of which there are many, would be hit again and again.
       const byKind = Object.groupBy(listPlaces(JSON.parse(text)), (path) => path.join().replace(/\d+/g, ''));
-      const [path, value] = [random.arrayElement(random.objectValue(byKind)!), random.arrayElement(wrongValues)];
-      const fault = findFault(damage(text, path, value));
-      return fault
-        ? [`${path.join('/')} = ${JSON.stringify(value)}: ${(fault as Error).stack?.split('\n', 2).join()}`]
-        : [];
-    });
+      const present = random.arrayElement(random.objectValue(byKind)!);
+      // Every other time it is a property that the item didn't have.
+      const items = Object.entries(byKind).flatMap(([kind, paths]) => (kind.endsWith('GUID') ? paths! : []));
+      const path = count % 2 ? present : random.arrayElement(items).with(-1, random.arrayElement(keywords));
+      const value = random.arrayElement(wrongValues);
+      const fault = (await findFault(damage(text, path, value))) as Error | undefined;
+      if (fault) faults.push(`${path.join('/')} = ${JSON.stringify(value)}: ${fault.stack?.split('\n', 2).join()}`);
+    }
     expect(faults).toEqual([]);
   },
 );
 
-const shop = write({ model: shopModel, layout: shopLayout }, builtInRegistry.get('MONGODB')!);
+const shop = write({ model: shopModel, layout: shopLayout }, targets.get('MONGODB')!);
 
 test.each([
   ['modelName', { a: 1 }, '“modelName” should be a text'],
@@ -132,20 +147,20 @@ test.each([
     '“collections/orders/properties/orderId/refIdPath” should be a list of ids',
   ],
 ])('the damage of %s is named', (path, value, sentence) => {
-  expect(readModelFile(damage(shop, path.split('/'), value), builtInRegistry)).toEqual({
+  expect(readModelFile(damage(shop, path.split('/'), value), targets)).toEqual({
     kind: 'problem',
     message: expect.stringContaining(sentence),
   });
 });
 
-test('fields may be nested deep, but not without end', () => {
+test('fields may be nested deep, but not without end', async () => {
   const nest = (levels: number) =>
     damage(shop, ['collections', '1', 'properties'], 'here').replace(
       '"here"',
       `${'[{"name":"a","type":"document","properties":'.repeat(levels)}[]${'}]'.repeat(levels)}`,
     );
-  expect([readModelFile(nest(190), builtInRegistry).kind, findFault(nest(190))]).toEqual(['document', undefined]);
-  expect(readModelFile(nest(20_000), builtInRegistry)).toMatchObject({
+  expect([readModelFile(nest(190), targets).kind, await findFault(nest(190))]).toEqual(['document', undefined]);
+  expect(readModelFile(nest(20_000), targets)).toMatchObject({
     message: expect.stringContaining('“collections/orders/properties/a” is nested'),
   });
 });

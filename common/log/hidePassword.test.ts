@@ -38,6 +38,7 @@ test.each([
   ['Server=db;Password=open sesame;User=ann', 'Server=db;Password=*****;User=ann'],
   ['Driver=x;PWD={a;b}', 'Driver=x;PWD=*****'],
   ['https://host/a?token=abc&page=2&api_key=def failed', 'https://host/a?token=*****&page=2&api_key=***** failed'],
+  ['Refused: {"user": "ann", "password": "a b"}', 'Refused: {"user": "ann", "password": "*****"}'],
   ['Authorization: Bearer abc', 'Authorization: *****'],
   ['http://host:80/search?mail=ann@shop.example', 'http://host:80/search?mail=ann@shop.example'],
 ])('the password in %s is masked', (url, masked) => {

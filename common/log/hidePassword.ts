@@ -1,7 +1,10 @@
 const mask = '*****';
 const hiddenAnyway = ['sslCA', 'sslKey', 'sslPass', 'sslCert', 'pluginConfiguration'];
 const secretWord = 'password|passwd|pwd|passphrase|secret|token|authorization|(?:access|api|private|account)[-_]?key';
-const secretKey = new RegExp(secretWord, 'i');
+const secretKey = new RegExp(`${secretWord}|^(?:pass|cookie|credentials?)$`, 'i');
+
+/** The same in a text that quotes JSON. */
+const secretMember = new RegExp(String.raw`((?:${secretWord})\w{0,20}" ?: ?")(?:[^"\\]|\\.)+`, 'gi');
 
 /** "Password=…;" in a connection string, "?token=…" in an address. */
 const secretSetting = new RegExp(
@@ -49,6 +52,7 @@ const hideInText = (text: string): string =>
   text
     .replace(/(\bmongodb(?:\+srv)?:\/\/[^\s:/?#]*:)\S*@/gi, `$1${mask}@`)
     .replace(/(\b[a-z][a-z\d+.-]{0,20}:\/\/[^\s:/?#@]*:)[^\s/?#]*@/gi, `$1${mask}@`)
+    .replace(secretMember, `$1${mask}`)
     .replace(secretSetting, `$1${mask}`)
     .replace(/(\bAuthorization: *)[^\n]+/gi, `$1${mask}`);
 

@@ -7,7 +7,7 @@ export interface PlainError {
 }
 
 /**
- * Keeps all that the thrower put on the error. Deeper down, only members with the same names survive:
+ * Keeps all that the thrower put on the error. Deeper down, only messages and members with the same names survive:
  * what an error drags along (a request, a connection with its password) stays behind.
  */
 export const toPlainError = (thrown: unknown): PlainError => {
@@ -17,7 +17,7 @@ export const toPlainError = (thrown: unknown): PlainError => {
   const { message, stack, code } = thrown as Partial<PlainError>;
   const text = typeof message === 'string' ? message : '';
   try {
-    return { ...JSON.parse(JSON.stringify(thrown, Object.getOwnPropertyNames(thrown))), message: text };
+    return { ...JSON.parse(JSON.stringify(thrown, [...Object.getOwnPropertyNames(thrown), 'message'])), message: text };
   } catch {
     // A member that refers to itself: what tells the person and the developer most still gets across.
     const isPlainCode = typeof code === 'string' || typeof code === 'number';

@@ -25,5 +25,9 @@ const readMember = (key: string, value: unknown): unknown => {
   const fallback = defaults[key];
   const isExpected = typeof value === typeof fallback && value !== null && !Array.isArray(value);
 
-  return isExpected && !Number.isNaN(value) ? value : fallback;
+  return isExpected && (typeof value !== 'number' || isPossible(key, value)) ? value : fallback;
 };
+
+/** No diagram is that wide, and nothing could be seen of one that reached so far. */
+const isPossible = (key: string, value: number): boolean =>
+  key === 'x' || key === 'y' ? Math.abs(value) <= 1e7 : value >= 0 && value <= 1e7;

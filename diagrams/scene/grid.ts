@@ -28,6 +28,10 @@ export interface Grid {
 
 const cellSize = 800;
 
+/** What would stand in more cells than these stands in one that every search looks into. */
+const mostCells = 4096;
+const wideCell = 'wide';
+
 interface Entry {
   readonly item: SceneItem;
   readonly area: Rectangle;
@@ -96,7 +100,7 @@ export const createGrid = (): Grid => {
     if (covered && isInside(covered, area)) return all;
 
     const found = new Set<Entry>();
-    const keys = countCells(area) > cells.size ? cells.keys() : getCellsOf(area);
+    const keys = countCells(area) > Math.min(cells.size, mostCells) ? cells.keys() : [wideCell, ...getCellsOf(area)];
     for (const key of keys) for (const entry of cells.get(key) ?? []) found.add(entry);
 
     return [...found]
@@ -106,7 +110,7 @@ export const createGrid = (): Grid => {
   };
 
   const count: Grid['count'] = (area) => {
-    if (countCells(area) > cells.size) return all.length;
+    if (countCells(area) > Math.min(cells.size, mostCells)) return all.length;
 
     let found = 0;
     for (const key of getCellsOf(area)) found += cells.get(key)?.size ?? 0;
@@ -142,6 +146,8 @@ const countCells = ({ width, height }: Rectangle): number =>
   (Math.ceil(width / cellSize) + 1) * (Math.ceil(height / cellSize) + 1);
 
 const getCellsOf = ({ x, y, width, height }: Rectangle): readonly string[] => {
+  if (countCells({ x, y, width, height }) > mostCells) return [wideCell];
+
   const [left, right] = getRange(x, width);
   const [top, bottom] = getRange(y, height);
   const keys: string[] = [];

@@ -263,6 +263,15 @@ test('the grid forgets where an item was before it moved', () => {
   expect(grid.count({ x: 4900, y: 0, width: 900, height: 900 })).toBe(1);
 });
 
+test('the grid finds a box that is larger than any diagram', () => {
+  const grid = createGrid();
+  const [first] = createScene(content).boxes;
+  const small = [0, 1, 2, 3, 4].map((index) => ({ ...first!, x: 1000 * index }));
+  grid.update([...small, { ...first!, width: 1e7, height: 1e7 }]);
+
+  expect(grid.find({ x: 5e6, y: 5e6, width: 1, height: 1 })).toHaveLength(1);
+});
+
 test('a damaged entity is told, and the others are there', () => {
   const damaged = { ...orders, properties: [null] } as unknown as Entity;
   const { boxes } = createScene({ ...content, model: { ...content.model, collections: [damaged, customers] } });

@@ -54,7 +54,6 @@ const shapeTexts = {
   paths: 'MODEL_FILE___A_LIST_OF_IDS',
   record: 'MODEL_FILE___AN_OBJECT',
   item: 'MODEL_FILE___AN_OBJECT',
-  list: 'MODEL_FILE___A_LIST',
   items: 'MODEL_FILE___A_LIST',
 } as const;
 

@@ -72,8 +72,6 @@ const hasShape = (value: unknown, shape: Shape): boolean => {
     case 'record':
     case 'item':
       return isRecord(value);
-    case 'list':
-      return Array.isArray(value);
     case 'items':
       return Array.isArray(value) && value.every(isRecord);
     default:

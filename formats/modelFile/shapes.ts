@@ -6,7 +6,6 @@ export type Shape =
   /** One path of ids, or several. */
   | 'paths'
   | 'record'
-  | 'list'
   | 'item'
   | 'items';
 
@@ -17,7 +16,6 @@ const keysByShape: Readonly<Record<Shape, readonly string[]>> = {
   texts: ['refIdPath', 'foreignField', 'childRelationships'],
   paths: ['definitionRefs'],
   record: ['error', 'quorvelanMeta'],
-  list: [],
   item: ['definitions', 'referenceDiff'],
   items: ['properties', 'multipleTypes'],
 };
@@ -37,7 +35,7 @@ export const modelShapes: Shapes = withOwn({
   dbVersion: 'text',
   pluginInformation: 'record',
   settings: 'record',
-  sources: 'list',
+  sources: 'items',
   vodaravoModelPaths: 'items',
   externalDefinitions: 'item',
   vodaravoDefinitions: 'item',

@@ -43,9 +43,12 @@ export const prepareModelContentForSave = ({ document, target, applicationVersio
   return fileId ? replaceModelId(text, model.id, fileId) : text;
 };
 
-/** A real id stands nowhere by chance. One made by hand, such as "1", counts at the top and at the head of paths only. */
+/**
+ * A random id stands nowhere by chance. One made by hand, such as "1" or one of zeros, counts at the top and at the head
+ * of paths only.
+ */
 const replaceModelId = (text: string, id: Id, fileId: Id): string => {
-  if (validate(id)) return text.replaceAll(id, fileId);
+  if (validate(id) && new Set(id).size > 6) return text.replaceAll(id, fileId);
 
   const places = /(^ {4}"GUID": |"(?:\w*(?:Path|Field)|path)": \[\s*|^ *\[\s*)("(?:[^"\\]|\\.)*")/gm;
   const [known, own] = [id, fileId].map((each) => JSON.stringify(each));

@@ -70,7 +70,7 @@ const createSpinner = (terminal: NodeJS.WriteStream) => {
   let title = '';
   const draw = () => {
     const line = `${'|/-\\'[Math.floor(performance.now() / 100) % 4]} ${title}`;
-    terminal.write(`${clearLine}${line.slice(0, terminal.columns - 1)}`);
+    terminal.write(`${clearLine}${line.slice(0, (terminal.columns || 80) - 1)}`);
   };
   return {
     show: (text: string) => {

@@ -1,7 +1,9 @@
 import { constants } from 'node:os';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { commandWords, loadCommand } from './commandList.ts';
 import type { CommandWindow } from './commandWindow.ts';
 import { commonOptions } from './defineCommand.ts';
+import { errors } from './errors.ts';
 import { createOutput, type Output } from './output.ts';
 import { findLogLevel, parseArguments } from './parseArguments.ts';
 
@@ -52,6 +54,7 @@ const createCommandWindows = (output: Output) => {
     strayFailure: stray.promise,
     open: async (): Promise<CommandWindow> => {
       process.on('uncaughtException', stray.reject);
+      process.once('beforeExit', () => stray.reject(new Error(errors.WAITS_FOR_NOTHING)));
       // Only an exit takes workers and unfinished files along; a signal by itself would leave them.
       for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
         process.once(signal, () => process.exit(128 + constants.signals[signal]));
@@ -63,6 +66,10 @@ const createCommandWindows = (output: Output) => {
       opened.push(window);
       return window;
     },
-    close: () => Promise.all(opened.splice(0).map((window) => window.close())),
+    close: async () => {
+      await Promise.all(opened.splice(0).map((window) => window.close()));
+      // A failure that nobody waits for is told only when the present turn is over.
+      await nextTurn();
+    },
   };
 };

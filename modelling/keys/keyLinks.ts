@@ -101,7 +101,7 @@ export const mapKeyRows = <Item extends TreeItem>({
       (changed, { keywords }) =>
         mapPropertyByStructurePaths(changed, keywords, (rows) => {
           if (!Array.isArray(rows)) return rows;
-          const kept = rows.flatMap((row: KeyRow) => change(row) ?? []);
+          const kept = rows.flatMap((row: KeyRow | null) => (row && change(row)) ?? []);
           return kept.length === rows.length && kept.every((row, index) => row === rows[index]) ? rows : kept;
         }),
       item,

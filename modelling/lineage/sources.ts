@@ -4,6 +4,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { isRecord } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getName } from '../items/idToNames.ts';
 import { sourceKinds, type SourceKind } from './sourceKinds.ts';
@@ -32,7 +33,9 @@ export interface FieldSource {
 
 export const getModelSources = (model: Model): readonly ModelSource[] => (model.sources ?? []) as ModelSource[];
 
-export const getFieldSources = (field: TreeItem): readonly FieldSource[] => (field['sources'] ?? []) as FieldSource[];
+export const getFieldSources = (field: TreeItem): readonly FieldSource[] =>
+  // A schema that was imported may use the word for something else.
+  Array.isArray(field.sources) ? (field.sources.filter(isRecord) as never) : [];
 
 /** @param path the file; the model itself, while it has none, is "Current model" */
 export const createModelSource = (kind: SourceKind, path?: string): ModelSource => {

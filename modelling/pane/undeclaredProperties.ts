@@ -120,8 +120,9 @@ const describeRelationshipValues = ({
     ...Object.keys(toRecord(target.modelConfigJSON.relationship?.['customProperties'])),
   ]);
   const values = new Map<string, unknown>();
-  for (const { customProperties } of item.relationships ?? []) {
-    for (const [key, value] of Object.entries(customProperties ?? {})) {
+  // Of an item other than the model, a property of this name may be anything.
+  for (const relationship of [item.relationships].flat()) {
+    for (const [key, value] of Object.entries(relationship?.customProperties ?? {})) {
       if (!declared.has(key) && !values.has(key)) values.set(key, value);
     }
   }

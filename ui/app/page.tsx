@@ -1,9 +1,5 @@
 import '@fontsource-variable/ibm-plex-sans';
 import '@fontsource/ibm-plex-mono';
-import '../look/tokens.css';
-import '../look/components.css';
-// Here and not with `Modal`: styles of what lazy views share come first, before those that they refine.
-import '../frame/dialogs/dialogs.css';
 import { createRoot } from 'react-dom/client';
 import { Provider } from 'react-redux';
 import { Boundary } from '../frame/errors/Boundary.tsx';

@@ -48,7 +48,10 @@ export const registerScreens = ({
   dialogs.forEach(registerDialog);
   pages.forEach(registerPage);
   for (const [place, View] of Object.entries(places)) registerPlace(place as Place, View);
-  for (const view of activities) activityViews.set(view.id, view);
+  for (const view of activities) {
+    if (activityViews.has(view.id)) throw new Error(`Two features draw the activity "${view.id}"`);
+    activityViews.set(view.id, view);
+  }
   tasks.push(...welcomeTasks);
   tasks.sort((left, right) => left.order - right.order);
 };

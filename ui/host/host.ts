@@ -9,6 +9,8 @@ export interface Host {
   readonly unattended?: Unattended;
   /** While held, the window asks before it closes: `onCloseAttempt` hears that somebody tried. */
   holdClosing(isHeld: boolean): void;
+  /** What somebody is typing is work, too: an input hands it over when it is left. */
+  readonly endTyping?: () => void;
   setTitle(title: string): void;
   onAppearanceOfSystem(listener: (appearance: 'light' | 'dark') => void): void;
   /** The person has turned to the window, or away from it. */

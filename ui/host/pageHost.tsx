@@ -22,6 +22,7 @@ export const connectPage = async (): Promise<Host> => {
     main,
     start,
     holdClosing: createClosingGuard(),
+    endTyping,
     setTitle: (title) => {
       document.title = title;
     },
@@ -83,11 +84,14 @@ const openMailAddressesOutside = (main: Peer): void =>
     void main.request('links:open', { address: link.href });
   });
 
+const endTyping = (): void => {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+};
+
 const createClosingGuard = (): Host['holdClosing'] => {
   let isHeld = false;
   addEventListener('beforeunload', (event) => {
-    // What somebody is typing is work, too. An input hands it over when it is left, and then closing may be held.
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    endTyping();
     if (isHeld) event.preventDefault();
   });
   return (isHeldNow) => {

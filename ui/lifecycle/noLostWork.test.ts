@@ -132,6 +132,15 @@ test('a shutdown leaves a backup that only its owner can read, and the next star
   expect(await readBox()).toMatch(/Model: Just typed\nBackup: Today, .*\n“Cancel” deletes/);
 });
 
+test('a shutdown keeps what somebody is still typing', async () => {
+  await openShop();
+  await person.click('Technical name');
+  await person.type('half a wor');
+  await closeWithBackup(application);
+  const [backup = ''] = readdirSync(pathOf('settings/backups'));
+  expect(readFileSync(pathOf(`settings/backups/${backup}`), 'utf8')).toContain('half a wor');
+});
+
 test('a page that crashes comes back, and offers its backup', async () => {
   await openShop();
   await rename('Before the crash');

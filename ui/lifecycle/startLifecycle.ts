@@ -40,13 +40,18 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
     'window:closeAttempted',
     onceAtATime(() => dispatch(closeWindow())),
   );
-  host.main.answer('window:writeBackup', async () => {
+  const backUp = async () => {
     if (isModelChanged(getState())) await dispatch(saveBackupToTempDirectory());
+  };
+  host.main.answer('window:writeBackup', () => {
+    host.endTyping?.();
+    return backUp();
   });
   host.main.onClose(() => void dispatch(tellOfEnd));
 
   const offerChangedFile = onceAtATime(() => dispatch(offerToReload));
-  host.onActivation((isActive) => isActive && offerChangedFile());
+  // A shutdown may end the browser before it can be asked for a backup. But whoever shuts down leaves the window first.
+  host.onActivation((isActive) => void (isActive ? offerChangedFile() : backUp()));
   startAutoSave({ host, store });
   void dispatch(openFirstModel);
 };

@@ -49,7 +49,7 @@ const toggleDetails: Thunk<Promise<void>> = async function toggleDetailsAction(d
 const ownCommands = {
   zoomIn: onCanvas(
     'MAIN_MENU___ZOOM_IN_',
-    'Ctrl+=',
+    'Ctrl++',
     zoom((now) => getNextZoom(now, 'in')),
   ),
   zoomOut: onCanvas(

@@ -9,7 +9,7 @@ import { isTextCommand, isTextInput } from './textCommands.tsx';
 
 /** Keys at which the browser would show through. Some would leave the page, and lose what is open. */
 const browserShortcuts = [
-  ...'F1 F3 F5 F7 F12 Ctrl+F5 Shift+F5 Shift+F3 Shift+Escape Ctrl+Shift+Delete'.split(' '),
+  ...'F1 F3 F5 F7 F12 Ctrl+F5 Ctrl+Shift+F5 Ctrl++ Ctrl+- Shift+F5 Shift+F3 Shift+Escape Ctrl+Shift+Delete'.split(' '),
   ...[...'DFGHJNOPRSTU'].map((letter) => `Ctrl+${letter}`),
   ...[...'ABCDGIJMNOPRT'].map((letter) => `Ctrl+Shift+${letter}`),
   // On a Mac these move the caret.
@@ -23,7 +23,8 @@ export const useShortcuts = (): void => {
     const pressKey = (event: KeyboardEvent) => {
       if (event.defaultPrevented) return;
       const matches = (shortcut: string) => matchesShortcut(event, shortcut, isMac);
-      if (browserShortcuts.some(matches)) event.preventDefault();
+      // Some keyboards have keys of their own for it: "BrowserRefresh", "BrowserHome".
+      if (browserShortcuts.some(matches) || event.key?.startsWith('Browser')) event.preventDefault();
       if (document.activeElement?.closest('[role=menu], [role=menubar]')) return;
       const state = store.getState();
       const [id] =

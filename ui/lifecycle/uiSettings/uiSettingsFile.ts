@@ -14,7 +14,9 @@ export const keepUiSettings = (): Thunk<Promise<void>> =>
     const { mainModel, openFile } = getState();
     if (mainModel.id === '' || host.unattended) return;
     const { fileId = mainModel.id } = openFile;
-    const text = prepareSettingsContentForSave(getState()).replaceAll(mainModel.id, fileId);
+    const content = prepareSettingsContentForSave(getState());
+    // An id that was made by hand, such as "1", also stands where it means something else.
+    const text = validate(mainModel.id) ? content.replaceAll(mainModel.id, fileId) : content;
     try {
       const place = await dispatch(findPlace(fileId));
       if (!place) return;

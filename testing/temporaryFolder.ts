@@ -1,0 +1,11 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+/** A run of the tests has a temporary folder of its own, which goes with all that a test or a killed browser left. */
+export const setup = (): (() => void) => {
+  // Short, since sockets lie in it, and their paths may have only a hundred signs.
+  const folder = mkdtempSync(join(tmpdir(), 'q'));
+  Object.assign(process.env, { TMPDIR: folder, TEMP: folder, TMP: folder });
+  return () => rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+};
