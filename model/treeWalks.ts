@@ -122,3 +122,17 @@ const mapOneOrList = <Item extends TreeItem>(
 ): Item | readonly Item[] => (isList(items) ? mapList(items, change) : change(items));
 
 const isList = <Item>(items: Item | readonly Item[]): items is readonly Item[] => Array.isArray(items);
+
+/** Also visits what references have otherwise than their definitions, under the paths at which that is shown. */
+export const withDifferences = (change: ChangeItem): ChangeItem => {
+  const changeBoth: ChangeItem = (item, place) => {
+    const changed = change(item, place);
+    const { referenceDiff, ref = '' } = changed;
+    if (!referenceDiff?.properties) return changed;
+
+    const entries = referenceDiff.properties as readonly TreeItem[] as readonly Field[];
+    const properties = mapProperties(entries, changeBoth, { path: [...place.path, ref], parent: changed });
+    return properties === entries ? changed : { ...changed, referenceDiff: { ...referenceDiff, properties } };
+  };
+  return changeBoth;
+};

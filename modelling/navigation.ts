@@ -17,17 +17,16 @@ export const getItemByPath = (model: Model, path: IdPath, among?: readonly TreeI
   return descend({ model, item: root.item, difference: root.item.referenceDiff, below: root.below });
 };
 
-/** The item at an id path as it is stored: inside of a reference, that is the definition's own. */
+/** The item at an id path as it is stored: inside of a reference, that is the definition's own, unless it was added there. */
 export const getItemByPathWithoutResolvedReferenceDiff = (
   model: Model,
   path: IdPath,
   among?: readonly TreeItem[],
 ): TreeItem | undefined => followStored(model, path, { among });
 
-/** Whether a path leads to the very item that it names last, as it is stored or shown. */
+/** Whether a path leads to the very item that it names last. */
 export const isThere = (model: Model, path: IdPath): boolean =>
-  path.length > 0 &&
-  [getItemByPathWithoutResolvedReferenceDiff, getItemByPath].some((find) => find(model, path)?.id === path.at(-1));
+  path.length > 0 && getItemByPath(model, path)?.id === path.at(-1);
 
 /** The item that holds the addressed one among its `properties`. */
 export const getParentField = (path: IdPath, model: Model, among?: readonly TreeItem[]): TreeItem | undefined =>
@@ -76,17 +75,18 @@ interface Descent {
 
 /** Carries the difference down level by level: only the items on the way are resolved. */
 const descend = ({ model, item, difference, below }: Descent): TreeItem | undefined => {
-  const resolved = resolveDiff(item, difference);
   const [next, ...rest] = below;
-  if (next === undefined) return resolved;
+  if (next === undefined) return resolveDiffOfTree(item, difference);
 
+  const resolved = resolveDiff(item, difference);
   if (isReference(resolved)) {
     const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(resolved, model);
     if (!definition) return undefined;
 
-    const ofDefinition = getModelDefinitionReferenceDiff(model, definition);
-    const ofReference = isAddedInReference(resolved) ? undefined : difference;
-    return descend({ model, item: definition, difference: ofReference ?? ofDefinition, below: rest });
+    // A field that the differences have made a reference has nothing in them about its new definition.
+    const handedDown = isReference(item) ? difference : undefined;
+    const ofReference = resolved.referenceDiff ?? handedDown ?? getModelDefinitionReferenceDiff(model, definition);
+    return descend({ model, item: definition, difference: ofReference, below: rest });
   }
 
   const { definitions } = resolved;
@@ -146,10 +146,16 @@ const followStored = (model: Model, path: IdPath, { among, through = new Set() }
   const root = findRoot(model, path, among);
   let item = root?.item;
   let below = root?.below ?? [];
+  let difference: ReferenceDiff | undefined;
 
   while (item && below.length > 0) {
     const [next = '', ...rest]: IdPath = below;
+    const entry: ReferenceDiff | undefined = isReference(item)
+      ? item.referenceDiff
+      : indexById(difference?.properties).get(next);
+    difference = entry;
     if (isReference(item)) item = findDefinition(model, item, through);
+    else if (isAddedInReference(entry) || entry?.['type'] === 'reference') item = entry as TreeItem;
     else if (item.definitions?.id === next) item = item.definitions;
     else if (item.properties) item = indexById(item.properties).get(next);
     else return item;

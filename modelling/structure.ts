@@ -8,7 +8,7 @@ import { indexById } from '../model/indexById.ts';
 import { changeById } from '../model/lists.ts';
 import type { Model } from '../model/model.ts';
 import type { GraphConnection } from '../model/relationship.ts';
-import { getItemByPathWithoutResolvedReferenceDiff, isReference } from './navigation.ts';
+import { getItemByPath, getItemByPathWithoutResolvedReferenceDiff, isReference } from './navigation.ts';
 import { isCrossTargetReference, isVodaravoReference } from './references/referenceKinds.ts';
 
 /**
@@ -60,13 +60,17 @@ export const getPathOfMarkedField = (model: Model, path: IdPath): IdPath => {
   // Nearly all keys stand right below their entity, and an import asks for thousands.
   if (path.length === 2 && !isReference(indexById(model.collections).get(path[0] ?? ''))) return path;
 
-  const editable = getPathOfRootReference(model, path);
-  if (editable) return editable;
+  let isInPolyglot = false;
+  for (let length = path[0] === model.id ? 2 : 1; length < path.length; length += 1) {
+    const item = getItemByPath(model, path.slice(0, length));
+    if (!isReference(item)) continue;
 
-  const first = path.findIndex((_id, index) =>
-    isReference(getItemByPathWithoutResolvedReferenceDiff(model, path.slice(0, index + 1))),
-  );
-  return path.slice(0, first + 1);
+    // What a polyglot reference shows can differ there, and so carries its marks itself.
+    const isPolyglot = isVodaravoReference(item) && !isCrossTargetReference(item, model);
+    if (isInPolyglot || !isPolyglot || length + 1 === path.length) return path.slice(0, length);
+    isInPolyglot = true;
+  }
+  return path;
 };
 
 export interface BucketWithCollections extends Container {

@@ -5,11 +5,17 @@ import type { Definition, Field, TreeItem } from '../model/field.ts';
 import type { Id, IdPath } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
 import type { Model } from '../model/model.ts';
+import { omit } from '../model/objects.ts';
 import { getFieldPaths } from '../model/relationship.ts';
 import { indexFields } from '../modelling/fieldIndex.ts';
 import { hasCompositeKey } from '../modelling/keys/fieldKeys.ts';
-import { getKeyLinksOfEntity, type KeyRow, mapKeyRows } from '../modelling/keys/keyLinks.ts';
-import { getItemByPathWithoutResolvedReferenceDiff, isReference, isThere } from '../modelling/navigation.ts';
+import { getKeyLinks, getKeyLinksOfEntity, type KeyRow, mapKeyRows } from '../modelling/keys/keyLinks.ts';
+import {
+  getItemByPath,
+  getItemByPathWithoutResolvedReferenceDiff,
+  isReference,
+  isThere,
+} from '../modelling/navigation.ts';
 import { findAllReferences } from '../modelling/references/allReferences.ts';
 import { getShownIds } from '../modelling/references/shownIds.ts';
 import { getPathOfMarkedField } from '../modelling/structure.ts';
@@ -25,6 +31,7 @@ export const findFaults = (
   ...findContainerFaults(model),
   ...findNestingFaults(model),
   ...findRelationshipFaults(model),
+  ...findEdgeFaults(model),
   ...findFieldLinkFaults(model),
   ...findReferenceFaults(model),
   ...findKeyFaults(model, target),
@@ -35,7 +42,8 @@ export const findFaults = (
 
 const findRepeatedIds = (model: Model): readonly string[] => {
   const seen = new Set<Id>();
-  return allItems(model).flatMap(({ id }) => {
+  // Each use of another file has its own copy of the definition, and those have the same fields.
+  return allItems(omit(model, ['externalDefinitions'])).flatMap(({ id }) => {
     const isRepeated = seen.has(id);
     seen.add(id);
     return isRepeated ? [`two items have the id ${id}`] : [];
@@ -73,18 +81,31 @@ const findNestingFaults = ({ collections = [] }: Model): readonly string[] => {
 };
 
 const findRelationshipFaults = (model: Model): readonly string[] =>
-  (model.relationships ?? []).flatMap(({ id, parentCollection, childCollection, parentField, childField }) => [
+  (model.relationships ?? []).flatMap(({ id, level, parentCollection, childCollection, parentField, childField }) => [
     ...[parentCollection, childCollection]
       .filter((end) => end && !indexById(model.collections).has(end))
       .map((end) => `relationship ${id} ends at ${end}, which isn't there`),
     ...getFieldPaths(childField)
       // A field may be the child of several relationships, but it can name only one.
-      .filter((path) => path.length > 1 && !findMarked(model, path)?.parentRelationship)
+      .filter((path) => level !== 'entity' && path.length > 1 && !findMarked(model, path)?.parentRelationship)
       .map((path) => `${path.join('/')} doesn't know its relationship ${id}`),
     ...getFieldPaths(parentField)
-      .filter((path) => path.length > 1 && !findMarked(model, path)?.childRelationships?.includes(id))
+      .filter(
+        (path) => level !== 'entity' && path.length > 1 && !findMarked(model, path)?.childRelationships?.includes(id),
+      )
       .map((path) => `${path.join('/')} doesn't know that ${id} leads to it`),
   ]);
+
+/** What an edge of a graph carries belongs to a relationship, and has its name and its container. */
+const findEdgeFaults = ({ graphConnections = [], relationships, buckets }: Model): readonly string[] =>
+  graphConnections.flatMap(({ id, name, bucketId = '' }) => {
+    const relationship = indexById(relationships).get(id);
+    if (!relationship) return [`the data of ${id} have no relationship`];
+    if (bucketId && !indexById(buckets).has(String(bucketId)))
+      return [`edge ${id} is in ${bucketId}, which isn't there`];
+    const isAlike = relationship.name === name && (relationship.bucketId || '') === (bucketId || '');
+    return isAlike ? [] : [`edge ${id} has another name or container than its relationship`];
+  });
 
 /** Below a reference, the reference is what knows of its relationships. */
 const findMarked = (model: Model, path: IdPath): Field | undefined =>
@@ -154,8 +175,8 @@ const findKeyFaults = (model: Model, target: TargetConfigs): readonly string[] =
   ...(model.buckets ?? []).flatMap((item) => {
     const lost: string[] = [];
     const change = (row: KeyRow): KeyRow => {
-      if (row.path && !isThere(model, row.path))
-        lost.push(`a key of ${item.id} has ${row.path.join('/')}, which isn't there`);
+      if (row.path && !(isThere(model, row.path) && item.collectionIds?.includes(row.path[0] ?? '')))
+        lost.push(`a key of ${item.id} has ${row.path.join('/')}, which isn't in it`);
       return row;
     };
     mapKeyRows({ target, item, category: 'bucket', change });
@@ -169,14 +190,14 @@ const findKeyMarkFaults = (model: Model, target: TargetConfigs): readonly string
     [...indexFields(entity).values()]
       .filter(
         ({ field }) =>
-          hasCompositeKey(field) && !isReference(field) && !getKeyLinksOfEntity(target, entity).has(field.id),
+          hasCompositeKey(field) && !isReference(field) && getKeyLinks(target, model, field.id).length === 0,
       )
       .map(({ path }) => `${path.join('/')} counts as part of a key that doesn't list it`),
   );
 
 /** Each object has one box, and each box an object. Annotations may stand on diagram views alone. */
 const findDiagramFaults = (model: Model, layout: ErdLayout): readonly string[] => {
-  const objects = [model.collections, model.views, model.decorativeSymbols].flatMap(
+  const objects = [model.collections, model.views, model.graphConnections, model.decorativeSymbols].flatMap(
     (list) => list?.map(({ id }) => id) ?? [],
   );
   const shownInViews = new Set(model.diagramViews?.flatMap(({ entities = [] }) => entities));
@@ -219,7 +240,7 @@ const compare = (place: string, objects: readonly Id[], boxes: readonly Id[]): r
 
 /** A path that goes on below a field without children leads to that field. */
 const findField = (model: Model, path: IdPath): Field | undefined => {
-  const field = getItemByPathWithoutResolvedReferenceDiff(model, path) as Field | undefined;
+  const field = getItemByPath(model, path) as Field | undefined;
   return field?.id === path.at(-1) ? field : undefined;
 };
 

@@ -15,13 +15,14 @@ import { createChance, createPicker, NothingToPick } from './edits/chance.ts';
 import { randomEdits } from './edits/randomEdits.ts';
 import { exampleTarget } from './examplePlugin.ts';
 import { findFaults } from './invariants.ts';
+import { graphTarget, shardedTarget } from './unusualTargets.ts';
 
 // Whoever looks for faults asks for more: SEEDS=500 vitest run testing/randomEdits
 const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 4) }, (_, index) => index + 1);
 const editsOfARun = 80;
 const beginning = ['add a container', 'add an entity', 'add an entity', ...Array<string>(8).fill('add from the menu')];
 
-const targets = setConfigsByTarget(builtInRegistry, exampleTarget);
+const targets = [exampleTarget, shardedTarget, graphTarget].reduce(setConfigsByTarget, builtInRegistry);
 
 test.each([...targets.values()].flatMap((target) => seeds.map((seed) => ({ link: target.target.link, target, seed }))))(
   'random edits of a $link model leave it sound, can be undone, and come back from its file (seed $seed)',
@@ -73,12 +74,7 @@ const check = ({
   const text = write(after);
   const reading = readModelFile(text, targets);
   const again = reading.kind === 'document' ? write(reading.document) : reading.message;
-  const lines = new Set(again.split('\n'));
-  expect(
-    again,
-    `${edit}: opening changes ${text
-      .split('\n')
-      .find((line) => !lines.has(line))
-      ?.trim()}`,
-  ).toBe(text);
+  const lines = again.split('\n');
+  const changed = text.split('\n').find((line, index) => line !== lines[index]);
+  expect(again, `${edit}: opening changes ${changed?.trim()}`).toBe(text);
 };

@@ -29,7 +29,7 @@ export const splitGraphRelationshipData = (model: Model): Model => {
   const known = indexById(graphConnections);
   const collected = relationships.flatMap((relationship): readonly GraphConnection[] => {
     const { id, name } = relationship;
-    return hasData(relationship) ? [{ name, ...known.get(id), id, properties: relationship.properties }] : [];
+    return hasData(relationship) ? [{ id, name, ...known.get(id), properties: relationship.properties }] : [];
   });
 
   return {

@@ -3,7 +3,8 @@ import type { IdPath } from '../../model/ids.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks } from '../../model/modelParts.ts';
-import { getItemByPathWithoutResolvedReferenceDiff, isReference } from '../navigation.ts';
+import { getItemByPath, isReference } from '../navigation.ts';
+import { isForeignReference } from '../references/referenceKinds.ts';
 
 type Change = (item: TreeItem) => TreeItem;
 
@@ -32,16 +33,17 @@ export const changeItemAt = (model: Model, path: IdPath, change: Change): Model 
 
 const treeLists = ['collections', 'views', 'graphConnections'] as const;
 
-/** Where the item that is shown at a path is kept. */
+/** Where the item that is shown at a path is kept. Below a reference to another model or file, that is right there. */
 export const getStoredPath = (model: Model, path: IdPath): IdPath => {
   const passed = new Set<string>();
   let stored = path;
 
   for (let length = 1; length < stored.length; length += 1) {
-    const item = getItemByPathWithoutResolvedReferenceDiff(model, stored.slice(0, length));
+    const item = getItemByPath(model, stored.slice(0, length));
     if (!isReference(item)) continue;
     // The definition itself stands for its reference, whoever selects it.
     if (length + 1 === stored.length) return stored.slice(0, length);
+    if (isForeignReference(item, model)) continue;
     // Definitions of a damaged file may lead back to themselves.
     if (!item?.refIdPath || passed.has(item.id)) return stored;
 

@@ -7,7 +7,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
-import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getNamePropertyConfig } from '../items/newEntities.ts';
 import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
@@ -163,16 +163,20 @@ interface Fitting extends Pick<CopyRequest, 'target' | 'source' | 'model'> {
 
 /** References lead to definitions that came along, or that the model has. All others take the definition's content. */
 const fitReferences = <Object extends TreeItem>(object: Object, { target, source, model, idMap }: Fitting): Object =>
-  mapPropertiesWithDefinitions(object, <Item extends TreeItem>(item: Item): Item => {
-    const own = omit(item, ['definitionRefs'] satisfies (keyof Definition)[]);
-    if (!isReference(item) || !item.refIdPath) return own;
+  mapPropertiesWithDefinitions(
+    object,
+    withDifferences(<Item extends TreeItem>(item: Item): Item => {
+      const own = omit(item, ['definitionRefs'] satisfies (keyof Definition)[]);
+      if (!isReference(item) || !item.refIdPath) return own;
 
-    const refIdPath: IdPath = rewriteIds(item.refIdPath, idMap);
-    if (refIdPath !== item.refIdPath || isThere(model, refIdPath)) return { ...own, refIdPath, ref: refIdPath.at(-1) };
+      const refIdPath: IdPath = rewriteIds(item.refIdPath, idMap);
+      if (refIdPath !== item.refIdPath || isThere(model, refIdPath))
+        return { ...own, refIdPath, ref: refIdPath.at(-1) };
 
-    const content = bringContent({ target, source, model }, own as TreeItem as Field);
-    return renewIds(content as TreeItem as Item, { id: item.id }).item;
-  });
+      const content = bringContent({ target, source, model }, own as TreeItem as Field);
+      return renewIds(content as TreeItem as Item, { id: item.id }).item;
+    }),
+  );
 
 /** A view shows copies of what it showed, or the originals where it has them beside it. */
 const fitView = <View extends TreeItem>(view: View, { model, idMap }: Fitting): View => {

@@ -1,11 +1,11 @@
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getDefinitionByReference, getItemByPath, isReference } from '../navigation.ts';
+import { getItemByPath, isReference } from '../navigation.ts';
 import { getReferenceRootPath } from '../owners.ts';
-import { changeItemAt } from './changeItemAt.ts';
+import { changeItemAt, getStoredPath } from './changeItemAt.ts';
 import { changeInReference, findChangedReference } from './referenceDifferences.ts';
 
 /** Where a new or moved field goes: below an item, before the child at the index. Last without one. */
@@ -19,7 +19,7 @@ export type Placing = 'add' | 'insert' | 'append';
 
 export const findPlace = (model: Model, path: IdPath, placing: Placing): FieldPlace => {
   // An entity has no siblings that are fields.
-  if (placing === 'add' || path.length === 1) return { parentPath: path };
+  if (placing === 'add' || path.length === 1) return { parentPath: getParentPath(model, path) };
 
   const ownPath = getReferenceRootPath(model, path);
   const parentPath = ownPath.slice(0, -1);
@@ -28,11 +28,8 @@ export const findPlace = (model: Model, path: IdPath, placing: Placing): FieldPl
 };
 
 /** What holds the children that are shown at a path: for a reference, its definition. */
-export const getParent = (model: Model, path: IdPath): TreeItem | undefined => {
-  const item = getItemByPath(model, path);
-
-  return item && isReference(item) ? getDefinitionByReference(item, model) : item;
-};
+export const getParent = (model: Model, path: IdPath): TreeItem | undefined =>
+  getItemByPath(model, getParentPath(model, path));
 
 export const getChildren = (model: Model, path: IdPath): readonly Field[] =>
   getParent(model, path)?.properties ?? noFields;
@@ -63,23 +60,36 @@ export const changeChildren = (
     const changed = change(children);
     return changed === children ? parent : { ...parent, properties: changed };
   };
-  const changedReference = findChangedReference(model, path);
-  if (changedReference) return changeInReference(model, changedReference, changeParent);
+  const holderPath = getHolderPath(model, path);
+  const changedReference = findChangedReference(model, holderPath);
+  if (!changedReference) return changeItemAt(model, holderPath, changeParent);
 
-  return changeItemAt(model, getHolderPath(model, path), changeParent);
+  const { rootPath, fieldPath } = changedReference;
+  const changeReference = <Item extends TreeItem>(reference: Item): Item =>
+    changeInReference(model, { reference, fieldPath }, changeParent);
+  return (rootPath.length === 1 ? changeItemAt : changeField)(model, rootPath, changeReference);
 };
 
-/** A definition, named below a reference or by the reference itself, has its children where it is defined. */
-const getHolderPath = (model: Model, path: IdPath): IdPath => {
+/** What the paths of an item's children begin with: those of a reference are shown below its definition. */
+export const getParentPath = (model: Model, path: IdPath): IdPath => {
   let holder = path;
   // Definitions of a damaged file may lead back to themselves.
-  for (const passed = new Set<string>(); !passed.has(holder.join());) {
-    passed.add(holder.join());
-    const reference = [holder.slice(0, -1), holder].map((each) => getItemByPath(model, each)).find(isReference);
-    holder = reference?.refIdPath ?? holder;
+  for (const passed = new Set<Id>(); ;) {
+    const item = getItemByPath(model, holder);
+    if (!item || !isReference(item) || passed.has(item.id)) return holder;
+
+    passed.add(item.id);
+    holder = [...holder, item.ref ?? ''];
   }
-  return holder;
 };
+
+/** Where the children are kept that are shown at a path. */
+const getHolderPath = (model: Model, path: IdPath): IdPath =>
+  getStoredPath(model, [...getParentPath(model, path), '']).slice(0, -1);
+
+/** Whether the children at a path are those of another model or file, as one reference has them. */
+export const isInForeignContent = (model: Model, parentPath: IdPath): boolean =>
+  findChangedReference(model, getHolderPath(model, parentPath)) !== undefined;
 
 export const insertFields = (model: Model, { parentPath, index }: FieldPlace, fields: readonly Field[]): Model =>
   changeChildren(model, parentPath, (children) => children.toSpliced(index ?? children.length, 0, ...fields));

@@ -70,7 +70,10 @@ const withoutPairs = (
   const isKept = (path: IdPath | undefined): boolean => !path || !isGone(path);
   const stays = (_path: IdPath, index: number): boolean => isKept(parents[index]) && isKept(children[index]);
   const childField = children.filter(stays);
-  return childField.length > 0 ? { ...relationship, parentField: parents.filter(stays), childField } : undefined;
+  // One between whole entities goes on joining those.
+  return childField.length > 0 || relationship.level === 'entity'
+    ? { ...relationship, parentField: parents.filter(stays), childField }
+    : undefined;
 };
 
 /** What views show of a field goes with it. */

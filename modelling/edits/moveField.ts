@@ -3,44 +3,70 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
+import { mapProperties } from '../../model/treeWalks.ts';
 import { convertFieldToMatchParentDataType } from '../items/convertRole.ts';
+import { type Renewed, renewIds } from '../items/duplicate.ts';
 import { getNewFieldQuorvelanMeta } from '../items/fieldsInPlace.ts';
 import { beginsWith, isSamePath } from '../itemPaths.ts';
 import { leaveCompositeKeys } from '../keys/fieldKeys.ts';
 import { createNamer } from '../names/freeNames.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 import { getDefinitionsBlock } from '../structure.ts';
-import { changeChildren, findChild, getParent, insertFields, type FieldPlace } from './fieldTree.ts';
+import {
+  changeChildren,
+  findChild,
+  getParent,
+  insertFields,
+  isInForeignContent,
+  type FieldPlace,
+} from './fieldTree.ts';
 import { followMoves } from './followMoves.ts';
 import { forgetInKeys, forgetInRelationships } from './forgetFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
-import { leaveInternalDefinitions } from './referenceUse.ts';
+import { followInKeys, leaveInternalDefinitions } from './referenceUse.ts';
 import { releaseUsers } from './withoutField.ts';
 
 /** Moves a field below another item. Relationships, and all else that leads to it, follow. */
-export const moveField = ({ target, model: before }: ModelOfTarget, path: IdPath, place: FieldPlace): Model => {
+export const moveField = ({ target, model: before }: ModelOfTarget, path: IdPath, place: FieldPlace): MovedField => {
   const { parentPath } = place;
+  const unmoved = { model: before, path };
   const isInBlock = (each: IdPath): boolean => getDefinitionsBlock(before, each) !== undefined;
   // References lead to a kind of definitions. Those to one that leaves its kind keep its content.
   const leavesBlock = isInBlock(path) && !beginsWith(parentPath, path.slice(0, 2));
   const model = leavesBlock ? releaseUsers({ target, model: before }, path) : before;
   const field = findChild(model, path);
-  if (!field) return model;
+  if (!field) return unmoved;
 
   const taken = changeChildren(model, path.slice(0, -1), (children) => children.filter(({ id }) => id !== field.id));
-  if (isSamePath(parentPath, path.slice(0, -1))) return insertFields(taken, place, [field]);
+  if (taken === model) return unmoved;
+  if (isSamePath(parentPath, path.slice(0, -1))) return { model: insertFields(taken, place, [field]), path };
 
   const staysInOwner = path[0] === parentPath[0];
-  const own = staysInOwner ? field : leaveCompositeKeys(field);
+  const { item, idMap } = takeFromDefinition(model, field, path);
+  const own = staysInOwner ? item : leaveCompositeKeys(item);
   const placed = insertFields(taken, place, [fitIntoParent({ target, model: taken }, own, parentPath)]);
-  const newPath = [...parentPath, field.id];
-  const moved = followMoves(target, placed, [{ oldPath: path, newPath }]);
-  if (staysInOwner) return moved;
+  // Its new parent may have gone with it: a reference can show a field inside of itself.
+  if (placed === taken) return unmoved;
+
+  const newPath = [...parentPath, item.id];
+  const moved = followMoves(target, placed, [{ oldPath: path, newPath, idMap }]);
+  if (staysInOwner) return { model: followInKeys({ target, model: moved }, path, idMap), path: newPath };
 
   const joined = followToEntity(forgetInKeys(target, moved, { field, path }), newPath);
-  return leaveInternalDefinitions(target, joined, newPath);
+  return { model: leaveInternalDefinitions(target, joined, newPath), path: newPath };
 };
+
+interface MovedField {
+  readonly model: Model;
+  readonly path: IdPath;
+}
+
+/** The definition of another model keeps a field that one of its references gives away: what leaves is a copy. */
+export const takeFromDefinition = (model: Model, field: Field, path: IdPath): Pick<Renewed<Field>, 'item' | 'idMap'> =>
+  isInForeignContent(model, path.slice(0, -1)) ? renewIds(field) : { item: field, idMap: {} };
 
 /** The field in the role and under the names that it can have below another parent. */
 export const fitIntoParent = ({ target, model }: ModelOfTarget, field: Field, parentPath: IdPath): Field => {
@@ -48,11 +74,18 @@ export const fitIntoParent = ({ target, model }: ModelOfTarget, field: Field, pa
   const quorvelanMeta = getNewFieldQuorvelanMeta({ model, parentPath, field });
   const ownMeta = Object.keys(quorvelanMeta).length > 0 || field.quorvelanMeta ? { quorvelanMeta } : {};
 
-  const fitting = convertFieldToMatchParentDataType(target, parent, { ...field, ...ownMeta });
+  const below = field.properties && { properties: mapProperties(field.properties, withoutAddedMark) };
+  const fitting = convertFieldToMatchParentDataType(target, parent, { ...field, ...ownMeta, ...below });
   const isNameless = fitting.arrayItem || fitting.subschema || fitting.type === 'choice';
 
   return isNameless ? fitting : createNamer('name', parent.properties)(fitting);
 };
+
+/** Whether a field is one that a reference has added depends on where it stands. */
+const withoutAddedMark = (field: Field): Field =>
+  isAddedInReference(field)
+    ? { ...field, quorvelanMeta: omit(field.quorvelanMeta ?? {}, ['referenceDiffField']) }
+    : field;
 
 /**
  * A relationship joins the entities that its fields are in. When only some of them have moved, it goes on joining those

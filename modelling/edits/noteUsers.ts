@@ -1,10 +1,12 @@
+import { memoize } from '../../common/memoize.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
-import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { getItemByPathWithoutResolvedReferenceDiff, isReference } from '../navigation.ts';
-import { changeItemAt, getStoredPath } from './changeItemAt.ts';
+import { findAllReferences } from '../references/allReferences.ts';
+import { changeItemAt } from './changeItemAt.ts';
 import type { ChangedTree } from './changedTrees.ts';
 
 /** Lets each definition list exactly the references to it, as far as these trees have, or had, either. */
@@ -39,7 +41,7 @@ const visit = (tree: TreeItem | undefined, above: IdPath, see: (item: TreeItem, 
     see(item, path);
     return item;
   };
-  if (tree) mapPropertiesWithDefinitions(tree, look, { path: above });
+  if (tree) mapPropertiesWithDefinitions(tree, withDifferences(look), { path: above });
 };
 
 /** Entities are referred to as well, but don't list who does. */
@@ -48,9 +50,22 @@ const isUser = (item: TreeItem): item is TreeItem & { readonly refIdPath: IdPath
 
 const getRoot = (model: Model, path: IdPath): string => path.slice(0, path[0] === model.id ? 3 : 1).join();
 
-const refersTo = (model: Model, user: IdPath, definitionId: Id | undefined): boolean =>
-  getStoredPath(model, user) === user &&
-  getItemByPathWithoutResolvedReferenceDiff(model, user)?.refIdPath?.at(-1) === definitionId;
+const refersTo = (model: Model, user: IdPath, definitionId: Id | undefined): boolean => {
+  const above = user[0] === model.id ? 2 : 0;
+  const root = getItemByPathWithoutResolvedReferenceDiff(model, user.slice(0, above + 1));
+  return root !== undefined && getReferredIds(root).get(user.slice(above).join()) === definitionId;
+};
+
+/** By the path of each reference in a tree, from its root on. */
+const getReferredIds = memoize(
+  (root: TreeItem): ReadonlyMap<string, Id | undefined> =>
+    new Map(
+      [{ reference: root, path: [root.id] }, ...findAllReferences(root)].map(({ reference, path }) => [
+        path.join(),
+        reference.refIdPath?.at(-1),
+      ]),
+    ),
+);
 
 const withUsers = (
   item: TreeItem,

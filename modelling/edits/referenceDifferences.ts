@@ -4,13 +4,13 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit } from '../../model/objects.ts';
 import { isAddedInReference, resolveDiffOfTree } from '../../model/referenceDiff.ts';
+import { type ChangeItem, mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { findFieldById } from '../fieldIndex.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../navigation.ts';
-import { getParentEntityData, getRootExternalReferenceData } from '../owners.ts';
+import { getRootExternalReferenceData } from '../owners.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
 import { getNotDuplicatedValues } from '../references/generateDiff.ts';
-import { isExternalReference } from '../references/referenceKinds.ts';
-import { changeItemAt } from './changeItemAt.ts';
+import { isCrossTargetReference, isForeignReference, isVodaravoReference } from '../references/referenceKinds.ts';
 
 /** A reference to a definition that another model or file keeps: an edit inside of it only counts there. */
 export interface ChangedReference {
@@ -19,38 +19,46 @@ export interface ChangedReference {
   readonly fieldPath: IdPath;
 }
 
+/** @param path of what holds the children, as it is stored: a reference holds them through its definition */
 export const findChangedReference = (model: Model, path: IdPath): ChangedReference | undefined => {
-  const { rootPath, fieldPath, isPolyglotReference } = getParentEntityData(model, path);
-  if (isPolyglotReference) return { rootPath, fieldPath };
-
   // The search begins above the last id, and the item at the path may be the reference itself.
-  const nearest = getRootExternalReferenceData(model, [...path, '']);
-  return isExternalReference(nearest.entity)
-    ? { rootPath: nearest.rootPath, fieldPath: path.slice(nearest.rootPath.length + 1) }
-    : undefined;
+  const { entity, rootPath } = getRootExternalReferenceData(model, [...path, '']);
+
+  return isForeignReference(entity, model) ? { rootPath, fieldPath: path.slice(rootPath.length + 1) } : undefined;
 };
 
-/** Changes the children of an item inside of such a reference, and keeps in the reference where they now differ. */
-export const changeInReference = (
+/** Changes the children of an item that such a reference shows, and keeps in the reference where they now differ. */
+export const changeInReference = <Reference extends TreeItem>(
   model: Model,
-  { rootPath, fieldPath }: ChangedReference,
+  { reference, fieldPath }: { readonly reference: Reference; readonly fieldPath: IdPath },
   changeParent: (parent: TreeItem) => TreeItem,
-): Model =>
-  changeItemAt(model, rootPath, (reference) => {
-    const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
-    if (!definition) return reference;
+): Reference => {
+  const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
+  if (!definition) return reference;
 
-    const findParent = (root: TreeItem): TreeItem | undefined =>
-      fieldPath.length === 0 ? root : findFieldById(root, fieldPath.at(-1) ?? '');
-    const { referenceDiff: difference = {} } = reference;
-    const parent = findParent(resolveDiffOfTree(definition, difference));
-    const changed = parent && changeParent(parent);
-    if (!changed || changed === parent) return reference;
+  const findParent = (root: TreeItem): TreeItem | undefined =>
+    fieldPath.length === 0 ? root : findFieldById(root, fieldPath.at(-1) ?? '');
+  const { referenceDiff: difference = {} } = reference;
+  const parent = findParent(resolveDiffOfTree(definition, difference));
+  const changed = parent && changeParent(parent);
+  if (!changed || changed === parent) return reference;
 
-    const properties = compareChildren(changed.properties, findParent(definition)?.properties);
-    const update = <Entry extends ReferenceDiff>(entry: Entry): Entry => ({ ...entry, properties });
-    const referenceDiff = updateReferenceDiffByPath({ difference, path: fieldPath, definition, update });
-    return filterRedundantReferenceDiff({ ...reference, referenceDiff });
+  const properties = compareChildren(changed.properties, findParent(definition)?.properties);
+  const update = <Entry extends ReferenceDiff>(entry: Entry): Entry => ({ ...entry, properties });
+  const referenceDiff = updateReferenceDiffByPath({ difference, path: fieldPath, definition, update });
+  return filterRedundantReferenceDiff({ ...reference, referenceDiff });
+};
+
+/** Changes the fields that can carry marks in a tree: its own, and those that it shows of a polyglot model. */
+export const mapMarkableFields = <Owner extends TreeItem>(model: Model, owner: Owner, change: ChangeItem): Owner =>
+  mapPropertiesWithDefinitions(owner, (item, place) => {
+    const reference = item.id === owner.id ? item : change(item, place);
+    if (!isVodaravoReference(reference) || isCrossTargetReference(reference, model)) return reference;
+
+    return changeInReference(model, { reference, fieldPath: [] }, (content) => {
+      const properties = mapProperties(content.properties, change, { path: [...place.path, content.id] });
+      return properties === content.properties ? content : { ...content, properties };
+    });
   });
 
 const compareChildren = (

@@ -75,7 +75,8 @@ export const replaceReferenceByAttributes = (target: TargetConfigs, model: Model
   return getReferencePaths(field, path).reduce(addReferencePathToDefinition, keyed);
 };
 
-const followInKeys = ({ target, model }: ModelOfTarget, [entityId = '']: IdPath, idMap: IdMap): Model => {
+/** The keys of the entity that a path begins with name fields by their new ids. */
+export const followInKeys = ({ target, model }: ModelOfTarget, [entityId = '']: IdPath, idMap: IdMap): Model => {
   const change = (row: KeyRow): KeyRow => (row.keyId && idMap[row.keyId] ? { ...row, keyId: idMap[row.keyId] } : row);
   const { collections } = model;
 

@@ -1,14 +1,17 @@
 import type { TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
+import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
 import { clearBrokenPropertySourceReference } from '../pane/propertySources.ts';
 import { withContainerKeys } from './containerKeyFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 
 /** Entities and views that are in another container now have its keys, and nothing that they chose from the old one. */
 export const settleInContainer = ({ target, model: moved }: ModelOfTarget, ids: ReadonlySet<Id>): Model => {
-  const model = withContainerKeys({ target, model: moved }, ids);
+  const model = withContainerKeys({ target, model: forgetInContainers({ target, model: moved }) }, ids);
   const clear = <Item extends TreeItem>(items: readonly Item[], category: 'collection' | 'view') =>
     mapList(items, (item) =>
       ids.has(item.id) ? clearBrokenPropertySourceReference({ target, model, item, category }) : item,
@@ -19,4 +22,26 @@ export const settleInContainer = ({ target, model: moved }: ModelOfTarget, ids: 
     ...(model.collections && { collections: clear(model.collections, 'collection') }),
     ...(model.views && { views: clear(model.views, 'view') }),
   };
+};
+
+/** The keys and indexes of a container name fields of its own entities. Those that have left are no part of them. */
+export const forgetInContainers = (
+  { target, model }: ModelOfTarget,
+  isLost: (path: IdPath) => boolean = () => false,
+): Model => {
+  const { buckets: before = [], collections } = model;
+  const buckets = mapList(before, (item) => {
+    const isInside = (path: IdPath): boolean => indexById(collections).get(path[0] ?? '')?.bucketId === item.id;
+    const change = (row: KeyRow) => (!row.path || (isInside(row.path) && !isLost(row.path)) ? row : undefined);
+    return mapKeyRows({ target, item, category: 'bucket', change });
+  });
+  if (buckets === before) return model;
+
+  return buckets.reduce(
+    (changed, after, index) =>
+      after === before[index]
+        ? changed
+        : markKeyFieldsInModel(changed, { target, category: 'bucket', before: before[index], after }),
+    { ...model, buckets } as Model,
+  );
 };

@@ -12,6 +12,7 @@ import { type ChangedTree, findChangedTrees } from './changedTrees.ts';
 import { forgetEnds, withoutShownFields } from './forgetFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { noteUsers } from './noteUsers.ts';
+import { forgetInContainers } from './settleInContainer.ts';
 
 /**
  * What an edit of fields ends with. A field may be shown in many places, through references, and any of those may be
@@ -31,12 +32,9 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
   );
   const isLost = (path: IdPath | undefined): boolean =>
     path !== undefined && owners.has(path[0] ?? '') && !isThere(model, path);
-  const joined = linkFields(forgetEnds(model, owners, isLost), owners);
+  const joined = forgetInContainers({ target, model: linkFields(forgetEnds(model, owners, isLost), owners) }, isLost);
 
-  // A field that has become a definition is in no container any more.
-  const change = (row: KeyRow): KeyRow | undefined =>
-    isLost(row.path) || row.path?.[0] === model.id ? undefined : row;
-  const { collections, views, buckets } = joined;
+  const { collections, views } = joined;
   return withChanges(joined, {
     collections:
       collections &&
@@ -47,7 +45,6 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
         const kept = withoutShownFields(view, isLost);
         return kept !== view || owners.has(view.id) ? forgetKeys({ target, model }, kept, 'view') : view;
       }),
-    buckets: buckets && mapList(buckets, (item) => mapKeyRows({ target, item, category: 'bucket', change })),
   });
 };
 

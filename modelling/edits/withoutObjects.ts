@@ -25,12 +25,14 @@ export const withoutObjects = (target: TargetConfigs, model: Model, ids: Ids): M
   const { relationships = [], buckets, collections, views, graphConnections, diagramViews, decorativeSymbols } = model;
   const unlinked = withRelationships(
     model,
-    without(relationships, ({ id }) => gone.has(id)),
+    mapList(without(relationships, isIn(gone)), (relationship) => leaveContainer(relationship, gone)),
   );
 
   return {
     ...unlinked,
-    ...(graphConnections && { graphConnections: without(graphConnections, isIn(gone)) }),
+    ...(graphConnections && {
+      graphConnections: mapList(without(graphConnections, isIn(gone)), (edge) => leaveContainer(edge, gone)),
+    }),
     ...(decorativeSymbols && {
       decorativeSymbols: mapList(without(decorativeSymbols, isIn(gone)), (symbol) => leaveContainer(symbol, gone)),
     }),
@@ -101,7 +103,7 @@ const isIn =
 
 const leadsInto = (path: unknown, ids: Ids): boolean => Array.isArray(path) && ids.has((path as IdPath)[0] ?? '');
 
-const leaveContainer = <Item extends { readonly bucketId?: Id }>(item: Item, ids: Ids): Item =>
+const leaveContainer = <Item extends { readonly id: Id; readonly bucketId?: Id }>(item: Item, ids: Ids): Item =>
   item.bucketId && ids.has(item.bucketId) ? omit(item, ['bucketId']) : item;
 
 /** Of several parents, the next one becomes the main one. */

@@ -1,10 +1,16 @@
 import { mapValues } from '../../common/records.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
 import type { IdToNameHashTable } from '../../model/model.ts';
 import { isRecord, omit } from '../../model/objects.ts';
+import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { getName } from './idToNames.ts';
-import { deleteRelationshipLinks, getRelationshipLinks, type RelationshipLinksByField } from './relationshipLinks.ts';
+import {
+  deleteRelationshipLinks,
+  getRelationshipLinks,
+  relationshipLinkKeys,
+  type RelationshipLinksByField,
+} from './relationshipLinks.ts';
 
 export interface Renewed<Item> {
   readonly item: Item;
@@ -39,26 +45,37 @@ export const renewIds = <Item extends TreeItem>(
     // Fields first: the rows of keys and indexes name them.
     const properties = item.properties?.map((field) => renew(field));
     const definitions = item.definitions && renew(item.definitions);
+    const referenceDiff = item.referenceDiff && renewDifferences(item.referenceDiff);
     return {
       ...renewRows(deleteRelationshipLinks(item), idMap, createId),
+      ...(referenceDiff && { referenceDiff }),
       id,
       ...(properties && { properties }),
       ...(definitions && { definitions }),
     };
   };
 
+  /** What a reference has added is its own. All else there goes by the ids of the definition. */
+  const renewDifferences = (difference: ReferenceDiff): ReferenceDiff => {
+    const properties = difference.properties?.map((entry) =>
+      isAddedInReference(entry) ? renew(entry as TreeItem) : renewDifferences(entry),
+    );
+    const own = omit(difference, relationshipLinkKeys) as TreeItem;
+    return { ...renewRows(own, idMap), ...(properties && { properties }) } as ReferenceDiff;
+  };
+
   return { item: renew(original, start.id), idMap, relationshipLinks, names };
 };
 
 /** Rows and blocks of properties have ids of their own, and those of keys name fields. */
-const renewRows = <Item extends TreeItem>(item: Item, idMap: Record<Id, Id>, createId: (oldId: Id) => Id): Item => {
+const renewRows = <Item extends TreeItem>(item: Item, idMap: Record<Id, Id>, createId?: (oldId: Id) => Id): Item => {
   const renewValue = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(renewValue);
     if (!isRecord(value)) return value;
 
     const { id, keyId, ...others } = value;
     return {
-      ...(typeof id === 'string' && { id: (idMap[id] ??= createId(id)) }),
+      ...(typeof id === 'string' && { id: createId ? (idMap[id] ??= createId(id)) : id }),
       ...(typeof keyId === 'string' && { keyId: idMap[keyId] ?? keyId }),
       ...mapValues(others, renewValue),
     };

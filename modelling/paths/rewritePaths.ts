@@ -8,7 +8,7 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, ownValue, withChanges } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
-import { type ChangeItem, mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { mapProperties, mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { beginsWith } from '../itemPaths.ts';
 
 /** Items that were moved, or got new ids. */
@@ -28,7 +28,7 @@ export const rewriteIds = (path: IdPath, idMap: IdMap): IdPath => mapList(path, 
  */
 export const replaceFieldPaths = (target: TargetConfigs, model: Model, changes: readonly PathChange[]): Model => {
   const rewrite = createRewriter(changes);
-  const rewriteItem: ChangeItem = (item) => rewriteKeys(item, fieldPathKeys, rewrite);
+  const rewriteItem = withDifferences((item) => rewriteKeys(item, fieldPathKeys, rewrite));
   const rewriteBlock = (block: Definitions | undefined): Definitions | undefined => {
     const properties = block?.properties && mapProperties(block.properties, rewriteItem);
     return properties === block?.properties ? block : { ...block, id: block?.id ?? '', properties };
@@ -48,6 +48,7 @@ export const replaceFieldPaths = (target: TargetConfigs, model: Model, changes: 
   return withChanges(model, {
     collections: collections && mapPropertiesWithDefinitions(collections, rewriteItem),
     views: views && mapPropertiesWithDefinitions(views, rewriteItem),
+    graphConnections: model.graphConnections && mapPropertiesWithDefinitions(model.graphConnections, rewriteItem),
     relationships:
       relationships && mapList(relationships, (relationship) => rewriteKeys(relationship, endKeys, rewrite)),
     buckets: buckets && mapList(buckets, rewriteBucket),

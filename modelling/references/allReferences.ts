@@ -1,6 +1,6 @@
 import type { ReferenceType, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
-import { type ChangeItem, mapPropertiesWithDefinitions, type Place } from '../../model/treeWalks.ts';
+import { type ChangeItem, mapPropertiesWithDefinitions, type Place, withDifferences } from '../../model/treeWalks.ts';
 import { isReference } from '../navigation.ts';
 
 export interface FoundReference {
@@ -8,14 +8,14 @@ export interface FoundReference {
   readonly path: IdPath;
 }
 
-/** Every reference below an item, its internal definitions included. */
+/** Every reference below an item, also among its internal definitions and in what references have added. */
 export const findAllReferences = (item: TreeItem, path: IdPath = []): readonly FoundReference[] => {
   const found: FoundReference[] = [];
   const visit = <Any extends TreeItem>(below: Any, place: Place): Any => {
     if (isReference(below) && below !== (item as TreeItem)) found.push({ reference: below, path: place.path });
     return below;
   };
-  mapPropertiesWithDefinitions(item, visit, { path });
+  mapPropertiesWithDefinitions(item, withDifferences(visit), { path });
 
   return found;
 };

@@ -23,3 +23,12 @@ export const isCrossTargetReference = (item: TreeItem | undefined, model: Model)
   item !== undefined &&
   isVodaravoReference(item) &&
   isCrossTargetDefinition(getDefinitionByReferenceWithoutReferenceDiffResolving(item, model), model);
+
+/** Its definition belongs to another model or file. Whatever is edited below it stays in its differences. */
+export const isForeignReference = (item: TreeItem | undefined, model: Model): boolean => {
+  const blockId = isReference(item) ? item?.refIdPath?.[1] : undefined;
+  const isInForeignBlock =
+    blockId !== undefined && [model.externalDefinitions?.id, model.vodaravoDefinitions?.id].includes(blockId);
+
+  return isInForeignBlock || isVodaravoReference(item) || isExternalReference(item);
+};

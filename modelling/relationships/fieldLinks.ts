@@ -5,7 +5,7 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
-import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { mapMarkableFields } from '../edits/referenceDifferences.ts';
 import { relationshipLinkKeys, type RelationshipLinks } from '../items/relationshipLinks.ts';
 import { getRelationshipLinksOfFields } from './population.ts';
 
@@ -25,10 +25,9 @@ export const linkFields = (model: Model, owners: ReadonlySet<Id>): Model => {
   const { relationships = [], collections, definitions } = model;
   const joined = relationships.filter((relationship) => getEnds(relationship).some((id) => owners.has(id)));
   const link = <Owner extends TreeItem>(owner: Owner, ownerId: Id): Owner => {
-    const links = getRelationshipLinksOfFields({ ...model, relationships: joined }, ownerId);
-    return mapPropertiesWithDefinitions(owner, (item) =>
-      item.id === owner.id ? item : setLinks(item, links.get(item.id)),
-    );
+    const findLinks = getRelationshipLinksOfFields({ ...model, relationships: joined }, ownerId);
+    const above = ownerId === owner.id ? [] : [ownerId];
+    return mapMarkableFields(model, owner, (item, { path }) => setLinks(item, findLinks([...above, ...path])));
   };
 
   return {

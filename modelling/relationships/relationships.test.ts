@@ -5,7 +5,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
-import { regenerateCollectionPopulation } from './population.ts';
+import { linkFields, withRelationships } from './fieldLinks.ts';
 import {
   getRelationshipsFromDB,
   relationshipDbRef,
@@ -55,7 +55,7 @@ const model: Model = {
 
 describe('fields repeat their relationships', () => {
   const regenerate = (index: number) =>
-    regenerateCollectionPopulation(model.collections?.[index] as Entity, model).properties;
+    linkFields(model, new Set(['customer', 'order'])).collections?.[index]?.properties;
 
   test('a parent field lists them', () => {
     expect(regenerate(0)).toEqual([{ ...text('number'), childRelationships: ['places'] }]);
@@ -94,13 +94,13 @@ test('a polyglot entity keeps its relationships in its differences', () => {
     relationships: [{ id: 'knows', name: 'knows', parentCollection: 'buyer', parentField: [['buyer', 'person', 'b']] }],
   };
 
-  const populated = regenerateCollectionPopulation(buyer, polyglot);
+  const populated = linkFields(polyglot, new Set(['buyer']));
 
-  expect(populated).toEqual({
+  expect(populated.collections?.[0]).toEqual({
     ...buyer,
     referenceDiff: { properties: [{ id: 'b', childRelationships: ['knows'] }] },
   });
-  expect(regenerateCollectionPopulation(populated, { ...polyglot, relationships: [] })).toEqual(buyer);
+  expect(withRelationships(populated, []).collections).toEqual([buyer]);
 });
 
 test('fields are joined when their types allow it', () => {

@@ -14,7 +14,7 @@ export interface Chance {
   readonly pick: <Item>(items: readonly Item[] | undefined) => Item;
   /** Fields as the tree shows them: those of definitions too, and what references bring. */
   readonly fields: readonly SelectedItem[];
-  /** What has fields at its top: entities, views, blocks of definitions. */
+  /** What has fields at its top: entities, views, the edges of a graph, blocks of definitions. */
   readonly holders: readonly SelectedItem[];
   /** Containers, entities, views and notes. */
   readonly objects: readonly SelectedItem[];
@@ -33,10 +33,20 @@ export const createPicker = (seed: number): Chance['pick'] => {
 };
 
 export const createChance = (target: TargetConfigs, model: Model, pick: Chance['pick']): Chance => {
-  const { buckets = [], collections = [], views = [], decorativeSymbols = [], definitions } = model;
-  const select = (path: IdPath): SelectedItem => ({ category: getItemCategory(model, path), path });
+  const {
+    buckets = [],
+    collections = [],
+    views = [],
+    graphConnections = [],
+    decorativeSymbols = [],
+    definitions,
+  } = model;
+  const select = (path: IdPath): SelectedItem => {
+    const category = getItemCategory(model, path);
+    return { category: category === 'relationship' ? 'graphConnection' : category, path };
+  };
   const holders = [
-    ...[...collections, ...views].flatMap((item) => [item.ref ? [item.id, item.ref] : [item.id]]),
+    ...[...collections, ...views, ...graphConnections].flatMap((item) => [item.ref ? [item.id, item.ref] : [item.id]]),
     ...collections.flatMap(({ id, definitions: own }) => (own ? [[id, own.id]] : [])),
     ...(definitions ? [[model.id, definitions.id]] : []),
   ];

@@ -34,6 +34,7 @@ import { addAnnotation } from '../../ui/editing/items/addAnnotation.ts';
 import { cutItem, deleteItems } from '../../ui/editing/items/deleteItems.ts';
 import { copyToClipboard, duplicateSelected, pasteFromClipboard } from '../../ui/editing/items/pasteItems.ts';
 import { removeObjects } from '../../ui/editing/items/removeObjects.ts';
+import { addRelationship } from '../../ui/editing/relationships/addRelationship.ts';
 import { connectFields } from '../../ui/editing/relationships/connectFields.ts';
 import { addCompositeChildFields, removeCompositeParentField } from '../../ui/editing/relationships/ends.ts';
 import { setSelectedObject } from '../../ui/editing/selection/selectObjects.ts';
@@ -44,6 +45,7 @@ import { getKeyList } from '../../ui/properties/keyLists.ts';
 import { type Owner, ownerInside, ownerOf } from '../../ui/properties/owner.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import type { Chance } from './chance.ts';
+import { deriveEntity, referToForeign } from './foreignContent.ts';
 import { editSchemaText } from './schemaEdits.ts';
 
 type RandomEdit = (chance: Chance) => Thunk<unknown>;
@@ -55,6 +57,7 @@ type RandomEdit = (chance: Chance) => Thunk<unknown>;
 export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'add a container': () => addBucket(),
   'add an entity': ({ pick, model }) => addCollection({ bucketId: pick(model.buckets).id }),
+  'derive an entity': deriveEntity,
   'add a view': ({ pick, objects, target }) =>
     on(pick(objects), addViewFromUi(), () => checkFeature(target, 'views.enabled')),
   'add a note': ({ pick, objects }) => on(pick(objects), addAnnotation({ type: 'annotation' })),
@@ -109,6 +112,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'make a definition': (chance) => convertToDefinition(pickData(chance)),
   'refer to a definition': (chance) =>
     addReference({ path: pickOwn(chance, chance.holders).path, ...pickDefinition(chance) }),
+  'refer to what another model defines': (chance) => referToForeign(chance, pickOwn(chance, chance.holders).path),
   'make a reference': (chance) => replaceByDefinition({ path: pickColumn(chance), ...pickDefinition(chance) }),
   'replace a reference by its content': (chance) =>
     replaceByAttributes(
@@ -124,6 +128,13 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
       toPath: pickColumn(chance).slice(0, chance.pick([1, 9])),
       isAlternative: false,
     }),
+  'join two entities': ({ pick, model }) => {
+    const { id: parentCollection, bucketId } = pick(model.collections);
+    const relationship = { parentCollection, childCollection: pick(model.collections).id };
+    return addRelationship({ relationship, bucketId });
+  },
+  'edit a relationship in the pane': (chance) =>
+    editInPane(chance, { category: 'relationship', path: [chance.pick(chance.model.relationships).id] }),
   'choose a foreign field': (chance) => {
     const path = pickColumn(chance);
     return changeForeignOfField({ path, value: pickColumn(chance, findChild(chance.model, path)?.foreignCollection) });

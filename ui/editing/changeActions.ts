@@ -188,6 +188,7 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   changeRelationshipTechnicalName: ofRelationship(changeRelationshipTechnicalName),
   onCoupleRelationshipBusinessName: ofRelationship(coupleRelationshipNames),
   onCoupleRelationshipTechnicalName: ofRelationship(coupleRelationshipNames),
+  changeRelationshipBucket: moveToContainer,
   setTypeOfRelationship: ofRelationship(setTypeOfRelationship),
   changeRelationshipStyleBlockProperty: ({ selected: { path }, fieldKeyword, value, diagramId }) =>
     changeRelationshipStyleBlockProperty({ relationshipId: path[0] ?? '', fieldKeyword, value, diagramId }),

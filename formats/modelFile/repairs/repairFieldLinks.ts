@@ -1,12 +1,13 @@
 import { isEqual, pickBy } from '../../../common/records.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
-import type { Id } from '../../../model/ids.ts';
+import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { isBlank, omit, pick } from '../../../model/objects.ts';
-import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
+import type { Place } from '../../../model/treeWalks.ts';
+import { mapMarkableFields } from '../../../modelling/edits/referenceDifferences.ts';
 import {
   getRelationshipLinks,
   relationshipLinkKeys,
@@ -25,34 +26,34 @@ export const repairFieldLinks = (model: Model): Model => {
 };
 
 export const repairLinksOfEntity = (model: Model, entity: Entity): Entity => {
-  const links = getRelationshipLinksOfFields(model, entity.id);
-  const repair = <Item extends TreeItem>(item: Item): Item => {
-    const [present, found] = [getRelationshipLinks(item), links.get(item.id)];
-    if (item.id === entity.id || (!present && !found) || isSame(present, found)) return item;
+  const findLinks = getRelationshipLinksOfFields(model, entity.id);
+  const repair = <Item extends TreeItem>(item: Item, { path }: Place): Item => {
+    const [present, found] = [getRelationshipLinks(item), findLinks(path)];
+    if ((!present && !found) || isSame(present, found)) return item;
 
-    const wanted = keepChoices({ model, entityId: entity.id, field: item as TreeItem as Field, found });
+    const wanted = keepChoices({ model, path, field: item as TreeItem as Field, found });
     return isSame(present, wanted) ? item : { ...omit(item, relationshipLinkKeys), ...wanted };
   };
-  return mapPropertiesWithDefinitions(entity, repair);
+  return mapMarkableFields(model, entity, repair);
 };
 
 interface LinkedField {
   readonly model: Model;
-  readonly entityId: Id;
+  readonly path: IdPath;
   readonly field: Field;
   /** What the relationships say. */
   readonly found: RelationshipLinks | undefined;
 }
 
 /** The relationships don't settle everything. What they leave open stays as the person's edits have left it. */
-const keepChoices = ({ model, entityId, field, found = {} }: LinkedField): RelationshipLinks => {
+const keepChoices = ({ model, path, field, found = {} }: LinkedField): RelationshipLinks => {
   const { childRelationships: listed = [], parentRelationship } = field;
   const { childRelationships: children = [] } = found;
   const isInOtherOrder = listed.length === children.length && children.every((id) => listed.includes(id));
 
   // A field may be the child of several, and name any of them.
   const named = [indexById(model.relationships).get(parentRelationship ?? '') ?? []].flat();
-  const ofNamed = getRelationshipLinksOfFields({ ...model, relationships: named }, entityId).get(field.id);
+  const ofNamed = getRelationshipLinksOfFields({ ...model, relationships: named }, path[0] ?? '')(path);
 
   return {
     // Chosen in the pane for a relationship that isn't there yet.

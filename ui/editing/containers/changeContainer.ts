@@ -2,6 +2,7 @@ import { checkFeature } from '../../../config/features/features.ts';
 import type { Id } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
+import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { settleInContainer } from '../../../modelling/edits/settleInContainer.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView } from '../diagramViews/members.ts';
@@ -17,7 +18,7 @@ import { getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 
 interface ContainerMove {
-  /** Entities, views and annotations. */
+  /** Entities, views, annotations, and relationships between whole entities. */
   readonly ids: readonly Id[];
   /** Out of any container when left out. */
   readonly bucketId: Id | undefined;
@@ -34,23 +35,24 @@ export const changeContainer = ({ ids, bucketId, placedOn }: ContainerMove): Thu
     if (checkFeature(getTarget(getState()), 'relationships.connectOnEntityLevel')) {
       dispatch(unsetCollectionFromRelationships({ entityIds: [...moved] }));
     }
-    const model = followEnds(placeInContainer(getState().mainModel, ids, bucketId), moved, bucketId);
-    const placed = settleInContainer({ target: getTarget(getState()), model }, moved);
-    const placeMoved = <Item extends { readonly id: Id; readonly bucketId?: Id }>(
-      list: readonly Item[],
-    ): readonly Item[] => mapList(list, (item) => (moved.has(item.id) ? withContainer(item, bucketId) : item));
-    const { views, decorativeSymbols } = placed;
+    const edges = findEdges(getState().mainModel, moved);
+    const model = placeInContainer(getState().mainModel, ids, bucketId);
+    const target = getTarget(getState());
+    const placed = checkChangedNames({ target, model: settleInContainer({ target, model }, moved) }, model);
+    const { views, decorativeSymbols, relationships, graphConnections } = placed;
     dispatch(
       modelReplaced({
         model: {
           ...placed,
-          ...(views && { views: placeMoved(views) }),
-          ...(decorativeSymbols && { decorativeSymbols: placeMoved(decorativeSymbols) }),
+          ...(views && { views: place(views, moved, bucketId) }),
+          ...(decorativeSymbols && { decorativeSymbols: place(decorativeSymbols, moved, bucketId) }),
+          ...(relationships && { relationships: place(relationships, edges, bucketId) }),
+          ...(graphConnections && { graphConnections: place(graphConnections, edges, bucketId) }),
         },
       }),
     );
     dispatch(checkNamesOf('collection'));
-    dispatch(bringBoxes([...moved], placedOn));
+    dispatch(bringBoxes([...new Set([...moved, ...edges])], placedOn));
   };
 
 /** On every diagram that shows what has moved, it stands in its new container. */
@@ -69,15 +71,21 @@ const bringBoxes = (ids: readonly Id[], placedOn: ContainerMove['placedOn']): Th
   };
 
 /** A relationship between whole entities lies where they do, once both are in one container. */
-const followEnds = (model: Model, moved: ReadonlySet<Id>, bucketId: Id | undefined): Model => {
-  const relationships = mapList(model.relationships ?? [], (relationship) => {
-    const { level, parentCollection = '', childCollection = '' } = relationship;
-    const isMoved = level === 'entity' && moved.has(parentCollection) && moved.has(childCollection);
-    return isMoved ? withContainer(relationship, bucketId) : relationship;
-  });
+const findEdges = ({ relationships = [] }: Model, moved: ReadonlySet<Id>): ReadonlySet<Id> =>
+  new Set(
+    relationships
+      .filter(
+        ({ id, level, parentCollection = '', childCollection = '' }) =>
+          moved.has(id) || (level === 'entity' && moved.has(parentCollection) && moved.has(childCollection)),
+      )
+      .map(({ id }) => id),
+  );
 
-  return relationships === model.relationships || !model.relationships ? model : { ...model, relationships };
-};
+const place = <Item extends { readonly id: Id; readonly bucketId?: Id }>(
+  list: readonly Item[],
+  ids: ReadonlySet<Id>,
+  bucketId: Id | undefined,
+): readonly Item[] => mapList(list, (item) => (ids.has(item.id) ? withContainer(item, bucketId) : item));
 
 /** Removes a container with everything in it. Removing the container alone leaves its entities outside of any. */
 export const removeBucketAndCollections = (bucketId: Id): Thunk =>

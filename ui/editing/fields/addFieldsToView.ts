@@ -4,7 +4,7 @@ import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { convertReferenceToAttribute } from '../../../modelling/convert/references.ts';
 import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
-import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { getItemByPath, isReference, isThere } from '../../../modelling/navigation.ts';
 import { isDualityView, isJoinSubquery } from '../../../modelling/views/joins.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -62,9 +62,7 @@ export const fitIntoView = (
   if (!isInView(model, parentPath)) return isShown ? convertReferenceToAttribute(target, value, model) : value;
   // One that was cut isn't there to be shown any more.
   const isOfEntity =
-    originalPath.length > 1 &&
-    indexById(model.collections).has(originalPath[0] ?? '') &&
-    getItemByPath(model, originalPath) !== undefined;
+    originalPath.length > 1 && indexById(model.collections).has(originalPath[0] ?? '') && isThere(model, originalPath);
   return isShown || !isOfEntity ? value : showField(model, value, { refIdPath: originalPath, name: value.name ?? '' });
 };
 

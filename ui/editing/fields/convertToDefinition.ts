@@ -5,7 +5,7 @@ import { getNewGuid, type IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit, pick } from '../../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
-import { fitIntoParent } from '../../../modelling/edits/moveField.ts';
+import { fitIntoParent, takeFromDefinition } from '../../../modelling/edits/moveField.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { deleteRelationshipLinks, relationshipLinkKeys } from '../../../modelling/items/relationshipLinks.ts';
 import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
@@ -21,6 +21,7 @@ import { changeField, findChild, insertFields } from '../../../modelling/edits/f
 import { followMoves } from '../../../modelling/edits/followMoves.ts';
 import {
   addReferencePathToDefinition,
+  followInKeys,
   getReferencePaths,
   leaveInternalDefinitions,
   removeReferencePathFromDefinition,
@@ -65,11 +66,11 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
 
   const id = getNewGuid();
   const refIdPath = [...holderPath, id];
-  const usersBefore = getReferencePaths(field, path);
-  const forgotten = usersBefore.reduce(removeReferencePathFromDefinition, model);
+  const forgotten = getReferencePaths(field, path).reduce(removeReferencePathFromDefinition, model);
 
   // Keys and relationships are those of this field, and not of all that will be like it.
-  const unlinked = mapPropertiesWithDefinitions(resetPrimaryKey(resetCompositeKey(field)), deleteRelationshipLinks);
+  const { item, idMap } = takeFromDefinition(model, field, path);
+  const unlinked = mapPropertiesWithDefinitions(resetPrimaryKey(resetCompositeKey(item)), deleteRelationshipLinks);
   const content = omit(unlinked, ['definitionRefs']);
   const definition = fitIntoParent({ target, model }, { ...content, id }, holderPath);
   const defined = insertFields(forgotten, { parentPath: holderPath }, [definition]);
@@ -82,12 +83,14 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
   }));
   const moves = (field.properties ?? []).map((child) => ({
     oldPath: [...path, child.id],
-    newPath: [...path, id, child.id],
+    newPath: [...path, id, idMap[child.id] ?? child.id],
+    idMap,
   }));
-  const followed = moves.length > 0 ? followMoves(target, replaced, moves) : replaced;
+  const moved = moves.length > 0 ? followMoves(target, replaced, moves) : replaced;
+  const followed = followInKeys({ target, model: moved }, path, omit(idMap, [field.id]));
   // What relationships lead to is noted in the reference now, not below it.
   const linked = withRelationships({ ...followed, relationships: model.relationships }, followed.relationships ?? []);
 
-  const users = usersBefore.map((user) => [...refIdPath, ...user.slice(path.length)]);
+  const users = getReferencePaths(definition, refIdPath);
   return leaveInternalDefinitions(target, [...users, path].reduce(addReferencePathToDefinition, linked), refIdPath);
 };

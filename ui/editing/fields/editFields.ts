@@ -2,14 +2,13 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
-import { findChangedReference } from '../../../modelling/edits/referenceDifferences.ts';
 import { settleLinks } from '../../../modelling/edits/settleLinks.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { OptionsState } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { checkNames, hasGivenNames } from '../../../modelling/checks/checkNames.ts';
-import { changeChildren, getChildren, getParent } from '../../../modelling/edits/fieldTree.ts';
+import { changeChildren, getChildren, getParent, isInForeignContent } from '../../../modelling/edits/fieldTree.ts';
 import { fitShowingEntities } from './fitShowingEntities.ts';
 
 /** All that an edit of fields depends on. */
@@ -46,6 +45,6 @@ const getShownPaths = (before: Model, after: Model, path: IdPath): readonly IdPa
 
 /** Inside of a reference to another model, fields stand in no list: they are worked out from what differs. */
 const checkNamesInReference = (target: TargetConfigs, model: Model, path: IdPath): Model =>
-  !findChangedReference(model, path) || hasGivenNames(getParent(model, path))
+  !isInForeignContent(model, path) || hasGivenNames(getParent(model, path))
     ? model
     : changeChildren(model, path, (siblings) => checkNames({ target, model, category: 'field', siblings }));

@@ -1,3 +1,4 @@
+import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { move } from '../../../model/lists.ts';
 import { moveField } from '../../../modelling/edits/moveField.ts';
@@ -5,7 +6,7 @@ import { beginsWith } from '../../../modelling/itemPaths.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields } from './editFields.ts';
-import { changeChildren, getChildren } from '../../../modelling/edits/fieldTree.ts';
+import { changeChildren, getChildren, getParentPath } from '../../../modelling/edits/fieldTree.ts';
 import { selectFields } from './selectFields.ts';
 
 export const moveUpField = ({ path }: { readonly path: IdPath }): Thunk => moveAmongSiblings(path, -1);
@@ -40,12 +41,7 @@ export const moveFieldToParentAndReplacePaths = ({
     const ownPath = getReferenceRootPath(getState().mainModel, path);
     if (beginsWith(parentPath, ownPath)) return;
 
-    dispatch(
-      editFields([ownPath.slice(0, -1), parentPath], (editing) =>
-        moveField(editing, ownPath, { parentPath, index: position }),
-      ),
-    );
-    dispatch(selectFields([[...parentPath, ownPath.at(-1) ?? '']]));
+    dispatch(moveAndSelect([ownPath], parentPath, () => position));
   };
 
 export interface DroppedFields {
@@ -68,16 +64,29 @@ export const cutPasteDroppedFields = ({ targetPath, targetIndex, paths }: Droppe
     const next = getChildren(mainModel, targetPath)
       .slice(targetIndex ?? Infinity)
       .find(({ id }) => !dragged.has(id));
+    dispatch(moveAndSelect(ownPaths, targetPath, (others) => next && others.findIndex(({ id }) => id === next.id)));
+  };
+
+/** @param findIndex where each goes among the children that the parent has without it */
+const moveAndSelect = (
+  paths: readonly IdPath[],
+  holderPath: IdPath,
+  findIndex: (others: readonly Field[]) => number | undefined,
+): Thunk =>
+  function moveFieldsAction(dispatch, getState) {
+    const parentPath = getParentPath(getState().mainModel, holderPath);
+    const newPaths: IdPath[] = [];
     dispatch(
-      editFields([...ownPaths.map((path) => path.slice(0, -1)), targetPath], (editing) =>
-        ownPaths.reduce((model, path) => {
-          const others = getChildren(model, targetPath).filter(({ id }) => id !== path.at(-1));
-          const index = next ? others.findIndex(({ id }) => id === next.id) : undefined;
-          return moveField({ ...editing, model }, path, { parentPath: targetPath, index });
+      editFields([...paths.map((path) => path.slice(0, -1)), parentPath], (editing) =>
+        paths.reduce((model, path) => {
+          const index = findIndex(getChildren(model, parentPath).filter(({ id }) => id !== path.at(-1)));
+          const moved = moveField({ ...editing, model }, path, { parentPath, index });
+          newPaths.push(moved.path);
+          return moved.model;
         }, editing.model),
       ),
     );
-    dispatch(selectFields(ownPaths.map((path) => [...targetPath, path.at(-1) ?? ''])));
+    dispatch(selectFields(newPaths));
   };
 
 /** Fields that are dragged together with the one that they stand in go along with that. */

@@ -23,6 +23,7 @@ import { editFields, type FieldEditing } from './editFields.ts';
 import {
   findChild,
   findPlace,
+  getParentPath,
   insertFields,
   type FieldPlace,
   type Placing,
@@ -59,10 +60,11 @@ export interface PastedFields {
 export const pasteSubField = ({ value, originalPath, ...place }: CopiedField & Omit<PastedFields, 'fields'>): Thunk =>
   pasteFields({ ...place, fields: [{ value, originalPath }] });
 
-export const pasteFields = ({ fields, path: parentPath, position, source, relationships }: PastedFields): Thunk =>
+export const pasteFields = ({ fields, path: holderPath, position, source, relationships }: PastedFields): Thunk =>
   function pasteFieldsAction(dispatch, getState) {
     const { mainModel: model } = getState();
     const target = getTarget(getState());
+    const parentPath = getParentPath(model, holderPath);
     const bring = ({ value, originalPath }: CopiedField): Field => {
       const content = source ? bringContent({ target, source, model }, value) : value;
       const isForeign = source !== undefined && source.id !== model.id;

@@ -4,6 +4,7 @@ import type { ErdLayout } from '../../../model/layout.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { settleLinks } from '../../../modelling/edits/settleLinks.ts';
 import { withNested, withOrphans } from '../../../modelling/entities/membership.ts';
+import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { fitEnds } from '../relationships/editRelationship.ts';
@@ -22,7 +23,8 @@ export const removeObjects = (ids: readonly Id[]): Thunk =>
     const { mainModel, layout } = getState();
     const { relationships = [] } = mainModel;
     const named = withOrphans(mainModel, ids);
-    const gone = new Set([...named, ...findLostAnnotations(mainModel, layout, (id) => named.has(id))]);
+    const edges = [...named].flatMap((id) => relationshipsOf(mainModel, id)).map(({ id }) => id);
+    const gone = new Set([...named, ...edges, ...findLostAnnotations(mainModel, layout, (id) => named.has(id))]);
     // The containers keep the places that their last members gave them.
     dispatch(fitContainers());
     const target = getTarget(getState());

@@ -1,7 +1,9 @@
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
+import { omit } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { getChildren, getParentPath } from '../../../modelling/edits/fieldTree.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import type { NewConnection } from '../../../diagrams/actions.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -33,7 +35,7 @@ export const connectFields = ({ fromPath, toPath, insertIndex, isAlternative }: 
       // Nobody wants to be left with the copy alone.
       const [entityId = ''] = isFromParent ? fromPath : toPath;
       if (dispatch(refuseParents({ paths: [fromPath], entityId }))) return;
-      const fields = [{ value: drawn, originalPath: fromPath }];
+      const fields = [{ value: isFromParent ? omit(drawn, ofParentOnly) : drawn, originalPath: fromPath }];
       dispatch(pasteFields({ path: toPath, position: insertIndex, fields, relationships: [] }));
       endPath = getState().selection.selectedObject.path;
     }
@@ -41,12 +43,15 @@ export const connectFields = ({ fromPath, toPath, insertIndex, isAlternative }: 
     dispatch(addRelationshipViaDragAndDrop({ relationship: { parentField: [parentField], childField: [childField] } }));
   };
 
+/** A child field repeats values that it gets from its parent: it neither counts them up nor has each only once. */
+const ofParentOnly = ['unique', 'uniqueKeyOptions', 'primaryKeyOptions', 'identity', 'autoincrement'];
+
 const joinEntities = (
   [parentCollection = '']: IdPath,
   [childCollection = '']: IdPath,
 ): Partial<RelationshipRecord> => ({ parentCollection, childCollection });
 
-const findNamesake = (model: Model, parentPath: IdPath, { name }: Field): IdPath | undefined => {
-  const namesake = getItemByPath(model, parentPath)?.properties?.find((field) => field.name === name);
-  return namesake && [...parentPath, namesake.id];
+const findNamesake = (model: Model, path: IdPath, { name }: Field): IdPath | undefined => {
+  const namesake = getChildren(model, path).find((field) => field.name === name);
+  return namesake && [...getParentPath(model, path), namesake.id];
 };

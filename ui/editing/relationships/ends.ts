@@ -4,6 +4,7 @@ import type { Model } from '../../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getPathOfRootReference } from '../../../modelling/structure.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editRelationship } from './editRelationship.ts';
@@ -116,4 +117,4 @@ const addFields = (
 
 /** Relationships end at fields of entities: inside of a shared definition, at the reference that leads there. */
 export const getEndPaths = (model: Model, paths: readonly IdPath[]): readonly IdPath[] =>
-  paths.map((path) => getPathOfRootReference(model, path) ?? path);
+  paths.map((path) => getReferenceRootPath(model, getPathOfRootReference(model, path) ?? path));
