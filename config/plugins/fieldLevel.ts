@@ -1,5 +1,5 @@
 import { isList } from '../../model/lists.ts';
-import { omit } from '../../model/objects.ts';
+import { isRecord, omit } from '../../model/objects.ts';
 import type { DescriptorsByType, FieldConfigTab, FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
 import type { LevelConfig } from '../descriptors/levelConfig.ts';
 import { fieldNameKeywords, leadWith } from '../descriptors/order.ts';
@@ -59,7 +59,11 @@ export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig
 };
 
 export const listTypes = ({ types = {} }: Pick<PluginConfigTree, 'types'>): readonly PluginFieldType[] =>
-  Object.entries(types).map(([name, type]) => ({ ...type, name }));
+  Object.entries(types).map(([name, { defaultValues = {}, ...type }]) => {
+    // Only documents and arrays take fields, and a JSON column is to do that.
+    const holdsJson = isRecord(type.jsonType) && type.jsonType['jsonRoot'] && !Object.hasOwn(fieldTypes, name);
+    return { ...(holdsJson && { parentType: 'document' }), ...type, name, defaultValues };
+  });
 
 export const abbreviate = (types: readonly PluginFieldType[]): FieldLevelConfig['abbreviations'] =>
   Object.fromEntries(types.map(({ name }) => [name, { abbr: `<${name}>` }]));

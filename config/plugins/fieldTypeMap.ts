@@ -6,7 +6,10 @@ type FieldTypes = readonly PluginFieldType[];
 
 /** How a plugin's types nest, read from what each type says of itself. */
 export const getParentChildMapConfig = (types: FieldTypes): ParentChildMap => {
-  const children = types.filter(hasParent);
+  // The first of a family stands for it, unless one says so itself. JSON text is the last choice.
+  const children = types
+    .filter(hasParent)
+    .toSorted((left, right) => Number(Boolean(left.jsonType)) - Number(Boolean(right.jsonType)));
   return {
     contain: collect(types, ({ defaultValues }) =>
       defaultValues.childValueType ? [defaultValues.childValueType].flat() : undefined,

@@ -48,7 +48,7 @@ export const getOwnDefaults = (tree: Tree): NewItems => {
 
 const getKeyDefaults = (tab: PluginTab | undefined): Values =>
   Object.fromEntries(
-    (tab?.containerLevelKeys ?? []).flatMap(({ propertyKeyword, defaultName, typeOptions }) =>
+    (tab?.containerLevelKeys ?? []).flatMap(({ propertyKeyword, defaultName, typeOptions = [] }) =>
       defaultName
         ? [
             [`${propertyKeyword}Name`, defaultName],

@@ -144,7 +144,7 @@ export const readPluginTree = (files: readonly TextFile[]): PluginConfigTree => 
     const value = parseLeniently(text.replace(/^\uFEFF/, ''), path);
     if (value !== undefined) folderAt(root, names).set(name, value);
   }
-  // Nothing checks the shape here: the builder fails on what it can't use, and that plugin isn't loaded.
+  // `checkPluginTree` looks at the shape.
   return toRecord(root) as unknown as PluginConfigTree;
 };
 

@@ -85,7 +85,8 @@ const getNestingLines = (
 
   const lines = childCollection.map((child, index): RelationshipRecord => {
     const id = `${child}${parentCollection}`;
-    const quorvelanStyles = styles.get(id)?.['quorvelanStyles'] as RelationshipStyles | undefined;
+    const style = styles.get(id) ?? styles.get(`${parentCollection}${parentCollection}`);
+    const quorvelanStyles = style?.['quorvelanStyles'] as RelationshipStyles | undefined;
     // All of them together have one name.
     const name = index === 0 && typeof relationName === 'string' ? relationName : '';
     return { id, name, parentCollection, childCollection: child, ...(quorvelanStyles && { quorvelanStyles }) };

@@ -66,10 +66,10 @@ const setKeyOfReference = ({ target, model }: ModelOfTarget, reference: Entity, 
   const lists = Object.fromEntries(
     Object.entries(keyed).filter(([keyword, value]) => keyword !== 'properties' && value !== entity[keyword]),
   );
-  const marked = changeInReference(model, { rootPath: [reference.id], fieldPath: [] }, () => keyed);
-  return changeItemAt(marked, [reference.id], (item) => ({
-    ...item,
-    referenceDiff: { ...item.referenceDiff, ...lists },
+  const marked = changeInReference(model, { reference, fieldPath: [] }, () => keyed);
+  return changeItemAt(model, [reference.id], () => ({
+    ...marked,
+    referenceDiff: { ...marked.referenceDiff, ...lists },
   }));
 };
 

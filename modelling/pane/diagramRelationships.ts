@@ -41,7 +41,7 @@ export const getSubclassRelationships = ({
 }: {
   readonly model: Model;
   /** Rows that a person has changed: how their lines are drawn, for example. */
-  readonly stored?: readonly SubclassRelationship[];
+  readonly stored?: readonly { readonly id: Id }[];
   readonly diagramView?: DiagramView;
 }): readonly SubclassRelationship[] => {
   const shown = diagramView && new Set(diagramView.entities);

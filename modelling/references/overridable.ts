@@ -4,7 +4,8 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import { getContainerLevel, getEntityLevel, getFieldLevel, getViewLevel } from '../../config/levels/levelConfigs.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Definition, TreeItem } from '../../model/field.ts';
+import type { Definition, DefinitionEntityType, TreeItem } from '../../model/field.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { isReference } from '../navigation.ts';
 import { isCrossTargetReference, isVodaravoReference } from './referenceKinds.ts';
@@ -45,6 +46,36 @@ export const isActiveForVodaravo = (state: EditableState, descriptor: PropertyDe
   const isAllowed = isListed || (Boolean(isEditableReferenceDifReference) && changesType);
 
   return isAllowed && (!isRootReferenceInVodaravoEntity || enableForReference);
+};
+
+type KeywordSource = (definition: Definition) => readonly string[];
+
+/** By kind of polyglot definition: the properties that a reference to a whole one may have otherwise. */
+export const getUpdateVodaravoRootReferencesConfig = (targets: {
+  readonly target: TargetConfigs;
+  readonly polyglotTarget: TargetConfigs;
+}): Readonly<Record<Exclude<DefinitionEntityType, 'field'> | 'decorativeSymbol', KeywordSource>> => {
+  const inBoth =
+    (list: (target: TargetConfigs) => readonly string[]): KeywordSource =>
+    () => {
+      const known = new Set(list(targets.polyglotTarget));
+      return list(targets.target).filter((keyword) => known.has(keyword) && !neverOverridden.has(keyword));
+    };
+  const ofItem = (category: ItemCategory) =>
+    inBoth((target) =>
+      getConfigStructureByItemAndCategory({ target, item: {}, category }).flatMap(
+        ({ fieldKeyword }) => fieldKeyword ?? [],
+      ),
+    );
+
+  return {
+    bucket: inBoth((target) => getKeywordsByCategory(target, 'bucket')),
+    collection: inBoth((target) => getKeywordsByCategory(target, 'collection')),
+    view: inBoth((target) => getKeywordsByCategory(target, 'view')),
+    relationship: ofItem('relationship'),
+    decorativeSymbol: ofItem('decorativeSymbol'),
+    modelDefinition: (definition) => getModelDefinitionKeywords({ ...targets, definition }),
+  };
 };
 
 /** The properties of a polyglot model definition that a reference to it may have otherwise. */

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { jsonTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getItemCategory } from '../itemCategory.ts';
@@ -11,7 +11,7 @@ import {
 } from './editDiff.ts';
 import { getUpdatedReferenceDiff } from './followDefinition.ts';
 import { generateReferenceDiff, getNotDuplicatedValues } from './generateDiff.ts';
-import { isActiveForVodaravo } from './overridable.ts';
+import { getUpdateVodaravoRootReferencesConfig, isActiveForVodaravo } from './overridable.ts';
 import { resolveEntityReferenceDiff, resolveVodaravoReferenceByDefinition } from './polyglot.ts';
 
 const city: Field = { id: 'city', type: 'string', name: 'city', description: 'Where', required: true };
@@ -177,4 +177,14 @@ test('only some properties may differ from the definition', () => {
     isActiveForVodaravo(root, { ...rename, enableForReference: true }),
     isActiveForVodaravo({ isEditableReference: true }, { fieldType: 'select', changeAction: 'changeTypeOfField' }),
   ]).toEqual([false, true, false, true, false]);
+});
+
+test('a reference to a whole definition may have otherwise what both its target and the polyglot one know', () => {
+  const sources = getUpdateVodaravoRootReferencesConfig({ target: mongoDbTarget, polyglotTarget: vodaravoTarget });
+  const text = { id: 'text', type: 'string' };
+
+  expect(sources.collection(text)).toEqual(expect.arrayContaining(['collectionName', 'description']));
+  expect(sources.collection(text)).not.toContain('capped');
+  expect(sources.modelDefinition(text)).toEqual(expect.arrayContaining(['name', 'required']));
+  expect(sources.modelDefinition(text)).not.toContain('type');
 });

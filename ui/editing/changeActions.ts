@@ -27,7 +27,10 @@ import { changeModelPropertyWithAdapters } from './items/changeSchemaDraft.ts';
 import { coupleItemNames, renameItem, type ListedCategory } from './names/renameItem.ts';
 import { coupleModelNames, renameModel } from './names/renameModel.ts';
 import { setchildCollectionOfRelationship, setparentCollectionOfRelationship } from './relationships/ends.ts';
-import { changeRelationshipStyleBlockProperty } from './relationships/lineStyle.ts';
+import {
+  changeRelationshipStyleBlockProperty,
+  changeSubclassRelationshipBlockProperty,
+} from './relationships/lineStyle.ts';
 import { changeRelationshipTechnicalName, coupleRelationshipNames, renameRelationship } from './relationships/names.ts';
 import { setTypeOfRelationship } from './relationships/relationshipType.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
@@ -192,6 +195,8 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   setTypeOfRelationship: ofRelationship(setTypeOfRelationship),
   changeRelationshipStyleBlockProperty: ({ selected: { path }, fieldKeyword, value, diagramId }) =>
     changeRelationshipStyleBlockProperty({ relationshipId: path[0] ?? '', fieldKeyword, value, diagramId }),
+  changeSubclassRelationshipBlockProperty: (request) =>
+    changeSubclassRelationshipBlockProperty({ ...request, relationshipId: idOf(request).repeat(2) }),
   setparentCollectionOfRelationship: ofRelationship(setparentCollectionOfRelationship),
   setchildCollectionOfRelationship: ofRelationship(setchildCollectionOfRelationship),
 

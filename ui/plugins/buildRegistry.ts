@@ -1,5 +1,6 @@
 import type { FolderContent, PluginFolder, PluginsContent } from '../../common/channels/plugins.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
+import { checkPluginTree, checkTypesAreWhole } from '../../config/plugins/checkPluginTree.ts';
 import { customizeTarget } from '../../config/plugins/customizeTarget.ts';
 import { mergePluginTrees } from '../../config/plugins/mergePluginTrees.ts';
 import { readPluginTree, type PluginConfigTree } from '../../config/plugins/pluginTree.ts';
@@ -54,10 +55,15 @@ export const buildRegistry = ({ plugins, customizations }: PluginsContent): Buil
   return { registry: new Map(targets.map((target) => [target.target.link, target])), problems };
 };
 
-const buildPlugin = (plugin: PluginFolder, customization: Partial<PluginConfigTree>): TargetConfigs =>
-  buildTarget(mergePluginTrees(customization, readTree(plugin)), plugin.path);
+const buildPlugin = (plugin: PluginFolder, customization: Partial<PluginConfigTree>): TargetConfigs => {
+  const tree = mergePluginTrees(customization, readTree(plugin));
+  checkTypesAreWhole(tree);
+  return buildTarget(tree, plugin.path);
+};
 
 const readTree = ({ files, problem }: FolderContent): PluginConfigTree => {
   if (problem !== undefined) throw new Error(problem);
-  return readPluginTree(files);
+  const tree = readPluginTree(files);
+  checkPluginTree(tree);
+  return tree;
 };

@@ -20,13 +20,14 @@ import { changeNesting } from '../editing/entities/changeNesting.ts';
 import { addChoice, addField } from '../editing/fields/addFields.ts';
 import { deleteItems } from '../editing/items/deleteItems.ts';
 import { duplicateSelected } from '../editing/items/pasteItems.ts';
+import { connectFields } from '../editing/relationships/connectFields.ts';
 import { setSelectedObject } from '../editing/selection/selectObjects.ts';
 import type { WindowServices } from '../store/services.ts';
 import { createWindowStore } from '../store/store.ts';
 import { addRow, changeProperty } from './editProperty.ts';
 import { getKeyList } from './keyLists.ts';
 import { ownerInside, type Values } from './owner.ts';
-import { describeShownItem } from './shownItem.ts';
+import { describeShownItem, getLook } from './shownItem.ts';
 
 /** A model of the example plugin, with what a person's own folder adds to it: a schema with a table "table". */
 const open = (own: Partial<PluginConfigTree> = {}) => {
@@ -46,7 +47,13 @@ const open = (own: Partial<PluginConfigTree> = {}) => {
   const show = (path: IdPath, keyword?: string) => {
     const { mainModel: model } = getState();
     const selected = { category: path.length > 0 ? getItemCategory(model, path) : 'model', path } as const;
-    const { owner, tabs } = describeShownItem({ target, model, selected, look: {}, diagramId: undefined })!;
+    const { owner, tabs } = describeShownItem({
+      target,
+      model,
+      selected,
+      look: getLook(getState()),
+      diagramId: undefined,
+    })!;
     const descriptor = tabs.flatMap(({ structure }) => structure).find(({ fieldKeyword }) => fieldKeyword === keyword)!;
     return { owner, tabs, descriptor };
   };
@@ -184,6 +191,32 @@ test('a schema’s key marks the columns that it lists, and lists their copies',
 
   dispatch(listOf().remove(0));
   expect(show(['table', 'a']).owner.values['spreadBy']).toBe(false);
+
+  dispatch(listOf().add([['table', 'a']]));
+  dispatch(changeContainer({ ids: ['table'], bucketId: undefined }));
+  expect(listOf().parts).toHaveLength(1);
+  expect(show(['table', 'a']).owner.values['spreadBy']).toBe(false);
+});
+
+test('a type for JSON takes fields though it names no family', () => {
+  const variant = { name: 'variant', jsonType: { jsonRoot: true }, defaultValues: { childValueType: 'jsonNumber' } };
+  const { dispatch, add, fieldsOf } = open({ types: { variant } });
+  add('notes', 'variant');
+  dispatch(addField({ path: ['table', 'notes'] }));
+
+  expect(fieldsOf('table')).toMatchObject([{ type: 'document', properties: [{ type: 'jsonNumber' }] }]);
+});
+
+test('the column that a drawn relationship makes neither counts up nor is unique', () => {
+  const { dispatch, set, add, fieldsOf } = open();
+  add('number', 'int');
+  set(['table', 'number'], 'unique', true);
+  set(['table', 'number'], 'identity', { id: 'identity', identitySeed: 1 });
+  dispatch(addCollection({ id: 'child', bucketId: 'schema' }));
+  dispatch(connectFields({ fromPath: ['table', 'number'], toPath: ['child'], isAlternative: false }));
+
+  expect(fieldsOf('child')).toMatchObject([{ foreignField: ['table', 'number'] }]);
+  expect(Object.keys(fieldsOf('child')[0]!).filter((key) => ['unique', 'identity'].includes(key))).toEqual([]);
 });
 
 test('what has to be there begins anew instead of going', () => {
@@ -203,13 +236,13 @@ test('subclasses are listed with the relationships, and stay as long as one of t
 
   const { owner, descriptor } = show([], 'subclassRelationships');
   const [, row = {}] = owner.values['subclassRelationships'] as readonly Values[];
-  dispatch(
-    changeProperty({
-      owner: ownerInside(owner, 'subclassRelationships', row),
-      descriptor: descriptor.structure![0]!,
-      value: 'kinds',
-    }),
-  );
+  const [name, , thickness] = descriptor.structure!;
+  const ofRow = ownerInside(owner, 'subclassRelationships', row);
+  dispatch(changeProperty({ owner: ofRow, descriptor: name!, value: 'kinds' }));
+  dispatch(changeProperty({ owner: ofRow, descriptor: thickness!, value: 5 }));
+  dispatch(setSelectedObject({ category: 'model', path: [] }));
+  expect(show([]).owner.values['subclassRelationships']).toMatchObject([{}, { quorvelanStyles: { thickness: 5 } }]);
+
   dispatch(deleteItems([{ category: 'collection', path: ['table'] }]));
 
   expect(getState().mainModel.collections?.slice(-2)).toMatchObject([

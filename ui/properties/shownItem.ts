@@ -3,8 +3,10 @@ import type { ConfigTab } from '../../config/descriptors/levelConfig.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { updateView } from '../../formats/mongoDb/pipeline/updateView.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { findDiagramView } from '../../model/layoutLists.ts';
 import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
@@ -57,7 +59,7 @@ export const describeShownItem = ({
     owner: ownerOf(selected, {
       ...(category === 'view' ? updateView({ target, model, view: item as View }) : item),
       ...look,
-      ...getListedRows(selection),
+      ...getListedRows(selection, look),
       ...('collectionName' in item && { sources: getEntitySources(item) }),
     }),
     tabs: getSettings(selection, item),
@@ -66,12 +68,14 @@ export const describeShownItem = ({
 };
 
 /** What the pane lists with an item though it is kept elsewhere. */
-const getListedRows = ({ target, model, category, diagramView }: Selection): Values => {
+const getListedRows = ({ target, model, category, diagramView }: Selection, look: Values): Values => {
   if (category === 'definitions') return { relationships: model.relationships };
 
-  return category === 'model' && checkFeature(target, 'nestedCollections.subclassRelationships')
-    ? { subclassRelationships: getSubclassRelationships({ model, diagramView }) }
-    : {};
+  if (category !== 'model' || !checkFeature(target, 'nestedCollections.subclassRelationships')) return {};
+
+  const styles = (look['lineStyles'] ?? []) as readonly TreeItem[];
+  const stored = diagramView ? styles.map(({ id, ...quorvelanStyles }) => ({ id, quorvelanStyles })) : styles;
+  return { subclassRelationships: getSubclassRelationships({ model, stored, diagramView }) };
 };
 
 export const getShownDiagramId = (state: WindowState): Id | undefined => {
@@ -89,7 +93,10 @@ const drawnCategories: ReadonlySet<string> = new Set([
 
 export const getLook = (state: WindowState): Values => {
   const { category, path } = state.selection.selectedObject;
-  if (category === 'model') return { color: state.layout.erdBackgroundColor };
+  if (category === 'model') {
+    const view = findDiagramView(state.layout, getShownDiagramId(state));
+    return { color: state.layout.erdBackgroundColor, lineStyles: view ? view.relationships : state.layout.options };
+  }
 
   return drawnCategories.has(category) ? getBoxSettings(state, path[0] ?? '', getShownDiagramId(state)) : noLook;
 };

@@ -10,7 +10,7 @@ const style = {
   parentType: 'quorvelanStyles',
 } satisfies Partial<PropertyDescriptor>;
 
-const lineStyle: readonly PropertyDescriptor[] = [
+export const lineStyle: readonly PropertyDescriptor[] = [
   {
     ...style,
     fieldName: 'PROPERTIES_PANE___AUTO_POSITIONING',

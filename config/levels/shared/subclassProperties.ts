@@ -1,5 +1,6 @@
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { entityProperties } from './entityProperties.ts';
+import { lineStyle } from './relationshipProperties.ts';
 
 /** Where nesting is drawn as subclasses, the model lists it beside its relationships: a row for each superclass. */
 export const subclassRelationships: PropertyDescriptor = {
@@ -15,5 +16,12 @@ export const subclassRelationships: PropertyDescriptor = {
       changeAction: 'changeCollectionProperty',
     },
     entityProperties.virtualChildCollection,
+    ...lineStyle
+      .filter(({ fieldKeyword }) => fieldKeyword === 'thickness' || fieldKeyword === 'color')
+      .map((descriptor) => ({
+        ...descriptor,
+        parentObject: 'quorvelanStyles',
+        changeAction: 'changeSubclassRelationshipBlockProperty',
+      })),
   ],
 };

@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { Definition } from '../../../model/field.ts';
+import { findChild, getChildren } from '../../../modelling/edits/fieldTree.ts';
 import { getSettings } from '../../../modelling/pane/settings.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
+import { changeFieldBusinessName } from '../fields/fieldNames.ts';
+import { changeForeignOfField } from '../fields/foreignKeys.ts';
+import { cutPasteDroppedFields } from '../fields/moveFields.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { addItemRow, changeItemProperty, removeItemRow } from './changeItemProperty.ts';
 import { replaceCollectionByAttributes } from '../../../modelling/edits/polyglotItems.ts';
@@ -105,6 +109,20 @@ test('an edit below a definition of the model that is a reference stays with tha
   const { definitions, vodaravoDefinitions } = getState().mainModel;
   expect(vodaravoDefinitions).toBe(model.vodaravoDefinitions);
   expect(definitions?.properties?.[0]?.referenceDiff).toEqual({ properties: [{ id: 'sku', description: 'Printed' }] });
+});
+
+test('a derived field is found as it differs, and leaves its entity as a copy', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(modelReplaced({ model }));
+  const path = ['products', 'product', 'sku'];
+  dispatch(changeFieldBusinessName({ path, value: 'code' }));
+  dispatch(changeForeignOfField({ path, value: ['customers', 'customerId'] }));
+  expect(findChild(getState().mainModel, path)).toMatchObject({ name: 'code', foreignCollection: 'customers' });
+
+  dispatch(cutPasteDroppedFields({ paths: [path], targetPath: ['orders'] }));
+  const moved = getChildren(getState().mainModel, ['orders']).at(-1);
+  expect(moved).toMatchObject({ name: 'code', foreignCollection: 'customers' });
+  expect(moved?.id).not.toBe('sku');
 });
 
 test('the pane offers of a derived field only what may differ', () => {

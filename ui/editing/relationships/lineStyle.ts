@@ -1,3 +1,4 @@
+import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { pick } from '../../../model/objects.ts';
@@ -34,16 +35,31 @@ export const changeRelationshipStyleBlockProperty = ({
       dispatch(relationshipReplaced({ ...relationship, quorvelanStyles: styles }));
       return;
     }
-    dispatch(
-      changeLayout((layout) =>
-        changeDiagramView(layout, diagramId, ({ relationships = [], ...view }) => {
-          const ofView = relationships.find((style) => style.id === id);
-          const style = { ...getLineLook(relationship), ...ofView, id, [fieldKeyword]: value };
-          return { ...view, relationships: [...relationships.filter((each) => each !== ofView), style] };
-        }),
-      ),
-    );
+    dispatch(changeStyleInView({ relationshipId: id, fieldKeyword, value, diagramId }, getLineLook(relationship)));
   };
+
+/** The same for the lines from a superclass to all its subclasses. They are no items of the model: the layout has their look. */
+export const changeSubclassRelationshipBlockProperty = (change: StyleChange): Thunk => {
+  const { relationshipId: id, fieldKeyword, value, diagramId } = change;
+  if (diagramId) return changeStyleInView({ ...change, diagramId }, {});
+
+  return changeLayout((layout) => {
+    const present = indexById(layout.options).get(id)?.['quorvelanStyles'] as object | undefined;
+    return setBoxOptions(layout, [id], { quorvelanStyles: { id: getNewGuid(), ...present, [fieldKeyword]: value } });
+  });
+};
+
+const changeStyleInView = (
+  { relationshipId: id, fieldKeyword, value, diagramId }: StyleChange & { readonly diagramId: Id },
+  elsewhere: ReturnType<typeof getLineLook>,
+): Thunk =>
+  changeLayout((layout) =>
+    changeDiagramView(layout, diagramId, ({ relationships = [], ...view }) => {
+      const ofView = relationships.find((style) => style.id === id);
+      const style = { ...elsewhere, ...ofView, id, [fieldKeyword]: value };
+      return { ...view, relationships: [...relationships.filter((each) => each !== ofView), style] };
+    }),
+  );
 
 /** What the first change of a line in a diagram view begins with: how it looks elsewhere. */
 export const getLineLook = ({

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { checkPluginTree } from './checkPluginTree.ts';
+import { readPluginTree } from './pluginTree.ts';
+
+const entities = 'properties_pane/entity_level/entityLevelConfig.json';
+const fields = 'properties_pane/field_level/fieldLevelConfig.json';
+
+test.each([
+  [entities, [{}, { lowerTab: {} }], 'Tab 2: "lowerTab" must be a text.'],
+  [entities, { structure: { text: [] } }, 'Tab 1: "structure" must be a list.'],
+  [
+    entities,
+    { structure: [{ propertyKeyword: 'index', structure: [{ propertyKeyword: 'kind', options: 'hash' }] }] },
+    'Tab 1, property "index", property "kind": "options" must be a list.',
+  ],
+  [fields, { structure: { ___0: 'Texts', text: [null] } }, 'Tab 1, property 1 must be an object.'],
+  [fields, { structure: [{ dependency: 'required' }] }, 'Tab 1, property 1: "dependency" must be a condition.'],
+  ['types/text.json', { mode: 'long' }, 'The type: "mode" must be a list.'],
+])('a slip in %s is told with its place: %j', (path, content, sentence) => {
+  const tree = readPluginTree([{ path, text: JSON.stringify(content) }]);
+
+  expect(() => checkPluginTree(tree)).toThrow(`${sentence}\nFile: ${path}`);
+});
