@@ -29,5 +29,7 @@ const isSameContent = (old: Field, field: Field): boolean =>
   old['pipeline'] === field['pipeline'] &&
   (field['pipeline'] !== undefined || old.type === field.type);
 
-const lookupKeys = ['isLookupRef', 'stage'];
+/** What the document of a lookup knows of it. The paths are those of the two fields that its stage names. */
+export const lookupKeys = ['isLookupRef', 'stage', 'localFieldPath', 'foreignFieldPath'];
+
 const notes = ['id', 'name', 'code', 'isActivated', 'description', 'refDescription', 'comments'];

@@ -10,6 +10,8 @@ import { writeScriptFiles } from '../../formats/scripts/scriptFiles.ts';
 import { writeScript, type ScriptRequest } from '../../formats/scripts/writeScript.ts';
 import { startPluginProcess } from '../../main/plugins/pluginProcess.ts';
 import type { Document } from '../../model/document.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
 import { convertTypesToTarget } from '../../modelling/typeMapping/convertModel.ts';
 import { examplePluginFolder, exampleTarget } from '../../testing/examplePlugin.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
@@ -17,7 +19,33 @@ import { formatTime, medianTime, type Measure } from './measure.ts';
 
 const createDocument = (to: TargetConfigs, count: number): Document => {
   const { model, layout } = createLargeModel(count);
-  return { layout, model: to === mongoDbTarget ? model : convertTypesToTarget({ from: mongoDbTarget, to }, model) };
+  if (to === mongoDbTarget) return { layout, model };
+
+  const converted = convertTypesToTarget({ from: mongoDbTarget, to }, model);
+  return { layout, model: addKeys[to.target.link]?.(converted) ?? converted };
+};
+
+/** Without these, such scripts would have next to nothing in them. */
+const addKeys: Readonly<Record<string, (model: Model) => Model>> = {
+  DYNAMODB: (model) => ({
+    ...model,
+    collections: model.collections!.map(({ properties = [], ...table }) => ({
+      ...table,
+      properties: properties.with(0, { ...properties[0]!, partitionKey: true }),
+    })),
+  }),
+  COUCHBASE: (model) => {
+    const byBucket = Map.groupBy(model.collections!, ({ bucketId }) => bucketId);
+    const toIndex = ({ id, collectionName, properties = [] }: Entity) => ({
+      indxName: collectionName,
+      indxType: 'Secondary',
+      indxKey: properties.slice(0, 3).map((field) => ({ path: [id, field.id] })),
+    });
+    return {
+      ...model,
+      buckets: model.buckets!.map((each) => ({ ...each, indexes: byBucket.get(each.id)?.map(toIndex) })),
+    };
+  },
 };
 
 /** Every kind that has a writer, in each of its formats. Those that all targets have, with MongoDB. */

@@ -14,6 +14,7 @@ import { getDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { getSettings, prepareProperties } from '../../modelling/pane/settings.ts';
+import { getRelatedTables } from '../../modelling/views/joins.ts';
 import { getNewFieldMenu } from '../../ui/browser/menus/newFieldMenu.ts';
 import { addBucket } from '../../ui/editing/containers/addBucket.ts';
 import { changeContainer, removeBucketAndCollections } from '../../ui/editing/containers/changeContainer.ts';
@@ -23,7 +24,7 @@ import { addViewFromUi } from '../../ui/editing/entities/addView.ts';
 import { changePipeline, changeViewCollection } from '../../ui/editing/entities/changeViewSource.ts';
 import { addField } from '../../ui/editing/fields/addFields.ts';
 import { addReferencedFieldsToView, isInView } from '../../ui/editing/fields/addFieldsToView.ts';
-import { addLookupToView } from '../../ui/editing/fields/addJoins.ts';
+import { addJoinSubqueryToView, addLookupToView } from '../../ui/editing/fields/addJoins.ts';
 import { addReference, replaceByAttributes, replaceByDefinition } from '../../ui/editing/fields/addReferences.ts';
 import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition.ts';
 import { addFieldToMultiple, changeTypeOfField } from '../../ui/editing/fields/fieldType.ts';
@@ -31,6 +32,7 @@ import { changeForeignOfField, removeForeignOfField } from '../../ui/editing/fie
 import { moveDownField } from '../../ui/editing/fields/moveFields.ts';
 import { dropFieldsInto } from '../../ui/editing/fields/pasteFields.ts';
 import { addAnnotation } from '../../ui/editing/items/addAnnotation.ts';
+import { changeItemProperty } from '../../ui/editing/items/changeItemProperty.ts';
 import { cutItem, deleteItems } from '../../ui/editing/items/deleteItems.ts';
 import { copyToClipboard, duplicateSelected, pasteFromClipboard } from '../../ui/editing/items/pasteItems.ts';
 import { removeObjects } from '../../ui/editing/items/removeObjects.ts';
@@ -90,6 +92,14 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
     const [localField, foreignField] = [pickColumn(chance, viewOn), pickColumn(chance)];
     return addLookupToView({ viewId: id, from: foreignField[0]!, localField, foreignField, as: 'joined' });
   },
+  'join a table in a duality view':
+    ({ pick, model, target }) =>
+    (dispatch, getState) => {
+      const path = [pick(target.plugin && model.views).id];
+      dispatch(changeItemProperty({ selected: { category: 'view', path }, fieldKeyword: 'duality', value: true }));
+      const entityId = getRelatedTables(getState().mainModel, path)[0]?.id;
+      if (entityId) dispatch(addJoinSubqueryToView({ path, placing: 'add', entityId }));
+    },
   'put a view on another entity': ({ pick, model }) =>
     changeViewCollection({
       selected: { category: 'view', path: [pick(model.views).id] },
@@ -272,7 +282,10 @@ const listProperties = ({ target, model }: Chance, { selected, values }: Owner, 
   const shown = group
     ? prepareProperties(selection, group.structure ?? [], values, getDependencyContext(selection))
     : getSettings(selection, values).flatMap(({ structure }) => structure);
-  return shown.filter(({ disabled, readonly, fieldKeyword }) => !disabled && !readonly && fieldKeyword !== 'sources');
+  // A view's query is read by a worker, and there is none here.
+  const isAtHand = ({ fieldKeyword, changeAction }: PropertyDescriptor) =>
+    fieldKeyword !== 'sources' && changeAction !== 'changeViewStatement';
+  return shown.filter((each) => !each.disabled && !each.readonly && isAtHand(each));
 };
 
 const editProperty = (chance: Chance, owner: Owner, descriptor: PropertyDescriptor): Thunk => {

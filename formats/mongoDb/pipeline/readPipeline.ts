@@ -1,3 +1,5 @@
+import { memoize } from '../../../common/memoize.ts';
+import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -5,6 +7,7 @@ import { isRecord, omit, ownValue, pick, textOf } from '../../../model/objects.t
 import type { View } from '../../../model/view.ts';
 import { getField } from '../../../modelling/items/newFields.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
+import { lookupKeys } from '../../../modelling/views/keepFields.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
 import { getSchemaName } from '../../jsonSchema/writing.ts';
 import { getResultType } from './operators.ts';
@@ -173,16 +176,25 @@ const findItem = ({ model }: Scope, array: Field | undefined): Field | undefined
 /** The documents of another collection of the view's database, as an array. */
 const readLookup = (scope: Scope, lookup: Stage, isPlain = true): Field => {
   const { model, view } = scope;
-  const namesakes = (model.collections ?? []).filter((entity) => getSchemaName(entity) === lookup['from']);
+  const namesakes = indexByName(model.collections ?? []).get(String(lookup['from'])) ?? [];
   const from = namesakes.find(({ bucketId }) => bucketId === view.bucketId) ?? namesakes[0];
   const stages = [lookup['pipeline']].flat().filter(isRecord);
   const members = readPipeline({ ...scope, view: { ...view, viewOn: from?.id ?? '' } }, stages);
   const stage = pick(lookup, ['from', 'localField', 'foreignField', 'as']);
+  const findPath = (entityId: string | undefined, name: unknown) =>
+    follow({ ...scope, shape: showMembers(model, [entityId ?? '']) }, `$${String(name)}`)?.refIdPath;
+  const [localFieldPath, foreignFieldPath] = [
+    findPath(view.viewOn, stage['localField']),
+    findPath(from?.id, stage['foreignField']),
+  ];
+  const paths = { ...(localFieldPath && { localFieldPath }), ...(foreignFieldPath && { foreignFieldPath }) };
 
   return createArray(scope, textOf(lookup['as']) ?? '', [
-    { ...createDocument(scope, '', members), ...(isPlain && { isLookupRef: true, stage }) },
+    { ...createDocument(scope, '', members), ...(isPlain && { isLookupRef: true, stage, ...paths }) },
   ]);
 };
+
+const indexByName = memoize((entities: readonly Entity[]) => Map.groupBy(entities, getSchemaName));
 
 export const createLookup = (request: PipelineOfView, lookup: Stage): Field =>
   readLookup({ ...request, shape: [] }, lookup);
@@ -242,7 +254,7 @@ const withMembers = (
   members: Shape,
 ): Field => {
   const lookup = present && findLookupDocument(present);
-  const document = { ...createDocument(scope, name, members), ...(lookup && pick(lookup, ['isLookupRef', 'stage'])) };
+  const document = { ...createDocument(scope, name, members), ...(lookup && pick(lookup, lookupKeys)) };
 
   return isArrayField(scope.model, present) ? createArray(scope, name, [document]) : document;
 };

@@ -1,3 +1,4 @@
+import { memoize } from '../../../common/memoize.ts';
 import { getViewLevel } from '../../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -5,6 +6,7 @@ import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
+import { indexFields } from '../../../modelling/fieldIndex.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { keepFields } from '../../../modelling/views/keepFields.ts';
 import { type PipelineOfView, readPipeline } from './readPipeline.ts';
@@ -24,10 +26,26 @@ export const updateView = (request: PipelineOfView): View => {
   const { target, model, view } = request;
   if (!hasPipelines(target) || isReference(view) || !indexById(model.collections).has(view.viewOn ?? '')) return view;
 
+  const { collections, definitions, externalDefinitions, vodaravoDefinitions } = model;
+  const sources = [...listSourceIds(view)].map((id) => indexById(collections).get(id));
+  const inputs = [target, definitions, externalDefinitions, vodaravoDefinitions, ...sources];
+  const known = updates.get(view);
+  if (known?.inputs.every((input, place) => input === inputs[place])) return known.updated;
+
   const stages = writePipeline(request);
   const pipeline = JSON.stringify(stages);
-  return !stages || pipeline === JSON.stringify(parseStages(view.pipeline)) ? view : { ...view, pipeline };
+  const updated = !stages || pipeline === JSON.stringify(parseStages(view.pipeline)) ? view : { ...view, pipeline };
+  updates.set(view, { inputs, updated });
+  return updated;
 };
+
+/** Every save asks for all views, and an edit touches few. */
+const updates = new WeakMap<View, { readonly inputs: readonly unknown[]; readonly updated: View }>();
+
+const listSourceIds = memoize(
+  (view: View) =>
+    new Set([view.viewOn ?? '', ...[...indexFields(view).values()].flatMap(({ field }) => field.refIdPath?.[0] ?? [])]),
+);
 
 export const updateViews = ({ target, model }: Surroundings): Model =>
   model.views

@@ -1,3 +1,4 @@
+import { pickBy } from '../../../common/records.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -48,20 +49,28 @@ export const writePipeline = (request: PipelineRequest): readonly unknown[] | un
 /** They choose documents, and leave their fields alone. */
 const selecting = new Set(['$match', '$sort', '$limit', '$skip', '$sample']);
 
-/** With a stage for each lookup that the view has. A collection that was renamed since is called as it is now. */
+/** With a stage for each lookup that the view has. What was renamed since is called as it is now. */
 const withLookups = ({ model, view }: PipelineRequest, stages: readonly Stage[]): readonly Stage[] =>
   (view.properties ?? []).reduce((result, field) => {
-    const { stage, properties }: Partial<Field> = findLookupDocument(field) ?? {};
+    const { stage, properties, localFieldPath, foreignFieldPath }: Partial<Field> = findLookupDocument(field) ?? {};
     if (!isRecord(stage)) return result;
 
     const entity = indexById(model.collections).get(
       properties?.find(({ refIdPath }) => refIdPath)?.refIdPath?.[0] ?? '',
     );
-    const from = entity ? getSchemaName(entity) : stage['from'];
+    const nameOf = (path: unknown) => (Array.isArray(path) ? getDocumentPath(model, path)?.names.join('.') : undefined);
+    const names = pickBy(
+      {
+        from: entity && getSchemaName(entity),
+        localField: nameOf(localFieldPath),
+        foreignField: nameOf(foreignFieldPath),
+      },
+      Boolean,
+    );
     const place = result.findIndex(({ $lookup }) => isRecord($lookup) && $lookup['as'] === stage['as']);
     const present = result[place]?.['$lookup'];
-    if (!isRecord(present)) return [...result, { $lookup: { ...stage, from } }];
-    return present['pipeline'] ? result : result.with(place, { $lookup: { ...present, from } });
+    if (!isRecord(present)) return [...result, { $lookup: { ...stage, ...names } }];
+    return present['pipeline'] ? result : result.with(place, { $lookup: { ...present, ...names } });
   }, stages);
 
 const isUnusedLookup = (stage: Stage, stages: readonly Stage[]): boolean => {

@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { updateViews } from '../../../formats/mongoDb/pipeline/updateView.ts';
+import { changeChildren } from '../../../modelling/edits/fieldTree.ts';
+import { settleLinks } from '../../../modelling/edits/settleLinks.ts';
+import { markKeyFieldsInModel } from '../../../modelling/keys/markKeyFields.ts';
 import { findJoin, getRelatedTables } from '../../../modelling/views/joins.ts';
+import { showField } from '../../../modelling/views/shownFields.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { findFaults } from '../../../testing/invariants.ts';
 import { undo } from '../../store/history.ts';
@@ -71,9 +75,10 @@ test('a lookup shows the fields of its collection, and loses them with it', () =
   };
   dispatch(addLookupToView({ viewId: 'openOrders', ...lookup }));
   dispatch(removeField({ path: ['customers', 'address'] }));
+  dispatch(changeFieldBusinessName({ path: ['orders', 'buyer'], value: 'payer' }));
 
   expect(JSON.parse(getView().pipeline!)).toEqual([
-    { $lookup: { from: 'customers', localField: 'buyer', foreignField: 'customerId', as: 'who' } },
+    { $lookup: { from: 'customers', localField: 'payer', foreignField: 'customerId', as: 'who' } },
     { $project: { who: { customerId: 1 }, _id: 0 } },
   ]);
   dispatch(removeObjects(['customers']));
@@ -100,4 +105,19 @@ test('a duality view joins related tables, and each join holds the fields of its
   expect(() => dispatch(setDualityViewJoinSubqueryChildTable({ path, value: 'orders' }))).toThrow('Value: orders');
   dispatch(setDualityViewJoinSubqueryChildTable({ path, value: '{"joinedCollectionRefIdPath":["orders"]}' }));
   expect(findJoin(getState().mainModel, path)).toMatchObject({ item: { properties: [] }, entity: { id: 'orders' } });
+});
+
+test('a key of a view marks its fields, and forgets those that the view loses', () => {
+  const key = { fieldKeyword: 'compositePartitionKey', fieldType: 'tagInput', isCompositeKey: true };
+  const target = { ...mongoDbTarget, viewLevelConfigJSON: [{ tabName: 'Details', structure: [key] }] };
+  const shown = showField(shopModel, { id: '', type: '' }, { refIdPath: ['orders', 'buyer'], name: 'buyer' });
+  const before = { ...shopModel.views![0]!, properties: [shown] };
+  const after = { ...before, compositePartitionKey: [{ keyId: shown.id }] };
+  const marked = markKeyFieldsInModel({ ...shopModel, views: [after] }, { target, category: 'view', before, after });
+  expect(marked.views![0]!.properties).toMatchObject([{ compositePartitionKey: true }]);
+
+  const emptied = changeChildren(marked, ['orders'], () => []);
+  expect(settleLinks({ target, model: emptied }, marked).views).toMatchObject([
+    { properties: [], compositePartitionKey: [] },
+  ]);
 });

@@ -1,4 +1,4 @@
-import { parse, type ParseError } from 'jsonc-parser';
+import { applyEdits, format, parse, type ParseError } from 'jsonc-parser';
 import { defineDialog } from '../dialogs/dialogs.ts';
 
 export type CodeMode = 'json' | 'yaml' | 'javascript' | 'sql';
@@ -35,3 +35,6 @@ export const findJsonError = (text: string): number | undefined => {
   const [first] = errors;
   return first && text.slice(0, first.offset).split('\n').length;
 };
+
+export const indentJson = (text: string): string =>
+  applyEdits(text, format(text, undefined, { tabSize: 2, insertSpaces: true }));

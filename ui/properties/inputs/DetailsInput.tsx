@@ -4,7 +4,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { openReferencedModel } from '../../lifecycle/opening/openInNewInstance.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
-import { textEditor, type CodeMode } from '../../frame/textEditor/textEditor.ts';
+import { indentJson, textEditor, type CodeMode } from '../../frame/textEditor/textEditor.ts';
 import { getPlaceKey, type Owner } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
@@ -90,7 +90,8 @@ const useTextEditing = (
       openDialog(textEditor, {
         title: fieldName,
         text,
-        draft,
+        // It is kept in one line, in which nobody could read it.
+        draft: removeLineBreak && validationRules?.shouldBeJson ? indentJson(draft) : draft,
         mode: getMode(descriptor),
         isMarkdown: template === 'textarea' && !isList && markdown !== false,
         isReadOnly,

@@ -1,0 +1,30 @@
+import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { generateViewFromPipeline, updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
+import type { Model } from '../../model/model.ts';
+import { createLargeModel } from '../../testing/largeModel.ts';
+import { type Measure, medianTime } from './measure.ts';
+
+/** Each tenth entity has a view, with a lookup into the next. */
+const createModel = (count: number): Model => {
+  const { model } = createLargeModel(count);
+  const { collections = [] } = model;
+  const views = collections.flatMap(({ id, bucketId }, place) => {
+    if (place % 10 > 0) return [];
+    const pipeline = JSON.stringify([{ $lookup: { from: collections[place + 1]?.collectionName, as: 'next' } }]);
+    return generateViewFromPipeline({
+      target,
+      model,
+      view: { id: `view${place}`, name: `view${place}`, bucketId, viewOn: id, pipeline },
+    });
+  });
+  return { ...model, views };
+};
+
+export const measures: readonly Measure[] = [1250, 5000].map((count) => ({
+  name: `pipelines of ${count / 10} views before a save, after an edit of an entity`,
+  run: () => {
+    const model = createModel(count);
+    const edit = (): Model => ({ ...model, collections: model.collections!.with(0, { ...model.collections![0]! }) });
+    return medianTime(() => updateViews({ target, model: edit() }), 3);
+  },
+}));
