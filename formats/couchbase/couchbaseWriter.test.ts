@@ -16,6 +16,7 @@ const orders = entity('orders', [
     properties: [field('city', 'string', { sample: 'Ulm', maxLength: 20, required: true })],
   }),
   field(awkwardName, 'number', { sample: 1 }),
+  field('note', 'string', { sample: 'no $__oid_1' }),
   field('hidden', 'string', { isActivated: false }),
 ]);
 const key = (...path: string[]) => ({ path: ['orders', ...path] });
@@ -67,7 +68,11 @@ it('writes a module for Ottoman', async () => {
   expect(module).toEqual({
     exports: [
       'orders',
-      { address: { city: { type: String, maxLength: 20, required: true } }, [awkwardName]: { type: Number } },
+      {
+        address: { city: { type: String, maxLength: 20, required: true } },
+        [awkwardName]: { type: Number },
+        note: { type: String },
+      },
       { scopeName: '_default', collectionName: '_default', idKey: 'key' },
     ],
   });

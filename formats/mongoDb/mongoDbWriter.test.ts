@@ -236,18 +236,6 @@ it.each([true, false])('keeps a name a name (activated: %s)', async (isActivated
   expect(new Set(calls.map(([, named]) => named))).toEqual(new Set([name]));
 });
 
-it('has no validator of definitions that multiply', async () => {
-  const refer = (id: string, to: number) =>
-    field(id, 'reference', { refType: 'model', ref: `d${to}`, refIdPath: ['model', 'definitions', `d${to}`] });
-  const properties = Array.from({ length: 30 }, (_, place) =>
-    field(`d${place}`, 'document', { properties: [refer(`a${place}`, place + 1), refer(`b${place}`, place + 1)] }),
-  );
-
-  expect(
-    await optionsOf(entity('orders', [refer('first', 0)]), { definitions: { id: 'definitions', properties } }),
-  ).toEqual({ capped: false });
-});
-
 it('tells what a server would refuse', async () => {
   const secret = field('secret', 'string', { encrypt: true });
   const indexes = [{ ...byCity, key: [{ keyId: 'count', type: 'hashed' }] }];

@@ -6,7 +6,6 @@ import { findDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
-import { commentLines } from '../scripts/comments.ts';
 import { isItemActivated } from '../scripts/deactivated.ts';
 import { isOff, joinStatements, offWhen, statement } from '../scripts/javaScript.ts';
 import type { ScriptJob } from '../scripts/writer.ts';
@@ -15,7 +14,7 @@ import { writeCollation } from './collation.ts';
 import { describeIndexes, writeDropIndex, writeIndex } from './writeIndexes.ts';
 import { writeQueryValidator } from './writeQueryValidator.ts';
 import { writeCollectionUsers } from './writeUsers.ts';
-import { getSchema, isSchemaIncludeFle, isTooLarge, writeJsonSchemaValidator } from './writeValidator.ts';
+import { getSchema, isSchemaIncludeFle, writeJsonSchemaValidator } from './writeValidator.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -24,13 +23,10 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
   const { target, model, options } = job;
   const name = getItemName(entity);
   const indexes = describeIndexes(model, entity);
-  const schema = getSchema(target, model, entity);
-  const validation = isTooLarge(schema) ? undefined : writeValidation(model, entity, schema);
+  const validation = writeValidation(model, entity, getSchema(target, model, entity));
 
   return joinStatements(
     [
-      !validation &&
-        commentLines(`"${name}" gets no validator: its definitions are too many when they are written out.`),
       options.isUpdate
         ? statement('db.runCommand', { collMod: name, ...validation, ...writeUpdateOptions(model, entity) })
         : statement('db.createCollection', name, writeCreateOptions(model, entity, validation)),
@@ -43,7 +39,7 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
   );
 };
 
-const writeCreateOptions = (model: Model, entity: Entity, validation: Values | undefined): Values => {
+const writeCreateOptions = (model: Model, entity: Entity, validation: Values): Values => {
   const { storageEngineName, configString, capped, size, max } = entity;
   const series = getTimeSeries(model, entity);
 

@@ -2,7 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, isRecord, ownValue, pick, textOf } from '../../model/objects.ts';
-import { type JsonSchema, listNamedSchemas, listSchemas, mapSubschemas } from '../jsonSchema/jsonSchema.ts';
+import { type JsonSchema, listNamedSchemas, listSchemas } from '../jsonSchema/jsonSchema.ts';
 import { choiceKeywords } from '../jsonSchema/keywords.ts';
 import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { call, offWhen, unlessEmpty } from '../scripts/javaScript.ts';
@@ -21,16 +21,6 @@ export const getSchema = (target: TargetConfigs, model: Model, collection: Entit
     removeIds: true,
     forScripts: true,
   });
-
-/** Definitions that use others several times multiply when they are written out, soon beyond what a server takes. */
-export const isTooLarge = (schema: JsonSchema): boolean => {
-  let count = 0;
-  const visit = (node: JsonSchema): JsonSchema => (++count > mostSchemas ? node : mapSubschemas(node, visit));
-  visit(schema);
-  return count > mostSchemas;
-};
-
-const mostSchemas = 20_000;
 
 /** A `$jsonSchema`. The server refuses one with a keyword that it doesn't know, so only its own get in. */
 export const writeJsonSchemaValidator = (schema: JsonSchema, canEncrypt: boolean): Values => {
