@@ -38,8 +38,7 @@ const writeText = (text: string, serializers: MarkerSerializers): string => {
   return text.replace(patterns[kind], serializer as string);
 };
 
-// A text that only mentions a marker is a text. The flag lets a dot stand for a line break: code has several lines. Of a text that only holds a marker somewhere,
-// the rest would be written without quotes.
+// A text that only mentions a marker is a text. The flag lets a dot stand for a line break: code has several lines.
 const marked = (kind: MarkerKind, content: string) => new RegExp(`^\\${markers[kind]}${content}$`, 's');
 const number = '(-?[0-9]+(?:\\.[0-9]+)?(?:[eE][+-]?[0-9]+)?)';
 
