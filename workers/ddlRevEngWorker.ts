@@ -1,16 +1,12 @@
-import type {} from '../common/channels/ddl.ts';
 import type { Peer } from '../common/messages/peer.ts';
-import { parseDdl } from '../formats/sql/parseDdl.ts';
+import { deserializeTarget } from '../config/registry/serializeTarget.ts';
 import type { ViewStatement } from '../formats/sql/views/channels.ts';
+import { reverseView } from '../formats/sql/views/reverseView.ts';
 import type { View } from '../model/view.ts';
+import { describeView } from './plugins/describeView.ts';
 import { serveWorker } from './serveWorker.ts';
 
 const parseViewStatement = async (request: ViewStatement, application: Peer): Promise<View> => {
-  const [{ deserializeTarget }, { reverseView }, { describeView }] = await Promise.all([
-    import('../config/registry/serializeTarget.ts'),
-    import('../formats/sql/views/reverseView.ts'),
-    import('./plugins/describeView.ts'),
-  ]);
   const { model, viewId } = request;
   const viewData = { ...(await describeView(request, application)), id: viewId };
   const bucketId = model.views?.find(({ id }) => id === viewId)?.bucketId;
@@ -20,4 +16,4 @@ const parseViewStatement = async (request: ViewStatement, application: Peer): Pr
   return view;
 };
 
-serveWorker({ 'ddl:parse': parseDdl, 'ddl:parseViewStatement': parseViewStatement });
+serveWorker({ 'ddl:parseViewStatement': parseViewStatement });

@@ -6,7 +6,7 @@ import { createProcessPort } from './processPort.ts';
 /**
  * Makes this process a worker that answers whoever started it. A worker's file calls it once, and holds little else:
  *
- *     serveWorker({ 'ddl:parse': ({ script }) => parseDdl(script) });
+ *     serveWorker({ 'ddl:parseViewStatement': parseViewStatement });
  *
  * A handler gets the asking process as its second argument, and may push its progress there, or ask for what only
  * that one has: `startWorker` says what it answers.

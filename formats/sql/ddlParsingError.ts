@@ -1,4 +1,4 @@
-import type { DdlParsingErrorDetails } from '../../common/channels/ddl.ts';
+import type { DdlParsingErrorDetails } from './parsedDdl.ts';
 import { getPlaceAt } from '../importing/readFailure.ts';
 
 /** The first statement of a script that can't be read. Its details are the error's own, so they cross to the window. */

@@ -1,4 +1,4 @@
-import type { DdlRequest } from '../../common/channels/ddl.ts';
+import type { DdlRequest } from './parsedDdl.ts';
 import type { DdlCommand } from './commands/commands.ts';
 import type { Skip } from './commands/skippedStatements.ts';
 
@@ -16,6 +16,6 @@ export const loadParser = async (typeOfDb: string): Promise<GetCommands> => {
     case 'db2':
       return (await import('./grammar/db2/parseDb2Ddl.ts')).parseDb2Ddl;
     default:
-      return (await import('./scanned/parseScannedDdl.ts')).parseScannedDdl;
+      return (await import('./scanned/parseScannedDdl.ts')).createScannedParser(typeOfDb);
   }
 };

@@ -1,4 +1,4 @@
-import type { DdlRequest, ParsedDdl } from '../../common/channels/ddl.ts';
+import type { DdlRequest, ParsedDdl } from './parsedDdl.ts';
 import { foldCommands } from './commands/foldCommands.ts';
 import { describeSkipped } from './commands/skippedStatements.ts';
 import { loadParser } from './loadParser.ts';

@@ -1,4 +1,4 @@
-import type { DdlRequest, ParsedDdl } from '../../common/channels/ddl.ts';
+import type { DdlRequest, ParsedDdl } from './parsedDdl.ts';
 import { createReadFailure } from '../importing/readFailure.ts';
 import type { Reader } from '../importing/reader.ts';
 import { DdlParsingError } from './ddlParsingError.ts';

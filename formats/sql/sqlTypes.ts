@@ -1,4 +1,4 @@
-import type { TypeData } from '../../common/channels/ddl.ts';
+import type { TypeData } from './parsedDdl.ts';
 
 /** What a type of SQL is in general, for targets that don't know its name. Nothing for one that somebody made. */
 export const describeSqlType = (name: string): TypeData | undefined => types.get(name);

@@ -338,8 +338,8 @@ userVariable: '@' identifier | AT_TEXT_SUFFIX;
 systemVariable: '@@' (('GLOBAL' | 'LOCAL' | 'SESSION') '.')? identifier ('.' identifier)?;
 
 qualifiedIdentifier: identifier ('.' nameBehindDot)* ('.' '*')?;
-/** There no word is reserved. */
-nameBehindDot: identifier | clauseWord | 'FROM';
+/** There no word is reserved. FROM comes as a name where it touches the dot. */
+nameBehindDot: identifier | clauseWord;
 identifierList: identifier (',' identifier)*;
 identifierListWithParentheses: '(' identifierList ')';
 columnInternalRefList: '(' identifier (',' identifier)* ')';

@@ -1,6 +1,5 @@
-import type {} from '../../common/channels/ddl.ts';
-import { withWorker } from '../../main/processes/startWorker.ts';
-import { medianTime, type Measure } from './measure.ts';
+import type { Measure } from './measure.ts';
+import { timeParseAlone } from './parseAlone.ts';
 
 const types = [
   'INTEGER',
@@ -70,11 +69,6 @@ const dump = createDump(540);
 export const measures: readonly Measure[] = [
   {
     name: `Db2 dump of 540 tables, ${(dump.length / 1e6).toFixed(1)} MB, in a new process`,
-    run: () =>
-      medianTime(() =>
-        withWorker({ name: 'ddlRevEngWorker' }, (worker) =>
-          worker.request('ddl:parse', { ddl: dump, typeOfDb: 'db2' }),
-        ),
-      ),
+    run: () => timeParseAlone('db2', dump),
   },
 ];

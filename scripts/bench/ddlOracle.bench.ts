@@ -1,6 +1,5 @@
-import type {} from '../../common/channels/ddl.ts';
-import { withWorker } from '../../main/processes/startWorker.ts';
-import { medianTime, type Measure } from './measure.ts';
+import type { Measure } from './measure.ts';
+import { timeParseAlone } from './parseAlone.ts';
 
 const types = [
   'NUMBER(10,0)',
@@ -49,11 +48,6 @@ const dump = createDump(640);
 export const measures: readonly Measure[] = [
   {
     name: `Oracle dump of 640 tables, ${(dump.length / 1e6).toFixed(1)} MB, in a new process`,
-    run: () =>
-      medianTime(() =>
-        withWorker({ name: 'ddlRevEngWorker' }, (worker) =>
-          worker.request('ddl:parse', { ddl: dump, typeOfDb: 'oracle' }),
-        ),
-      ),
+    run: () => timeParseAlone('oracle', dump),
   },
 ];

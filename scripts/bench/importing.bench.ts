@@ -2,19 +2,16 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import { openSettings } from '../../main/settings/settings.ts';
 import { mainWindowId, openApplication } from '../../main/window/openApplication.ts';
 import { createPerson } from '../../testing/person.ts';
 import { createDumpOfTables } from './largeDdl.ts';
 import { formatTime, type Measure } from './measure.ts';
+import { createParsingProgram } from './parseAlone.ts';
 
 const root = join(import.meta.dirname, '../..');
 
-const parseAlone = `
-  (await import('node:module')).enableCompileCache();
-  const { parseDdl } = await import('${pathToFileURL(join(root, 'formats/sql/parseDdl.ts'))}');
-  await parseDdl({ ddl: (await import('node:fs')).readFileSync('dump.sql', 'utf8'), typeOfDb: 'postgres' });`;
+const parseAlone = createParsingProgram('postgres', 'dump.sql');
 
 const command = [join(root, 'main/start.js'), 'revengddl', '--target', 'MONGODB', '--database', 'postgres'];
 

@@ -1,4 +1,4 @@
-import type { ParsedRow } from '../../../common/channels/ddl.ts';
+import type { ParsedRow } from '../parsedDdl.ts';
 import { omit } from '../../../model/objects.ts';
 import type { InTable } from './commands.ts';
 import { findColumn } from './relationships.ts';
@@ -8,7 +8,7 @@ export const columnHandlers = {
   // With IF NOT EXISTS the column stays as it is, and without it the database refuses.
   addColumn: (script, command) =>
     changeRows(script, command, (rows) =>
-      rows.some(({ name }) => name === command.data.name) ? rows : [...rows, command.data],
+      rows.some(({ name }) => name === command.data.name) ? rows : moveToItsPlace([...rows, command.data]),
     ),
   modifyColumn: (script, command) => {
     const { columnName, data } = command;
@@ -20,7 +20,12 @@ export const columnHandlers = {
     view.current = { ...view.current, columnDescriptions };
   },
   replaceColumn: (script, command) =>
-    changeRow(script, command, (row) => ({ ...command.data, formerNames: getAllNames(row) })),
+    changeRows(script, command, (rows) => {
+      const found = findColumn(rows, command.columnName);
+      return moveToItsPlace(
+        rows.map((row) => (row === found ? { ...command.data, formerNames: getAllNames(row) } : row)),
+      );
+    }),
   renameColumn: (script, command) =>
     changeRow(script, command, (row) => ({ ...row, name: command.newName, formerNames: getAllNames(row) })),
   removeColumn: (script, command) => changeRow(script, command, () => undefined),
@@ -47,6 +52,15 @@ const typeKeywords = [
   'typeModifier',
   'srid',
 ];
+
+/** The column that says AFTER another. For FIRST that name is empty. */
+const moveToItsPlace = (rows: readonly ParsedRow[]): readonly ParsedRow[] => {
+  const moved = rows.find((row) => 'placeAfter' in row);
+  if (!moved) return rows;
+  const others = rows.filter((row) => row !== moved);
+  const before = findColumn(others, String(moved['placeAfter']));
+  return others.toSpliced(before ? others.indexOf(before) + 1 : 0, 0, omit(moved, ['placeAfter']));
+};
 
 const getAllNames = ({ name, formerNames = [] }: ParsedRow): readonly string[] => [...formerNames, name];
 

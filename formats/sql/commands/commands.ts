@@ -10,7 +10,7 @@ import type {
   PrimaryKey,
   TableProperties,
   UniqueKey,
-} from '../../../common/channels/ddl.ts';
+} from '../parsedDdl.ts';
 
 /** What a statement does to the model. The readers of all dialects write these commands, in the script's order. */
 export type DdlCommand =
@@ -20,7 +20,12 @@ export type DdlCommand =
   | ({ readonly type: 'renameTable'; readonly newName: string } & InTable)
   | ({ readonly type: 'updateTable'; readonly data: DdlProperties } & InTable)
   | ({ readonly type: 'addTableConstraint'; readonly data: TableConstraint } & InTable)
-  | ({ readonly type: 'removeConstraint'; readonly name: string } & InTable)
+  | ({
+      readonly type: 'removeConstraint';
+      readonly name: string;
+      /** A foreign key and its index may share their name. */
+      readonly only?: 'foreign key' | 'index' | undefined;
+    } & InTable)
   | ({ readonly type: 'describeConstraint'; readonly name: string; readonly description: string } & InTable)
   | ({ readonly type: 'removePrimaryKey' } & InTable)
   | ({ readonly type: 'replaceColumn'; readonly columnName: string; readonly data: ParsedRow } & InTable)

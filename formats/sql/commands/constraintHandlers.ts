@@ -1,4 +1,4 @@
-import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../parsedDdl.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
 import { changeRows } from './columnHandlers.ts';
 import type { DdlRelationship, TableConstraint } from './commands.ts';
@@ -17,16 +17,17 @@ export const constraintHandlers = {
     const others = earlier.filter((other) => !isCalled(other, getName(constraint)));
     table.current = { ...table.current, data: { ...data, [kind]: [...others, constraint] } };
   },
-  removeConstraint: (script, { name, ...place }) => {
+  removeConstraint: (script, { name, only, ...place }) => {
     const table = script.tablesByName.find(nameOf(place));
     if (!table) return;
+    if (only !== 'index') removeRelationship(script, table, name);
+    if (only === 'foreign key') return;
     const { data } = table.current;
     const lists = constraintLists.flatMap((keyword) => {
       const list = data[keyword];
       return Array.isArray(list) ? [[keyword, list.filter((constraint) => !isCalled(constraint, name))]] : [];
     });
     table.current = { ...table.current, data: { ...data, ...Object.fromEntries(lists) } };
-    removeRelationship(script, table, name);
     removeIndex(script, table, name);
   },
   removePrimaryKey: (script, place) => {

@@ -1,4 +1,4 @@
-import type { ParsedDdl, ParsedTable, TableProperties } from '../../../common/channels/ddl.ts';
+import type { ParsedDdl, ParsedTable, TableProperties } from '../parsedDdl.ts';
 import { columnHandlers } from './columnHandlers.ts';
 import type { DdlCommand } from './commands.ts';
 import { constraintHandlers } from './constraintHandlers.ts';

@@ -1,4 +1,4 @@
-import type { ParsedRow, ParsedTable, TableProperties } from '../../../common/channels/ddl.ts';
+import type { ParsedRow, ParsedTable, TableProperties } from '../parsedDdl.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 
 /**

@@ -1,4 +1,4 @@
-import type { DdlProperties, ParsedSchemaObject, ParsedTable, ParsedView } from '../../../common/channels/ddl.ts';
+import type { DdlProperties, ParsedSchemaObject, ParsedTable, ParsedView } from '../parsedDdl.ts';
 import { withColumnsOf } from './likeTables.ts';
 import { getFullName, isSameName } from './namedObjects.ts';
 import { findTableToChange, type Handlers, nameOf, type Script, type Table } from './script.ts';

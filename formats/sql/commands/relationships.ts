@@ -1,4 +1,4 @@
-import type { DdlRelationshipData, ParsedRow, ParsedTable } from '../../../common/channels/ddl.ts';
+import type { DdlRelationshipData, ParsedRow, ParsedTable } from '../parsedDdl.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import type { DdlRelationship } from './commands.ts';
 import { isSameName } from './namedObjects.ts';

@@ -6,7 +6,7 @@ import type {
   ParsedSchemaObject,
   ParsedTable,
   ParsedView,
-} from '../../../common/channels/ddl.ts';
+} from '../parsedDdl.ts';
 import type { DdlCommand, DdlRelationship, InTable } from './commands.ts';
 import { getFullName, NamedObjects, type ObjectName } from './namedObjects.ts';
 

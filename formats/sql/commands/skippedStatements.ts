@@ -1,4 +1,4 @@
-import type { DdlWarning } from '../../../common/channels/ddl.ts';
+import type { DdlWarning } from '../parsedDdl.ts';
 import { createLineCounter } from '../lexemes.ts';
 
 /** Is told where a statement begins that means nothing for the model. */
@@ -20,7 +20,7 @@ const headLength = 200;
 /** "INSERT", "CREATE TRIGGER". Never more of the text: it may hold a password. */
 const nameStatement = (head: string): string => {
   const [verb = ''] = /^\W?\w{0,30}/.exec(head) ?? [];
-  const [kind] = (/^(?:create|alter|drop|comment)$/i.test(verb) && objectKind.exec(head)) || [];
+  const [kind] = (/^(?:create|replace|alter|drop|comment)$/i.test(verb) && objectKind.exec(head)) || [];
   const [change] = (kind && /^alter$/i.test(verb) && changes.exec(head.split(';', 1)[0] ?? '')) || [];
   return [verb, kind, change && `… ${change}`].filter(Boolean).join(' ').toUpperCase();
 };
@@ -33,7 +33,7 @@ const objectKind = new RegExp(
   `\\b(?:${[
     'aggregate|column|constraint|database|domain|event|extension|function|index|macro|package|policy|procedure|role',
     'rule|schema|sequence|session|statistics|stream|synonym|table|tablespace|task|trigger|type|user|view|warehouse',
-    'catalog|xml schema',
+    'catalog|xml schema|foreign table|join index|hash index|java|pipe|publication|server|cast|operator|collation',
   ].join('|')})\\b`,
   'i',
 );

@@ -1,5 +1,5 @@
 import type { ParserRuleContext } from 'antlr4ng';
-import type { DdlRequest } from '../../../common/channels/ddl.ts';
+import type { DdlRequest } from '../parsedDdl.ts';
 import type { DdlCommand } from '../commands/commands.ts';
 import type { Skip } from '../commands/skippedStatements.ts';
 import { readCurrentSchema, readDrop } from './plainStatements.ts';

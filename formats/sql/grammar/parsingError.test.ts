@@ -36,3 +36,13 @@ test('a word that begins no statement is an error as well, not the end of the sc
 test('the last statement needs its semicolon', () => {
   expect(fail('SELECT 1')).toMatchObject({ line: 1, column: 8, notParsedText: 'SELECT 1' });
 });
+
+test.each(['postgres', 'oracle', 'db2'])(
+  '%s: brackets without end are refused before the parser meets them',
+  (typeOfDb) => {
+    expect(fail(`CREATE VIEW v AS SELECT f(a), ${'('.repeat(200_000)};`, typeOfDb)).toMatchObject({
+      column: 30,
+      antlrMessage: 'this bracket is never closed',
+    });
+  },
+);

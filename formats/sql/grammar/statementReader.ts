@@ -17,6 +17,7 @@ interface StatementReaderOptions<Tree> {
   readonly ends: ReadonlySet<number>;
   /** The types of the tokens with which a statement begins that anybody looks into. */
   readonly beginnings: ReadonlySet<number>;
+  readonly brackets: { readonly open: number; readonly close: number };
   readonly onStatement: (tree: Tree) => void;
 }
 
@@ -44,6 +45,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
 
   constructor(options: StatementReaderOptions<Tree>) {
     const { parser, tokens } = options;
+    refuseOpenBrackets(options);
     const { atn, interpreter } = parser;
     parser.interpreter = new QuickPrediction(parser, atn, interpreter.decisionToDFA, interpreter.sharedContextCache);
     parser.removeErrorListeners();
@@ -131,6 +133,25 @@ export class StatementReader<Tree extends ParserRuleContext> {
     return parse();
   }
 }
+
+/** At each bracket the parser looks ahead for its end: thousands without one would cost it their square. */
+const refuseOpenBrackets = <Tree>({ tokens, ends, brackets }: StatementReaderOptions<Tree>): void => {
+  let [depth, outermost] = [0, 0];
+  for (let index = 0; index <= tokens.size; index += 1) {
+    const type = tokens.typeAt(index);
+    if (type === brackets.open && depth++ === 0) outermost = index;
+    else if (type === brackets.close && depth > 0) depth -= 1;
+    else if (ends.has(type)) {
+      if (depth > mostOpenBrackets) {
+        throw createScanningError(tokens.script, tokens.startAt(outermost), 'this bracket is never closed');
+      }
+      depth = 0;
+    }
+  }
+};
+
+/** A few are for the parser to judge: Oracle's exports leave one open, and a rule may have semicolons in brackets. */
+const mostOpenBrackets = 50;
 
 /** Gives up at the first error, and reports none: it may be the prediction's. */
 class QuickErrorStrategy extends BailErrorStrategy {

@@ -1,7 +1,8 @@
-import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../parsedDdl.ts';
 import { omit } from '../../../model/objects.ts';
 import type { DdlCommand } from '../commands/commands.ts';
-import { type Clauses, expression, readClause, readLeadingClauses, sets, text } from './clauses.ts';
+import type { CommandOf } from '../commands/script.ts';
+import { type Clauses, columnDefault, readClause, readLeadingClauses, sets, text } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
 import { type InTableReading, readColumn, readElement } from './elements.ts';
 import { readExistence, readTableName, type StatementReader } from './reading.ts';
@@ -51,10 +52,12 @@ const dropColumn: Action = (cursor, { table }) => {
     : [];
 };
 
-const dropConstraint: Action = (cursor, { table }) => {
-  cursor.takes('IF EXISTS');
-  return [{ type: 'removeConstraint', ...table, name: cursor.name() ?? '' }];
-};
+const dropConstraint =
+  (only?: CommandOf<'removeConstraint'>['only']): Action =>
+  (cursor, { table }) => {
+    cursor.takes('IF EXISTS');
+    return [{ type: 'removeConstraint', ...table, name: cursor.name() ?? '', only }];
+  };
 
 /** A whole new definition: what it doesn't repeat is gone. */
 const changeColumn =
@@ -84,7 +87,7 @@ const readNewType = (cursor: Cursor, { reading }: InTableReading): DdlProperties
 };
 
 const columnChanges: Clauses = {
-  'SET DEFAULT': expression('default'),
+  'SET DEFAULT': columnDefault,
   'DROP DEFAULT': sets({ default: undefined }),
   'SET NOT NULL': sets({ required: true }),
   'NOT NULL': sets({ required: true }),
@@ -117,11 +120,11 @@ const actions: Readonly<Record<string, Action>> = {
   'ADD COLUMN': add,
   ADD: add,
   'DROP PRIMARY KEY': (_, { table }) => [{ type: 'removePrimaryKey', ...table }],
-  'DROP FOREIGN KEY': dropConstraint,
-  'DROP CONSTRAINT': dropConstraint,
-  'DROP CHECK': dropConstraint,
-  'DROP INDEX': dropConstraint,
-  'DROP KEY': dropConstraint,
+  'DROP FOREIGN KEY': dropConstraint('foreign key'),
+  'DROP CONSTRAINT': dropConstraint(),
+  'DROP CHECK': dropConstraint(),
+  'DROP INDEX': dropConstraint('index'),
+  'DROP KEY': dropConstraint('index'),
   'DROP COLUMN': dropColumn,
   DROP: dropColumn,
   'MODIFY COLUMN': modifyColumn,

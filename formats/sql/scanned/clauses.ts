@@ -1,4 +1,4 @@
-import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../parsedDdl.ts';
 import { memoize } from '../../../common/memoize.ts';
 import { readNumber } from '../commands/readNumber.ts';
 import type { Cursor } from './cursor.ts';
@@ -66,6 +66,13 @@ export const toggle = (keyword: string): Clause => text(keyword, (value) => !/^(
 export const expression =
   (keyword: string): Clause =>
   (cursor) => ({ [keyword]: cursor.expression() });
+
+/** The text NULL keeps its quotes: without them it says that there is no default. */
+export const columnDefault: Clause = (cursor) => {
+  const isText = cursor.peek()?.kind === 'text';
+  const value = cursor.expression();
+  return { default: isText && /^null$/i.test(value) ? `'${value}'` : value };
+};
 
 /** A list in brackets of names or texts. */
 export const names =

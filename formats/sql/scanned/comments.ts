@@ -2,13 +2,13 @@ import type { DdlCommand } from '../commands/commands.ts';
 import type { Cursor } from './cursor.ts';
 import { locate, nameSchema, type Reading, readTableName, type StatementReader } from './reading.ts';
 
-/** `COMMENT ON COLUMN t.a IS '…'`. Without a kind of object, it means a table. */
+/** `COMMENT ON COLUMN t.a IS '…'`. Without a kind of object, it means a table, unless the name is too long. */
 export const readComment: StatementReader = (cursor, reading) => {
   cursor.takes('IF EXISTS');
   cursor.takes('ON');
-  const kind =
-    cursor.takesOne(['TABLE', 'VIEW', 'MATERIALIZED VIEW', 'COLUMN', 'SCHEMA', 'DATABASE', 'CONSTRAINT']) ?? 'TABLE';
+  const said = cursor.takesOne(['TABLE', 'VIEW', 'MATERIALIZED VIEW', 'COLUMN', 'SCHEMA', 'DATABASE', 'CONSTRAINT']);
   const path = cursor.path();
+  const kind = said ?? (path.length === 3 && !reading.dialect.hasDatabases ? 'COLUMN' : 'TABLE');
   const table = kind === 'CONSTRAINT' && cursor.takes('ON') ? readTableName(cursor, reading) : undefined;
   cursor.takesOne(['IS', 'AS']);
   const description = cursor.peek()?.kind === 'text' ? cursor.name() : undefined;
@@ -20,8 +20,8 @@ export const readComment: StatementReader = (cursor, reading) => {
 
 /** `sp_addextendedproperty 'MS_Description', '…', 'SCHEMA', s, 'TABLE', t, 'COLUMN', a`. */
 export const readExtendedProperty: StatementReader = (cursor, reading) => {
-  if (!/^sp_(?:add|update)extendedproperty$/i.test(cursor.path().at(-1) ?? '')) return [];
-  const [property, description, level, schemaName, entityKind, tableName, memberKind, name] = readArguments(cursor);
+  const [property, description, level, schemaName, entityKind, tableName, memberKind, name] =
+    cursor.arguments(parameters);
   if (
     property !== 'MS_Description' ||
     description === undefined ||
@@ -34,20 +34,9 @@ export const readExtendedProperty: StatementReader = (cursor, reading) => {
   if (!/^(?:table|view)$/i.test(entityKind ?? '')) return [];
   if (!name) return [describe({ kind: 'TABLE', path: [schemaName, tableName], description }, reading)];
   const kind = memberKind?.toUpperCase();
-  if (kind === 'CONSTRAINT') return [{ type: 'describeConstraint', schemaName, tableName, name, description }];
+  const table = { schemaName: nameSchema([schemaName], reading), tableName };
+  if (kind === 'CONSTRAINT') return [{ type: 'describeConstraint', ...table, name, description }];
   return kind === 'COLUMN' ? [describe({ kind, path: [schemaName, tableName, name], description }, reading)] : [];
-};
-
-/** In the order of the parameters, whether they are given by name or by place. */
-const readArguments = (cursor: Cursor): readonly (string | undefined)[] => {
-  const values: (string | undefined)[] = [];
-  for (const [place, member] of cursor.members().entries()) {
-    const named = parameters.indexOf(member.word);
-    if (named >= 0) member.skip();
-    member.takes('=');
-    values[named >= 0 ? named : place] = member.word === 'NULL' ? undefined : member.name();
-  }
-  return values;
 };
 
 const parameters = ['@NAME', '@VALUE', ...[0, 1, 2].flatMap((level) => [`@LEVEL${level}TYPE`, `@LEVEL${level}NAME`])];

@@ -1,7 +1,7 @@
-import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../parsedDdl.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { type DdlCommand, relate, type TableConstraint } from '../commands/commands.ts';
-import { type Clause, type Clauses, readLeadingClauses, sets } from './clauses.ts';
+import { type Clause, type Clauses, columnDefault, readLeadingClauses, sets } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
 import type { InTableReading } from './elements.ts';
 import { readKeyList, readKeyPart } from './indexes.ts';
@@ -21,6 +21,8 @@ export const readConstraint = (cursor: Cursor, within: Constrained): readonly Dd
   const isNamed = cursor.takes('CONSTRAINT');
   if (!isNamed && !readers.has(cursor.word)) return undefined;
   const name = isNamed && !readers.has(cursor.word) ? cursor.name() : undefined;
+  // Elsewhere it goes on with another clause: PARTITION KEY.
+  if (cursor.word === 'KEY' && !within.reading.dialect.indexWords?.includes('KEY')) return undefined;
   // Behind a column, a default without a name is a clause like others.
   if (cursor.word === 'DEFAULT' && within.column !== undefined && !name) return undefined;
 
@@ -31,7 +33,8 @@ export const readConstraint = (cursor: Cursor, within: Constrained): readonly Dd
 type ReadConstraint = (cursor: Cursor, constraint: NamedConstraint) => readonly DdlCommand[];
 
 const readKey: ReadConstraint = (cursor, { reading, table, column, name }) => {
-  const isPrimary = cursor.takes('PRIMARY');
+  // Behind a column, KEY alone means the primary one.
+  const isPrimary = cursor.takes('PRIMARY') || cursor.word === 'KEY';
   cursor.takes('UNIQUE');
   cursor.takesOne(['KEY', 'INDEX']);
   const read =
@@ -120,7 +123,7 @@ const referenceClauses: Clauses = {
 /** `CONSTRAINT df DEFAULT 0` behind a column, or with `FOR column`. */
 const readDefault: ReadConstraint = (cursor, { table, column, name }) => {
   cursor.skip();
-  const data = { default: cursor.expression(), ...(name && { defaultConstraintName: name }) };
+  const data = { ...columnDefault(cursor), ...(name && { defaultConstraintName: name }) };
   const columnName = cursor.takes('FOR') ? cursor.name() : column;
   return columnName === undefined ? [] : [{ type: 'modifyColumn', ...table, columnName, data }];
 };
@@ -128,6 +131,7 @@ const readDefault: ReadConstraint = (cursor, { table, column, name }) => {
 const readers: ReadonlyMap<string, ReadConstraint> = new Map([
   ['PRIMARY', readKey],
   ['UNIQUE', readKey],
+  ['KEY', readKey],
   ['CHECK', readCheck],
   ['FOREIGN', readForeignKey],
   ['REFERENCES', readForeignKey],

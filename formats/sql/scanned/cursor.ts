@@ -93,6 +93,18 @@ export class Cursor {
     return members;
   }
 
+  /** Those of a procedure in the order of its parameters, whether they are given by name or by place. */
+  arguments(parameters: readonly string[]): readonly (string | undefined)[] {
+    const values: (string | undefined)[] = [];
+    for (const [place, member] of this.members().entries()) {
+      const named = parameters.indexOf(member.word);
+      if (named >= 0) member.skip();
+      member.takes('=');
+      values[named >= 0 ? named : place] = member.word === 'NULL' ? undefined : member.name();
+    }
+    return values;
+  }
+
   /** All that is left, as it is written. */
   rest(): string {
     return this.textUntil(() => false);
@@ -114,8 +126,10 @@ export class Cursor {
     const from = this.at;
     this.takes('NEXT VALUE FOR');
     for (let needsMore = true; !this.isDone; this.skip()) {
-      const { kind, word } = this.peek() ?? {};
-      const isAttached = kind === 'group' || (kind === 'text' && this.peek(-1)?.kind === 'word');
+      const { kind, word = '' } = this.peek() ?? {};
+      const before = this.peek(-1);
+      const isAttached =
+        kind === 'group' || (kind === 'text' && before?.kind === 'word') || restsOfTypes.has(`${before?.word} ${word}`);
       if (!needsMore && !isAttached && (kind !== 'sign' || word === ',')) break;
       needsMore = kind === 'sign';
     }
@@ -124,3 +138,14 @@ export class Cursor {
     return tokens.length === 1 ? (tokens[0]?.value ?? '') : new Cursor(this.#script, tokens).rest();
   }
 }
+
+/** Words that go on with the type of a cast: `'a'::character varying`. */
+const restsOfTypes: ReadonlySet<string> = new Set([
+  'CHARACTER VARYING',
+  'DOUBLE PRECISION',
+  'TIMESTAMP WITH',
+  'TIMESTAMP WITHOUT',
+  'WITH TIME',
+  'WITHOUT TIME',
+  'TIME ZONE',
+]);

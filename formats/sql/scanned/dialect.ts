@@ -1,4 +1,4 @@
-import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../parsedDdl.ts';
 import type { Clauses } from './clauses.ts';
 
 /** All in which one dialect differs from the others. To teach it a clause is to add a line to one of its tables. */
@@ -12,6 +12,10 @@ export interface DdlDialectConfig {
   readonly entersSchemas?: boolean;
   /** Whether a name between quotes keeps its letter case, which models note as `isCaseSensitive`. */
   readonly quotesKeepCase?: boolean;
+  /** Whether its exports put one pair of quotes around a schema and a name. */
+  readonly quotesWholePaths?: boolean;
+  /** What the names of tables begin with that last only as long as a session. */
+  readonly sessionTableMark?: string;
   /** The words with which an index begins among the columns of a table. */
   readonly indexWords?: readonly string[];
   /** Whether indexes follow the list of columns. */
@@ -57,4 +61,10 @@ export interface TextRules {
   readonly batchEnd?: RegExp;
   /** Where semicolons may be left out: the words that begin the next statement. */
   readonly nextStatement?: RegExp;
+  /** More of these, which can also go on with a query. */
+  readonly nextStatementOrClause?: RegExp;
+  /** `@stage/*.csv`, in which nothing begins a comment. */
+  readonly hasStagePaths?: boolean;
+  /** Takes away what a client draws around the statements that it shows. All else keeps its place. */
+  readonly unwrap?: (script: string) => string;
 }

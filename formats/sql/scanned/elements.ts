@@ -1,10 +1,10 @@
-import type { DdlProperties, ParsedRow } from '../../../common/channels/ddl.ts';
+import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
 import type { DdlCommand, InTable } from '../commands/commands.ts';
 import { describeSqlType } from '../sqlTypes.ts';
 import { beginsClause, readClause } from './clauses.ts';
 import { readConstraint } from './constraints.ts';
 import type { Cursor } from './cursor.ts';
-import { beginsIndex, readIndexOfTable } from './indexes.ts';
+import { beginsIndex, readIndexOfColumn, readIndexOfTable } from './indexes.ts';
 import { getCaseSensitivity, type Reading } from './reading.ts';
 import { readType } from './types.ts';
 
@@ -47,7 +47,7 @@ export const readColumn = (cursor: Cursor, within: InTableReading): Element => {
   const commands: DdlCommand[] = [];
   while (!cursor.isDone) {
     const from = cursor.at;
-    const constraint = readConstraint(cursor, { ...within, column: name });
+    const constraint = readConstraint(cursor, { ...within, column: name }) ?? readIndexOfColumn(cursor, within, name);
     if (constraint) commands.push(...constraint);
     else Object.assign(row, readClause(cursor, dialect.column));
     if (cursor.at === from) cursor.skip();

@@ -1,4 +1,4 @@
-import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../parsedDdl.ts';
 import type { DdlCommand } from '../commands/commands.ts';
 import { beginsClause, readAllClauses, readLeadingClauses } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
@@ -38,6 +38,19 @@ export const readIndexOfTable = (cursor: Cursor, { reading, table }: InTableRead
   cursor.takesOne(['KEY', 'INDEX']);
   const { parts, options } = readKeyList(cursor, reading);
   return [{ type: 'addTableIndex', ...table, data: { ...kind, ...options, indxKey: parts } }];
+};
+
+/** `a int INDEX i NONCLUSTERED`. Nothing when none begins here. */
+export const readIndexOfColumn = (
+  cursor: Cursor,
+  { reading, table }: InTableReading,
+  name: string,
+): readonly DdlCommand[] | undefined => {
+  if (!reading.dialect.indexWords || !cursor.takes('INDEX')) return undefined;
+  const head = readHead(cursor, reading);
+  const listed = cursor.list().map(readKeyPart);
+  const indxKey = listed.length > 0 ? listed : [{ name, type: 'ascending' }];
+  return [{ type: 'addTableIndex', ...table, data: { ...head, indxKey } }];
 };
 
 /** `UNIQUE PRIMARY INDEX i ALL (a) ORDER BY VALUES (a)` behind a table's columns. Nothing when none begins here. */

@@ -1,5 +1,6 @@
 import type { DdlCommand } from '../commands/commands.ts';
-import { createScanningError } from '../ddlParsingError.ts';
+import type { Skip } from '../commands/skippedStatements.ts';
+import { createScanningError, DdlParsingError } from '../ddlParsingError.ts';
 import { findDialect } from '../dialectNames.ts';
 import { createLineCounter } from '../lexemes.ts';
 import type { GetCommands } from '../loadParser.ts';
@@ -10,29 +11,36 @@ import { scanStatements } from './scanner.ts';
 import type { Token } from './statement.ts';
 import { readStatement } from './statementReaders.ts';
 
-/** Reads a script by the dialect table. Unlike a grammar, it passes over all that it doesn't know. */
-export const parseScannedDdl: GetCommands = ({ ddl, typeOfDb, ...request }, skip) => {
+/** Reads scripts by the dialect table. Unlike a grammar, it passes over all that it doesn't know. */
+export const createScannedParser = (typeOfDb: string): GetCommands => {
   const dialect = dialectTable.get(typeOfDb);
   if (!dialect) throw new Error(`DDL type "${typeOfDb}" is not supported`);
-  const defaultSchemaName = request.defaultSchemaName ?? findDialect(typeOfDb)?.defaultSchemaName;
-  const reading: Reading = {
-    dialect,
-    defaultSchemaName,
-    currentSchema: defaultSchemaName,
-    currentDatabase: undefined,
-    delimiter: undefined,
-    databases: new Map(),
+
+  return ({ ddl, defaultSchemaName = findDialect(typeOfDb)?.defaultSchemaName }, skip) => {
+    const reading: Reading = {
+      dialect,
+      defaultSchemaName,
+      currentSchema: defaultSchemaName,
+      currentDatabase: undefined,
+      delimiter: undefined,
+      databases: new Map(),
+      readQuotedScript: (script) => readQuotedScript(script, reading),
+    };
+    return readScript(dialect.text.unwrap?.(ddl) ?? ddl, reading, skip);
   };
+};
+
+const readScript = (script: string, reading: Reading, skip?: Skip): readonly DdlCommand[] => {
   const commands: DdlCommand[] = [];
-  const getLine = createLineCounter(ddl);
+  const getLine = createLineCounter(script);
   let stranger: Token | undefined;
 
-  scanStatements(ddl, dialect.text, ({ tokens, delimiter, openBracket }) => {
+  scanStatements(script, reading.dialect.text, ({ tokens, delimiter, openBracket }) => {
     const [first] = tokens;
     if (!first) return;
     if (!verbs.test(first.word)) stranger ??= first;
     reading.delimiter = delimiter;
-    const read = readStatement(new Cursor(ddl, tokens), reading);
+    const read = readStatement(new Cursor(script, tokens), reading);
     for (const command of read) commands.push(command);
     if (read.length === 0) skip?.(first.start);
     if (openBracket === undefined) return;
@@ -41,9 +49,20 @@ export const parseScannedDdl: GetCommands = ({ ddl, typeOfDb, ...request }, skip
   });
 
   if (stranger && commands.every(({ type }) => type === 'warn')) {
-    throw createScanningError(ddl, stranger.start, `no statement begins with '${stranger.value.slice(0, 40)}'`);
+    throw createScanningError(script, stranger.start, `no statement begins with '${stranger.value.slice(0, 40)}'`);
   }
   return commands;
+};
+
+/** A text that is wrong may be a piece which the script completes when it runs. Its lines are not the file's. */
+const readQuotedScript = (script: string, reading: Reading): readonly DdlCommand[] => {
+  try {
+    const commands = readScript(script, reading);
+    return commands.some(({ type }) => type === 'warn') ? [] : commands;
+  } catch (error) {
+    if (error instanceof DdlParsingError) return [];
+    throw error;
+  }
 };
 
 /** A file that defines nothing, and has other statements than these, is no script. */

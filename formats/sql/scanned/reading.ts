@@ -1,4 +1,4 @@
-import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../parsedDdl.ts';
 import type { DdlCommand, InTable } from '../commands/commands.ts';
 import { isSameName, type ObjectName } from '../commands/namedObjects.ts';
 import type { Cursor } from './cursor.ts';
@@ -12,8 +12,10 @@ export interface Reading {
   currentDatabase: string | undefined;
   /** The one that ends the present statement, where it isn't the semicolon. */
   delimiter: string | undefined;
-  /** By the names of schemas in lower case: the database in which each was met first. */
+  /** By the names of schemas in lower case: the database in which each was first given an object. */
   readonly databases: Map<string, string>;
+  /** Of the statements that a script hands to the database as a text. */
+  readonly readQuotedScript: (script: string) => readonly DdlCommand[];
 }
 
 /** Reads what follows the kind of object. No commands say that the statement means nothing for a model. */
@@ -24,7 +26,8 @@ export const readObjectName = (cursor: Cursor, reading: Reading): ObjectName => 
   const isComputed =
     cursor.word === 'IDENTIFIER' && cursor.peek(1)?.items?.length !== undefined && reading.dialect.quotesKeepCase;
   if (isComputed) cursor.skip();
-  return locate(isComputed ? (cursor.group()?.expression() ?? '').split('.') : cursor.path(), reading);
+  const path = isComputed ? (cursor.group()?.expression() ?? '').split('.') : cursor.path();
+  return locate(reading.dialect.quotesWholePaths ? path.flatMap((part) => part.split('.')) : path, reading);
 };
 
 export const readTableName = (cursor: Cursor, reading: Reading): InTable => {
@@ -32,10 +35,14 @@ export const readTableName = (cursor: Cursor, reading: Reading): InTable => {
   return { schemaName, tableName: name };
 };
 
-export const locate = (path: readonly string[], reading: Reading): ObjectName => ({
-  schemaName: nameSchema([path.at(-3), path.at(-2) || reading.currentSchema], reading),
-  name: path.at(-1) ?? '',
-});
+export const locate = (path: readonly string[], reading: Reading): ObjectName => {
+  const [database, schema] = [path.at(-3) || reading.currentDatabase, path.at(-2) || reading.currentSchema];
+  // Only an object takes the schema's name for its database: exports begin in the server's own, and put nothing there.
+  if (database && schema && !reading.databases.has(schema.toLowerCase())) {
+    reading.databases.set(schema.toLowerCase(), database);
+  }
+  return { schemaName: nameSchema([database, schema], reading), name: path.at(-1) ?? '' };
+};
 
 /** A model has one level of containers. Namesakes in further databases are told apart by the database's name. */
 export const nameSchema = (path: readonly (string | undefined)[], reading: Reading): string | undefined => {
@@ -43,7 +50,6 @@ export const nameSchema = (path: readonly (string | undefined)[], reading: Readi
   const database = path.at(-2) || reading.currentDatabase;
   if (!name || !database || !reading.dialect.hasDatabases) return name;
   const first = reading.databases.get(name.toLowerCase()) ?? database;
-  reading.databases.set(name.toLowerCase(), first);
   return isSameName(first, database) ? name : `${database}.${name}`;
 };
 

@@ -1,4 +1,4 @@
-import type { DdlProperties, ParsedSchemaObject } from '../../../common/channels/ddl.ts';
+import type { DdlProperties, ParsedSchemaObject } from '../parsedDdl.ts';
 import { beginsClause, readClause } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
 import { readExistence, type Reading, readObjectName, type StatementReader } from './reading.ts';

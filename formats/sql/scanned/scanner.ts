@@ -117,16 +117,23 @@ class Scanner {
     const endOfNumber = endOfMatch(number, script, at);
     if (endOfNumber)
       return this.#add({ kind: 'number', value: script.slice(at, endOfNumber), word: '', start: at, end: endOfNumber });
-    const endOfWord = endOfMatch(word, script, at);
+    const endOfWord = (this.#rules.hasStagePaths && endOfMatch(stagePath, script, at)) || endOfMatch(word, script, at);
     if (!endOfWord)
       return this.#add({ kind: 'sign', value: script.charAt(at), word: script.charAt(at), start: at, end: at + 1 });
 
-    const { nextStatement } = this.#rules;
-    if (nextStatement && this.#statement.mayEnd && endOfMatch(nextStatement, script, at)) this.#endStatement();
+    if (this.#beginsNextStatement(at)) this.#endStatement();
     // END$$ are a word and a delimiter.
     const written = script.slice(at, endOfWord);
     const value = this.#delimiter ? (written.split(this.#delimiter, 1)[0] ?? written) : written;
     return this.#add({ kind: 'word', value, word: value.toUpperCase(), start: at, end: at + value.length });
+  }
+
+  #beginsNextStatement(at: number): boolean {
+    const { nextStatement, nextStatementOrClause } = this.#rules;
+    if (!nextStatement || !this.#statement.mayEnd) return false;
+    if (endOfMatch(nextStatement, this.#script, at)) return true;
+    const isClause = !nextStatementOrClause || this.#statement.mayHoldQuery;
+    return !isClause && endOfMatch(nextStatementOrClause, this.#script, at) > 0;
   }
 
   #add(token: Token): number {
@@ -148,8 +155,9 @@ class Scanner {
 const unquote = (text: string, quote: string, backslashEscapes: boolean): string => {
   if (!backslashEscapes || !text.includes('\\'))
     return text.includes(quote) ? text.replaceAll(quote + quote, quote) : text;
-  return text.replaceAll(/\\[\\'"nrt]|''|""/g, (found) => {
+  return text.replaceAll(/\\[\\'"nrt]|\\u[\da-fA-F]{4}|''|""/g, (found) => {
     if (found[0] !== '\\') return found[0] === quote ? quote : found;
+    if (found[1] === 'u') return String.fromCharCode(Number.parseInt(found.slice(2), 16));
     return controlCharacters.get(found) ?? found.slice(1);
   });
 };
@@ -158,6 +166,7 @@ const controlCharacters = new Map(Object.entries({ '\\n': '\n', '\\r': '\r', '\\
 
 const restOfLine = /[^\n]*/y;
 const version = /\/\*M?!\d{0,6}(?=[\sa-z])/iy;
+const stagePath = /@[^\s;,()'"]+/y;
 const dollarQuote = /\$(?:[a-z_]\w{0,60})?\$/iy;
 // A name may begin with digits.
 const number = /\d{1,400}(?:\.\d{1,400})?(?:e[+-]?\d{1,4})?(?![\w\u0080-\uffff])/iy;

@@ -1,4 +1,4 @@
-import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../parsedDdl.ts';
 import { readNumber } from '../commands/readNumber.ts';
 import {
   byOwnName,

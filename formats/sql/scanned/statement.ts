@@ -30,6 +30,8 @@ interface OpenGroup {
 export class StatementBuilder {
   keepsTokens = true;
   isRoutine = false;
+  /** False for what defines a table or an index, until its AS. */
+  mayHoldQuery = true;
   readonly #rules: TextRules;
   readonly #open: OpenGroup[] = [];
   #tokens: Token[] = [];
@@ -64,8 +66,11 @@ export class StatementBuilder {
     if (!previous) {
       this.keepsTokens = !dataVerbs.has(token.word);
       this.#isHead = definingVerbs.has(token.word);
+      this.mayHoldQuery = !this.#isHead && token.word !== 'DROP';
     } else if (this.#isHead) this.#followHead(token);
     else if (this.isRoutine) this.#followBody(previous.word, token.word);
+
+    if (token.word === 'AS' && this.#open.length === 0) this.mayHoldQuery = true;
 
     const isAngle = token.word === '<' && this.#rules.hasAngleTypes && angleTypes.has(previous?.word ?? '');
     if (token.word === '(' || isAngle) {

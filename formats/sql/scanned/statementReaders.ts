@@ -1,9 +1,10 @@
 import type { DdlCommand } from '../commands/commands.ts';
 import { readAlterTable } from './alterTable.ts';
 import { readLeadingClauses } from './clauses.ts';
-import { readComment, readExtendedProperty } from './comments.ts';
+import { readComment } from './comments.ts';
 import type { Cursor } from './cursor.ts';
 import { readCreateIndex } from './indexes.ts';
+import { readProcedureCall } from './procedureCalls.ts';
 import { type Reading, readTableName, type StatementReader } from './reading.ts';
 import { readCreateFunction, readCreateProcedure } from './routines.ts';
 import {
@@ -73,7 +74,9 @@ const dropTables: StatementReader = (cursor, reading) => {
 const dropIndex: StatementReader = (cursor, reading) => {
   cursor.takes('IF EXISTS');
   const name = cursor.name() ?? '';
-  return cursor.takes('ON') ? [{ type: 'removeConstraint', ...readTableName(cursor, reading), name }] : [];
+  return cursor.takes('ON')
+    ? [{ type: 'removeConstraint', ...readTableName(cursor, reading), name, only: 'index' }]
+    : [];
 };
 
 const renameTables: StatementReader = (cursor, reading) =>
@@ -85,6 +88,7 @@ const renameTables: StatementReader = (cursor, reading) =>
 
 const byVerb = choose({
   CREATE: behindModifiers(create),
+  CT: readCreateTable,
   REPLACE: behindModifiers(create, { orReplace: true }),
   ALTER: behindModifiers(alter),
   DROP: behindModifiers(choose({ TABLE: dropTables, VIEW: dropTables, INDEX: dropIndex })),
@@ -93,6 +97,6 @@ const byVerb = choose({
   USE: readUse,
   DATABASE: readUse,
   'SET SEARCH_PATH': readSearchPath,
-  EXEC: readExtendedProperty,
-  EXECUTE: readExtendedProperty,
+  EXEC: readProcedureCall,
+  EXECUTE: readProcedureCall,
 });

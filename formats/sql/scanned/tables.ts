@@ -1,4 +1,4 @@
-import type { DdlProperties, LikeClause, ParsedRow } from '../../../common/channels/ddl.ts';
+import type { DdlProperties, LikeClause, ParsedRow } from '../parsedDdl.ts';
 import type { DdlCommand } from '../commands/commands.ts';
 import { readClause } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
@@ -17,7 +17,8 @@ interface TableParts {
 export const readCreateTable: StatementReader = (cursor, reading, modifiers) => {
   const existence = readExistence(cursor);
   const table = readTableName(cursor, reading);
-  if (!table.tableName) return [];
+  const { sessionTableMark } = reading.dialect;
+  if (!table.tableName || (sessionTableMark && table.tableName.startsWith(sessionTableMark))) return [];
   const parts: TableParts = {
     data: { ...modifiers, ...existence, ...getCaseSensitivity(cursor, reading) },
     elements: [],
@@ -53,7 +54,7 @@ const readPart = (cursor: Cursor, within: InTableReading, parts: TableParts): vo
   }
 };
 
-const beginsQuery = (cursor: Cursor): boolean =>
+export const beginsQuery = (cursor: Cursor): boolean =>
   isQueryWord(cursor.word) || isQueryWord(cursor.peek()?.items?.[0]?.word);
 
 const isQueryWord = (word: string | undefined): boolean => word === 'SELECT' || word === 'SEL';

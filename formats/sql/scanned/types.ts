@@ -1,4 +1,4 @@
-import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../parsedDdl.ts';
 import { ownValue } from '../../../model/objects.ts';
 import type { ColumnType } from '../commands/commands.ts';
 import { describeSqlType } from '../sqlTypes.ts';

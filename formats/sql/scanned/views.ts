@@ -2,6 +2,7 @@ import type { DdlCommand } from '../commands/commands.ts';
 import { readAllClauses, readClause } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
 import { getCaseSensitivity, readExistence, readObjectName, type StatementReader } from './reading.ts';
+import { beginsQuery } from './tables.ts';
 
 export const readCreateView: StatementReader = (cursor, reading, modifiers) => {
   const { dialect } = reading;
@@ -18,7 +19,7 @@ export const readCreateView: StatementReader = (cursor, reading, modifiers) => {
 
   const from = cursor.at;
   // What a view locks stands before its query.
-  if (cursor.word.startsWith('LOCK')) cursor.textUntil(({ word }) => word === 'SELECT' || word === 'SEL');
+  if (cursor.word.startsWith('LOCK')) cursor.textUntil(beginsQuery);
   const asSelect = cursor.textUntil(({ word }) => word === 'WITH' && endings.has(cursor.peek(1)?.word ?? ''));
   if (!name.name || !asSelect) return [];
   Object.assign(data, { selectStatement: cursor.textSince(from) }, readAllClauses(cursor, dialect.view));

@@ -1,4 +1,4 @@
-import type { DdlProperties, ParsedRow, TypeData } from '../../../common/channels/ddl.ts';
+import type { DdlProperties, ParsedRow, TypeData } from '../parsedDdl.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { omit, ownValue, textOf } from '../../../model/objects.ts';
 import { getChildType, getDefaultType, getParentType } from '../../../modelling/fieldTypes/fieldTypes.ts';
@@ -16,7 +16,9 @@ export interface TargetType {
 export const findColumnType = (target: TargetConfigs, row: ParsedRow): TargetType => {
   const general = describeType(row);
   const byName = (name: unknown) => findNamedType({ target, name: textOf(name) ?? '', general });
-  const named = byName(row['synonym']) ?? byName(row.type);
+  const named = isWideBit(row)
+    ? undefined
+    : (byName(row['synonym']) ?? byName(row.type) ?? byName(ownValue(twins, row.type)));
   if (named && (named.values['mode'] || getModes(target, named.type).length === 0)) return named;
 
   const alike = [findDescribedType(target, general), ...getLikeNames(row.type, general).map(byName)];
@@ -29,10 +31,28 @@ export const findColumnType = (target: TargetConfigs, row: ParsedRow): TargetTyp
 const describeType = (row: ParsedRow): TypeData => {
   const { type, descriptor } = row.quorvelanTypeData ?? describeSqlType(row.type) ?? { type: 'string' };
   if (largeTexts.has(row.type)) return { type: 'string' };
+  if (isWideBit(row)) return { type: 'binary' };
+  if (hasTimeZone(row)) return describeSqlType('timestamptz') ?? { type };
   if (type !== 'numeric' || descriptor?.['mode'] === undefined || isFraction(descriptor)) return { type, descriptor };
   const digits = Number(descriptor['capacity'] ?? (descriptor['mode'] === 'smallint' ? 4 : 9));
   return { type, descriptor: { capacity: digits <= 4 ? 2 : digits <= 9 ? 4 : 8 } };
 };
+
+/** Types that hold more of a column than its general description would find: letters of all scripts, a currency. */
+const twins: Readonly<Record<string, string>> = {
+  sysname: 'nvarchar',
+  ntext: 'nvarchar',
+  nclob: 'nvarchar',
+  nvarchar2: 'nvarchar',
+  vargraphic: 'nvarchar',
+  smallmoney: 'money',
+  xmltype: 'xml',
+};
+
+export const isWideBit = (row: ParsedRow): boolean => row.type === 'bit' && Number(row['length']) > 1;
+
+export const hasTimeZone = ({ type, timezone, withTimeZone }: ParsedRow): boolean =>
+  type === 'timestamp' && (withTimeZone === true || /^with /i.test(String(timezone)));
 
 const isFraction = ({ mode }: DdlProperties): boolean => mode === 'floating' || mode === 'decimal';
 
@@ -109,8 +129,12 @@ const likeNames: Readonly<Record<string, readonly string[]>> = {
 
 const findTypeOfFamily = (target: TargetConfigs, { type }: TypeData): TargetType | undefined => {
   const family = type === 'object' || type === 'jsonObject' ? 'document' : type;
-  const found = [getChildType(target, family), family].find((name) => name && isOffered(target, name));
-  return found ? { type: found, values: {} } : undefined;
+  // Where there are no arrays, a column of JSON holds one.
+  const names = [getChildType(target, family), family, ...(family === 'array' ? ['json', 'variant'] : [])];
+  const found = names.find((name) => name && isOffered(target, name));
+  return found
+    ? { type: found, values: family === 'array' && found === 'json' ? { subtype: 'array' } : {} }
+    : undefined;
 };
 
 export const isOffered = ({ fieldConfiguration }: TargetConfigs, type: string): boolean =>

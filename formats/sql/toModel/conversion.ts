@@ -1,4 +1,4 @@
-import type { ParsedDdl } from '../../../common/channels/ddl.ts';
+import type { ParsedDdl } from '../parsedDdl.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Definition } from '../../../model/field.ts';

@@ -1,4 +1,4 @@
-import type { ParsedView } from '../../../common/channels/ddl.ts';
+import type { ParsedView } from '../parsedDdl.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { ReadResult } from '../../importing/reader.ts';
 import { getFullName } from '../commands/namedObjects.ts';
@@ -7,14 +7,16 @@ import { beginConversion, type Conversion, type ConversionRequest, getWarnings, 
 import { convertTable } from './entities.ts';
 import { convertUserType } from './fields.ts';
 import { convertForeignKeys } from './relationships.ts';
-import { loadSelectColumns } from './selectColumns.ts';
+import { loadQueries } from './selectColumns.ts';
+import { orderViews } from './viewOrder.ts';
 import { generateView } from './views.ts';
 
 /** What a script defines as items of a target. Each kind comes after those that it can refer to. */
 export const convertTableDataToModel = async (request: ConversionRequest): Promise<ReadResult> => {
   const { parsed } = request;
   const conversion = beginConversion(request);
-  const selectColumns = await loadSelectColumns(conversion);
+  const queries = await loadQueries(conversion);
+  const { selectColumns } = queries;
   const wantedViews = getViews(conversion);
   const { buckets, findId } = convertSchemas(conversion, [...parsed.tableList, ...wantedViews]);
 
@@ -34,9 +36,13 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
     const message = `The indexes of "${name}" are left out: it is no table that the script creates.`;
     conversion.warnings.push({ message, skipped: 'index', count });
   }
-  const views = wantedViews.map((view) =>
-    generateView(conversion, { view, bucketId: findId(view.schemaName), selectColumns }),
+  const generated = new Map(
+    orderViews(conversion, wantedViews, queries).map((view) => [
+      view,
+      generateView(conversion, { view, bucketId: findId(view.schemaName), selectColumns }),
+    ]),
   );
+  const views = wantedViews.flatMap((view) => generated.get(view) ?? []);
   const relationships = convertForeignKeys(conversion);
   const modelProperties = getModelProperties(conversion);
 

@@ -1,8 +1,8 @@
-import type { DdlProperties, ParsedTable } from '../../../common/channels/ddl.ts';
+import type { DdlProperties, ParsedTable } from '../parsedDdl.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
-import { isRecord, omit, textOf } from '../../../model/objects.ts';
+import { isRecord, omit, pick, textOf } from '../../../model/objects.ts';
 import { mapProperties } from '../../../model/treeWalks.ts';
 import { getCollection } from '../../../modelling/items/newEntities.ts';
 import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
@@ -12,7 +12,7 @@ import { findColumn } from '../commands/relationships.ts';
 import { type Conversion, findEntity, leaveOut } from './conversion.ts';
 import { convertRowDataToField } from './fields.ts';
 import { declares, findGroup, fitValues, getDescriptors } from './fitValues.ts';
-import { convertIndexes } from './indexes.ts';
+import { convertIndexes, withKeys } from './indexes.ts';
 import { placeKeys } from './keys.ts';
 import type { SelectColumns } from './selectColumns.ts';
 
@@ -28,7 +28,7 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   const { table, bucketId } = given;
   const { schemaName, tableName: name, data, tableContent } = table;
   const descriptors = getDescriptors(target, 'collection');
-  const { fields, primaryKey, uniqueKey } = placeKeys(conversion, table, getFields(conversion, given));
+  const { fields, primaryKey, uniqueKey, uniqueIndexes } = placeKeys(conversion, table, getFields(conversion, given));
   const findFieldId = (column: string) => findColumn(fields, findColumn(tableContent.rows, column)?.name ?? column)?.id;
 
   const { Indxs: listed = [], chkConstr: checks = [], inherits: _parents, ...said } = data;
@@ -51,7 +51,10 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
     properties: fields,
   };
   const indexes = [...[listed].flat().filter(isRecord), ...given.indexes];
-  const whole = { ...entity, ...convertIndexes(conversion, { entity, indexes, findFieldId }) };
+  const whole = {
+    ...entity,
+    ...convertIndexes(conversion, { entity, indexes: withKeys(indexes, uniqueIndexes), findFieldId }),
+  };
 
   conversion.entities.add({ schemaName, name }, whole);
   return whole;
@@ -63,7 +66,8 @@ const getFields = (conversion: Conversion, { table, selectColumns }: TableInScri
   const selected = table.asSelect ? selectColumns(table.asSelect, table.schemaName).columns : [];
   const own = rows.map((row, place) => {
     const source = row.type ? undefined : selected[place]?.source;
-    return source ? copyField(source.field, row.name) : convertRowDataToField(conversion, row);
+    if (!source) return convertRowDataToField(conversion, row);
+    return { ...copyField(source.field, row.name), ...pick(row, ['description']) };
   });
   const fromQuery = (rows.length > 0 ? [] : selected).map(({ name, source }) =>
     source ? copyField(source.field, name) : convertRowDataToField(conversion, { name, type: '' }),

@@ -1,4 +1,4 @@
-import type { DdlProperties, ParsedRow } from '../../../common/channels/ddl.ts';
+import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
 import { memoize } from '../../../common/memoize.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { validate } from '../../../config/values/checks/validate.ts';
@@ -10,7 +10,7 @@ import { type FieldValues, getFieldByType, getReference } from '../../../modelli
 import { createRefText } from '../../../modelling/references/definitions.ts';
 import { readNumber } from '../commands/readNumber.ts';
 import { describeSqlType } from '../sqlTypes.ts';
-import { findColumnType, largeTexts } from './columnTypes.ts';
+import { findColumnType, hasTimeZone, isWideBit, largeTexts } from './columnTypes.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, type Descriptors, fitValues, getFieldDescriptors } from './fitValues.ts';
 
@@ -34,6 +34,7 @@ export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): F
     },
     descriptors,
   );
+  if (!isBlank(row['enum']) && !declares(descriptors, 'enum')) leaveOut(conversion, 'list of values', name);
   const children = getChildren(conversion, row, typeOf({ id: '', ...blank }));
 
   const field: Field = {
@@ -118,7 +119,7 @@ const getChildren = (conversion: Conversion, row: ParsedRow, type: string): read
 /** A script has columns by the hundred thousand, and a dozen types. */
 const getBlankField = (target: TargetConfigs, row: ParsedRow): FieldValues => {
   const { type, descriptor } = row.quorvelanTypeData ?? {};
-  const key = `${row.type} ${row['synonym']} ${row['mode']} ${type} ${descriptor?.['capacity']} ${descriptor?.['mode']}`;
+  const key = `${row.type} ${row['synonym']} ${row['mode']} ${type} ${descriptor?.['capacity']} ${descriptor?.['mode']} ${isWideBit(row)} ${hasTimeZone(row)}`;
   const known = blankFields(target).get(key);
   if (known) return known;
 
@@ -136,15 +137,27 @@ const blankFields = memoize((_target: TargetConfigs) => new Map<string, FieldVal
 
 const getSizes = (row: ParsedRow, descriptors: Descriptors): DdlProperties => {
   const family = row.quorvelanTypeData?.type ?? 'string';
-  const length = family === 'string' || family === 'binary' ? (row['length'] ?? row['maxLength']) : undefined;
-  const isUnlimited =
-    row['hasMaxLength'] ?? (length === undefined && (largeTexts.has(row.type) || family === 'jsonObject'));
   const hasLength = declares(descriptors, 'length');
+  const written = family === 'string' || family === 'binary' ? (row['length'] ?? row['maxLength']) : undefined;
+  const isLarge = largeTexts.has(row.type) || largeBinaries.test(row.type) || family === 'jsonObject';
+  // The size of a CLOB is beyond what a type that stands in for it can be given.
+  const isBeyond = isLarge && declares(descriptors, 'hasMaxLength');
+  const length = isBeyond ? undefined : (written ?? (hasLength ? getLengthOfValues(row) : undefined));
+  const isUnlimited = row['hasMaxLength'] ?? (length === undefined && isLarge);
   return {
     length: hasLength ? length : undefined,
     maxLength: hasLength ? undefined : length,
     hasMaxLength: isUnlimited || undefined,
   };
+};
+
+const largeBinaries = /^(?:(?:medium|long)?blob|image|bytea)$/;
+
+/** A text that stands in for an enumeration must hold its longest value, and for a set all of them. */
+const getLengthOfValues = ({ type, enum: values }: ParsedRow): number | undefined => {
+  if (!Array.isArray(values) || values.length === 0) return undefined;
+  if (type === 'set') return values.join().length;
+  return values.reduce((longest: number, value) => Math.max(longest, String(value).length), 1);
 };
 
 /** Each database has its own way to count a column up. A target gets it in the way that it knows. */
@@ -166,8 +179,8 @@ const getDefault = (target: TargetConfigs, row: ParsedRow, { type, childType = t
   const text = row['default'];
   if (typeof text !== 'string') return text;
   if (/^null(?:::.*)?$/i.test(text)) return undefined;
-  // `'G'::rating` is the text G.
-  const [, quoted] = /^'([^']*(?:''[^']*)*)'(?:::[\w ."]+)?$/.exec(text.length < 4000 ? text : '') ?? [];
+  // `'G'::rating` and `_utf8'G'` are the text G.
+  const [, quoted] = /^(?:_\w+|N)?'([^']*(?:''[^']*)*)'(?:::[\w ."]+)?$/.exec(text.length < 4000 ? text : '') ?? [];
   const value = quoted?.replaceAll("''", "'") ?? text;
   const family = getParentType(target, childType);
   if (family === 'numeric') return readNumber(value) ?? value;
@@ -175,5 +188,5 @@ const getDefault = (target: TargetConfigs, row: ParsedRow, { type, childType = t
 };
 
 const truthValues: ReadonlyMap<string, boolean> = new Map(
-  Object.entries({ true: true, 1: true, false: false, 0: false }),
+  Object.entries({ true: true, 1: true, "b'1'": true, false: false, 0: false, "b'0'": false }),
 );

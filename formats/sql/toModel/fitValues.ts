@@ -1,4 +1,4 @@
-import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../parsedDdl.ts';
 import { memoize } from '../../../common/memoize.ts';
 import { getChildPropertiesDefaultValues } from '../../../config/descriptors/childDefaults.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';

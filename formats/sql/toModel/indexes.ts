@@ -1,6 +1,7 @@
-import type { DdlProperties } from '../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../parsedDdl.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
-import { isRecord } from '../../../model/objects.ts';
+import { isRecord, ownValue } from '../../../model/objects.ts';
 import { getIndex } from '../../../modelling/entities/indexes.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, findGroup, type FindFieldId, fitValues, getDescriptors } from './fitValues.ts';
@@ -18,13 +19,16 @@ export const convertIndexes = (
 ): DdlProperties => {
   if (indexes.length === 0) return {};
   const { target } = conversion;
-  const descriptors = getDescriptors(target, 'collection');
-  const fieldKeyword = findGroup(descriptors, ['Indxs', 'indexes', 'indxs', 'SecIndxs']);
-  const structure = descriptors.find((descriptor) => descriptor.fieldKeyword === fieldKeyword)?.structure ?? [];
+  const { fieldKeyword, structure } = findIndexList(target);
 
   const rows = indexes.flatMap((index, place) => {
     const name = String(index['indxName'] || `${entity.collectionName}_index_${place + 1}`);
     const values = inAllWords(name, index);
+    const hasLostColumns = values.key.length > 0 && values.key.every((part) => !findFieldId(String(part['name'])));
+    if (hasLostColumns && values.indxExpression.length === 0) {
+      conversion.warnings.push({ message: `The index ${name} is left out: its columns are gone.`, skipped: 'index' });
+      return [];
+    }
     // Without its expressions it would be another index, and a unique one would forbid more.
     const isWhole = values.indxExpression.length === 0 || declares(structure, 'indxExpression');
     if (!fieldKeyword || !isWhole) {
@@ -42,13 +46,46 @@ export const convertIndexes = (
   return fieldKeyword ? { [fieldKeyword]: rows } : {};
 };
 
+const findIndexList = (target: TargetConfigs) => {
+  const descriptors = getDescriptors(target, 'collection');
+  const fieldKeyword = findGroup(descriptors, ['Indxs', 'indexes', 'indxs', 'SecIndxs']);
+  const structure = descriptors.find((descriptor) => descriptor.fieldKeyword === fieldKeyword)?.structure ?? [];
+  return { fieldKeyword, structure };
+};
+
+export const hasUniqueIndexes = (target: TargetConfigs): boolean =>
+  ['unique', 'uniqueIndx'].some((keyword) => declares(findIndexList(target).structure, keyword));
+
+/** Exports may write a unique key twice: as an index, and as the constraint that uses it. */
+export const withKeys = (
+  indexes: readonly DdlProperties[],
+  keys: readonly DdlProperties[],
+): readonly DdlProperties[] => {
+  if (keys.length === 0) return indexes;
+  const getColumns = (index: DdlProperties) => JSON.stringify(getParts(index).map(({ name }) => name)).toLowerCase();
+  const covered = new Set(indexes.filter(isUnique).map(getColumns));
+  return [...indexes, ...keys.filter((key) => !covered.has(getColumns(key)))];
+};
+
+const getParts = (index: DdlProperties) => [index['indxKey'] ?? index['columns'] ?? []].flat().filter(isRecord);
+
+const isUnique = (index: DdlProperties): boolean => Boolean(index['unique']) || index['indxType'] === 'unique';
+
+/** For targets in which it is the keys that say what an index is for. */
+const keyTypes: Readonly<Record<string, string>> = { FullText: 'text', Spatial: '2DSphere' };
+
 /** Every dialect and every target has its own words for the parts of an index. */
 const inAllWords = (name: string, index: DdlProperties) => {
-  const parts = [index['indxKey'] ?? index['columns'] ?? []].flat().filter(isRecord);
-  const keys = parts
+  const parts = getParts(index);
+  const type = ownValue(keyTypes, String(index['indxType']));
+  const keys: readonly DdlProperties[] = parts
     .filter(({ isExpression }) => !isExpression)
-    .map((part) => ({ type: part['sortOrder'] === 'DESC' ? 'descending' : 'ascending', ...part }));
-  const unique = Boolean(index['unique']) || index['indxType'] === 'unique';
+    .map((part) => ({
+      type: part['sortOrder'] === 'DESC' ? 'descending' : 'ascending',
+      ...part,
+      ...(type && { type }),
+    }));
+  const unique = isUnique(index);
   const include = index['include'] ?? index['indxInclude'] ?? index['indxIncludeKey'];
   const where = index['where'] ?? index['indxFilterExpression'];
 

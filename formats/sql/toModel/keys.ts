@@ -1,4 +1,4 @@
-import type { DdlProperties, KeyOptions, ParsedRow, ParsedTable } from '../../../common/channels/ddl.ts';
+import type { DdlProperties, KeyOptions, ParsedRow, ParsedTable } from '../parsedDdl.ts';
 import type { Field } from '../../../model/field.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { setCompositeField } from '../../../modelling/keys/fieldKeys.ts';
@@ -6,6 +6,7 @@ import { isSameName } from '../commands/namedObjects.ts';
 import { findColumn } from '../commands/relationships.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, findGroup, fitValues, getDescriptors, getFieldDescriptors } from './fitValues.ts';
+import { hasUniqueIndexes } from './indexes.ts';
 
 interface Key {
   readonly columns: readonly string[];
@@ -17,6 +18,8 @@ interface Placing {
   readonly conversion: Conversion;
   readonly table: ParsedTable;
   readonly fields: Field[];
+  /** Unique keys that the target knows only as indexes. */
+  readonly uniqueIndexes: DdlProperties[];
 }
 
 const primary = { group: 'primaryKey', list: 'compositePrimaryKey', flag: 'primaryKey', options: 'primaryKeyOptions' };
@@ -28,11 +31,11 @@ type Kind = typeof primary;
  * it has such. The lists that come back still name their columns.
  */
 export const placeKeys = (conversion: Conversion, table: ParsedTable, given: readonly Field[]) => {
-  const placing = { conversion, table, fields: [...given] };
+  const placing: Placing = { conversion, table, fields: [...given], uniqueIndexes: [] };
   const primaryKey = getKeys(table, primary).flatMap((key) => placeKey(placing, primary, key));
   const uniqueKey = getKeys(table, unique).flatMap((key) => placeKey(placing, unique, key));
 
-  return { fields: placing.fields, primaryKey, uniqueKey };
+  return { fields: placing.fields, primaryKey, uniqueKey, uniqueIndexes: placing.uniqueIndexes };
 };
 
 const getKeys = ({ data, tableContent: { rows } }: ParsedTable, kind: Kind): readonly Key[] => {
@@ -45,8 +48,9 @@ const getKeys = ({ data, tableContent: { rows } }: ParsedTable, kind: Kind): rea
   return kind === primary ? keys.slice(0, 1) : keys;
 };
 
-const placeKey = (placing: Placing, kind: Kind, { columns, options }: Key): readonly DdlProperties[] => {
-  const { conversion, table, fields } = placing;
+const placeKey = (placing: Placing, kind: Kind, key: Key): readonly DdlProperties[] => {
+  const { conversion, fields } = placing;
+  const { columns, options } = key;
   const { target } = conversion;
   const members = columns.flatMap((name) => findColumn(fields, name) ?? []);
   const [first] = members;
@@ -58,7 +62,7 @@ const placeKey = (placing: Placing, kind: Kind, { columns, options }: Key): read
   const isKeptByField =
     declares(descriptors, kind.options) || (declares(descriptors, kind.flag) && !options['constraintName']);
   if (members.length === 1 && (isKeptByField || !hasList)) {
-    const marked = kind === primary ? markPrimary(conversion, first, 0) : markUnique(placing, first);
+    const marked = kind === primary ? markPrimary(conversion, first, 0) : markUnique(placing, first, key);
     const said = Object.keys(options).some((keyword) => keyword !== 'id' && keyword !== kind.list && options[keyword]);
     replace(first, { ...marked, ...(said && fitValues({ [kind.options]: options }, descriptors)) });
     return [];
@@ -68,12 +72,20 @@ const placeKey = (placing: Placing, kind: Kind, { columns, options }: Key): read
     const field = kind === primary ? markPrimary(conversion, member, place) : member;
     replace(member, hasList ? setCompositeField({ target, field, fieldKeyword: kind.list, value: true }) : field);
   }
-  if (!hasList && kind === unique) leaveOut(conversion, 'unique key', options['constraintName'] || table.tableName);
-  const parts = columns.map((name) => ({
+  if (!hasList && kind === unique) keepAsIndex(placing, key);
+  return [{ ...options, [kind.list]: getParts(key) }];
+};
+
+const getParts = ({ columns, options }: Key): readonly DdlProperties[] =>
+  columns.map((name) => ({
     name,
     type: options.descending?.some((each) => isSameName(each, name)) ? 'descending' : 'ascending',
   }));
-  return [{ ...options, [kind.list]: parts }];
+
+const keepAsIndex = ({ conversion, table, uniqueIndexes }: Placing, key: Key): void => {
+  const indxName = key.options['constraintName'] || [table.tableName, ...key.columns, 'key'].join('_');
+  if (hasUniqueIndexes(conversion.target)) uniqueIndexes.push({ indxName, unique: true, indxKey: getParts(key) });
+  else leaveOut(conversion, 'unique key', indxName);
 };
 
 /** Where rows are found by a partition key and a sort key, these are the primary key's first two columns. */
@@ -86,10 +98,11 @@ const markPrimary = ({ target }: Conversion, field: Field, place: number): Field
 };
 
 /** In the dialects of the table, a type that can't be unique says so by being a primary key. */
-const markUnique = ({ conversion, table }: Placing, field: Field): Field => {
+const markUnique = (placing: Placing, field: Field, key: Key): Field => {
+  const { conversion } = placing;
   const descriptors = getFieldDescriptors(conversion.target, field);
   if (declares(descriptors, 'unique')) return { ...field, unique: true };
   if (!conversion.dialect.antlr && declares(descriptors, 'primaryKey')) return { ...field, primaryKey: true };
-  leaveOut(conversion, 'unique key', `${table.tableName}.${field.name}`);
+  keepAsIndex(placing, key);
   return field;
 };

@@ -1,4 +1,4 @@
-import type { DdlRelationshipData } from '../../../common/channels/ddl.ts';
+import type { DdlRelationshipData } from '../parsedDdl.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { IdPath } from '../../../model/ids.ts';

@@ -1,10 +1,18 @@
+import { memoize } from '../../../common/memoize.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
+import { textOf } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
-import { type FromItem, isColumn, type SelectItem } from '../../statements/select/selectStatement.ts';
-import { isSameName } from '../commands/namedObjects.ts';
+import {
+  type FromItem,
+  isColumn,
+  type SelectItem,
+  type SelectStatementAst,
+} from '../../statements/select/selectStatement.ts';
+import { isSameName, type ObjectName } from '../commands/namedObjects.ts';
 import { findColumn } from '../commands/relationships.ts';
+import type { ParsedDdl } from '../parsedDdl.ts';
 import { type Conversion, findEntity, findView } from './conversion.ts';
 
 export interface SelectedColumn {
@@ -21,22 +29,40 @@ export interface Selected {
 
 export type SelectColumns = (query: string, schemaName: string | undefined) => Selected;
 
+export interface Queries {
+  readonly selectColumns: SelectColumns;
+  /** What a query reads, as it names it. */
+  readonly getSources: (query: string) => readonly FromItem[];
+}
+
 /** The parser of queries takes a while to load: scripts without any don't wait for it. */
-export const loadSelectColumns = async (conversion: Conversion): Promise<SelectColumns> => {
+export const loadQueries = async (conversion: Conversion): Promise<Queries> => {
   const { tableList, views } = conversion.parsed;
-  const nothing = { columns: [], mainTable: undefined };
   const readsViews = checkFeature(conversion.target, 'views.enabled') && views.length > 0;
-  if (!readsViews && !tableList.some(({ asSelect }) => asSelect)) return () => nothing;
+  if (!readsViews && !tableList.some(({ asSelect }) => asSelect)) {
+    return { selectColumns: () => ({ columns: [], mainTable: undefined }), getSources: () => [] };
+  }
 
   const { parseSelectStatement } = await import('../../statements/select/parseSelectStatement.ts');
-  return (query, schemaName) => {
+  const parsed = new Map<string, SelectStatementAst>();
+  const parse = (query: string): SelectStatementAst => {
     // What the parser doesn't understand is mostly a clause of a dialect, and costs no column.
-    const { from, selectItems } = parseSelectStatement(query.replace(/^SEL\b/i, 'SELECT'), () => {});
-    const sources = from.map((item) => ({ ...item, owner: findOwner(conversion, item, schemaName) }));
-    return {
-      columns: selectItems.flatMap((item, place) => resolveItem(item, place, sources)),
-      mainTable: sources.map(({ owner }) => owner).find(isEntity),
-    };
+    const statement =
+      parsed.get(query) ?? parseSelectStatement(query.replaceAll(/(?<=^|\()SEL(?=\s+[\w*"])/gi, 'SELECT'), () => {});
+    parsed.set(query, statement);
+    return statement;
+  };
+
+  return {
+    getSources: (query) => parse(query).from,
+    selectColumns: (query, schemaName) => {
+      const { from, selectItems } = parse(query);
+      const sources = from.map((item) => ({ ...item, owner: findOwner(conversion, item, schemaName) }));
+      return {
+        columns: selectItems.flatMap((item, place) => resolveItem(item, place, sources)),
+        mainTable: sources.map(({ owner }) => owner).find(isEntity),
+      };
+    },
   };
 };
 
@@ -46,16 +72,33 @@ interface Source extends FromItem {
   readonly owner: Entity | View | undefined;
 }
 
-/** A name without a schema means the query's own, or else any. */
 export const findOwner = (
   conversion: Conversion,
   item: FromItem,
   ownSchema: string | undefined,
-): Entity | View | undefined => {
-  const find = (schemaName: string | undefined) =>
-    findEntity(conversion, { schemaName, name: item.table }) ?? findView(conversion, { schemaName, name: item.table });
-  return item.schemaName ? find(item.schemaName) : (find(ownSchema) ?? find(undefined));
+): Entity | View | undefined =>
+  getMeanings(conversion, item, ownSchema)
+    .map((name) => findEntity(conversion, name) ?? findView(conversion, name))
+    .find((owner) => owner !== undefined);
+
+/**
+ * What a name in a query may stand for, the likeliest first. Without a schema it means the query's own, or else any.
+ * A schema with a namesake in another database has that of its own before its name.
+ */
+export const getMeanings = (
+  { parsed }: Conversion,
+  { databaseName, schemaName, table: name }: FromItem,
+  ownSchema: string | undefined,
+): readonly ObjectName[] => {
+  const database = databaseName ?? getDatabases(parsed).get(ownSchema?.toLowerCase());
+  const longName = database ? [`${database}.${schemaName}`] : [];
+  return (schemaName ? [...longName, schemaName] : [ownSchema, undefined]).map((each) => ({ schemaName: each, name }));
 };
+
+const getDatabases = memoize(
+  ({ schemas }: ParsedDdl): ReadonlyMap<string | undefined, string | undefined> =>
+    new Map(schemas.map(({ name, data }) => [name.toLowerCase(), textOf(data['databaseName'])])),
+);
 
 const resolveItem = (item: SelectItem, place: number, sources: readonly Source[]): readonly SelectedColumn[] => {
   if (!isColumn(item)) return [{ name: item.alias ?? `column_${place + 1}` }];

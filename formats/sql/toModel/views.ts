@@ -1,4 +1,4 @@
-import type { DdlProperties, ParsedView } from '../../../common/channels/ddl.ts';
+import type { DdlProperties, ParsedView } from '../parsedDdl.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
@@ -9,11 +9,12 @@ import { getView } from '../../../modelling/items/newEntities.ts';
 import { getReference } from '../../../modelling/items/newFields.ts';
 import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
+import { findColumn } from '../commands/relationships.ts';
 import { isOffered } from './columnTypes.ts';
 import { type Conversion, findEntity } from './conversion.ts';
 import { convertRowDataToField } from './fields.ts';
 import { fitValues, getDescriptors } from './fitValues.ts';
-import { findField, isEntity, type SelectColumns, type SelectedColumn } from './selectColumns.ts';
+import { findField, findOwner, isEntity, type SelectColumns, type SelectedColumn } from './selectColumns.ts';
 
 interface ViewInScript {
   readonly view: ParsedView;
@@ -29,7 +30,7 @@ export const generateView = (conversion: Conversion, given: ViewInScript): View 
   const { mainTable, properties } = data['duality'] ? getDocument(conversion, view) : getColumns(conversion, given);
   const generated = {
     ...getView({ target, data: { name } }),
-    ...fitValues(omit(data, ['properties']), getDescriptors(target, 'view')),
+    ...fitViewValues(conversion, view),
     ...(data['duality'] === true && { duality: true }),
     code: name,
     ...(bucketId && { bucketId }),
@@ -41,14 +42,25 @@ export const generateView = (conversion: Conversion, given: ViewInScript): View 
   return generated;
 };
 
+/** The members of a partitioned view come as names, and are kept as ids. */
+export const fitViewValues = (
+  conversion: Conversion,
+  { data, schemaName }: Pick<ParsedView, 'data' | 'schemaName'>,
+): DdlProperties => {
+  const partitionedTables = [data['partitionedTables'] ?? []].flat().flatMap((name) => {
+    const member = findOwner(conversion, { table: String(name) }, schemaName);
+    return isEntity(member) ? [{ table: member.id }] : [];
+  });
+  return fitValues({ ...omit(data, ['properties']), partitionedTables }, getDescriptors(conversion.target, 'view'));
+};
+
 const getColumns = (conversion: Conversion, { view, selectColumns }: ViewInScript) => {
   const { aliases, columnDescriptions = {} } = view;
   const { columns, mainTable } = selectColumns(view.asSelect, view.schemaName);
-  // Behind a star of an unknown table, the list of names is all that is known.
-  const named =
-    aliases.length > 0
-      ? aliases.map((name, place) => ({ ...(aliases.length === columns.length && columns[place]), name }))
-      : columns;
+  // Behind a star of an unknown table, or one with exceptions, the places no longer agree: only names can.
+  const findNamed = (name: string, place: number) =>
+    aliases.length === columns.length ? columns[place] : findColumn(columns, name);
+  const named = aliases.length > 0 ? aliases.map((name, place) => ({ ...findNamed(name, place), name })) : columns;
   const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: [] });
 
   const properties = named.map((column) => {

@@ -1,4 +1,4 @@
-import type { DdlProperties, ParsedView } from '../../../common/channels/ddl.ts';
+import type { DdlProperties, ParsedView } from '../parsedDdl.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Field } from '../../../model/field.ts';
 import { getAssociatedId, getNewGuid, type Id } from '../../../model/ids.ts';
@@ -12,9 +12,8 @@ import { isSameName } from '../commands/namedObjects.ts';
 import { findDialect } from '../dialectNames.ts';
 import { parseDdl } from '../parseDdl.ts';
 import { beginConversion, type Conversion } from '../toModel/conversion.ts';
-import { fitValues, getDescriptors } from '../toModel/fitValues.ts';
-import { findField, findOwner, loadSelectColumns } from '../toModel/selectColumns.ts';
-import { generateView, showColumn } from '../toModel/views.ts';
+import { findField, findOwner, loadQueries } from '../toModel/selectColumns.ts';
+import { fitViewValues, generateView, showColumn } from '../toModel/views.ts';
 
 /** A view as a plugin describes it: by its statement, by a schema, or by both. */
 export interface ViewPackage {
@@ -53,7 +52,7 @@ export const reverseView = async ({ target, model, viewData, bucketId }: ViewInM
     earlier: [],
   });
 
-  const selectColumns = await loadSelectColumns(conversion);
+  const { selectColumns } = await loadQueries(conversion);
   const fromDdl = views[0] && generateView(conversion, { view: views[0], bucketId, selectColumns });
   const columns = fromDdl?.properties ?? [];
   const described = mergeSchemas || columns.length === 0 ? readSchema(conversion, viewData, schemaName) : [];
@@ -62,7 +61,7 @@ export const reverseView = async ({ target, model, viewData, bucketId }: ViewInM
 
   return {
     ...getView({ target, data: { name } }),
-    ...fitValues({ ...viewData.entityLevel, ...viewData.data }, getDescriptors(target, 'view')),
+    ...fitViewValues(conversion, { data: { ...viewData.entityLevel, ...viewData.data }, schemaName }),
     ...(viewData.ddl?.takeAllDdlProperties && fromDdl),
     id,
     name: name || (fromDdl?.name ?? ''),

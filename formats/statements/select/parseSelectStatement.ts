@@ -1,4 +1,11 @@
-import { BailErrorStrategy, CharStream, CommonTokenStream, ParseCancellationException, PredictionMode } from 'antlr4ng';
+import {
+  BailErrorStrategy,
+  CharStream,
+  CommonTokenStream,
+  ParseCancellationException,
+  PredictionMode,
+  type Token,
+} from 'antlr4ng';
 import { SQLSelectLexer } from '../../../build/parsers/select/SQLSelectLexer.js';
 import { type QueryContext, SQLSelectParser } from '../../../build/parsers/select/SQLSelectParser.js';
 import { reportErrorsOf } from '../parsing.ts';
@@ -44,6 +51,7 @@ const parse = (text: string): Parse => {
   const lexer = new SQLSelectLexer(CharStream.fromString(text));
   reportErrorsOf(lexer, (message) => lexicalErrors.push(message));
   const tokens = new CommonTokenStream(lexer);
+  nameFromsBehindDots(tokens);
   try {
     return { lexicalErrors, ...parseTokens(tokens) };
   } catch (error) {
@@ -51,6 +59,17 @@ const parse = (text: string): Parse => {
     if (!(error instanceof RangeError)) throw error;
     hideNeedlessParentheses(tokens);
     return { lexicalErrors, ...parseTokens(tokens) };
+  }
+};
+
+/** `t.from` is a column, while `t. FROM t` lacks one. The grammar sees no blanks. */
+const nameFromsBehindDots = (tokens: CommonTokenStream): void => {
+  tokens.fill();
+  let previous: Token | undefined;
+  for (const token of tokens.getTokens()) {
+    const touchesDot = previous?.type === SQLSelectLexer.DOT_SYMBOL && previous.stop + 1 === token.start;
+    if (touchesDot && token.type === SQLSelectLexer.FROM_SYMBOL) token.type = SQLSelectLexer.IDENTIFIER;
+    previous = token;
   }
 };
 

@@ -1,5 +1,7 @@
-import type { ParseTree } from 'antlr4ng';
+import type { ParserRuleContext, ParseTree } from 'antlr4ng';
 import {
+  BoolPriContext,
+  FunctionCallContext,
   ExprListWithParenthesesContext,
   QualifiedIdentifierContext,
   type SelectItemContext,
@@ -11,14 +13,42 @@ import type { SelectItem } from './selectStatement.ts';
 
 /** A column keeps being one in parentheses, under a cast or a collation, and when only a part of its value is read. */
 export const readSelectItem = (item: SelectItemContext): SelectItem => {
-  const expression = item.expr();
-  const aliasName = item.selectAlias()?.identifier() ?? item.selectAlias()?.clauseWord();
-  const alias = aliasName ? { alias: nameOf(aliasName) } : {};
+  const { expression, ...alias } = splitOffName(item);
   const column = expression && columnOf(expression);
   if (column) return { ...readColumn(column), ...alias };
   const text = sourceOf(expression ?? item);
   // `a, *` is an error, but what it means is no question.
   return text.startsWith('*') ? { name: '*' } : { expression: text, ...alias };
+};
+
+interface NamedValue {
+  readonly expression: ParserRuleContext | null;
+  readonly alias?: string;
+}
+
+/** `a AS b`, SQL Server's `b = a`, and Teradata's `a (TITLE 'A', NAMED b)`. */
+const splitOffName = (item: SelectItemContext): NamedValue => {
+  const aliasName = item.selectAlias()?.identifier() ?? item.selectAlias()?.clauseWord();
+  const whole = item.expr();
+  const core = whole && coreOf(whole);
+  if (core instanceof FunctionCallContext && attributes.test(sourceOf(core.callArguments() ?? core))) {
+    const alias = aliasName ? nameOf(aliasName) : /[(,]\s*NAMED\s+"?([^\s",)]+)/i.exec(sourceOf(core))?.[1];
+    return { expression: core.qualifiedIdentifier(), ...(alias && { alias }) };
+  }
+  if (aliasName) return { expression: whole, alias: nameOf(aliasName) };
+
+  if (!(core instanceof BoolPriContext) || core.compOp()?.getText() !== '=') return { expression: whole };
+  const left = coreOf(core.boolPri() ?? core);
+  const [alias, ...more] = left instanceof QualifiedIdentifierContext ? namesOf(left) : [];
+  return alias && more.length === 0 ? { expression: core.predicate(), alias } : { expression: whole };
+};
+
+const attributes = /^\(\s*(?:NAMED\s+["\w]|(?:TITLE|FORMAT)\s*')/i;
+
+/** The node that all which only wrap it stand for. */
+const coreOf = (node: ParseTree): ParseTree => {
+  const onlyChild = node.getChildCount() === 1 ? node.getChild(0) : undefined;
+  return onlyChild && !(node instanceof QualifiedIdentifierContext) ? coreOf(onlyChild) : node;
 };
 
 const columnOf = (node: ParseTree): QualifiedIdentifierContext | undefined => {

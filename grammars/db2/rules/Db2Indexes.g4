@@ -43,7 +43,7 @@ index_attributes
   | PAGE SPLIT (HIGH | LOW | SYMMETRIC)
   | USING STOGROUP id_expression
   | (BUFFERPOOL | CLOSE | COPY | DEFER | DEFINE | ERASE | FREEPAGE | PIECESIZE | PRIQTY | SECQTY)
-      (id_expression | size_clause)
+      (id_expression | MINUS_SIGN? size_clause)
   | GENERATE KEY USING XMLPATTERN CHAR_STRING xml_specification_datatype_clause
   ;
 compress_clause: COMPRESS (NO | YES)?;

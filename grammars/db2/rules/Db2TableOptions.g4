@@ -33,7 +33,7 @@ relational_table_options
   ;
 
 tablespace_clause: IN tablespace;
-data_capture_clause: DATA CAPTURE (NONE | CHANGES);
+data_capture_clause: DATA CAPTURE (NONE | CHANGES (INCLUDE id_expression COLUMNS)?);
 
 organize_clause
   : ORGANIZE BY (COLUMN | ROW USING?) (INSERT TIME | dimensions_clause | sequence_key_clause)?

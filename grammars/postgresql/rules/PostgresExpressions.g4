@@ -10,6 +10,7 @@ a_expr
   | a_expr TYPECAST typename
   | a_expr COLLATE any_name
   | a_expr AT TIME ZONE a_expr
+  | a_expr AT LOCAL
   | (PLUS | MINUS) a_expr
   | a_expr CARET a_expr
   | a_expr (STAR | SLASH | PERCENT) a_expr

@@ -1,5 +1,5 @@
 import type { Create_index_bodyContext, Index_attributesContext } from '../../../../build/parsers/db2/Db2Parser.js';
-import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../../parsedDdl.ts';
 import type { DdlCommand } from '../../commands/commands.ts';
 import { readIndex as readSharedIndex, readIndexColumns } from '../oracleAndDb2/indexes.ts';
 import { readKeyword, readName } from '../oracleAndDb2/names.ts';

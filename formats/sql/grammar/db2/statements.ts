@@ -21,7 +21,7 @@ export class Db2StatementParser extends P {
   constructor(tokens: ScriptTokens, { onStatement, onCurrentSchema }: StatementHandlers) {
     super(tokens);
     this.#onCurrentSchema = onCurrentSchema;
-    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, onStatement });
+    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, brackets, onStatement });
   }
 
   override get vocabulary(): Vocabulary {
@@ -41,3 +41,4 @@ export class Db2StatementParser extends P {
 
 const ends = new Set<number>([P.SEMICOLON, P.LONE_SOLIDUS, Token.EOF]);
 const beginnings = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);
+const brackets = { open: P.LEFT_PAREN, close: P.RIGHT_PAREN };

@@ -3,7 +3,7 @@ import type {
   Like_tableContext,
   Stores_column_clauseContext,
 } from '../../../../build/parsers/db2/Db2Parser.js';
-import type { DdlProperties, LikeClause } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties, LikeClause } from '../../parsedDdl.ts';
 import type { DdlCommand } from '../../commands/commands.ts';
 import { readTable as readSharedTable } from '../oracleAndDb2/tables.ts';
 import { readColumnName, readKeyword, readObjectName, readWords } from '../oracleAndDb2/names.ts';

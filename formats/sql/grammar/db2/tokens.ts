@@ -19,6 +19,8 @@ export const readDb2Tokens = (script: string): ScriptTokens => {
     getTypeOfWord,
     readOwnToken: (at, place) => {
       if (script[at] === '?') return { type: P.BINDVAR, end: at + 1 };
+      const endOfSetting = place.first === 0 ? endOfMatch(serverSetting, script, at) : 0;
+      if (endOfSetting) return { type: P.START_CMD, end: endOfSetting };
       const isTerminator = script[at] === terminator && endOfMatch(blankRestOfLine, script, at + 1) > 0;
       return isTerminator || endsConnect(at, place) ? { type: P.SEMICOLON, end: at + 1 } : undefined;
     },
@@ -81,6 +83,8 @@ const typeOfSeveralWords = new RegExp(
     String.raw`double\s+precision|long\s+(?:raw|varchar|vargraphic)|small\s+(?:datetime|money))(?![\w$#])`,
   'iy',
 );
+/** Exports that mimic a server begin with these. */
+const serverSetting = /update[ \t]{1,20}(?:dbm|db)[ \t]{1,20}cfg\s[^;\n]*/iy;
 const restOfCall = /\s*(?:[;(./]|$)/y;
 const restOfConnect = /\s{1,200}(?:;|(?:to|user|using|in|new|confirm|change)\s)/iy;
 // The dots of 1..10 belong to no number, and the letter of 10M is a unit.

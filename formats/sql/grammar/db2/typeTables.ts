@@ -1,4 +1,4 @@
-import type { TypeData } from '../../../../common/channels/ddl.ts';
+import type { TypeData } from '../../parsedDdl.ts';
 
 /** Types that Db2, or a script for it, calls otherwise. */
 export const aliases: ReadonlyMap<string, string> = new Map([

@@ -1,5 +1,5 @@
 import type { Byte_partContext, DatatypeContext, Type_nameContext } from '../../../../build/parsers/db2/Db2Parser.js';
-import type { ParsedRow } from '../../../../common/channels/ddl.ts';
+import type { ParsedRow } from '../../parsedDdl.ts';
 import type { ColumnType } from '../../commands/commands.ts';
 import { readInterval, readPrecision, readTypeName } from '../oracleAndDb2/types.ts';
 import { getNodeText } from '../tokens.ts';

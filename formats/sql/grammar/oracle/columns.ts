@@ -4,7 +4,7 @@ import type {
   Column_definitionContext,
   Default_clauseContext,
 } from '../../../../build/parsers/oracle/OracleParser.js';
-import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../../parsedDdl.ts';
 import { getNewGuid } from '../../../../model/ids.ts';
 import type { ParsedColumn } from '../../commands/commands.ts';
 import { createIdentity, readEncryption } from '../oracleAndDb2/columns.ts';

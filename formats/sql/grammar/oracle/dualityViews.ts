@@ -11,7 +11,7 @@ import type {
   Tableview_nameContext,
   Where_clauseContext,
 } from '../../../../build/parsers/oracle/OracleParser.js';
-import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../../parsedDdl.ts';
 import type { DdlCommand } from '../../commands/commands.ts';
 import { readColumnName, readKeyword, readName, readObjectName } from '../oracleAndDb2/names.ts';
 import { readForce } from '../oracleAndDb2/views.ts';

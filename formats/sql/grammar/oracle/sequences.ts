@@ -3,7 +3,7 @@ import type {
   Sequence_specContext,
   Sequence_start_clauseContext,
 } from '../../../../build/parsers/oracle/OracleParser.js';
-import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../../parsedDdl.ts';
 import type { DdlCommand } from '../../commands/commands.ts';
 import { readWords } from '../oracleAndDb2/names.ts';
 import { createSequence, readSequenceWords } from '../oracleAndDb2/sequences.ts';

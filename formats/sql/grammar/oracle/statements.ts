@@ -15,7 +15,7 @@ export class OracleStatementParser extends P {
 
   constructor(tokens: ScriptTokens, onStatement: (statement: Unit_statementContext) => void) {
     super(tokens);
-    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, onStatement });
+    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, brackets, onStatement });
   }
 
   override get vocabulary(): Vocabulary {
@@ -54,3 +54,4 @@ export class OracleStatementParser extends P {
 
 const ends = new Set<number>([P.SEMICOLON, P.LONE_SOLIDUS, Token.EOF]);
 const beginnings = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);
+const brackets = { open: P.LEFT_PAREN, close: P.RIGHT_PAREN };

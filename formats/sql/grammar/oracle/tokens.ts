@@ -17,8 +17,20 @@ export const readOracleTokens = (script: string): ScriptTokens =>
     endOfComment: endOfFlatComment,
     endOfPrefixedText,
     getTypeOfWord,
+    readOwnToken: readJavaSource,
     followStatement: () => new Blocks(),
   });
+
+/** Its text is no SQL. Like a command of the client it is passed over, up to the slash that ends it. */
+const readJavaSource = (at: number, { script, first }: Place) => {
+  if (first !== 0 || !endOfMatch(javaSource, script, at)) return undefined;
+  loneSolidus.lastIndex = at;
+  return { type: P.SQL_PLUS_LINE, end: loneSolidus.exec(script)?.index ?? script.length };
+};
+
+const javaSource =
+  /create\s{1,99}(?:or\s{1,99}replace\s{1,99})?(?:and\s{1,99}\w{7}\s{1,99})?(?:noforce\s{1,99})?java\s{1,99}source\s/iy;
+const loneSolidus = /\n[ \t]*\/[ \t]*(?=\r?\n|\r?$)/g;
 
 const endOfPrefixedText = (script: string, at: number): number => {
   const quote = endOfMatch(quotePrefix, script, at);

@@ -1,4 +1,4 @@
-import type { DdlProperties, TypeData } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties, TypeData } from '../../parsedDdl.ts';
 
 /** Types that Oracle, or a script for it, calls otherwise. */
 export const aliases: ReadonlyMap<string, { readonly type: string; readonly mode?: string }> = new Map([

@@ -1,5 +1,5 @@
 import type { DatatypeContext, Type_nameContext } from '../../../../build/parsers/oracle/OracleParser.js';
-import type { ParsedRow } from '../../../../common/channels/ddl.ts';
+import type { ParsedRow } from '../../parsedDdl.ts';
 import type { ColumnType } from '../../commands/commands.ts';
 import { readInterval, readPrecision, readTypeName, type Modifiers } from '../oracleAndDb2/types.ts';
 import { getNodeText, getTokenTexts } from '../tokens.ts';

@@ -1,4 +1,4 @@
-import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../../parsedDdl.ts';
 import { getNewGuid } from '../../../../model/ids.ts';
 import type { SharedNode } from './sharedNode.ts';
 

@@ -1,5 +1,5 @@
 import type { ParserRuleContext } from 'antlr4ng';
-import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../../parsedDdl.ts';
 import { getNewGuid } from '../../../../model/ids.ts';
 import type { DdlReference, ForeignKey, TableConstraint } from '../../commands/commands.ts';
 import type { ScriptSettings } from '../readNode.ts';

@@ -1,6 +1,6 @@
 import type { ParserRuleContext } from 'antlr4ng';
 import type { Bounded_partitionsContext } from '../../../../build/parsers/db2/Db2Parser.js';
-import type { DdlProperties, Partitioning } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties, Partitioning } from '../../parsedDdl.ts';
 import { getNodeText, getOriginalText } from '../tokens.ts';
 import { readColumnName, readColumnNames, readName } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';

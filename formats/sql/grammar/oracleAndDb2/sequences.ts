@@ -1,4 +1,4 @@
-import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../../parsedDdl.ts';
 import type { DdlCommand } from '../../commands/commands.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { readPathName } from './names.ts';

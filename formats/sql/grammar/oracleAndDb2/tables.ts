@@ -1,5 +1,5 @@
 import type { ParserRuleContext } from 'antlr4ng';
-import type { DdlProperties, Partitioning } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties, Partitioning } from '../../parsedDdl.ts';
 import {
   groupByKind,
   relate,

@@ -1,5 +1,5 @@
 import type { ParserRuleContext, TerminalNode } from 'antlr4ng';
-import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../../parsedDdl.ts';
 import type { ColumnType } from '../../commands/commands.ts';
 import { getNodeText, getTokenTexts } from '../tokens.ts';
 import { readPathName } from './names.ts';

@@ -1,4 +1,4 @@
-import type { DdlProperties, ParsedRow, TypeData } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties, ParsedRow, TypeData } from '../../parsedDdl.ts';
 import type { ColumnType, DdlCommand } from '../../commands/commands.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText } from '../tokens.ts';

@@ -7,7 +7,7 @@ import type {
   Opt_tempContext,
   ReloptionsContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../../parsedDdl.ts';
 import { removeQuotes } from '../names.ts';
 import { readNumber } from '../../commands/readNumber.ts';
 import { getNodeText, getTokenTexts, getValueText } from '../tokens.ts';

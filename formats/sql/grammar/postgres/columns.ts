@@ -3,7 +3,7 @@ import type {
   Column_constraint_listContext,
   Table_func_elementContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import type { DdlProperties, ParsedRow } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties, ParsedRow } from '../../parsedDdl.ts';
 import type { ColumnType, ParsedColumn } from '../../commands/commands.ts';
 import { removeQuotes } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';

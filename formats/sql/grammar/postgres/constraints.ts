@@ -8,7 +8,7 @@ import type {
   Key_column_listContext,
   Table_constraintContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../../parsedDdl.ts';
 import { getNewGuid } from '../../../../model/ids.ts';
 import type { DdlReference, ForeignKey, TableConstraint } from '../../commands/commands.ts';
 import { removeQuotes } from '../names.ts';

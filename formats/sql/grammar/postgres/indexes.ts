@@ -4,7 +4,7 @@ import type {
   Opt_hash_shardedContext,
   Table_indexContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../../parsedDdl.ts';
 import type { DdlCommand, InTable } from '../../commands/commands.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { readNumber } from '../../commands/readNumber.ts';

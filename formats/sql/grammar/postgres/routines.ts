@@ -6,7 +6,7 @@ import type {
   Func_opt_itemContext,
   Func_opt_listContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../../parsedDdl.ts';
 import type { DdlCommand } from '../../commands/commands.ts';
 import { removeQuotes } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';

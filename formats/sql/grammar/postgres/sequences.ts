@@ -4,7 +4,7 @@ import type {
   SeqoptelemContext,
   SeqoptlistContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../../parsedDdl.ts';
 import type { DdlCommand } from '../../commands/commands.ts';
 import { splitNamePath } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';

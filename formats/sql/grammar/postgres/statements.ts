@@ -9,7 +9,7 @@ export class PostgresStatementParser extends P {
 
   constructor(tokens: ScriptTokens, onStatement: (statement: StmtContext) => void) {
     super(tokens);
-    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, onStatement });
+    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, brackets, onStatement });
   }
 
   override get vocabulary(): Vocabulary {
@@ -25,3 +25,4 @@ export class PostgresStatementParser extends P {
 
 const ends = new Set<number>([P.SEMI, P.MetaCommand, Token.EOF]);
 const beginnings = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);
+const brackets = { open: P.OPEN_PAREN, close: P.CLOSE_PAREN };

@@ -10,7 +10,7 @@ import type {
   Table_access_method_clauseContext,
   Table_like_clauseContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import type { DdlProperties, LikeClause, TableProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties, LikeClause, TableProperties } from '../../parsedDdl.ts';
 import { groupByKind, relate, type DdlCommand, type TableConstraint } from '../../commands/commands.ts';
 import type { ObjectName } from '../../commands/namedObjects.ts';
 import type { ScriptSettings } from '../readNode.ts';

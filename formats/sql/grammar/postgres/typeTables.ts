@@ -1,4 +1,4 @@
-import type { TypeData } from '../../../../common/channels/ddl.ts';
+import type { TypeData } from '../../parsedDdl.ts';
 
 /** Types that PostgreSQL knows under several names. */
 export const aliases: ReadonlyMap<string, string> = new Map([

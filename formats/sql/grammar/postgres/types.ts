@@ -7,7 +7,7 @@ import type {
   Simple_type_nameContext,
   TypenameContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import type { ParsedRow } from '../../../../common/channels/ddl.ts';
+import type { ParsedRow } from '../../parsedDdl.ts';
 import type { ColumnType } from '../../commands/commands.ts';
 import { removeQuotes, splitNamePath } from '../names.ts';
 import { getNodeText, getTokenTexts } from '../tokens.ts';

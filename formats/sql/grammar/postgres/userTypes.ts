@@ -2,7 +2,7 @@ import type {
   Create_domain_stmtContext,
   Create_type_stmtContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import type { DdlProperties } from '../../../../common/channels/ddl.ts';
+import type { DdlProperties } from '../../parsedDdl.ts';
 import type { DdlCommand } from '../../commands/commands.ts';
 import { removeQuotes } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';

@@ -19,9 +19,22 @@ export const fileClauses: Clauses = {
   LOCATION: text('location'),
 };
 
+/** The command line shows the answer to SHOW CREATE TABLE in a frame. */
+const removeFrame = (script: string): string =>
+  /^\|[ ]+createtab_stmt/m.test(script)
+    ? script.replaceAll(/^\+-+\+|^\|(?:[ ]+createtab_stmt)?|\|(?=\r?$)/gm, (frame) => ' '.repeat(frame.length))
+    : script;
+
 export const hive: DdlDialectConfig = {
   ...standard,
-  text: { escapingQuotes: `'"`, hasAngleTypes: true },
+  text: {
+    escapingQuotes: `'"`,
+    hasAngleTypes: true,
+    // SHOW CREATE TABLE writes no semicolon.
+    nextStatement: /(?<!\bshow\s{1,20})(?:create|alter(?=\s{1,20}table\b))\s/iy,
+    unwrap: removeFrame,
+  },
+  quotesWholePaths: true,
   modifiers: { ...standard.modifiers, TRANSACTIONAL: flag('transactional'), MANAGED: nothing },
   table: {
     ...standard.table,

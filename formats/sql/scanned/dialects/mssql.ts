@@ -50,10 +50,12 @@ export const mssql: DdlDialectConfig = {
         String.raw`if\s{0,200}(?:\(|not\s|exists\s{0,200}\(|object_id|@)|set\s{1,200}(?:ansi_|quoted_|identity_|nocount)`,
       'iy',
     ),
+    nextStatementOrClause: /(?:select|begin|end|else|commit|truncate|(?<!\bon\s{1,20})(?:update|delete))(?![\w$#@])/iy,
   },
   hasDatabases: true,
   systemDatabase: 'master',
   indexWords: ['INDEX'],
+  sessionTableMark: '#',
   // Its TIMESTAMP has nothing to do with time.
   typeAliases: { timestamp: 'rowversion', integer: 'int' },
   defaultSizes: { ...standard.defaultSizes, varchar: { length: 1 }, nvarchar: { length: 1 }, sysname: { length: 128 } },

@@ -1,15 +1,4 @@
-import {
-  byOwnName,
-  capitals,
-  type Clause,
-  type Clauses,
-  flag,
-  ignored,
-  nothing,
-  number,
-  sets,
-  text,
-} from '../clauses.ts';
+import { byOwnName, capitals, type Clause, type Clauses, flag, nothing, number, sets, text } from '../clauses.ts';
 import type { DdlDialectConfig } from '../dialect.ts';
 import { readPartitioning } from './mysqlPartitions.ts';
 import { standard } from './standard.ts';
@@ -58,7 +47,8 @@ export const mysql: DdlDialectConfig = {
     INVISIBLE: flag('invisible'),
     STORED: flag('persisted'),
     PERSISTENT: flag('persisted'),
-    AFTER: ignored,
+    FIRST: sets({ placeAfter: '' }),
+    AFTER: text('placeAfter'),
   },
   table: {
     ...standard.table,

@@ -1,4 +1,15 @@
-import { capitals, type Clauses, flag, names, nothing, sets, text, toggle } from '../clauses.ts';
+import {
+  capitals,
+  type Clause,
+  type Clauses,
+  columnDefault,
+  flag,
+  names,
+  nothing,
+  sets,
+  text,
+  toggle,
+} from '../clauses.ts';
 import type { DdlDialectConfig } from '../dialect.ts';
 import { fileClauses } from './hive.ts';
 import { standard } from './standard.ts';
@@ -13,6 +24,13 @@ const distribution: Clauses = {
   BACKUP: toggle('BACKUP'),
 };
 
+/** Exports write an identity as the default that the catalog keeps for it: `"identity"(108, 0, '1,1'::text)`. */
+const defaultOrIdentity: Clause = (cursor) => {
+  const said = columnDefault(cursor);
+  const [, start, step] = /^"?(?:default_)?identity"?\([^']*'(-?\d+),(-?\d+)'/.exec(String(said['default'])) ?? [];
+  return start ? { identity: { start_num: Number(start), step_num: Number(step) } } : said;
+};
+
 export const redshift: DdlDialectConfig = {
   ...standard,
   text: {
@@ -25,7 +43,13 @@ export const redshift: DdlDialectConfig = {
   hasDatabases: true,
   typeAliases: { text: 'varchar', bpchar: 'char', int2: 'smallint', int4: 'integer', int8: 'bigint' },
   defaultSizes: { ...standard.defaultSizes, varchar: { length: 256 } },
-  column: { ...standard.column, ENCODE: text('encoding'), DISTKEY: flag('distKey'), SORTKEY: flag('compoundSortKey') },
+  column: {
+    ...standard.column,
+    DEFAULT: defaultOrIdentity,
+    ENCODE: text('encoding'),
+    DISTKEY: flag('distKey'),
+    SORTKEY: flag('compoundSortKey'),
+  },
   table: { ...standard.table, ...distribution, ...fileClauses },
   view: {
     ...standard.view,

@@ -75,7 +75,13 @@ const governance: Clauses = { 'ROW ACCESS POLICY': policy, 'MASKING POLICY': pol
 
 export const snowflake: DdlDialectConfig = {
   ...standard,
-  text: { escapingQuotes: "'", lineComment: '//', hasDollarQuotes: true, clientLine: /![a-z][^\n]*/iy },
+  text: {
+    escapingQuotes: "'",
+    lineComment: '//',
+    hasDollarQuotes: true,
+    hasStagePaths: true,
+    clientLine: /![a-z][^\n]*/iy,
+  },
   hasDatabases: true,
   entersSchemas: true,
   quotesKeepCase: true,

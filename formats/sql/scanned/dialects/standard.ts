@@ -1,5 +1,6 @@
 import {
   type Clause,
+  columnDefault,
   counter,
   counterClauses,
   expression,
@@ -38,7 +39,7 @@ export const standard = {
   column: {
     'NOT NULL': sets({ required: true }),
     NULL: sets({ required: false }),
-    DEFAULT: expression('default'),
+    DEFAULT: columnDefault,
     COMMENT: text('description'),
     COLLATE: text('collation'),
     AS: expression('expression'),

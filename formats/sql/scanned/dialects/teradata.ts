@@ -28,6 +28,8 @@ export const teradata: DdlDialectConfig = {
     TITLE: text('title'),
     FORMAT: text('dataFormat'),
     'COMPRESS NULL': nothing,
+    'AS VALIDTIME': nothing,
+    'AS TRANSACTIONTIME': nothing,
     'WITH DEFAULT': nothing,
   },
   table: {

@@ -1,16 +1,3 @@
-/** Scripts of SQL definitions. */
-export interface DdlChannels {
-  /** Fails with the line, the column and an excerpt of the first statement that can't be read. */
-  'ddl:parse': (request: DdlRequest) => ParsedDdl;
-  /** Before a run of many scripts: the parser stays ready until the run ends. */
-  'ddl:startRun': () => void;
-  'ddl:endRun': () => void;
-}
-
-declare module '../messages/channels.ts' {
-  interface Channels extends DdlChannels {}
-}
-
 export interface DdlRequest {
   readonly ddl: string;
   /** The key of the dialect: "postgres", "mysql", … */

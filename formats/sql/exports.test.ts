@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { readText } from '../../testing/readText.ts';
+import { readDdl } from './readDdl.ts';
+
+// What the databases' own tools write, and what people add by hand.
+
+const read = async (dialect: string, text: string, target: TargetConfigs = exampleTarget) =>
+  (await readText(readDdl, { text, target, options: { dialect } })).parts;
+
+/** "schema.name(columns)". A view's column that shows another has ">" and the place of that one's owner. */
+const outline = async (dialect: string, text: string): Promise<readonly string[]> => {
+  const { buckets = [], collections = [], views = [] } = await read(dialect, text);
+  const all = [...collections, ...views];
+  return all.map(({ bucketId, code, properties = [] }) => {
+    const columns = properties.map(({ name, refIdPath }) =>
+      refIdPath ? `${name}>${all.findIndex(({ id }) => id === refIdPath[0])}` : name,
+    );
+    return `${buckets.find(({ id }) => id === bucketId)?.name ?? ''}.${code}(${columns.join(' ')})`;
+  });
+};
+
+test.each([
+  [
+    'a script of a whole database begins in another',
+    'mssql',
+    'USE master\nGO\nUSE shop\nGO\nCREATE TABLE dbo.t (a int)\nGO\nCREATE VIEW v AS SELECT b = a FROM dbo.t\nGO\nUSE master',
+    ['dbo.t(a)', 'dbo.v(b>0)'],
+  ],
+  [
+    'a view reads the schema of its own database',
+    'snowflake',
+    'use a.s; create table t (x int); use b.s; create table t (y int); create view v as select s.t.y, x from s.t, a.s.t',
+    ['s.t(x)', 'b.s.t(y)', 'b.s.v(y>1 x>0)'],
+  ],
+  [
+    'a view stands in quotes',
+    'mssql',
+    "IF NOT EXISTS (SELECT 1) EXEC dbo.sp_executesql @statement = N'CREATE VIEW v AS SELECT ''x'' AS k' EXEC('DROP VIEW v' + @n)",
+    ['dbo.v(k)'],
+  ],
+  [
+    'statements have no ends',
+    'mssql',
+    `CREATE TABLE t (a int, b int, c int) CREATE TABLE #work (a int)
+     IF 1 = 1 BEGIN ALTER TABLE t DROP COLUMN b END EXEC sp_rename 'dbo.t.c', 'd', 'COLUMN'`,
+    ['dbo.t(a d)'],
+  ],
+  [
+    'views come by the alphabet, or in a circle',
+    'mysql',
+    'CREATE VIEW a AS SELECT * FROM b; CREATE VIEW b AS SELECT x FROM t; CREATE VIEW c AS SELECT x FROM c; CREATE TABLE t (x int)',
+    ['.t(x)', '.a(x>2)', '.b(x>0)', '.c(x)'],
+  ],
+  [
+    'columns say where they go',
+    'mysql',
+    'CREATE TABLE t (a int, b int); ALTER TABLE t ADD c int FIRST, ADD d int AFTER c, MODIFY a int AFTER b',
+    ['.t(c d b a)'],
+  ],
+  [
+    'a frame, no semicolons, and one pair of quotes for two names',
+    'hive',
+    '+----+\n| createtab_stmt |\n+----+\n| CREATE TABLE `s.t`( |\n| `a` int) |\n+----+\n| CREATE VIEW `s.v` AS SELECT a FROM s.t |',
+    ['s.t(a)', 's.v(a>0)'],
+  ],
+  [
+    'locks, short words and attributes',
+    'teradata',
+    "CT s.t (a INT, b INT); REPLACE VIEW s.v AS LOCK ROW FOR ACCESS (SEL a (TITLE 'A'), b (NAMED c) FROM s.t);",
+    ['s.t(a b)', 's.v(a>0 c>0)'],
+  ],
+  ['a path is no comment', 'snowflake', 'list @files/*.csv; create table t (a int)', ['PUBLIC.t(a)']],
+  [
+    'Java is no SQL',
+    'oracle',
+    "CREATE OR REPLACE AND COMPILE JAVA SOURCE NAMED x AS\nclass X { char c = '\\''; }\n/\nCREATE TABLE t (a INT);",
+    ['.t(a)'],
+  ],
+])('%s (%s)', async (_, dialect, text, expected) => {
+  expect(await outline(dialect, text)).toEqual(expected);
+});
+
+test.each([
+  ['mysql', "bit(1) DEFAULT b'1'", { childType: 'bit', default: true }],
+  ['mysql', 'bit(8)', { childType: 'varbinary' }],
+  ['mysql', "varchar(9) DEFAULT 'NULL'", { default: 'NULL' }],
+  ['mysql', "enum('a', 'long')", { childType: 'varchar', length: 4 }],
+  ['mysql', 'int KEY', { primaryKey: true }],
+  ['redshift', `int DEFAULT "identity"(108, 0, '5,2'::text)`, { identity: { identitySeed: 5, identityIncrement: 2 } }],
+  ['teradata', 'CLOB(2097088000)', { childType: 'varchar', hasMaxLength: true }],
+  ['postgres', 'timestamp with time zone', { childType: 'datetimeoffset' }],
+  ['oracle', 'TIMESTAMP (6) WITH TIME ZONE', { childType: 'datetimeoffset' }],
+  ['hive', 'array<int>', { childType: 'json', subtype: 'array' }],
+])('%s: a column of %s', async (dialect, type, field) => {
+  expect((await read(dialect, `CREATE TABLE t (a ${type});`)).collections?.[0]?.properties).toMatchObject([field]);
+});
+
+test.each([
+  [
+    'mysql',
+    'CREATE TABLE t (a int, KEY k (a), CONSTRAINT k FOREIGN KEY (a) REFERENCES t (a)); ALTER TABLE t DROP FOREIGN KEY k',
+  ],
+  ['mssql', 'CREATE TABLE t (a int INDEX k)'],
+  ['mssql', 'CREATE TABLE t (a int) CREATE INDEX k ON t (a) UPDATE t SET a = 1 WHERE a = 0'],
+])('%s: one plain index comes of %s', async (dialect, text) => {
+  const [index, ...others] = [(await read(dialect, text)).collections?.[0]?.['Indxs']].flat();
+  expect([index, others]).toMatchObject([{ indxName: 'k', indxKey: [{}] }, []]);
+  expect(index).not.toHaveProperty('indxFilterExpression', 'a = 0');
+});
+
+test('a target without unique keys gets them as indexes, each once', async () => {
+  const text = `CREATE TABLE t (a INT UNIQUE, b INT); CREATE UNIQUE INDEX i ON t (a, b);
+    ALTER TABLE t ADD CONSTRAINT u UNIQUE (a, b);`;
+  expect((await read('oracle', text, mongoDbTarget)).collections?.[0]?.['indexes']).toMatchObject([
+    { name: 'i', unique: true, key: [{}, {}] },
+    { name: 't_a_key', unique: true, key: [{}] },
+  ]);
+});

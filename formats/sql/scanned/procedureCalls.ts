@@ -1,0 +1,37 @@
+import { ownValue } from '../../../model/objects.ts';
+import { readExtendedProperty } from './comments.ts';
+import { locate, type StatementReader } from './reading.ts';
+
+/** SQL Server defines some things by calling a procedure. */
+export const readProcedureCall: StatementReader = (cursor, reading, modifiers) => {
+  const inside = cursor.group();
+  if (inside) return readQuotedStatement(inside, reading, modifiers);
+  return ownValue(procedures, cursor.path().at(-1)?.toLowerCase() ?? '')?.(cursor, reading, modifiers) ?? [];
+};
+
+/** A view can't be created behind an IF, so exports put it in quotes there. A text that is put together is unknown. */
+const readQuotedStatement: StatementReader = (cursor, reading) => {
+  if (cursor.word.startsWith('@') && cursor.peek(1)?.word === '=') cursor.at += 2;
+  const script = cursor.peek()?.kind === 'text' && cursor.peek(1)?.kind !== 'sign' ? cursor.name() : undefined;
+  return script ? reading.readQuotedScript(script) : [];
+};
+
+/** `sp_rename 'dbo.t.a', 'b', 'COLUMN'`. What else is renamed so can't be told from a table, and is warned of. */
+const readRename: StatementReader = (cursor, reading) => {
+  const [object = '', newName, kind = 'OBJECT'] = cursor.arguments(['@OBJNAME', '@NEWNAME', '@OBJTYPE']);
+  const path = object.replaceAll(/[[\]]/g, '').split('.');
+  const isColumn = kind.toUpperCase() === 'COLUMN';
+  if (!newName || (!isColumn && kind.toUpperCase() !== 'OBJECT')) return [];
+
+  const { schemaName, name: tableName } = locate(isColumn ? path.slice(0, -1) : path, reading);
+  return isColumn
+    ? [{ type: 'renameColumn', schemaName, tableName, columnName: path.at(-1) ?? '', newName }]
+    : [{ type: 'renameTable', schemaName, tableName, newName }];
+};
+
+const procedures: Readonly<Record<string, StatementReader>> = {
+  sp_addextendedproperty: readExtendedProperty,
+  sp_updateextendedproperty: readExtendedProperty,
+  sp_executesql: readQuotedStatement,
+  sp_rename: readRename,
+};
