@@ -72,6 +72,7 @@ test.each([
     "CT s.t (a INT, b INT); REPLACE VIEW s.v AS LOCK ROW FOR ACCESS (SEL a (TITLE 'A'), b (NAMED c) FROM s.t);",
     ['s.t(a b)', 's.v(a>0 c>0)'],
   ],
+  ['CONNECT has no end', 'db2', 'CONNECT TO x CREATE TABLE t (a INT);', ['.t(a)']],
   ['a path is no comment', 'snowflake', 'list @files/*.csv; create table t (a int)', ['PUBLIC.t(a)']],
   [
     'Java is no SQL',
@@ -93,6 +94,13 @@ test.each([
   ['teradata', 'CLOB(2097088000)', { childType: 'varchar', hasMaxLength: true }],
   ['postgres', 'timestamp with time zone', { childType: 'datetimeoffset' }],
   ['oracle', 'TIMESTAMP (6) WITH TIME ZONE', { childType: 'datetimeoffset' }],
+  ['postgres', 'int[]', { childType: 'json', subtype: 'array' }],
+  ['postgres', 'character varying', { childType: 'varchar', hasMaxLength: true }],
+  ['postgres', 'numeric DEFAULT (0)::numeric', { default: 0 }],
+  ['db2', 'BOOLEAN', { childType: 'bit' }],
+  ['db2', 'DECFLOAT(34)', { childType: 'decimal' }],
+  ['db2', 'INT GENERATED ALWAYS AS IDENTITY (START WITH +5)', { identity: { identitySeed: 5 } }],
+  ['oracle', 'INT GENERATED ALWAYS AS (1 + 1) VIRTUAL', { expression: '1 + 1' }],
   ['hive', 'array<int>', { childType: 'json', subtype: 'array' }],
 ])('%s: a column of %s', async (dialect, type, field) => {
   expect((await read(dialect, `CREATE TABLE t (a ${type});`)).collections?.[0]?.properties).toMatchObject([field]);

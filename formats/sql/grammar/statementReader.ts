@@ -45,7 +45,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
 
   constructor(options: StatementReaderOptions<Tree>) {
     const { parser, tokens } = options;
-    refuseOpenBrackets(options);
+    refuseEndlessBrackets(options);
     const { atn, interpreter } = parser;
     parser.interpreter = new QuickPrediction(parser, atn, interpreter.decisionToDFA, interpreter.sharedContextCache);
     parser.removeErrorListeners();
@@ -134,24 +134,31 @@ export class StatementReader<Tree extends ParserRuleContext> {
   }
 }
 
-/** At each bracket the parser looks ahead for its end: thousands without one would cost it their square. */
-const refuseOpenBrackets = <Tree>({ tokens, ends, brackets }: StatementReaderOptions<Tree>): void => {
-  let [depth, outermost] = [0, 0];
+/** At each bracket the parser looks ahead for its end: thousands in each other would cost it their square. */
+const refuseEndlessBrackets = <Tree>({ tokens, ends, brackets }: StatementReaderOptions<Tree>): void => {
+  const refuse = (index: number, reason: string): never => {
+    throw createScanningError(tokens.script, tokens.startAt(index), reason);
+  };
+  let [depth, outermost, first, isTooDeep] = [0, 0, 0, false];
   for (let index = 0; index <= tokens.size; index += 1) {
     const type = tokens.typeAt(index);
-    if (type === brackets.open && depth++ === 0) outermost = index;
-    else if (type === brackets.close && depth > 0) depth -= 1;
+    if (type === brackets.open) {
+      if (depth === 0) outermost = index;
+      depth += 1;
+      isTooDeep ||= depth > deepestBrackets;
+    } else if (type === brackets.close && depth > 0) depth -= 1;
     else if (ends.has(type)) {
-      if (depth > mostOpenBrackets) {
-        throw createScanningError(tokens.script, tokens.startAt(outermost), 'this bracket is never closed');
-      }
-      depth = 0;
+      if (depth > mostOpenBrackets) refuse(outermost, 'this bracket is never closed');
+      if (isTooDeep) refuse(first, 'this statement is nested too deeply');
+      [depth, first] = [0, index + 1];
     }
   }
 };
 
 /** A few are for the parser to judge: Oracle's exports leave one open, and a rule may have semicolons in brackets. */
 const mostOpenBrackets = 50;
+/** Old dumps put a pair around each condition of a chain. */
+const deepestBrackets = 2000;
 
 /** Gives up at the first error, and reports none: it may be the prediction's. */
 class QuickErrorStrategy extends BailErrorStrategy {

@@ -1,5 +1,4 @@
 import type { DdlCommand } from '../commands/commands.ts';
-import type { Cursor } from './cursor.ts';
 import { locate, nameSchema, type Reading, readTableName, type StatementReader } from './reading.ts';
 
 /** `COMMENT ON COLUMN t.a IS '…'`. Without a kind of object, it means a table, unless the name is too long. */

@@ -6,8 +6,6 @@ export interface DdlDialectConfig {
   readonly text: TextRules;
   /** Whether schemas stand inside of databases. Elsewhere a database is what holds the tables. */
   readonly hasDatabases?: boolean;
-  /** Scripts enter it only to create their own database. */
-  readonly systemDatabase?: string;
   /** Whether a schema that is created or altered becomes the current one. */
   readonly entersSchemas?: boolean;
   /** Whether a name between quotes keeps its letter case, which models note as `isCaseSensitive`. */

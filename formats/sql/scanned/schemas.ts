@@ -36,12 +36,8 @@ export const readSearchPath: StatementReader = (cursor, reading) => {
 };
 
 const enterDatabase = (cursor: Cursor, reading: Reading): readonly DdlCommand[] => {
-  const database = cursor.name();
-  const isSystem = database?.toLowerCase() === reading.dialect.systemDatabase;
-  reading.currentDatabase = isSystem ? undefined : database;
+  reading.currentDatabase = cursor.name();
   reading.currentSchema = reading.defaultSchemaName;
-  if (isSystem) return [];
-
   const name = nameSchema([reading.currentSchema], reading) ?? '';
   return [{ type: 'addSchema', data: { name, data: { databaseName: reading.currentDatabase } } }];
 };

@@ -31,6 +31,8 @@ export const findColumnType = (target: TargetConfigs, row: ParsedRow): TargetTyp
 const describeType = (row: ParsedRow): TypeData => {
   const { type, descriptor } = row.quorvelanTypeData ?? describeSqlType(row.type) ?? { type: 'string' };
   if (largeTexts.has(row.type)) return { type: 'string' };
+  if (row.type === 'boolean') return { type: 'boolean' };
+  if (row.type === 'decfloat') return { type, descriptor: { mode: 'decimal' } };
   if (isWideBit(row)) return { type: 'binary' };
   if (hasTimeZone(row)) return describeSqlType('timestamptz') ?? { type };
   if (type !== 'numeric' || descriptor?.['mode'] === undefined || isFraction(descriptor)) return { type, descriptor };
@@ -41,6 +43,8 @@ const describeType = (row: ParsedRow): TypeData => {
 /** Types that hold more of a column than its general description would find: letters of all scripts, a currency. */
 const twins: Readonly<Record<string, string>> = {
   sysname: 'nvarchar',
+  graphic: 'nchar',
+  dbclob: 'nvarchar',
   ntext: 'nvarchar',
   nclob: 'nvarchar',
   nvarchar2: 'nvarchar',

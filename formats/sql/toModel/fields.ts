@@ -28,6 +28,7 @@ export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): F
   const values = fitValues(
     {
       ...said,
+      expression: row['expression'] ?? getGenerated(row)['expression'],
       ...getSizes(row, descriptors),
       ...getIdentity(row, descriptors),
       default: getDefault(target, row, blank),
@@ -97,12 +98,13 @@ const referTo = ({ target, model }: Conversion, definition: Definition, row: Par
   });
 };
 
-/** PostgreSQL's `text[]`, where the target has arrays and no other way to say it. */
+/** PostgreSQL's `text[]`, where the target has arrays or JSON, and no other way to say it. */
 const asList = (target: TargetConfigs, row: ParsedRow): ParsedRow | undefined => {
   if (isBlank(row['array_type'])) return undefined;
   const list = { ...pick(row, ['required', 'description']), name: row.name, type: 'array' };
   const isTold = declares(getFieldDescriptors(target, getBlankField(target, row)), 'array_type');
-  if (isTold || !isArray(target, findColumnType(target, list).type)) return undefined;
+  const { type } = findColumnType(target, list);
+  if (isTold || !(isArray(target, type) || isDocument(target, type))) return undefined;
   return { ...list, itemType: omit(row, ['array_type', 'required', 'description', 'default']) };
 };
 
@@ -139,11 +141,12 @@ const getSizes = (row: ParsedRow, descriptors: Descriptors): DdlProperties => {
   const family = row.quorvelanTypeData?.type ?? 'string';
   const hasLength = declares(descriptors, 'length');
   const written = family === 'string' || family === 'binary' ? (row['length'] ?? row['maxLength']) : undefined;
-  const isLarge = largeTexts.has(row.type) || largeBinaries.test(row.type) || family === 'jsonObject';
+  const isLarge = largeTexts.has(row.type) || largeBinaries.test(row.type);
   // The size of a CLOB is beyond what a type that stands in for it can be given.
   const isBeyond = isLarge && declares(descriptors, 'hasMaxLength');
   const length = isBeyond ? undefined : (written ?? (hasLength ? getLengthOfValues(row) : undefined));
-  const isUnlimited = row['hasMaxLength'] ?? (length === undefined && isLarge);
+  // Where a text without a length has one all the same, the dialect has given it by now.
+  const isUnlimited = row['hasMaxLength'] ?? (length === undefined && row.type !== '');
   return {
     length: hasLength ? length : undefined,
     maxLength: hasLength ? undefined : length,
@@ -162,8 +165,8 @@ const getLengthOfValues = ({ type, enum: values }: ParsedRow): number | undefine
 
 /** Each database has its own way to count a column up. A target gets it in the way that it knows. */
 const getIdentity = (row: ParsedRow, descriptors: Descriptors): DdlProperties | undefined => {
-  const { identity, autoincrement, generatedDefaultValue: generated } = row;
-  const counter = identity ?? autoincrement ?? (isRecord(generated) ? generated['identity'] : undefined);
+  const { identity, autoincrement } = row;
+  const counter = getGenerated(row)['identity'] ?? identity ?? autoincrement;
   if (!counter && !row.type.endsWith('serial')) return undefined;
 
   const { start_num, step_num, identityStart, increment }: DdlProperties = isRecord(counter) ? counter : {};
@@ -175,6 +178,10 @@ const getIdentity = (row: ParsedRow, descriptors: Descriptors): DdlProperties | 
     : { defaultOption: 'Autoincrement', autoincrement: record };
 };
 
+/** Oracle and Db2 tell in one record how a column is filled: by counting, or by an expression. */
+const getGenerated = ({ generatedDefaultValue, identity }: ParsedRow): DdlProperties =>
+  [generatedDefaultValue, identity].find(isRecord) ?? {};
+
 const getDefault = (target: TargetConfigs, row: ParsedRow, { type, childType = type }: FieldValues): unknown => {
   const text = row['default'];
   if (typeof text !== 'string') return text;
@@ -183,7 +190,8 @@ const getDefault = (target: TargetConfigs, row: ParsedRow, { type, childType = t
   const [, quoted] = /^(?:_\w+|N)?'([^']*(?:''[^']*)*)'(?:::[\w ."]+)?$/.exec(text.length < 4000 ? text : '') ?? [];
   const value = quoted?.replaceAll("''", "'") ?? text;
   const family = getParentType(target, childType);
-  if (family === 'numeric') return readNumber(value) ?? value;
+  // `(0)::numeric` is the number.
+  if (family === 'numeric') return readNumber(value.replace(/^\(([-\d.]+)\)::[\w ]+$/, '$1')) ?? value;
   return family === 'boolean' ? (truthValues.get(value.toLowerCase()) ?? value) : value;
 };
 

@@ -22,10 +22,16 @@ export const parseSelectStatement = (
   sqlText: string,
   onSyntaxError: (message: string) => void = logError,
 ): SelectStatementAst => {
-  const { query, lexicalErrors, errors } = parseAnyway(sqlText);
-  lexicalErrors.forEach(logError);
-  errors.forEach(onSyntaxError);
-  return readQuery(query);
+  try {
+    const { query, lexicalErrors, errors } = parseAnyway(sqlText);
+    lexicalErrors.forEach(logError);
+    errors.forEach(onSyntaxError);
+    return readQuery(query);
+  } catch (error) {
+    if (!(error instanceof RangeError)) throw error;
+    onSyntaxError('line 1:0 this statement is nested too deeply');
+    return { from: [], selectItems: [] };
+  }
 };
 
 const logError = (message: string) => console.error(new Error(message));

@@ -22,6 +22,7 @@ export const readDb2Tokens = (script: string): ScriptTokens => {
       const endOfSetting = place.first === 0 ? endOfMatch(serverSetting, script, at) : 0;
       if (endOfSetting) return { type: P.START_CMD, end: endOfSetting };
       const isTerminator = script[at] === terminator && endOfMatch(blankRestOfLine, script, at + 1) > 0;
+      if (place.first === P.CONNECT && endOfMatch(definition, script, at)) return { type: P.SEMICOLON, end: at };
       return isTerminator || endsConnect(at, place) ? { type: P.SEMICOLON, end: at + 1 } : undefined;
     },
     // `--#SET TERMINATOR !` lets statements end otherwise.
@@ -86,6 +87,7 @@ const typeOfSeveralWords = new RegExp(
 /** Exports that mimic a server begin with these. */
 const serverSetting = /update[ \t]{1,20}(?:dbm|db)[ \t]{1,20}cfg\s[^;\n]*/iy;
 const restOfCall = /\s*(?:[;(./]|$)/y;
+const definition = /(?:create|alter)\s/iy;
 const restOfConnect = /\s{1,200}(?:;|(?:to|user|using|in|new|confirm|change)\s)/iy;
 // The dots of 1..10 belong to no number, and the letter of 10M is a unit.
 const number = /(?:\d+(?:\.(?!\.)\d*)?|\.\d+)(?:e[+-]?\d+)?/iy;

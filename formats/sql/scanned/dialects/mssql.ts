@@ -53,7 +53,6 @@ export const mssql: DdlDialectConfig = {
     nextStatementOrClause: /(?:select|begin|end|else|commit|truncate|(?<!\bon\s{1,20})(?:update|delete))(?![\w$#@])/iy,
   },
   hasDatabases: true,
-  systemDatabase: 'master',
   indexWords: ['INDEX'],
   sessionTableMark: '#',
   // Its TIMESTAMP has nothing to do with time.
