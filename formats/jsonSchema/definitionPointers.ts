@@ -78,7 +78,7 @@ interface PathInItem {
 }
 
 /** The steps of a JSON Pointer from the schema of an item down to that of an item inside of it. */
-export const getNameByPath = ({ path: [id = '', ...rest], ...place }: PathInItem): readonly string[] => {
+const getNameByPath = ({ path: [id = '', ...rest], ...place }: PathInItem): readonly string[] => {
   const child = indexById(place.item.properties).get(id);
   if (!child) return [];
   // The schema has nothing that stands for such a part: its children are those of the field.

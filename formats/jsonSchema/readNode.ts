@@ -24,6 +24,8 @@ export interface Place {
   /** The ids down to the parent. */
   readonly path: IdPath;
   readonly isInJsonText?: boolean;
+  /** The parent has become no object, so an alternative that is one must hold its fields itself. */
+  readonly isScalar?: boolean;
   /** The types of the parent. */
   readonly types?: readonly string[];
 }
@@ -70,10 +72,11 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   const own = readOwn(content, types, place);
   // The fields of a subschema stand where its choice does.
   const isInJsonText =
-    role['subschema'] && types.includes('object') && (place.types?.includes('object') ?? true)
+    role['subschema'] && types.includes('object') && !place.isScalar
       ? place.isInJsonText
       : isStructuralJson(reading.target, getHeldType(reading.target, own));
-  const children = readChildren(content, { reading, path, types, isInJsonText });
+  const isScalar = getStandardType(reading.target, own).type !== 'object';
+  const children = readChildren(content, { reading, path, types, isInJsonText, isScalar });
 
   return { ...own, id, ...role, ...holdChildren(own, children, reading) };
 };

@@ -130,7 +130,7 @@ const resolveRoot = (schema: JsonSchema): JsonSchema => {
 };
 
 /** A schema names the fields of keys and indexes; a model knows them by their ids. */
-export const setKeysToIds = (target: TargetConfigs, entity: Entity): Entity => {
+const setKeysToIds = (target: TargetConfigs, entity: Entity): Entity => {
   let ids: Map<string, Id> | undefined;
   const change = (row: KeyRow | string): KeyRow | undefined => {
     const { name, ...rest }: KeyRow = typeof row === 'string' ? { name: row } : row;

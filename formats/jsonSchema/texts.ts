@@ -62,8 +62,16 @@ const shellLiterals: MarkerSerializers = {
 
 const number = (_match: string, digits = ''): string => String(Number(digits) || 0);
 
+/** The database takes a day without a time, and a time without a zone; the format "date-time" doesn't. */
+const moment = (match: string, text = ''): string => {
+  const [, day, time = '00:00', seconds = ':00'] = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d)(:[\d.]+)?)?$/.exec(text) ?? [];
+
+  return quoted(match, day ? `${day}T${time}${seconds}Z` : text);
+};
+
 const plainValues: MarkerSerializers = {
   default: quoted,
+  date: moment,
   timestamp: (match, seconds = '', count = '') => quoted(match, seconds + count),
   regexp: (match, source = '', flags = '') => quoted(match, `/${source}/${flags}`),
   minKey: number,

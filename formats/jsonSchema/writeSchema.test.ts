@@ -171,7 +171,13 @@ describe('definitions', () => {
       definitions: Object.fromEntries(entries),
     });
 
-    const schema = convertCollectionToJsonSchema({ ...doubling, ...standard, definitionsRender: 'resolved' });
+    const collection = sortPrimaryKeys(doubling);
+    const schema = convertCollectionToJsonSchema({
+      ...doubling,
+      collection,
+      ...standard,
+      definitionsRender: 'resolved',
+    });
     expect(JSON.stringify(schema).length).toBeLessThan(10_000_000);
   });
 

@@ -108,6 +108,10 @@ test.each<[Partial<Field>, unknown, TargetConfigs?]>([
   expect(await valuesOf(withFields([field], target))).toEqual([value]);
 });
 
+test('a day is a moment too', async () => {
+  expect(await judge(withFields([{ type: 'date', sample: '2020-01-02' }], mongoDbTarget))).toEqual([]);
+});
+
 test('a definition inside of itself is written once, and a sample is the same each time', async () => {
   const request = modelOfSchema(orderSchema);
   const document = await getSampleDocument(request);

@@ -1,6 +1,6 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
+import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { getCompositeKeyIds } from './compositeKeys.ts';
@@ -15,18 +15,23 @@ interface Sorting<Item> {
 export const sortPrimaryKeys = <Item extends TreeItem>({ target, model, collection }: Sorting<Item>): Item => {
   const compositeKeys = getCompositeKeyIds(target, collection);
 
-  const getSortIndex = (field: Field, entered: IdPath): number => {
+  // Each definition is looked at once: those that use each other multiply. Inside of itself it counts for nothing.
+  const byDefinition = new Map<Id, number>();
+
+  const getSortIndex = (field: Field): number => {
     if (compositeKeys.includes(field.id)) return 5 + compositeKeys.indexOf(field.id);
     const rank = keyMarks.findLastIndex((marks) => marks.some((mark) => field[mark])) + 1;
     if (rank > 0) return rank;
-    if (!isReference(field))
-      return Math.max(0, ...(field.properties ?? []).map((child) => getSortIndex(child, entered)));
+    if (!isReference(field)) return Math.max(0, ...(field.properties ?? []).map(getSortIndex));
 
     const definition = getDefinitionByReference(field, model);
-    return definition && !entered.includes(definition.id) ? getSortIndex(definition, [...entered, definition.id]) : 0;
+    if (definition && !byDefinition.has(definition.id)) {
+      byDefinition.set(definition.id, 0).set(definition.id, getSortIndex(definition));
+    }
+    return byDefinition.get(definition?.id ?? '') ?? 0;
   };
 
-  const ranked = collection.properties?.map((field) => ({ field, index: getSortIndex(field, []) }));
+  const ranked = collection.properties?.map((field) => ({ field, index: getSortIndex(field) }));
   return ranked
     ? { ...collection, properties: ranked.toSorted((one, other) => other.index - one.index).map(({ field }) => field) }
     : collection;
