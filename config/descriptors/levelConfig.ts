@@ -27,6 +27,7 @@ export interface ContainerLevelKey {
   readonly typeName: string;
   readonly typeOptions: readonly string[];
   readonly disabledFieldOption?: boolean;
+  readonly fieldPrimaryKey?: boolean;
   /** What the key is called in a new container. */
   readonly defaultName?: string;
   /** What stands for its values in samples: "&entityName::&random[8]". */

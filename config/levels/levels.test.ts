@@ -20,7 +20,7 @@ const disabledOf = (descriptors: readonly PropertyDescriptor[]) =>
   keywordsOf(descriptors.filter(({ disabled }) => disabled));
 
 test('a Couchbase bucket that keeps its data in memory has no settings for the disk', () => {
-  const details = getContainerLevel(couchbaseTarget)[0]?.structure ?? [];
+  const details = couchbaseTarget.bucketLevelConfigJSON[0]?.structure ?? [];
   expect(keywordsOf(shownFor(details, { bucketType: 'Memcached' }))).toEqual([
     'name',
     'code',

@@ -10,6 +10,7 @@ import { getBoundaries } from '../geometry/rectangles.ts';
 import { changeBoxes } from '../layout/boxes.ts';
 import { getBoxOptions, getFreeSides } from '../layout/boxOptions.ts';
 import { fitContainerBoxes, frameGap, getAllBoxesFromDbLevel } from '../layout/containers.ts';
+import { addGraphNodes } from '../layout/graphNodes.ts';
 import { settle } from '../layout/settle.ts';
 import { getDiagramContent, type DiagramOptions } from '../scene/diagramContent.ts';
 import { createMeasure } from '../scene/findSizes.ts';
@@ -61,7 +62,19 @@ export const placeNewObjects = async (request: PlaceRequest): Promise<Document> 
   const near = rest && { x: rest.x + rest.width + frameGap, y: rest.y };
   const layout = near ? settle({ model, layout: added, ids: [...objectIds, ...containerIds], near }) : added;
 
-  return { model, layout: fitContainerBoxes({ model, layout }) };
+  return { model, layout: withGraphNodes(fitContainerBoxes({ model, layout }), objectIds, request) };
+};
+
+const withGraphNodes = (
+  layout: ErdLayout,
+  ids: readonly Id[],
+  { document, target, options }: PlaceRequest,
+): ErdLayout => {
+  if (!checkFeature(target, 'graphDB')) return layout;
+
+  const [entities, nodes] = [indexById(document.model.collections), indexById(layout.graphView?.erd)];
+  const boxes = ids.flatMap((id) => (entities.has(id) && !nodes.has(id) && indexById(layout.erd).get(id)) || []);
+  return addGraphNodes(layout, boxes, options.general.graphDBNodeDefaultSize);
 };
 
 const findUnplaced = ({ model, layout }: Document): Readonly<Record<'objectIds' | 'containerIds', readonly Id[]>> => {

@@ -20,6 +20,7 @@ export interface DiagramOptions {
     readonly enableAbbreviationMode: boolean;
     readonly hideModelViews: boolean;
     readonly graphDBNodeDefaultColor?: string;
+    readonly graphDBNodeDefaultSize?: number;
   };
   readonly namingConvention: { readonly displayName: NameKind };
 }

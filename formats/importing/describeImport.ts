@@ -28,6 +28,17 @@ export const describeWarning = ({ place, message }: Pick<ImportWarning, 'place' 
   return `${where.filter(Boolean).join(', ')}: ${message}`;
 };
 
+/** One warning may name thousands of things. The log has them all; a screen gets the first. */
+export const shortenWarning = (warning: ImportWarning): ImportWarning => {
+  const { message } = warning;
+  if (message.length <= longestShown) return warning;
+
+  const start = message.slice(0, longestShown).replace(/\s\S{0,80}$/, '');
+  return { ...warning, message: getText(undefined, 'IMPORT___REST_IN_LOG', { start }) };
+};
+
+const longestShown = 300;
+
 /** "Imported. Tables: 16, Views: 7" */
 export const describeImported = (target: Wording, all: readonly Counted[]): string => {
   const counts = countedLists.flatMap(([list, text]) => {

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
-import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { couchbaseTarget, jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { getFieldSources, getModelSources } from '../../modelling/lineage/sources.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -234,4 +235,30 @@ test('an answer for all is given once on its level, and no answer cancels', asyn
     'merge',
   ]);
   await expect(choose({ level: 'view', name: 'a' })).rejects.toMatchObject({ code: 'CANCELLED' });
+});
+
+test('a kind of document gets the key of its bucket, once', async () => {
+  const read = (prefix: string) => ({
+    collections: sales(prefix, { orders: ['total'] }).collections?.map((each) => omit(each, ['bucketId'])),
+  });
+  const first = await run({ ...empty, appTarget: 'COUCHBASE' }, read(''), undefined, { target: couchbaseTarget });
+  const merged = await run(first, read('+'), 'merge', { target: couchbaseTarget });
+
+  expect(merged.collections).toMatchObject([
+    {
+      properties: [
+        { name: 'KEY', key: true, required: true, primaryKey: true, containerLevelKey: true },
+        { name: 'total' },
+      ],
+    },
+  ]);
+});
+
+test('what is read follows the model’s draft of JSON Schema', async () => {
+  const parts = sales('', { orders: ['total'] }, { type: 'numeric', exclusiveMinimum: 0 });
+  const model = await run({ ...empty, appTarget: 'JSON', dbVersion: 'draft-04' }, parts, undefined, {
+    target: jsonTarget,
+  });
+
+  expect(model.collections?.[0]?.properties).toMatchObject([{ minimum: 0, exclusiveMinimum: true }]);
 });

@@ -22,7 +22,7 @@ import { asDefinitions } from './asDefinitions.ts';
 import type { ChooseStrategy } from './conflicts.ts';
 import { joinParts, type Joining } from './joinParts.ts';
 import { nameParts } from './nameParts.ts';
-import { gatherInContainer, giveContainer } from './placeParts.ts';
+import { adaptToModel, gatherInContainer, giveContainer, nameContainerKeys } from './placeParts.ts';
 import type { Destination, ModelParts } from './reader.ts';
 
 export interface PartsImport {
@@ -80,7 +80,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   const joinedParts: ModelParts[] = [];
   for (const file of files) {
     const source = isLineageEnabled ? createModelSource(file.sourceKind, file.path) : undefined;
-    const named = await nameParts(file.parts, { target, kind: request.namesAre, breathe });
+    const named = await nameParts(adaptToModel(target, model, file.parts), { target, kind: request.namesAre, breathe });
     const traced = source ? await traceParts(named, source.id, breathe) : named;
     const parts = sendToDestination(traced, { ...request, container: containerName }, file);
     joinedParts.push(parts);
@@ -132,7 +132,10 @@ const sendToDestination = (parts: ModelParts, request: PartsImport, { containerN
   const { target, model, destination, container } = request;
   if (destination === 'model_definition') return asDefinitions(target, model, parts);
 
-  return container ? gatherInContainer(target, parts, container) : giveContainer(target, parts, containerName);
+  const contained = container
+    ? gatherInContainer(target, parts, container)
+    : giveContainer(target, parts, containerName);
+  return nameContainerKeys(target, contained);
 };
 
 /** References tell their way by names too. That is another one where an object was renamed, or stands in a folder. */

@@ -1,10 +1,12 @@
 import { checkFeature } from '../../config/features/features.ts';
 import { getSnippet } from '../../config/registry/snippets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/propertyAdapters.ts';
 import { withContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
 import { getBucket } from '../../modelling/items/newEntities.ts';
 import { replaceFieldPaths } from '../../modelling/paths/rewritePaths.ts';
@@ -38,6 +40,14 @@ export const moveToContainers = (parts: ModelParts, find: (bucketId: Id | undefi
   return { ...parts, collections: parts.collections?.map(move), views: parts.views?.map(move) };
 };
 
+/** The key of a container that nobody has set up would be called like any new field. */
+export const nameContainerKeys = (target: TargetConfigs, parts: ModelParts): ModelParts => {
+  const placeholder = getText(target, 'NEW___FIELD_NAME');
+  const buckets = parts.buckets?.map((each) => (each['keyName'] === placeholder ? { ...each, keyName: 'KEY' } : each));
+
+  return { ...parts, buckets };
+};
+
 /** Gives entities the keys that their containers demand, and what joins entities as a whole its container. */
 export const fitIntoContainers = (target: TargetConfigs, parts: ModelParts, all: readonly Container[]): ModelParts => {
   const entities = indexById(parts.collections);
@@ -63,6 +73,10 @@ export const followToDefinitionFolder = (target: TargetConfigs, model: Model, pa
   const moves = parts.definitions?.map(({ id }) => ({ oldPath: [...block, id], newPath: [...block, ...folder, id] }));
   return changeAsModel(parts, (whole) => replaceFieldPaths(target, whole, moves ?? []));
 };
+
+/** Readers say things as their files do. The model may want other words: those of an older draft of JSON Schema. */
+export const adaptToModel = (target: TargetConfigs, model: Model, parts: ModelParts): ModelParts =>
+  changeAsModel(parts, (read) => adaptModelByCurrentModelAdapters({ target, model: read }, model));
 
 const changeAsModel = (parts: ModelParts, change: (model: Model) => Model): ModelParts => {
   const block = { id: '', properties: parts.definitions ?? [] };

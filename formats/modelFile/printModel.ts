@@ -1,3 +1,4 @@
+import { mapBreathing, type Breathe } from '../../common/breathe.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
@@ -23,6 +24,16 @@ export const printModel = (file: Model, printItem: PrintItem): string => {
   const names = [...getTopItems(file), ...sources].map(printNames).filter(Boolean);
 
   return enclose('{}', [...members, ['"idToNameHashTable": ', ...enclose('{}', names, 1)]], 0).join('');
+};
+
+/** Does in slices what `printModel` keeps, so that little is left for that. */
+export const printItemsAhead = async (model: Model, printItem: PrintItem, breathe: Breathe): Promise<void> => {
+  await mapBreathing(
+    itemLists.flatMap((name): readonly object[] => model[name] ?? []),
+    printItem,
+    breathe,
+  );
+  await mapBreathing(getTopItems(model), printNames, breathe);
 };
 
 /** @param adapt gives an entry the form that it has in files */

@@ -1,16 +1,18 @@
 import { validate } from 'uuid';
+import { createBreather } from '../../common/breathe.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import type { Document } from '../../model/document.ts';
 import { adaptItemOnSave } from './fieldTypes.ts';
 import { joinRelationshipsAndData } from './graphConnections.ts';
 import { keysBesideModel, persistenceSchemaVersion } from './header.ts';
 import { addLayout } from './layoutSettings.ts';
-import { createItemPrinter, printModel } from './printModel.ts';
+import { createItemPrinter, printItemsAhead, printModel } from './printModel.ts';
 
 export interface ModelToWrite {
   readonly document: Document;
@@ -54,6 +56,10 @@ const replaceModelId = (text: string, id: Id, fileId: Id): string => {
   const [known, own] = [id, fileId].map((each) => JSON.stringify(each));
   return text.replace(places, (whole, before: string, value: string) => (value === known ? `${before}${own}` : whole));
 };
+
+/** The first printing of a large model takes seconds. This does most of it beforehand, and holds nobody up. */
+export const printModelAhead = (model: Model, target: TargetConfigs): Promise<void> =>
+  printItemsAhead(model, getItemPrinter(target), createBreather());
 
 const getAdapter = memoize(
   ({ target }: TargetConfigs) =>

@@ -1,9 +1,13 @@
 import { getText } from '../../config/texts/getText.ts';
-import { describeFailures, describeSkipped, describeWarning } from '../../formats/importing/describeImport.ts';
+import {
+  describeFailures,
+  describeSkipped,
+  describeWarning,
+  shortenWarning,
+} from '../../formats/importing/describeImport.ts';
 import { isNormalizedByDefault } from '../../ui/importing/importForm.ts';
 import { canImport, getFormat } from '../../ui/importing/importKinds.ts';
 import { runImport, type ImportReport, type ImportRequest } from '../../ui/importing/runImport.ts';
-import { modelPropertiesChanged } from '../../ui/store/mainModel.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import {
   validateEntityHandling,
@@ -40,7 +44,7 @@ export const importIntoModel = async (
   const targetVersion = validateTargetVersion(target, options.targetVersion);
 
   await window.openOrCreateModel({ path: options.model, target, targetVersion });
-  if (targetVersion) window.dispatch(modelPropertiesChanged({ dbVersion: targetVersion }));
+  if (targetVersion) await window.perform(changeVersion(targetVersion));
   const { imported, warnings } = await window.perform(
     importOrFail({
       files,
@@ -54,13 +58,22 @@ export const importIntoModel = async (
   );
   await window.saveModel();
 
-  for (const warning of warnings.slice(0, printedWarnings)) output.warn(describeWarning(warning));
+  for (const warning of warnings.slice(0, printedWarnings)) output.warn(describeWarning(shortenWarning(warning)));
   const count = warnings.length - printedWarnings;
   if (count > 0) output.warn(getText(undefined, 'IMPORT___MORE_WARNINGS', { count }));
   output.report(
     [imported, describeSkipped(warnings), '', 'Model saved.'].filter((line) => line !== undefined).join('\n'),
   );
 };
+
+/** What the model has already follows its new version, as in the window. */
+const changeVersion = (value: string): Thunk<Promise<void>> =>
+  async function changeVersionAction(dispatch, getState) {
+    if (getState().mainModel.dbVersion === value) return;
+
+    const { changeAndAdaptModel } = await import('../../ui/editing/items/changeSchemaDraft.ts');
+    dispatch(changeAndAdaptModel({ selected: { category: 'model', path: [] }, fieldKeyword: 'dbVersion', value }));
+  };
 
 const importOrFail = (request: ImportRequest): Thunk<Promise<ImportReport>> =>
   async function importOrFailAction(dispatch) {

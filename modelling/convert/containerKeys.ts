@@ -10,7 +10,6 @@ import { getField, getFieldByType, getPatternField } from '../items/newFields.ts
 
 /** A key that the container gives to all its entities, as a plugin may describe it beyond what the pane needs. */
 export interface ContainerKeyConfig extends ContainerLevelKey {
-  readonly fieldPrimaryKey?: boolean;
   readonly hasERDDivider?: boolean;
   /** The key is a pattern: its fields are called as their documents need it. */
   readonly entityType?: boolean;

@@ -1,4 +1,3 @@
-import { memoize } from '../../common/memoize.ts';
 import { lineageSourceFormats } from '../../config/levels/shared/modelSources.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -93,9 +92,3 @@ export const extendEntityWithSource = <Item extends TreeItem>(item: Item, origin
 /** The same for a field, and all below it. */
 export const extendFieldWithSource = (field: Field, origin: Origin): Field =>
   withFieldSource(extendEntityWithSource(field, origin), createFieldSource(origin, field));
-
-/** An entity has no sources of its own: it shows those of all its fields, the newest of each first. */
-export const getEntitySources: (item: TreeItem) => readonly FieldSource[] = memoize(
-  (item: TreeItem): readonly FieldSource[] =>
-    (item.properties ?? []).flatMap((field) => [...getFieldSources(field).toReversed(), ...getEntitySources(field)]),
-);

@@ -1,5 +1,5 @@
 import type { Field, TreeItem } from '../../model/field.ts';
-import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -40,23 +40,25 @@ export const traceRename = (model: Model, { category, path }: Renamed, modelPath
   if (!model.isLineageEnabled) return model;
 
   const source = findOrCreateSource(model, createModelSource(renameKinds[category], modelPath));
+  const [id] = path;
   const traced =
     category === 'field'
       ? changeField(model, path, (field) => extendFieldWithSource(field, findOrigin(model, path, source.id)))
-      : traceOwners(model, path[0] ?? '', source.id);
+      : traceOwners(model, (item) =>
+          item.id === id || item['bucketId'] === id ? findOrigin(model, [item.id], source.id) : undefined,
+        );
 
   return traced === model ? model : withModelSource(traced, source);
 };
 
-/** An entity, a view, an edge, or all that a container holds. */
-const traceOwners = (model: Model, id: Id, sourceId: Id): Model => {
+/** Notes on all fields of those entities, views and edges that have an origin. */
+const traceOwners = (model: Model, find: (owner: TreeItem) => Origin | undefined): Model => {
   const trace = <Item extends TreeItem>(items: readonly Item[] | undefined): readonly Item[] | undefined =>
     items &&
-    mapList(items, (item) =>
-      item.id === id || item['bucketId'] === id
-        ? extendEntityWithSource(item, findOrigin(model, [item.id], sourceId))
-        : item,
-    );
+    mapList(items, (item) => {
+      const origin = find(item);
+      return origin ? extendEntityWithSource(item, origin) : item;
+    });
   const { collections, views, graphConnections } = model;
 
   return withChanges(model, {
@@ -68,28 +70,33 @@ const traceOwners = (model: Model, id: Id, sourceId: Id): Model => {
 
 export interface Pasted {
   /** Where the copies stand, and where their originals do. */
-  readonly copies: readonly { readonly path: IdPath; readonly originalPath: IdPath; readonly original: Field }[];
+  readonly copies?: readonly { readonly path: IdPath; readonly originalPath: IdPath; readonly original: Field }[];
+  /** Of whole entities, views and edges: from the originals to the copies. */
+  readonly idMap?: IdMap;
   /** The model that has the originals. */
   readonly from: Model;
   /** Its file, or what stands for it. */
   readonly fromPath: string | undefined;
 }
 
-/** After a paste of fields: each notes where it was copied from. */
-export const tracePaste = (model: Model, { copies, from, fromPath }: Pasted): Model => {
-  if (!model.isLineageEnabled || copies.length === 0) return model;
+/** After a paste: each new field notes where it was copied from. */
+export const tracePaste = (model: Model, { copies = [], idMap = {}, from, fromPath }: Pasted): Model => {
+  if (!model.isLineageEnabled) return model;
 
   const created = createModelSource('copy', fromPath);
   const source = findOrCreateSource(model, created, ['lineageSourceType', 'lineageFilePathName']);
-  return copies.reduce(
-    (traced, { path, originalPath, original }) => {
-      const origin = findOrigin(from, originalPath, source.id);
-      // The copy may have another name by now.
-      const told = createFieldSource(origin, original);
-      return changeField(traced, path, (field) => withFieldSource(extendEntityWithSource(field, origin), told));
-    },
-    withModelSource(model, source),
-  );
+  const originals = new Map(Object.entries(idMap).map(([original, copy]) => [copy, original]));
+  let traced = traceOwners(model, ({ id }) => {
+    const original = originals.get(id);
+    return original ? findOrigin(from, [original], source.id) : undefined;
+  });
+  for (const { path, originalPath, original } of copies) {
+    const origin = findOrigin(from, originalPath, source.id);
+    // The copy may have another name by now.
+    const told = createFieldSource(origin, original);
+    traced = changeField(traced, path, (field) => withFieldSource(extendEntityWithSource(field, origin), told));
+  }
+  return traced === model ? model : withModelSource(traced, source);
 };
 
 /** A new reference has its data from where its definition has them. */

@@ -3,6 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
 import { sqlDialects } from '../../formats/sql/dialectNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { openDialog } from '../frame/dialogs/dialogs.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { chooseFilesToOpen } from '../frame/dialogs/files/chooseFiles.ts';
 import { getFileName } from '../frame/dialogs/files/paths.ts';
@@ -18,7 +19,7 @@ import { importSteps } from './hooks.ts';
 import { getEmptyForm, isSwitchOpen, toRequest, type ImportForm } from './importForm.ts';
 import { importKinds, type ImportKind, type KindName } from './importKinds.ts';
 import { Option } from './Option.tsx';
-import { getLevelName } from './questions.ts';
+import { getLevelName, lineageDialog } from './questions.ts';
 import type { ImportRequest } from './runImport.ts';
 
 interface PartProps {
@@ -34,13 +35,20 @@ export const ImportDialog = ({ request, onAnswer }: DialogProps<{ readonly kind:
   const [form, setForm] = useState(() => getEmptyForm(target));
   const kind = importKinds[request.kind];
   const part: PartProps = { target, kind, form, change: (changes) => setForm((now) => ({ ...now, ...changes })) };
+  const dispatch = useWindowDispatch();
+  const hasLineage = useWindowState(({ mainModel }) => mainModel.isLineageEnabled);
   const isReady = form.paths.length > 0;
+  const submit = async () => {
+    const isAsked = kind.lineage === 'asked' && !hasLineage;
+    const answer = isAsked ? await dispatch(openDialog(lineageDialog, {})) : {};
+    if (answer) onAnswer(toRequest(request.kind, { ...form, ...answer }));
+  };
   return (
     <Modal
       title={findText(target, kind.title) ?? ''}
       width={540}
       onCancel={onAnswer}
-      onSubmit={() => isReady && onAnswer(toRequest(request.kind, form))}
+      onSubmit={() => isReady && void submit()}
       footer={
         <ModalButtons
           action={getText(target, 'MODAL_WINDOW___REVERSE_ENGINEER')}
@@ -208,7 +216,7 @@ const Switches = ({ target, kind, form, change }: PartProps) => {
             }
           />
         ))}
-      {kind.offersLineage && !hasLineage && (
+      {kind.lineage === 'offered' && !hasLineage && (
         <>
           <Option
             text={getText(target, 'MODAL_WINDOW___DDL_LINEAGE_CAPTURE')}

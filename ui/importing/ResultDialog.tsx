@@ -1,5 +1,5 @@
 import { getText } from '../../config/texts/getText.ts';
-import { describeSkipped } from '../../formats/importing/describeImport.ts';
+import { describeSkipped, shortenWarning } from '../../formats/importing/describeImport.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { getFileName } from '../frame/dialogs/files/paths.ts';
 import { Modal } from '../frame/dialogs/Modal.tsx';
@@ -44,13 +44,16 @@ export const ResultDialog = ({ request: { imported, warnings }, onAnswer }: Dial
               </tr>
             </thead>
             <tbody>
-              {warnings.slice(0, shownWarnings).map(({ place, message }, index) => (
-                <tr key={index}>
-                  <td title={place.file}>{getFileName(place.file)}</td>
-                  <td>{place.line}</td>
-                  <td>{message}</td>
-                </tr>
-              ))}
+              {warnings
+                .slice(0, shownWarnings)
+                .map(shortenWarning)
+                .map(({ place, message }, index) => (
+                  <tr key={index}>
+                    <td title={place.file}>{getFileName(place.file)}</td>
+                    <td>{place.line}</td>
+                    <td>{message}</td>
+                  </tr>
+                ))}
             </tbody>
           </table>
         </div>

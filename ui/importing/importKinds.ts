@@ -17,8 +17,8 @@ export interface ImportKind {
   readonly switches?: Readonly<Partial<Record<'normalization' | 'ndjson' | 'combine', TextKey>>>;
   /** It may become definitions of the model, or go into a container of the person's choice. */
   readonly hasDestination?: true;
-  /** It tells of a database that may be migrated, which needs lineage. */
-  readonly offersLineage?: true;
+  /** It tells of a database that may be migrated, which needs lineage: that is a checkbox, or a question at the end. */
+  readonly lineage?: 'offered' | 'asked';
   readonly notice?: TextKey;
   /** The only target that it makes sense for. */
   readonly target?: string;
@@ -31,7 +31,7 @@ export const importKinds: Readonly<Record<KindName, ImportKind>> = {
     filter: { name: 'SQL', extensions: ['sql', 'ddl', 'hql', 'txt'] },
     format: 'ddl',
     hasDestination: true,
-    offersLineage: true,
+    lineage: 'offered',
   },
   jsonDocument: {
     menuText: 'MAIN_MENU___REVERSE_JSON_DOCUMENT',
@@ -66,7 +66,7 @@ export const importKinds: Readonly<Record<KindName, ImportKind>> = {
     title: 'MODAL_WINDOW___REVERSE_ENGINEERING_RE_FROM_RELMIG_TITLE',
     filter: { name: 'Relational Migrator', extensions: ['relmig', 'json'] },
     format: 'relmig',
-    offersLineage: true,
+    lineage: 'asked',
   },
   mongoose: {
     menuText: 'MAIN_MENU___REVERSE_MONGOOSE_SCHEMA',

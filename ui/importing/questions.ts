@@ -14,6 +14,12 @@ export const conflictDialog = defineDialog<Conflict, ConflictAnswer>('importConf
   answerUnattended: ({ level }) => ({ strategy: level === 'container' ? 'merge' : 'keepBoth', applyToAll: false }),
 });
 
+export interface LineageAnswer {
+  readonly enablesLineage: boolean;
+}
+
+export const lineageDialog = defineDialog<object, LineageAnswer>('importLineage');
+
 export const getLevelName = (wording: Wording | undefined, level: ConflictLevel): string => {
   const key = levelTexts[level];
   return key ? (findText(wording, key) ?? '').toLowerCase() : level;

@@ -4,7 +4,8 @@ import { ConflictDialog } from './ConflictDialog.tsx';
 import { ImportDialog } from './ImportDialog.tsx';
 import { importDialog, kindDialog, resultDialog } from './importFromMenu.ts';
 import { KindDialog } from './KindDialog.tsx';
-import { conflictDialog } from './questions.ts';
+import { LineageDialog } from './LineageDialog.tsx';
+import { conflictDialog, lineageDialog } from './questions.ts';
 import { ResultDialog } from './ResultDialog.tsx';
 import './importing.css';
 
@@ -12,6 +13,7 @@ export const screens: Screens = {
   dialogs: [
     dialogView(kindDialog, KindDialog),
     dialogView(importDialog, ImportDialog),
+    dialogView(lineageDialog, LineageDialog),
     dialogView(conflictDialog, ConflictDialog),
     dialogView(resultDialog, ResultDialog),
   ],

@@ -23,6 +23,7 @@ import { isNamePath } from './namePaths.ts';
 import type { InputProps, SectionProps } from './paneContext.tsx';
 import { BlockSection } from './sections/BlockSection.tsx';
 import { GroupSection } from './sections/GroupSection.tsx';
+import { SourcesSection } from './sections/SourcesSection.tsx';
 import { TypesSection } from './sections/TypesSection.tsx';
 
 /** What edits each kind of property, beside its name. */
@@ -55,7 +56,7 @@ const inputs: Readonly<Partial<Record<string, ComponentType<InputProps>>>> = {
 /** What takes the whole width and has a heading of its own. */
 const sections: Readonly<Partial<Record<string, ComponentType<SectionProps>>>> = {
   group: GroupSection,
-  groupSourceInput: GroupSection,
+  groupSourceInput: SourcesSection,
   block: BlockSection,
   shardingBlock: BlockSection,
   dynamic: TypesSection,

@@ -19,7 +19,7 @@ import type { SelectedItem } from '../../model/selectedItem.ts';
 import { getOpenTabs } from '../store/openTabs.ts';
 import type { WindowState } from '../store/state.ts';
 import { ownerOf, type Owner, type Values } from './owner.ts';
-import { getEntitySources } from '../../modelling/lineage/sources.ts';
+import { getEntitySources } from '../../modelling/lineage/shownSources.ts';
 
 /** All that the pane shows of one item, and what its inputs ask of the model around it. */
 export interface ShownItem {
@@ -60,7 +60,7 @@ export const describeShownItem = ({
       ...(category === 'view' ? updateView({ target, model, view: item as View }) : item),
       ...look,
       ...getListedRows(selection, look),
-      ...('collectionName' in item && { sources: getEntitySources(item) }),
+      ...('collectionName' in item && { sources: getEntitySources(model, item) }),
     }),
     tabs: getSettings(selection, item),
     diagramId,

@@ -1,4 +1,4 @@
-import type { LevelConfig } from '../../descriptors/levelConfig.ts';
+import type { ContainerLevelKey, LevelConfig } from '../../descriptors/levelConfig.ts';
 import { detailsTab, viewDetails } from '../shared/detailLists.ts';
 import { entityProperties } from '../shared/entityProperties.ts';
 import { dbVendor, dbVersion, modelProperties } from '../shared/modelProperties.ts';
@@ -25,7 +25,22 @@ export const couchbaseModelLevel: LevelConfig = [
   relationshipsTab,
 ];
 
-export const couchbaseContainerLevel: LevelConfig = [detailsTab(couchbaseContainerDetails), couchbaseIndexesTab];
+/** Every document lies under a key, which is no part of it. Each kind of document shows it as its first field. */
+const documentKey: ContainerLevelKey = {
+  labelName: 'PROPERTIES_PANE___BUCKET_KEY',
+  fieldName: 'PROPERTIES_PANE___BUCKET_KEY_NAME',
+  fieldKeyword: 'key',
+  fieldType: 'text',
+  typeName: 'PROPERTIES_PANE___BUCKET_KEY_TYPE',
+  typeOptions: ['string'],
+  disabledFieldOption: true,
+  fieldPrimaryKey: true,
+};
+
+export const couchbaseContainerLevel: LevelConfig = [
+  { ...detailsTab(couchbaseContainerDetails), containerLevelKeys: [documentKey] },
+  couchbaseIndexesTab,
+];
 
 export const couchbaseEntityLevel: LevelConfig = [
   detailsTab([

@@ -51,6 +51,7 @@ export const importLogsTexts = {
   IMPORT___NO_FILES: 'Drop files here, or choose them.',
   IMPORT___NO_PLACE_IN_DEFINITIONS: 'The ${kind} "${name}" has no place among definitions.',
   IMPORT___READING: 'Reading ${name}...',
+  IMPORT___REST_IN_LOG: '${start} … (the rest is in the log)',
   IMPORT___SKIPPED: 'Skipped: ${counts}',
   IMPORT___WELCOME: 'Reverse-engineer files',
   IMPORT___WELCOME_DESCRIPTION: 'Make a model of SQL scripts, JSON, YAML or XSD',

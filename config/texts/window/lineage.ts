@@ -25,6 +25,7 @@ export const lineageTexts = {
   LINEAGE___NEW_SOURCE: 'New Source',
   LINEAGE___REFERENCE_TO_MODEL_FILE: 'External reference to model file',
   LINEAGE___REFERENCE_TO_TARGET_FILE: 'External reference to target file',
+  LINEAGE___REMOVE_UNRESOLVED_SOURCES: 'Delete unresolved sources',
   LINEAGE___REMOVING_MODEL_SOURCE_WARNING: 'All the dependent lineage entries will be removed.',
   LINEAGE___RENAMED_BUCKET: 'Renamed Container',
   LINEAGE___RENAMED_COLLECTION: 'Renamed Entity',
@@ -88,6 +89,8 @@ export const lineageTexts = {
   LINEAGE___TIMESTAMP: 'Timestamp',
   LINEAGE___TIMESTAMP_TOOLTIP: 'Date and time of sourcing event',
   LINEAGE___TRANSFORMATION: 'Transformation',
+  LINEAGE___UNRESOLVED_SOURCES: 'Unresolved sources',
+  LINEAGE___UNRESOLVED_SOURCES_TOOLTIP: 'Entries whose source was removed from the model',
 
   LINEAGE_VIEW___MODAL_TITLE: 'Where-Used analysis',
   LINEAGE_VIEW___VIEW_TITLE: 'Where-Used for attribute ${name}',

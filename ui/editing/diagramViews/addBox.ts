@@ -1,5 +1,6 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import { checkFeature } from '../../../config/features/features.ts';
+import { addGraphNodes } from '../../../diagrams/layout/graphNodes.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { createNewCollectionERDSettings, type NewBox } from '../../../diagrams/layout/boxes.ts';
@@ -48,7 +49,16 @@ export const addBox = ({ box, bucketId, diagramId }: AddedBox): Thunk =>
     dispatch(changeLayout((now) => addTo(now, colored)));
     // The same point means another place on the model's diagram.
     if (!isPlaced || diagramId) dispatch(findPlace());
-    if (isGraph) dispatch(changeLayout((now) => addGraphNode(now, box.id, size)));
+    if (isGraph)
+      dispatch(
+        changeLayout((now) =>
+          addGraphNodes(
+            now,
+            now.erd.filter(({ id }) => id === box.id),
+            size,
+          ),
+        ),
+      );
   };
 
 const addTo = (layout: ErdLayout, box: NewBox, diagramId?: Id): ErdLayout =>
@@ -61,11 +71,3 @@ const showContainer = (layout: ErdLayout, diagramId: Id, bucketId: Id | undefine
     const box = layout.buckets.find(({ id }) => id === bucketId);
     return !box || buckets.some(({ id }) => id === bucketId) ? view : { ...view, buckets: [...buckets, box] };
   });
-
-const addGraphNode = (layout: ErdLayout, id: Id, size: number = erdConfig.graphDefaultData.size): ErdLayout => {
-  const box = layout.erd.find((each) => each.id === id);
-  const { graphView } = layout;
-  if (!box || !graphView) return layout;
-
-  return { ...layout, graphView: { ...graphView, erd: [...graphView.erd, { id, x: box.x, y: box.y, size }] } };
-};

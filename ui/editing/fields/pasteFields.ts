@@ -93,7 +93,7 @@ export const pasteFields = ({ fields, path: holderPath, position, source, relati
         return copyRelationships(placed, [...new Set(originals)], copied);
       }),
     );
-    dispatch(notePaste(copied, source));
+    dispatch(notePaste({ copies: copied }, source));
     dispatch(selectFields(copied.map(({ path }) => path)));
   };
 

@@ -26,6 +26,7 @@ import { itemsCopied, type ClipboardState } from './clipboard.ts';
 import { copyObjects } from '../../../modelling/edits/copyObjects.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { settleBoxes } from '../diagramViews/settleBoxes.ts';
+import { notePaste } from './sources.ts';
 
 /** Remembers what is selected, to be pasted here or into another model of the same target. */
 export const copyToClipboard: Thunk = function copyToClipboardAction(dispatch, getState) {
@@ -116,6 +117,7 @@ const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): T
     const { diagramId } = getShownDiagram(getState());
 
     dispatch(modelReplaced({ model }));
+    dispatch(notePaste({ idMap }, source));
     for (const each of ['bucket', 'collection', 'view'] as const) dispatch(checkNamesOf(each, Object.values(idMap)));
     dispatch(
       changeLayout((layout) =>

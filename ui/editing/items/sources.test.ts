@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
+import { getEntitySources } from '../../../modelling/lineage/shownSources.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getItem } from '../../../modelling/edits/itemAccess.ts';
-import { addFieldSource, addModelSource, removeModelSource } from './sources.ts';
+import { setSelectedObjects } from '../selection/selectObjects.ts';
+import { duplicateSelected } from './pasteItems.ts';
+import { addFieldSource, addModelSource, removeModelSource, removeSelectedObjectSources } from './sources.ts';
 import { getFieldSources, getModelSources } from '../../../modelling/lineage/sources.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import { changeFieldBusinessName } from '../fields/fieldNames.ts';
@@ -63,4 +66,24 @@ test('with lineage, a field tells of renames and of being copied; each kind of e
     ['Rename Attribute', 'sales.purchases.number'],
     ['Copy/Paste/Duplicate', 'sales.purchases.number'],
   ]);
+});
+
+test('a copied entity tells of its original; the entries outlast their source until they are removed', async () => {
+  const { dispatch, getState } = createShopStore();
+  const readOrigins = () => {
+    const { mainModel } = getState();
+    const sources = getEntitySources(mainModel, mainModel.collections!.at(-1)!);
+    return [...new Set(sources.map((each) => each.lineageSrcEntityBusName))];
+  };
+  dispatch(modelPropertiesChanged({ isLineageEnabled: true }));
+  dispatch(setSelectedObjects({ selectedObjects: [{ category: 'collection', path: ['orders'] }] }));
+  dispatch(duplicateSelected);
+  dispatch(removeSelectedObjectSources);
+  const removing = dispatch(removeModelSource(getModelSources(getState().mainModel)[0]!));
+  getState().dialogs[0]?.answer('ok');
+  await removing;
+  expect(readOrigins()).toEqual(['orders']);
+
+  dispatch(removeSelectedObjectSources);
+  expect(readOrigins()).toEqual([]);
 });

@@ -1,6 +1,9 @@
 import { getText } from '../../../config/texts/getText.ts';
+import type { TreeItem } from '../../../model/field.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { isRecord } from '../../../model/objects.ts';
+import { changeItem } from '../../../modelling/edits/itemAccess.ts';
+import { withoutUnresolvedSources } from '../../../modelling/lineage/shownSources.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
@@ -48,6 +51,17 @@ export const addFieldSource = ({ selected, id }: { readonly selected: SelectedIt
     dispatch(addItemRow({ selected, parentFieldKeyword, additionalData: { id, lineageSourceGUID: readFirst() } }));
   };
 
+/** Drops the entries of the selected field or entity whose sources the model no longer has. */
+export const removeSelectedObjectSources: Thunk = function removeSelectedObjectSourcesAction(dispatch, getState) {
+  const { mainModel, selection } = getState();
+  if (!mainModel.isLineageEnabled) return;
+
+  const cleaned = changeItem(mainModel, selection.selectedObject, (item) =>
+    withoutUnresolvedSources(mainModel, item as TreeItem),
+  );
+  if (cleaned !== mainModel) dispatch(modelReplaced({ model: cleaned }));
+};
+
 /** Runs a rename, and notes it in the lineage of the fields that it concerns. */
 export const withRenameNoted = (renamed: Renamed, rename: Thunk): Thunk =>
   function renameAction(dispatch, getState) {
@@ -59,10 +73,11 @@ export const withRenameNoted = (renamed: Renamed, rename: Thunk): Thunk =>
   };
 
 /** Notes on pasted fields where they were copied from. */
-export const notePaste = (copies: Pasted['copies'], source: Model | undefined): Thunk =>
+export const notePaste = (pasted: Pick<Pasted, 'copies' | 'idMap'>, source: Model | undefined): Thunk =>
   function notePasteAction(dispatch, getState) {
     const { mainModel, openFile } = getState();
-    const fromPath = source ? source.modelName || getText(undefined, 'LINEAGE___ANOTHER_MODEL') : openFile.path;
-    const traced = tracePaste(mainModel, { copies, from: source ?? mainModel, fromPath });
+    const isForeign = source && source.id !== mainModel.id;
+    const fromPath = isForeign ? source.modelName || getText(undefined, 'LINEAGE___ANOTHER_MODEL') : openFile.path;
+    const traced = tracePaste(mainModel, { ...pasted, from: source ?? mainModel, fromPath });
     if (traced !== mainModel) dispatch(modelReplaced({ model: traced }));
   };

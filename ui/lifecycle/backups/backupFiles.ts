@@ -6,7 +6,7 @@ import { joinPath } from '../../frame/dialogs/files/paths.ts';
 import { getDocument, isSameDocument } from '../../store/document.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
+import { prepareModelContentForSave, printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
 import { backupChanged, isModelChanged } from '../../store/openFile.ts';
 
 /**
@@ -24,6 +24,9 @@ export const saveBackupToTempDirectory = (): Thunk<Promise<void>> =>
 
 const writeBackup = (): Thunk<Promise<void>> =>
   async function writeBackupAction(dispatch, getState, { host }) {
+    await printModelAhead(getState().mainModel, getTarget(getState()));
+    if (!isModelChanged(getState())) return;
+
     const { session, saved, backup } = getState().openFile;
     const document = getDocument(getState());
     if (backup && isSameDocument(backup.document, document)) return;

@@ -1,5 +1,7 @@
+import { printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
 import { changeGeneralOptions } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
 import { saveBackupToTempDirectory } from '../backups/backupFiles.ts';
 import { autoSaveSuspended, isModelChanged } from '../../store/openFile.ts';
 import { findOutsideChange } from '../outsideChanges.ts';
@@ -11,6 +13,7 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
     const { openFile, options } = getState();
     const { path, fileId, isAutoSaveSuspended } = openFile;
     if (!isModelChanged(getState())) return;
+    await printModelAhead(getState().mainModel, getTarget(getState()));
     const isOwnFile = options.general.autoSave && !isAutoSaveSuspended && !(await dispatch(findOutsideChange));
     // Meanwhile the file may have become another one. Its turn comes next time.
     if (getState().openFile !== openFile) return;

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useMemo, useState, type ReactNode } from 'react';
 import { getNewGuid } from '../../../model/ids.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
@@ -12,8 +12,13 @@ import { useFold } from '../useFold.tsx';
 import { GroupRow } from './GroupRow.tsx';
 import { SectionHeader } from './SectionHeader.tsx';
 
+interface GroupSectionProps extends SectionProps {
+  /** In the heading, in place of the button that adds a row. */
+  readonly tool?: ReactNode;
+}
+
 /** Rows that have the same properties: indexes, users, relationships. */
-export const GroupSection = (props: SectionProps) => {
+export const GroupSection = ({ tool, ...props }: GroupSectionProps) => {
   const { owner, descriptor, value, isDisabled, tooltip } = props;
   const textOfControl = useControlText(owner, descriptor);
   const dispatch = useWindowDispatch();
@@ -34,7 +39,8 @@ export const GroupSection = (props: SectionProps) => {
   return (
     <section className="group">
       <SectionHeader descriptor={descriptor} tooltip={tooltip} isOpen={isOpen} onToggle={toggle} count={rows.length}>
-        {descriptor.changeAction !== '' || descriptor.addAction ? (
+        {tool}
+        {!tool && (descriptor.changeAction !== '' || descriptor.addAction) ? (
           <ToolButton
             icon="plus"
             text={textOfControl('add')}

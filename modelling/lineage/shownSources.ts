@@ -1,0 +1,40 @@
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { getDefinitionByReference } from '../navigation.ts';
+import { isExternalReference, isVodaravoReference } from '../references/referenceKinds.ts';
+import { getFieldSources, getModelSources, type FieldSource } from './sources.ts';
+
+/**
+ * An entity has no sources of its own: it shows those of all its fields, the newest of each first. A field from
+ * another file brings those of what it stands for.
+ */
+export const getEntitySources = (model: Model, entity: TreeItem): readonly FieldSource[] => {
+  const followed = new Set<Id>();
+  const getContent = (item: TreeItem): TreeItem | undefined => {
+    if (!isExternalReference(item) && !isVodaravoReference(item)) return item;
+
+    const definition = getDefinitionByReference(item, model);
+    return definition && !followed.has(definition.id) && followed.add(definition.id) ? definition : undefined;
+  };
+  const gather = (item: TreeItem): readonly FieldSource[] =>
+    (getContent(item)?.properties ?? []).flatMap((field) => [...getFieldSources(field).toReversed(), ...gather(field)]);
+
+  return gather(entity);
+};
+
+/** Its source was removed from the model. The entry stays until the person removes it too. */
+export const isUnresolved = (model: Model, { lineageSourceGUID }: FieldSource): boolean =>
+  Boolean(lineageSourceGUID) && !indexById(getModelSources(model)).has(lineageSourceGUID ?? '');
+
+/** Of a field, or of all fields of an entity. */
+export const withoutUnresolvedSources = <Item extends TreeItem>(model: Model, item: Item): Item => {
+  const clean = <Each extends TreeItem>(field: Each): Each => {
+    const sources = getFieldSources(field).filter((source) => !isUnresolved(model, source));
+    return sources.length < getFieldSources(field).length ? { ...field, sources } : field;
+  };
+
+  return 'collectionName' in item ? mapPropertiesWithDefinitions(item, clean) : clean(item);
+};

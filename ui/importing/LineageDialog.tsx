@@ -1,0 +1,33 @@
+import { useState } from 'react';
+import { getText } from '../../config/texts/getText.ts';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
+import { useWording } from '../frame/hooks.tsx';
+import { Option } from './Option.tsx';
+import type { LineageAnswer } from './questions.ts';
+
+/** What a migration's fields came from can't be noted afterwards. */
+export const LineageDialog = ({ onAnswer }: DialogProps<object, LineageAnswer>) => {
+  const wording = useWording();
+  const [enablesLineage, setEnablesLineage] = useState(false);
+  return (
+    <Modal
+      title={getText(wording, 'MODAL_WINDOW___WARNING')}
+      width={480}
+      onCancel={onAnswer}
+      onSubmit={() => onAnswer({ enablesLineage })}
+      footer={<ModalButtons action={getText(wording, 'MODAL_WINDOW___OK')} onCancel={onAnswer} />}
+    >
+      <div className="modal-body importing">
+        <p>{getText(wording, 'MODAL_WINDOW___DDL_LINEAGE_WARNING')}</p>
+        <Option
+          text={getText(wording, 'MODAL_WINDOW___DDL_LINEAGE_CAPTURE')}
+          isChecked={enablesLineage}
+          isFocused
+          onChange={setEnablesLineage}
+        />
+      </div>
+    </Modal>
+  );
+};
