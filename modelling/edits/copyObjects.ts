@@ -8,6 +8,7 @@ import type { Model } from '../../model/model.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
 import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
+import { checkChangedNames } from '../checks/checkChangedNames.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getNamePropertyConfig } from '../items/newEntities.ts';
 import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
@@ -98,7 +99,7 @@ export const copyObjects = ({ target, source: original, model, ids, bucketId }: 
     { target, model: placed },
     collections.map(({ id }) => id),
   );
-  const joined = copyRelationships(keyed, fit);
+  const joined = copyRelationships(checkChangedNames({ target, model: keyed }, placed), fit);
 
   return { idMap, model: registerReferences(joined, new Set(Object.values(idMap))) };
 };

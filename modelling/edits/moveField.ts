@@ -46,7 +46,7 @@ export const moveField = ({ target, model: before }: ModelOfTarget, path: IdPath
 
   const staysInOwner = path[0] === parentPath[0];
   const { item, idMap } = takeFromDefinition(model, field, path);
-  const own = staysInOwner ? item : leaveCompositeKeys(item);
+  const own = staysInOwner ? item : omit(leaveCompositeKeys(item), ['containerLevelKey']);
   const placed = insertFields(taken, place, [fitIntoParent({ target, model: taken }, own, parentPath)]);
   // Its new parent may have gone with it: a reference can show a field inside of itself.
   if (placed === taken) return unmoved;

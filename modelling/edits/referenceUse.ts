@@ -1,18 +1,23 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Definition, Definitions, TreeItem } from '../../model/field.ts';
+import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { omit, pick } from '../../model/objects.ts';
 import { convertReferenceToAttribute } from '../convert/references.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getRelationshipLinks } from '../items/relationshipLinks.ts';
+import { hasCompositeKey, leaveCompositeKeys } from '../keys/fieldKeys.ts';
 import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
+import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, getItemByPath, isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
+import { referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { isExternalReference } from '../references/referenceKinds.ts';
 import { getStoredPath } from './changeItemAt.ts';
-import { changeField, findChild } from './fieldTree.ts';
+import { changeField, findChild, getParent } from './fieldTree.ts';
 import { followMoves } from './followMoves.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 
@@ -67,12 +72,29 @@ export const replaceReferenceByAttributes = (target: TargetConfigs, model: Model
   // A definition that contains itself has this very reference among its fields: that one needs another id.
   const content = { ...convertReferenceToAttribute(target, reference, model), id: reference.ref ?? '' };
   const { item, idMap } = renewIds(content, { id: reference.id });
-  const field = { ...item, ...getRelationshipLinks(reference) };
+  // The reference has carried the marks of keys for all that it showed.
+  const isInKey = hasCompositeKey(reference);
+  const field = { ...(isInKey ? leaveCompositeKeys(item) : item), ...getRelationshipLinks(reference) };
   const replaced = changeField(removeReferencePathFromDefinition(model, path), path, () => field);
   // What led to the definition's fields through this reference leads to the copies.
   const followed = followMoves(target, replaced, [{ oldPath: [...path, reference.ref ?? ''], newPath: path, idMap }]);
   const keyed = followInKeys({ target, model: followed }, path, idMap);
-  return getReferencePaths(field, path).reduce(addReferencePathToDefinition, keyed);
+  const marked = isInKey ? markAgain({ target, model: keyed }, path) : keyed;
+  return getReferencePaths(field, path).reduce(addReferencePathToDefinition, marked);
+};
+
+const markAgain = ({ target, model }: ModelOfTarget, [entityId = '']: IdPath): Model => {
+  const entity = indexById(model.collections).get(entityId);
+  const owners = [
+    ['collection', entity],
+    ['bucket', indexById(model.buckets).get(entity?.bucketId ?? '')],
+  ] as const;
+
+  return owners.reduce(
+    (changed, [category, after]) =>
+      after ? markKeyFieldsInModel(changed, { target, category, before: undefined, after }) : changed,
+    model,
+  );
 };
 
 /** The keys of the entity that a path begins with name fields by their new ids. */
@@ -117,7 +139,13 @@ export const replaceReferences = (
       const replaced = replaceReferenceByAttributes(target, changed, each);
       if (!passed.has(reference.ref)) return replaceAt(replaced, each, new Set([...passed, reference.ref]));
       // A definition that contains itself has no end.
-      return changeField(replaced, each, (content) => ({ ...content, properties: [] }));
+      const shown: Partial<Field> = getParent(replaced, each) ?? {};
+      return changeField(replaced, each, (content) => ({
+        ...omit(content, referenceOnlyKeys),
+        ...pick(shown, ['childType']),
+        type: shown.type ?? 'string',
+        properties: [],
+      }));
     }, present);
   };
 

@@ -1,13 +1,15 @@
+import { checkFeature } from '../../config/features/features.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
-import { mapList } from '../../model/lists.ts';
+import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
+import { getItemById } from '../fieldIndex.ts';
 import { getKeyLinksOfEntity, type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { isThere } from '../navigation.ts';
 import { getShownIds } from '../references/shownIds.ts';
 import { getCollectionsIdsThatModelDefinitionCanAffect } from '../references/usage.ts';
-import { linkFields } from '../relationships/fieldLinks.ts';
+import { linkFields, withRelationships } from '../relationships/fieldLinks.ts';
 import { type ChangedTree, findChangedTrees } from './changedTrees.ts';
 import { forgetEnds, withoutShownFields } from './forgetFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
@@ -30,9 +32,14 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
       return above.length === 0 ? path : getCollectionsIdsThatModelDefinitionCanAffect(target, model, path);
     }),
   );
+  const joinsDefinitions =
+    checkFeature(target, 'relationships.definitionRelationships') && before.definitions !== model.definitions;
+  if (joinsDefinitions) owners.add(model.id);
+
   const isLost = (path: IdPath | undefined): boolean =>
     path !== undefined && owners.has(path[0] ?? '') && !isThere(model, path);
-  const joined = forgetInContainers({ target, model: linkFields(forgetEnds(model, owners, isLost), owners) }, isLost);
+  const whole = joinsDefinitions ? forgetLostDefinitions(model) : model;
+  const joined = forgetInContainers({ target, model: linkFields(forgetEnds(whole, owners, isLost), owners) }, isLost);
 
   const { collections, views } = joined;
   return withChanges(joined, {
@@ -47,6 +54,15 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
       }),
   });
 };
+
+/** A relationship goes with the definition that it begins or ends at, as it does with an entity. */
+const forgetLostDefinitions = (model: Model): Model =>
+  withRelationships(
+    model,
+    without(model.relationships ?? [], ({ parentCollection, childCollection }) =>
+      [parentCollection, childCollection].some((id) => id && !getItemById(model, id)),
+    ),
+  );
 
 /** Most edits only give a field other values. */
 const hasAnotherShape = ({ before, after }: Pick<ChangedTree, 'before' | 'after'>): boolean => {

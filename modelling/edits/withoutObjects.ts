@@ -7,6 +7,7 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { mapKeyRows } from '../keys/keyLinks.ts';
+import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { changeDiagramView } from '../../model/layoutLists.ts';
 import type { ErdLayout } from '../../model/layout.ts';
@@ -23,8 +24,15 @@ export const withoutObjects = (target: TargetConfigs, model: Model, ids: Ids): M
   const orphans = [...ids].flatMap((id) => relationshipsOf(model, id));
   const gone: Ids = new Set([...ids, ...orphans.map(({ id }) => id)]);
   const { relationships = [], buckets, collections, views, graphConnections, diagramViews, decorativeSymbols } = model;
+  const unmarked = (buckets ?? [])
+    .filter(isIn(gone))
+    .reduce(
+      (changed, before) =>
+        markKeyFieldsInModel(changed, { target, category: 'bucket', before, after: { id: before.id } }),
+      model,
+    );
   const unlinked = withRelationships(
-    model,
+    unmarked,
     mapList(without(relationships, isIn(gone)), (relationship) => leaveContainer(relationship, gone)),
   );
 

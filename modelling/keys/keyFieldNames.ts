@@ -2,7 +2,8 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { getName } from '../items/idToNames.ts';
 import type { Model } from '../../model/model.ts';
-import { getDefinitionByReference, isReference } from '../navigation.ts';
+import { isReference } from '../navigation.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 
 interface Search {
   readonly fields: readonly TreeItem[] | undefined;
@@ -40,7 +41,7 @@ const findName = (search: Search): string | undefined => {
 };
 
 const childrenOf = (item: TreeItem, model: Model): readonly Field[] => {
-  if (isReference(item)) return getDefinitionByReference(item, model)?.properties ?? [];
+  if (isReference(item)) return resolveEntityReferenceDiff({ model, reference: item })?.properties ?? [];
 
   const own = item.properties ?? [];
   const ids = new Set(own.map(({ id }) => id));

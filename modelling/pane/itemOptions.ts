@@ -53,6 +53,10 @@ export const prepareOptions = (
   const ofNesting = isEntity(selection) ? nestingOptions(selection, descriptor) : undefined;
   if (ofNesting) return ofNesting;
 
+  if (isEnd(descriptor) && checkFeature(selection.target, 'relationships.definitionRelationships')) {
+    const { target, model } = selection;
+    return idsOf([...getDefinitionCollectionsData(target, model).collections, ...(model.collections ?? [])]);
+  }
   if (isEndOfEdge(selection, descriptor, item)) {
     const bucketId: unknown = Reflect.get(item, 'bucketId');
     return idsOf((selection.model.collections ?? []).filter((entity) => (entity.bucketId ?? '') === (bucketId ?? '')));
@@ -121,9 +125,12 @@ const findAncestors = (entities: readonly Entity[], entity: Entity): ReadonlySet
   return found;
 };
 
+const isEnd = ({ fieldKeyword }: PropertyDescriptor): boolean =>
+  fieldKeyword === 'parentCollection' || fieldKeyword === 'childCollection';
+
 /** An edge of a graph joins nodes of its own container. */
-const isEndOfEdge = ({ target, category }: Selection, { fieldKeyword }: PropertyDescriptor, item: object): boolean =>
-  (fieldKeyword === 'parentCollection' || fieldKeyword === 'childCollection') &&
+const isEndOfEdge = ({ target, category }: Selection, descriptor: PropertyDescriptor, item: object): boolean =>
+  isEnd(descriptor) &&
   (category === 'model' || category === 'graphConnection') &&
   Reflect.get(item, 'level') !== 'field' &&
   checkFeature(target, 'relationships.hasData');

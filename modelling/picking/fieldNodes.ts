@@ -7,7 +7,8 @@ import type { Model } from '../../model/model.ts';
 import { isChoice, isSubschema } from '../fieldTypes/fieldTypes.ts';
 import { getFieldName } from '../labels/fieldName.ts';
 import { getObjectName, type NameKind } from '../labels/objectName.ts';
-import { getDefinitionByReference, isReference } from '../navigation.ts';
+import { isReference } from '../navigation.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { isVodaravoReference } from '../references/referenceKinds.ts';
 
 /** An item of a model, its own or another file's, in the tree from which a person picks fields. */
@@ -45,7 +46,8 @@ interface FieldNodeRequest {
 /** Links an item to what it stands in, and a reference to its definition. */
 export const setParents = (request: FieldNodeRequest): FieldNode => {
   const { model, data, path = [], resolvesReferences, itemIndex } = request;
-  const definition = resolvesReferences && isReference(data) ? getDefinitionByReference(data, model) : undefined;
+  const definition =
+    resolvesReferences && isReference(data) ? resolveEntityReferenceDiff({ model, reference: data }) : undefined;
   const isRef = definition !== undefined && !path.includes(definition.id);
   const item: TreeItem = isRef ? { ...definition, bucketId: data['bucketId'] ?? definition['bucketId'] } : data;
   const ids = isRef ? [data.id, definition.id] : [data.id];

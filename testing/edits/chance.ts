@@ -47,7 +47,7 @@ export const createChance = (target: TargetConfigs, model: Model, pick: Chance['
   };
   const holders = [
     ...[...collections, ...views, ...graphConnections].flatMap((item) => [item.ref ? [item.id, item.ref] : [item.id]]),
-    ...collections.flatMap(({ id, definitions: own }) => (own ? [[id, own.id]] : [])),
+    ...collections.flatMap(({ id, ref, definitions: own }) => (own && !ref ? [[id, own.id]] : [])),
     ...(definitions ? [[model.id, definitions.id]] : []),
   ];
 

@@ -2,10 +2,11 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { getItemById } from '../../modelling/fieldIndex.ts';
 import { isArray, isDocument, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getFieldNameHelper } from '../../modelling/keys/keyFieldNames.ts';
+import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import type { KeyPart } from './keyLists.ts';
 import { getEntityOfKeys, textOf, type Owner } from './owner.ts';
 
@@ -43,8 +44,7 @@ export const getKeyPartName = ({ target, model, entityIds, part, descriptor, nam
   const { divider = '.', front, ending, rootTemplate, entityName = true } = descriptor.templateOptions ?? {};
   const { path } = part.values;
   const entityId = (Array.isArray(path) ? textOf(path[0]) : '') || (entityIds[0] ?? '');
-  const entity: TreeItem | undefined =
-    indexById(model.collections).get(entityId) ?? indexById(model.views).get(entityId);
+  const entity = getItemById(model, entityId);
   if (entity?.id === part.id) return rootTemplate ?? nameOf(entity);
 
   const getEnding = (field: TreeItem): string => {
@@ -53,7 +53,7 @@ export const getKeyPartName = ({ target, model, entityIds, part, descriptor, nam
     return (isArray(target, type) ? ending?.array : ending?.default) ?? '';
   };
   const name = getFieldNameHelper({
-    fields: entity?.properties,
+    fields: entity && resolveEntityReferenceDiff({ model, reference: entity })?.properties,
     keyId: part.id,
     model,
     nameOf,

@@ -18,8 +18,11 @@ import { changeContainer } from '../editing/containers/changeContainer.ts';
 import { addCollection } from '../editing/entities/addCollection.ts';
 import { changeNesting } from '../editing/entities/changeNesting.ts';
 import { addChoice, addField } from '../editing/fields/addFields.ts';
+import { removeField } from '../editing/fields/removeFields.ts';
+import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
 import { deleteItems } from '../editing/items/deleteItems.ts';
 import { duplicateSelected } from '../editing/items/pasteItems.ts';
+import { addRelationship } from '../editing/relationships/addRelationship.ts';
 import { connectFields } from '../editing/relationships/connectFields.ts';
 import { setSelectedObject } from '../editing/selection/selectObjects.ts';
 import type { WindowServices } from '../store/services.ts';
@@ -249,6 +252,34 @@ test('subclasses are listed with the relationships, and stay as long as one of t
     { id: 'other', relationName: 'kinds' },
     { id: 'child', parentCollection: 'other', parentCollections: ['other'] },
   ]);
+});
+
+test('where relationships join definitions, they are offered those, and go with them', () => {
+  const features = { erdDefinitions: { enabled: true }, relationships: { definitionRelationships: true } };
+  const { dispatch, getState, show, set, add } = open({ package: { name: 'plainsql', contributes: { features } } });
+  const block = [getState().mainModel.id, getState().mainModel.definitions!.id];
+  add('address', 'json', block);
+  dispatch(addRelationship({ relationship: { id: 'lives' } }));
+  expect(show(['lives'], 'parentCollection').descriptor.options).toEqual(['address', 'table']);
+
+  set(['lives'], 'parentCollection', 'address');
+  dispatch(removeField({ path: [...block, 'address'] }));
+  expect(getState().mainModel.relationships).toEqual([]);
+});
+
+test('features allow keys below other fields, and limit the types of partition keys', () => {
+  const features = { restrictNestedFieldsAsPrimaryKey: false, partitionKeys: { availableDataTypes: ['int'] } };
+  const { target, dispatch, getState, show, add } = open({
+    package: { name: 'plainsql', contributes: { features } },
+    types: { row: { name: 'row', parentType: 'document', defaultValues: {} } },
+  });
+  add('row', 'row');
+  add('a', 'int', ['table', 'row']);
+  const path = ['table', 'row', 'a'];
+  expect(show(path, 'primaryKey').descriptor.disabled).toBeFalsy();
+
+  dispatch(changeItemProperty({ selected: { category: 'field', path }, fieldKeyword: 'partitionKey', value: true }));
+  expect(getTypeList({ target, model: getState().mainModel, path })).toMatchObject([{ value: 'int' }]);
 });
 
 test('an action that nobody knows sets its property, and is logged once', () => {
