@@ -89,6 +89,7 @@ test.each([
   ['mysql', 'bit(8)', { childType: 'varbinary' }],
   ['mysql', "varchar(9) DEFAULT 'NULL'", { default: 'NULL' }],
   ['mysql', "enum('a', 'long')", { childType: 'varchar', length: 4 }],
+  ['mssql', 'AS CASE WHEN 1 = 1 THEN 1 END + 1 PERSISTED', { expression: 'CASE WHEN 1 = 1 THEN 1 END + 1' }],
   ['mysql', 'int KEY', { primaryKey: true }],
   ['redshift', `int DEFAULT "identity"(108, 0, '5,2'::text)`, { identity: { identitySeed: 5, identityIncrement: 2 } }],
   ['teradata', 'CLOB(2097088000)', { childType: 'varchar', hasMaxLength: true }],
@@ -126,4 +127,34 @@ test('a target without unique keys gets them as indexes, each once', async () =>
     { name: 'i', unique: true, key: [{}, {}] },
     { name: 't_a_key', unique: true, key: [{}] },
   ]);
+});
+
+test('stars that multiply come to an end', async () => {
+  const steps = Array.from({ length: 30 }, (_, step) => `, c${step + 1} AS (SELECT * FROM c${step} a, c${step} b)`);
+  const { views } = await read(
+    'mssql',
+    `CREATE TABLE t (a int); CREATE VIEW v AS WITH c0 AS (SELECT a FROM t)${steps.join('')} SELECT * FROM c30;
+     CREATE VIEW w AS SELECT * FROM v a, v b`,
+  );
+  expect(views?.map(({ properties }) => properties?.length)).toEqual([5000, 5000]);
+});
+
+test.each(['mssql', 'postgres', 'oracle'])('%s: a view keeps its index', async (dialect) => {
+  const text = 'CREATE TABLE t (a INT); CREATE MATERIALIZED VIEW v AS SELECT a FROM t; CREATE UNIQUE INDEX i ON V (a);';
+  const [view] = (await read(dialect, text)).views ?? [];
+  expect(view?.['Indxs']).toMatchObject([
+    { indxName: 'i', uniqueIndx: true, isActivated: true, indxKey: [{ keyId: view?.properties?.[0]?.id }] },
+  ]);
+});
+
+test.each([
+  [
+    'mysql',
+    'CREATE TABLE t (a int unsigned AUTO_INCREMENT, b int unsigned) ENGINE=InnoDB',
+    ['UNSIGNED 2 times, ENGINE.'],
+  ],
+  ['mssql', 'CREATE TABLE t (a int) AS NODE', []],
+])('%s: what is told of %s', async (dialect, text, told) => {
+  const { warnings } = await readText(readDdl, { text, target: exampleTarget, options: { dialect } });
+  expect(warnings?.map(({ message }) => message.split(': ').at(-1))).toEqual(told);
 });

@@ -27,7 +27,10 @@ const methods = new Set([
 const readingMethods = new Set(['adaptJsonSchema', 'parseViewStatement']);
 
 type Callback = (error?: unknown, result?: unknown) => void;
-type PluginMethod = (data: unknown, logger: PluginLogger, callback: Callback, app: object) => unknown;
+interface PluginMethod {
+  (data: unknown, logger: PluginLogger, callback: Callback, app: object): unknown;
+  (data: unknown, callback: Callback): unknown;
+}
 
 /** Runs one method of a plugin. It answers through its callback; what it throws or rejects with is its failure too. */
 export const callPlugin = async ({ runId, pluginPath, method, data }: PluginCall, application: Peer) => {
@@ -40,7 +43,10 @@ export const callPlugin = async ({ runId, pluginPath, method, data }: PluginCall
     note('Call FE API method');
     const result = await new Promise((resolve, reject) => {
       const callback: Callback = (error = null, value = null) => (error ? reject(error) : resolve(value));
-      Promise.resolve(run(data, logger, callback, { require: lendModule })).catch(reject);
+      // What reads has no need of a logger, and may go without: (data, callback).
+      const isShort = readingMethods.has(method) && run.length <= 2;
+      const answer = isShort ? run(data, callback) : run(data, logger, callback, { require: lendModule });
+      Promise.resolve(answer).catch(reject);
     });
     note('FE API method execution finished');
     return result;

@@ -51,8 +51,9 @@ export const constraintHandlers = {
     script.relationships.add(related);
   },
   addTableIndex: (script, { schemaName, tableName, data }) => {
-    const index = { schemaName, tableName, data };
-    const table = script.tablesByName.find(nameOf(index));
+    const table = script.tablesByName.find({ schemaName, name: tableName });
+    const view = table ? undefined : script.viewsByName.find({ schemaName, name: tableName })?.current;
+    const index = { schemaName: view ? view.schemaName : schemaName, tableName: view?.name ?? tableName, data };
     if (table) removeIndex(script, table, getName(data));
     const indexed = { index, table };
     table?.indexes.push(indexed);

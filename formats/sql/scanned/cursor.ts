@@ -131,11 +131,20 @@ export class Cursor {
       const isAttached =
         kind === 'group' || (kind === 'text' && before?.kind === 'word') || restsOfTypes.has(`${before?.word} ${word}`);
       if (!needsMore && !isAttached && (kind !== 'sign' || word === ',')) break;
+      if (word === 'CASE') this.#goToEndOfCase();
       needsMore = kind === 'sign';
     }
     let tokens: readonly Token[] = this.tokens.slice(from, this.at);
     while (tokens.length === 1 && tokens[0]?.items) tokens = tokens[0].items;
     return tokens.length === 1 ? (tokens[0]?.value ?? '') : new Cursor(this.#script, tokens).rest();
+  }
+
+  #goToEndOfCase(): void {
+    for (let open = 1; open > 0 && this.peek(1);) {
+      this.skip();
+      if (this.word === 'CASE') open += 1;
+      if (this.word === 'END') open -= 1;
+    }
   }
 }
 

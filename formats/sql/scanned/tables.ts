@@ -37,7 +37,8 @@ const describeQuery = (asSelect: string | undefined): DdlProperties =>
 const readPart = (cursor: Cursor, within: InTableReading, parts: TableParts): void => {
   const { dialect } = within.reading;
   const hasContent = parts.elements.length > 0 || parts.like !== undefined;
-  if (cursor.takes('AS') ? !readCopy(cursor, within, parts) : beginsQuery(cursor)) {
+  const isAs = cursor.word === 'AS' && !(`AS ${cursor.peek(1)?.word}` in dialect.table) && cursor.takes('AS');
+  if (isAs ? !readCopy(cursor, within, parts) : beginsQuery(cursor)) {
     parts.asSelect = readQuery(cursor);
   } else if (cursor.peek()?.items && !hasContent) {
     for (const member of cursor.list()) {

@@ -29,6 +29,8 @@ export interface Conversion extends ConversionRequest {
   readonly warnings: ReadWarning[];
   /** The names of things for which the target has no place, by what they are. */
   readonly homeless: Map<string, string[]>;
+  /** How often an option of a column or a table had no place, by its words in SQL. */
+  readonly lostOptions: Map<string, number>;
 }
 
 export const beginConversion = (request: ConversionRequest): Conversion => {
@@ -54,6 +56,7 @@ export const beginConversion = (request: ConversionRequest): Conversion => {
     types: new Map(types.map((type) => [type.name?.toLowerCase() ?? '', type])),
     warnings: [],
     homeless: new Map(),
+    lostOptions: new Map(),
   };
 };
 
@@ -69,12 +72,22 @@ export const leaveOut = ({ homeless }: Conversion, what: string, name: unknown):
   names.push(String(name));
 };
 
-export const getWarnings = ({ parsed, warnings, homeless, target }: Conversion): readonly ReadWarning[] => [
-  ...parsed.warnings,
-  ...warnings,
-  ...[...homeless].map(([what, names]) => ({
-    message: `${target.target.title ?? target.target.name} models have no place for this (${what}): ${[...new Set(names)].join(', ')}.`,
-    skipped: what,
-    count: names.length,
-  })),
-];
+export const getWarnings = ({
+  parsed,
+  warnings,
+  homeless,
+  lostOptions,
+  target,
+}: Conversion): readonly ReadWarning[] => {
+  const describe = (what: string, names: readonly string[]): string =>
+    `${target.target.title ?? target.target.name} models have no place for this (${what}): ${[...new Set(names)].join(', ')}.`;
+  const options = [...lostOptions].map(([words, count]) => (count > 1 ? `${words} ${count} times` : words));
+  const count = [...lostOptions.values()].reduce((sum, each) => sum + each, 0);
+
+  return [
+    ...parsed.warnings,
+    ...warnings,
+    ...[...homeless].map(([what, names]) => ({ message: describe(what, names), skipped: what, count: names.length })),
+    ...(count > 0 ? [{ message: describe('option', options), skipped: 'option', count }] : []),
+  ];
+};

@@ -1,7 +1,8 @@
 import type { ParsedView } from '../parsedDdl.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { ReadResult } from '../../importing/reader.ts';
-import { getFullName } from '../commands/namedObjects.ts';
+import { getFullName, type ObjectName } from '../commands/namedObjects.ts';
+import { nameOf } from '../commands/script.ts';
 import { convertSchemas, getModelProperties } from './containers.ts';
 import { beginConversion, type Conversion, type ConversionRequest, getWarnings, leaveOut } from './conversion.ts';
 import { convertTable } from './entities.ts';
@@ -23,25 +24,25 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   // A model has its definitions once, where a database has the same type in several schemas.
   const types = new Map(parsed.userDefinedTypes.map((type) => [JSON.stringify({ ...type, schemaName: '' }), type]));
   const definitions = [...types.values()].map((type) => convertUserType(conversion, type));
-  const indexesByTable = Map.groupBy(parsed.indexes, ({ schemaName, tableName: name }) =>
+  const waitingIndexes = Map.groupBy(parsed.indexes, ({ schemaName, tableName: name }) =>
     getFullName({ schemaName, name }),
   );
-  const collections = parsed.tableList.map((table) => {
-    const fullName = getFullName({ schemaName: table.schemaName, name: table.tableName });
-    const indexes = indexesByTable.get(fullName)?.map(({ data }) => data) ?? [];
-    indexesByTable.delete(fullName);
-    return convertTable(conversion, { table, indexes, bucketId: findId(table.schemaName), selectColumns });
-  });
-  for (const [name, { length: count }] of indexesByTable) {
-    const message = `The indexes of "${name}" are left out: it is no table that the script creates.`;
-    conversion.warnings.push({ message, skipped: 'index', count });
-  }
+  const place = (name: ObjectName) => {
+    const indexes = waitingIndexes.get(getFullName(name))?.map(({ data }) => data) ?? [];
+    waitingIndexes.delete(getFullName(name));
+    return { indexes, bucketId: findId(name.schemaName), selectColumns };
+  };
+  const collections = parsed.tableList.map((table) => convertTable(conversion, { table, ...place(nameOf(table)) }));
   const generated = new Map(
     orderViews(conversion, wantedViews, queries).map((view) => [
       view,
-      generateView(conversion, { view, bucketId: findId(view.schemaName), selectColumns }),
+      generateView(conversion, { view, ...place(view) }),
     ]),
   );
+  for (const [name, { length: count }] of waitingIndexes) {
+    const message = `The indexes of "${name}" are left out: it is no table that the script creates.`;
+    conversion.warnings.push({ message, skipped: 'index', count });
+  }
   const views = wantedViews.flatMap((view) => generated.get(view) ?? []);
   const relationships = convertForeignKeys(conversion);
   const modelProperties = getModelProperties(conversion);

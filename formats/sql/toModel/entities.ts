@@ -14,6 +14,7 @@ import { convertRowDataToField } from './fields.ts';
 import { declares, findGroup, fitValues, getDescriptors } from './fitValues.ts';
 import { convertIndexes, withKeys } from './indexes.ts';
 import { placeKeys } from './keys.ts';
+import { noteLostOptions } from './lostOptions.ts';
 import type { SelectColumns } from './selectColumns.ts';
 
 interface TableInScript {
@@ -41,11 +42,13 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
     uniqueKey,
     ...(checkList && { [checkList]: checks }),
   };
+  const fitted = fitValues(values, descriptors, findFieldId);
+  noteLostOptions(conversion, values, fitted);
   const entity: Entity = {
     ...getCollection({ target, data: { collectionName: name } }),
     // What a new entity is offered as its key is not this table's.
     ...(findGroup(descriptors, ['primaryKey']) && { primaryKey: [] }),
-    ...fitValues(values, descriptors, findFieldId),
+    ...fitted,
     code: name,
     ...(bucketId && { bucketId }),
     properties: fields,
@@ -53,7 +56,7 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   const indexes = [...[listed].flat().filter(isRecord), ...given.indexes];
   const whole = {
     ...entity,
-    ...convertIndexes(conversion, { entity, indexes: withKeys(indexes, uniqueIndexes), findFieldId }),
+    ...convertIndexes(conversion, { owner: entity, indexes: withKeys(indexes, uniqueIndexes), findFieldId }),
   };
 
   conversion.entities.add({ schemaName, name }, whole);

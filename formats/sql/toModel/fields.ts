@@ -13,6 +13,7 @@ import { describeSqlType } from '../sqlTypes.ts';
 import { findColumnType, hasTimeZone, isWideBit, largeTexts } from './columnTypes.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, type Descriptors, fitValues, getFieldDescriptors } from './fitValues.ts';
+import { noteLostOptions } from './lostOptions.ts';
 
 /** A column as a field of the target. Its keys are the table's business. */
 export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): Field => {
@@ -25,16 +26,15 @@ export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): F
   const blank = getBlankField(target, row);
   const descriptors = getFieldDescriptors(target, blank);
   const { name, type: _type, mode: _mode, primaryKey: _key, unique: _unique, ...said } = row;
-  const values = fitValues(
-    {
-      ...said,
-      expression: row['expression'] ?? getGenerated(row)['expression'],
-      ...getSizes(row, descriptors),
-      ...getIdentity(row, descriptors),
-      default: getDefault(target, row, blank),
-    },
-    descriptors,
-  );
+  const wanted = {
+    ...said,
+    expression: row['expression'] ?? getGenerated(row)['expression'],
+    ...getSizes(row, descriptors),
+    ...getIdentity(row, descriptors),
+    default: getDefault(target, row, blank),
+  };
+  const values = fitValues(wanted, descriptors);
+  noteLostOptions(conversion, wanted, values);
   if (!isBlank(row['enum']) && !declares(descriptors, 'enum')) leaveOut(conversion, 'list of values', name);
   const children = getChildren(conversion, row, typeOf({ id: '', ...blank }));
 
@@ -151,6 +151,8 @@ const getSizes = (row: ParsedRow, descriptors: Descriptors): DdlProperties => {
     length: hasLength ? length : undefined,
     maxLength: hasLength ? undefined : length,
     hasMaxLength: isUnlimited || undefined,
+    // NUMBER(*,2) has as many digits as there are.
+    ...(family === 'numeric' && row['scale'] !== undefined && { precision: row['precision'] ?? 38 }),
   };
 };
 

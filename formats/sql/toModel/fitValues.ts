@@ -71,7 +71,7 @@ const fitValue = (value: unknown, descriptor: PropertyDescriptor, findFieldId?: 
 const keyLists: ReadonlySet<string> = new Set(['tagInput', 'fieldList', 'primaryKeySetter']);
 
 /** A plain value stands for a row that has nothing but it. */
-const fitRow = (row: unknown, structure: Descriptors, findFieldId?: FindFieldId): DdlProperties => ({
+export const fitRow = (row: unknown, structure: Descriptors, findFieldId?: FindFieldId): DdlProperties => ({
   ...getChildPropertiesDefaultValues({ propertyConfig: { structure } }),
   ...fitValues(isRecord(row) ? row : { [structure[0]?.fieldKeyword ?? '']: row }, structure, findFieldId),
   id: getNewGuid(),

@@ -2,12 +2,14 @@ import type { DdlProperties } from '../parsedDdl.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
 import { isRecord, ownValue } from '../../../model/objects.ts';
+import type { View } from '../../../model/view.ts';
 import { getIndex } from '../../../modelling/entities/indexes.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
-import { declares, findGroup, type FindFieldId, fitValues, getDescriptors } from './fitValues.ts';
+import { declares, findGroup, type FindFieldId, fitRow, fitValues, getDescriptors } from './fitValues.ts';
+import { isEntity } from './selectColumns.ts';
 
-interface IndexesOfTable {
-  readonly entity: Entity;
+interface IndexesOfOwner {
+  readonly owner: Entity | View;
   readonly indexes: readonly DdlProperties[];
   readonly findFieldId: FindFieldId;
 }
@@ -15,14 +17,14 @@ interface IndexesOfTable {
 /** The indexes of any dialect in the list that the target has for them. */
 export const convertIndexes = (
   conversion: Conversion,
-  { entity, indexes, findFieldId }: IndexesOfTable,
+  { owner, indexes, findFieldId }: IndexesOfOwner,
 ): DdlProperties => {
   if (indexes.length === 0) return {};
   const { target } = conversion;
-  const { fieldKeyword, structure } = findIndexList(target);
+  const { fieldKeyword, structure } = findIndexList(target, isEntity(owner) ? 'collection' : 'view');
 
   const rows = indexes.flatMap((index, place) => {
-    const name = String(index['indxName'] || `${entity.collectionName}_index_${place + 1}`);
+    const name = String(index['indxName'] || `${owner.code}_index_${place + 1}`);
     const values = inAllWords(name, index);
     const hasLostColumns = values.key.length > 0 && values.key.every((part) => !findFieldId(String(part['name'])));
     if (hasLostColumns && values.indxExpression.length === 0) {
@@ -32,7 +34,11 @@ export const convertIndexes = (
     // Without its expressions it would be another index, and a unique one would forbid more.
     const isWhole = values.indxExpression.length === 0 || declares(structure, 'indxExpression');
     if (!fieldKeyword || !isWhole) {
-      leaveOut(conversion, fieldKeyword ? 'index on an expression' : 'index', name);
+      leaveOut(
+        conversion,
+        fieldKeyword ? 'index on an expression' : isEntity(owner) ? 'index' : 'index on a view',
+        name,
+      );
       return [];
     }
     const fitted = fitValues(values, structure, findFieldId);
@@ -41,20 +47,22 @@ export const convertIndexes = (
       leaveOut(conversion, 'XML index', name);
       return [];
     }
-    return [{ ...getIndex({ target, entity, fieldKeyword }), ...fitted }];
+    return [
+      { ...(isEntity(owner) ? getIndex({ target, entity: owner, fieldKeyword }) : fitRow({}, structure)), ...fitted },
+    ];
   });
   return fieldKeyword ? { [fieldKeyword]: rows } : {};
 };
 
-const findIndexList = (target: TargetConfigs) => {
-  const descriptors = getDescriptors(target, 'collection');
+const findIndexList = (target: TargetConfigs, category: 'collection' | 'view') => {
+  const descriptors = getDescriptors(target, category);
   const fieldKeyword = findGroup(descriptors, ['Indxs', 'indexes', 'indxs', 'SecIndxs']);
   const structure = descriptors.find((descriptor) => descriptor.fieldKeyword === fieldKeyword)?.structure ?? [];
   return { fieldKeyword, structure };
 };
 
 export const hasUniqueIndexes = (target: TargetConfigs): boolean =>
-  ['unique', 'uniqueIndx'].some((keyword) => declares(findIndexList(target).structure, keyword));
+  ['unique', 'uniqueIndx'].some((keyword) => declares(findIndexList(target, 'collection').structure, keyword));
 
 /** Exports may write a unique key twice: as an index, and as the constraint that uses it. */
 export const withKeys = (

@@ -7,6 +7,7 @@ import type { View } from '../../../model/view.ts';
 import {
   type FromItem,
   isColumn,
+  mostColumns,
   type SelectItem,
   type SelectStatementAst,
 } from '../../statements/select/selectStatement.ts';
@@ -58,8 +59,15 @@ export const loadQueries = async (conversion: Conversion): Promise<Queries> => {
     selectColumns: (query, schemaName) => {
       const { from, selectItems } = parse(query);
       const sources = from.map((item) => ({ ...item, owner: findOwner(conversion, item, schemaName) }));
+      const columns: SelectedColumn[] = [];
+      for (const [place, item] of selectItems.entries()) {
+        if (columns.length < mostColumns) columns.push(...resolveItem(item, place, sources).slice(0, mostColumns));
+      }
+      if (columns.length >= mostColumns) {
+        conversion.warnings.push({ message: `A query has ${mostColumns} columns or more: the rest is left out.` });
+      }
       return {
-        columns: selectItems.flatMap((item, place) => resolveItem(item, place, sources)),
+        columns: columns.slice(0, mostColumns),
         mainTable: sources.map(({ owner }) => owner).find(isEntity),
       };
     },

@@ -14,10 +14,12 @@ import { isOffered } from './columnTypes.ts';
 import { type Conversion, findEntity } from './conversion.ts';
 import { convertRowDataToField } from './fields.ts';
 import { fitValues, getDescriptors } from './fitValues.ts';
+import { convertIndexes } from './indexes.ts';
 import { findField, findOwner, isEntity, type SelectColumns, type SelectedColumn } from './selectColumns.ts';
 
 interface ViewInScript {
   readonly view: ParsedView;
+  readonly indexes?: readonly DdlProperties[];
   readonly bucketId: Id | undefined;
   readonly selectColumns: SelectColumns;
 }
@@ -38,8 +40,12 @@ export const generateView = (conversion: Conversion, given: ViewInScript): View 
     properties,
   };
 
-  conversion.views.add(view, generated);
-  return generated;
+  const indexes = [...[data['Indxs']].flat().filter(isRecord), ...(given.indexes ?? [])];
+  const findFieldId = (column: string) => findColumn(properties, column)?.id;
+  const whole = { ...generated, ...convertIndexes(conversion, { owner: generated, indexes, findFieldId }) };
+
+  conversion.views.add(view, whole);
+  return whole;
 };
 
 /** The members of a partitioned view come as names, and are kept as ids. */
@@ -51,7 +57,10 @@ export const fitViewValues = (
     const member = findOwner(conversion, { table: String(name) }, schemaName);
     return isEntity(member) ? [{ table: member.id }] : [];
   });
-  return fitValues({ ...omit(data, ['properties']), partitionedTables }, getDescriptors(conversion.target, 'view'));
+  return fitValues(
+    { ...omit(data, ['properties', 'Indxs']), partitionedTables },
+    getDescriptors(conversion.target, 'view'),
+  );
 };
 
 const getColumns = (conversion: Conversion, { view, selectColumns }: ViewInScript) => {

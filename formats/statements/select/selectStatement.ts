@@ -30,3 +30,6 @@ export interface ExpressionItem {
 }
 
 export const isColumn = (item: SelectItem): item is ColumnItem => 'name' in item;
+
+/** More than a database allows. Queries that each take the stars of the one before twice would fill any memory. */
+export const mostColumns = 5000;

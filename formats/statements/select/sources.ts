@@ -4,6 +4,7 @@ import {
   type SelectItem,
   type SelectStatementAst,
   isColumn,
+  mostColumns,
 } from './selectStatement.ts';
 
 /** What a query reads from: a table, or another query under a name. */
@@ -27,7 +28,7 @@ interface QueryParts {
 export const combine = ({ sources, items }: QueryParts): SelectStatementAst => ({
   // Nothing outside of a query can use the aliases in it, but may use the same ones.
   from: uniqueTables(sources.flatMap((source) => (isQuery(source) ? source.query.from.map(withoutAlias) : [source]))),
-  selectItems: items.flatMap((item) => (isColumn(item) ? resolve(item, sources) : [item])),
+  selectItems: items.flatMap((item) => (isColumn(item) ? resolve(item, sources) : [item])).slice(0, mostColumns),
 });
 
 /** A query as others see it, who know nothing of its aliases. `columns` may give its columns other names. */

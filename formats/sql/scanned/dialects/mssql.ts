@@ -57,7 +57,13 @@ export const mssql: DdlDialectConfig = {
   sessionTableMark: '#',
   // Its TIMESTAMP has nothing to do with time.
   typeAliases: { timestamp: 'rowversion', integer: 'int' },
-  defaultSizes: { ...standard.defaultSizes, varchar: { length: 1 }, nvarchar: { length: 1 }, sysname: { length: 128 } },
+  defaultSizes: {
+    ...standard.defaultSizes,
+    varchar: { length: 1 },
+    nvarchar: { length: 1 },
+    sysname: { length: 128 },
+    rowversion: { length: 8 },
+  },
   modifiers: {
     ...standard.modifiers,
     ...kindsOfIndex,

@@ -1,0 +1,34 @@
+import { isBlank } from '../../../model/objects.ts';
+import type { DdlProperties } from '../parsedDdl.ts';
+import type { Conversion } from './conversion.ts';
+
+/** Counts what a script says of a column or a table, and `fitted` doesn't keep. */
+export const noteLostOptions = ({ lostOptions }: Conversion, said: DdlProperties, fitted: DdlProperties): void => {
+  for (const [words, keywords] of options) {
+    const isSaid = keywords.some((keyword) => isTelling(keyword, said[keyword]));
+    if (!isSaid || keywords.some((keyword) => keyword in fitted)) continue;
+    // One record may tell both an identity and an expression.
+    if ('generatedDefaultValue' in fitted && (words === 'IDENTITY' || words === 'GENERATED AS')) continue;
+    lostOptions.set(words, (lostOptions.get(words) ?? 0) + 1);
+  }
+};
+
+const isTelling = (keyword: string, value: unknown): boolean =>
+  keyword === 'signed' ? value === false : value !== false && !isBlank(value);
+
+/** Those that change what data a table takes, or where it keeps them. By their words in SQL. */
+const options: readonly (readonly [string, readonly string[]])[] = Object.entries({
+  IDENTITY: ['identity', 'autoincrement'],
+  DEFAULT: ['default'],
+  'GENERATED AS': ['expression'],
+  'ON UPDATE': ['onUpdate'],
+  UNSIGNED: ['signed'],
+  'CHARACTER SET': ['characterSet'],
+  COLLATE: ['collation', 'collationRule', 'collate'],
+  'MASKED WITH': ['maskedWithFunction'],
+  'PARTITION BY': ['partitioning', 'compositePartitionKey', 'partitioningKey'],
+  'CLUSTER BY': ['clusteringKey', 'compositeClusteringKey'],
+  'SYSTEM VERSIONING': ['systemVersioning'],
+  ENGINE: ['ENGINE'],
+  LOCATION: ['location'],
+});
