@@ -42,6 +42,7 @@ declare class URLSearchParams {
   toString(): string;
 }
 declare class URL {
+  static parse(address: string, base?: string): URL | null;
   constructor(address: string, base?: string | URL);
   static canParse(address: string, base?: string): boolean;
   href: string;

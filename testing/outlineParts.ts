@@ -9,7 +9,13 @@ import { getItemByPath } from '../modelling/navigation.ts';
  * "order { id!* integer, lines array { object { … } }, customer #person }". "!" is required, "*" a primary key.
  */
 export const outlineParts = ({ collections = [], definitions = [], relationships = [] }: ModelParts): string[] => {
-  const model = { id: 'model', appTarget: '', modelName: '', collections };
+  const model = {
+    id: 'model',
+    appTarget: '',
+    modelName: '',
+    collections,
+    definitions: { id: 'definitions', properties: definitions },
+  };
   const describeEnd = (end: Parameters<typeof getFieldPaths>[0]): string =>
     getFieldPaths(end)
       .map((path) =>

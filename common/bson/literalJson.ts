@@ -45,6 +45,14 @@ export const parseLiteralJson = (text: string, decorate: ValueDecorator): unknow
   return value;
 };
 
+/** The same for a text in which values follow each other, as programs print the documents of a query. */
+export const parseLiteralValues = (text: string, decorate: ValueDecorator): readonly unknown[] => {
+  const reader = createReader(text, decorate);
+  const values = [readValue(reader)];
+  while (!reader.atEnd()) values.push(readValue(reader));
+  return values;
+};
+
 type Reader = ReturnType<typeof createReader>;
 
 const createReader = (text: string, decorate: ValueDecorator) => {

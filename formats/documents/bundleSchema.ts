@@ -1,5 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import { isRecord, omit } from '../../model/objects.ts';
+import { isRecord, omit, textOf } from '../../model/objects.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { isReadFailure } from '../importing/readFailure.ts';
 import { getNameWithoutExtension, type SourceFile } from '../importing/sourceFile.ts';
@@ -18,12 +18,12 @@ export const bundleSchema = async (
   const own = isRecord(schema['definitions']) ? schema['definitions'] : {};
   const taken = Object.keys({ ...own, ...(isRecord(schema['$defs']) && schema['$defs']) });
   const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: taken.map((name) => ({ id: name, name })) });
-  const contents = new Map<string, unknown>();
+  const contents = new Map<string, unknown>([[root.path, schema]]);
   const copies = new Map<string, { readonly name: string; readonly file: SourceFile; readonly schema: JsonSchema }>();
 
   const relocate = async ($ref: string, from: SourceFile): Promise<string> => {
     const [address = '', pointer = ''] = $ref.split('#');
-    const file = address ? await from.open(address) : from;
+    const file = address ? await openNamed(from, address, contents.get(from.path)) : from;
     if (file.path === root.path) return `#${pointer}`;
 
     if (!contents.has(file.path)) contents.set(file.path, await loadContent(target, file, getNotation(file, 'json')));
@@ -58,6 +58,21 @@ export const bundleSchema = async (
 
   const definitions = { ...(isRecord(bundled['definitions']) && bundled['definitions']), ...Object.fromEntries(added) };
   return { ...bundled, definitions };
+};
+
+/** Schemas that are published together name each other by their addresses, and lie side by side as those do. */
+const openNamed = async (from: SourceFile, address: string, content: unknown): Promise<SourceFile> => {
+  const base = isRecord(content) ? textOf(content['$id'] ?? content['id'])?.replace(/#.*/, '') : undefined;
+  const [own, named] = [URL.parse(base ?? ''), URL.parse(address, base)];
+  if (!own || !named || own.host !== named.host || own.protocol !== named.protocol) return from.open(address);
+  if (own.href === named.href) return from;
+
+  const [folders, steps] = [own.pathname.split('/').slice(0, -1), named.pathname.split('/')];
+  const parted = folders.findIndex((folder, index) => folder !== steps[index]);
+  const shared = parted === -1 ? folders.length : parted;
+  const path = '../'.repeat(folders.length - shared) + steps.slice(shared).join('/');
+  // An address need not have the extension of its file.
+  return from.open(path).catch(() => from.open(path + from.name.replace(/^[^.]*/, '')));
 };
 
 const ofDocument = ['$schema', '$id', 'id', 'definitions', '$defs'];

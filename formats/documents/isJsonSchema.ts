@@ -12,13 +12,19 @@ export const isJsonSchema = (content: unknown): boolean => {
 
   const maps = [properties, patternProperties, definitions, $defs].filter(isRecord).map(Object.values);
   const lists = [type === 'array' ? [items].flat() : undefined, oneOf, anyOf, allOf].filter(Array.isArray);
-  return [...maps, ...lists].some((below) => below.some(hasKeyword) && below.every(mayBeSchema));
+  return [...maps, ...lists].some(
+    (below) => below.some((each) => hasKeyword(each, type !== undefined)) && below.every(mayBeSchema),
+  );
 };
 
 const types: ReadonlySet<unknown> = new Set(['object', 'array', 'string', 'number', 'integer', 'boolean', 'null']);
 
-const keywords = ['type', '$ref', 'properties', 'items', 'enum', 'const', 'oneOf', 'anyOf', 'allOf'];
+const keywords = ['$ref', 'properties', 'items', 'enum', 'const', 'oneOf', 'anyOf', 'allOf'];
 
-const hasKeyword = (value: unknown): boolean => isRecord(value) && keywords.some((keyword) => keyword in value);
+/** Where nothing else tells, a type has to be one of JSON: data has types of its own. */
+const hasKeyword = (value: unknown, takesAnyType: boolean): boolean =>
+  isRecord(value) &&
+  (keywords.some((keyword) => keyword in value) ||
+    (takesAnyType ? 'type' in value : [value['type']].flat().every((name) => types.has(name))));
 
 const mayBeSchema = (value: unknown): boolean => isRecord(value) || typeof value === 'boolean';

@@ -44,6 +44,12 @@ test.each([
     'orders { n! integer, at! string }',
   ],
   [
+    'what a shell has printed',
+    '{\n"n": NumberLong("5"), "t": "UUID(1)"\n}\n/* 2 */\n{\n"n": NumberInt(1), "at": Timestamp(1, 2)\n}',
+    readJson,
+    'orders { n! integer, t string, at string }',
+  ],
+  [
     'keys of every object',
     '{"__proto__": 1, "constructor": {}}',
     readJson,
@@ -158,6 +164,7 @@ test.each([
   ['2019-11-28 17:45:09.250480+01:00', 'YYYY-MM-DD hh:mm:ss.nnnnnnZ'],
   ['2019-11-28T17:45:09.2504809', 'YYYY-MM-DD hh:mm:ss.nnnnnnnnn'],
   ['2019-11-28T17:45:09Z', 'YYYY-MM-DD hh:mm:ss'],
+  ['2019-02-30', undefined],
   ['pt5m', 'PnYnMnDTnHnMnS'],
   ['PT', undefined],
   ['17:45:09.2504', 'hh:mm:ss'],

@@ -17,6 +17,7 @@ test.each([
   [{ properties: { a: text } }, true],
   [{ type: 'array', items: text }, true],
   [{ $schema: 'https://example.com/list.schema.json', items: [text] }, false],
+  [{ name: 'pen', properties: { colour: { type: 'rgb' } } }, false],
   [{ type: 'Feature', properties: { name: text } }, false],
   [{ type: 'object', properties: { colour: 'red' } }, false],
 ])('%j is a schema: %s', (content, expected) => {
@@ -66,7 +67,9 @@ test('normalization makes one entity of a definition, however often it is used',
 });
 
 test('a wrong schema is refused with the place', async () => {
-  await expect(read({ properties: { a: { type: 'strng' } } })).rejects.toThrow(/"strng".*\/properties\/a\/type/);
+  await expect(read({ type: 'object', properties: { a: { type: 'strng' } } })).rejects.toThrow(
+    /"strng".*\/properties\/a\/type/,
+  );
 });
 
 test("a plugin's changes and its name hold", async () => {
@@ -108,3 +111,34 @@ test('the description of a dumped collection gives its validator, its encryption
   });
   expect(warnings).toMatchObject([{ skipped: 'index' }]);
 });
+
+test('schemas that name each other by their addresses are found side by side', async () => {
+  const properties = { a: { $ref: 'https://example.com/all/parts/a.json' }, b: { $ref: '/all/b' } };
+  const others = { 'parts/a.json': '{ "type": "integer" }', 'b.json': '{ "type": "boolean" }' };
+  const { parts } = await read({ $id: 'https://example.com/all/order.json', properties }, { others });
+
+  expect(outlineParts(parts)).toEqual(['order { a #a, b #b }']);
+});
+
+test.each([
+  [false, ['order { id! bigint, note varchar, boss #person }']],
+  [
+    true,
+    ['order { id! bigint, note varchar, boss_id bigint }', 'person { id!* bigint }', 'order.boss_id -> person.id (1)'],
+  ],
+])(
+  'parts and values that may be null are no choices to a table (normalization: %s)',
+  async (normalization, outline) => {
+    const orNull = (schema: object) => ({ anyOf: [schema, { type: 'null' }] });
+    const person = { $ref: '#/definitions/person' };
+    const { parts, reducedChoices } = await read(
+      {
+        allOf: [person, { properties: { note: orNull(text), boss: orNull(person) }, required: ['note', 'boss'] }],
+        definitions: { person: { properties: { id: { type: 'integer' } }, required: ['id'] } },
+      },
+      { target: exampleTarget, options: { normalization } },
+    );
+
+    expect([outlineParts(parts), reducedChoices]).toEqual([outline, undefined]);
+  },
+);

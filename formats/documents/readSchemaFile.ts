@@ -16,6 +16,7 @@ import { findStructureFaults } from '../jsonSchema/checkStructure.ts';
 import { type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
 import { bundleSchema } from './bundleSchema.ts';
+import { withPlainChoices } from './plainChoices.ts';
 
 /** The entity that a JSON Schema describes, called after its file. */
 export const readSchemaFile = async (request: ReadRequest, content: JsonSchema): Promise<ReadResult> => {
@@ -30,9 +31,12 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   };
   const { name, schema: adapted } = (await request.adaptSchema?.(given)) ?? given;
   // The ids in a schema that this application wrote may be in the model already.
-  const bundled = mapJsonSchema(adapted, (node) => omit(node, ['GUID']));
+  const fresh = mapJsonSchema(adapted, (node) => omit(node, ['GUID']));
+  const keepsNesting = isNormalizing(options);
+  const hasNoChoices = checkFeature(target, 'disableChoices') || keepsNesting;
+  const bundled = hasNoChoices ? withPlainChoices(fresh) : fresh;
   const isOneField =
-    (checkFeature(target, 'reverseSchemaIntoOneColumn') && !isNormalizing(options)) || !describesDocuments(bundled);
+    (checkFeature(target, 'reverseSchemaIntoOneColumn') && !keepsNesting) || !describesDocuments(bundled);
   const schema = {
     ...(isOneField ? putSchemaIntoOneField(bundled, name) : bundled),
     type: 'object',
@@ -41,15 +45,14 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   refuseWrongSchema(target, schema);
 
   const warn = (message: string): void => void warnings.push({ message, skipped: 'schema part' });
-  const converted = convertJsonSchemaToCollection({ target, model, schema, warn });
+  const converted = convertJsonSchemaToCollection({ target, model, schema, warn, keepsNesting });
   const read = mapFieldsBelow(converted, handleSelectHashedPropertyOnField(target, model));
 
   const reduce = (choiceName: string): void => {
     reducedChoices.add(choiceName);
     warnings.push({ message: getText(target, 'READING___CHOICE_REDUCED', { name: choiceName }), skipped: 'choice' });
   };
-  const isReducing = checkFeature(target, 'disableChoices') && !isNormalizing(options);
-  const allowed = isReducing ? withoutChoices(read, name, reduce) : read;
+  const allowed = hasNoChoices && !keepsNesting ? withoutChoices(read, name, reduce) : read;
   const entity = options.fieldOrder === 'alphabetical' ? inAlphabeticalOrder(allowed) : allowed;
 
   return {
@@ -96,10 +99,16 @@ const withoutChoices = <Item extends TreeItem>(item: Item, path: string, reduce:
   const dissolve = (field: Field): readonly Field[] => {
     if (!isChoice(field)) return [withoutChoices(field, field.name ? `${path}.${field.name}` : path, reduce)];
 
-    reduce(path);
-    const [first] = field.choice === 'not' ? [] : (field.properties ?? []);
-    if (!first || !isReference(first)) return first?.properties?.flatMap(dissolve) ?? [];
-    return [{ ...omit(first, ['subschema']), name: first.$ref?.split('/').at(-1) }];
+    const { choice, properties: subschemas = [] } = field;
+    // All of these hold, so none has to give way.
+    if (choice !== 'allOf') reduce(path);
+    return subschemas
+      .slice(0, choice === 'allOf' ? undefined : choice === 'not' ? 0 : 1)
+      .flatMap((kept) =>
+        isReference(kept)
+          ? [{ ...omit(kept, ['subschema']), name: kept.$ref?.split('/').at(-1) }]
+          : (kept.properties?.flatMap(dissolve) ?? []),
+      );
   };
   const named = (fields: readonly Field[]): readonly Field[] =>
     [...Map.groupBy(fields, ({ name, id }) => name ?? id).values()].flatMap((same) => same.slice(0, 1));

@@ -129,7 +129,7 @@ const chooseNumber = (known: unknown, met: number): number => {
 
 const narrowFormat = (variant: Variant, text: string): void => {
   const { count, format } = variant;
-  if (count > 1 && (!format || format.pattern.test(text))) return;
+  if (count > 1 && (!format || format.accepts(text))) return;
 
   const met = detectDateTimeFormat(text);
   // The longer notation has room for the values of the shorter one.

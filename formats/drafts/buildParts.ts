@@ -1,10 +1,11 @@
 import { getJsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { IdPath } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getCollection } from '../../modelling/items/newEntities.ts';
+import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import type { ReadRequest, ReadResult, ReadWarning } from '../importing/reader.ts';
@@ -34,13 +35,20 @@ export const buildParts = (request: ReadRequest, draft: ModelDraft, found: reado
   );
   const definitions = buildFields(building, draft.definitions ?? []);
 
-  const known = { ...model, collections: [...earlier.flatMap((parts) => parts.collections ?? []), ...collections] };
+  const all = [...earlier, { collections, definitions }];
+  const block = {
+    id: '',
+    ...model.definitions,
+    type: 'definitions' as const,
+    properties: all.flatMap((parts) => parts.definitions ?? []),
+  };
+  const known = { ...model, collections: all.flatMap((parts) => parts.collections ?? []), definitions: block };
   // A choice that the target doesn't allow is gone from the path, or has taken the field with it.
   const toBuiltPath = (path: IdPath): readonly IdPath[] => {
     const entity = indexById(known.collections).get(path[0] ?? '');
-    const fields = entity && indexFields(entity);
-    const isKept = fields !== undefined && (path.length === 1 || fields.has(path.at(-1) ?? ''));
-    return isKept ? [path.filter((id, index) => index === 0 || fields.has(id))] : [];
+    const isBuilt = (id: Id, index: number): boolean =>
+      entity !== undefined && (index === 0 || indexFields(entity).has(id) || indexFields(block).has(id));
+    return isBuilt(path.at(-1) ?? '', path.length - 1) ? [path.filter(isBuilt)] : [];
   };
   const nameApart = createNameChecker({ fieldKeyword: 'name', siblings: [] });
   const relationships = (draft.relationships ?? []).flatMap((ends) => {
@@ -61,7 +69,17 @@ export const buildParts = (request: ReadRequest, draft: ModelDraft, found: reado
   };
 };
 
-const buildEntity = (building: Building, { id, name, fields, values }: EntityDraft): Entity => ({
-  ...getCollection({ target: building.target, id, data: { ...values, collectionName: name } }),
-  properties: buildFields({ ...building, path: [name] }, fields),
-});
+const buildEntity = (building: Building, { id, name, fields, values, uniqueKeys = [] }: EntityDraft): Entity => {
+  const { target, warn } = building;
+  const built = {
+    ...getCollection({ target, id, data: { ...values, collectionName: name } }),
+    properties: buildFields({ ...building, path: [name] }, fields),
+  };
+
+  return uniqueKeys.reduce((entity, key) => {
+    const isWhole = key.fieldIds.every((fieldId) => indexById(entity.properties).has(fieldId));
+    const keyed = isWhole ? addUniqueKey({ target, entity, ...key }) : undefined;
+    if (!keyed) warn({ message: getText(target, 'READING___KEY_LEFT_OUT', { name: key.name }), skipped: 'key' });
+    return keyed ?? entity;
+  }, built);
+};

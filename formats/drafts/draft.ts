@@ -17,6 +17,13 @@ export interface EntityDraft {
   readonly name: string;
   readonly fields: readonly FieldDraft[];
   readonly values?: Values;
+  /** Those of several fields. A single field says `unique` itself. */
+  readonly uniqueKeys?: readonly UniqueKeyDraft[];
+}
+
+export interface UniqueKeyDraft {
+  readonly name: string;
+  readonly fieldIds: readonly Id[];
 }
 
 export interface FieldDraft {

@@ -1,5 +1,10 @@
 import { checkFeature } from '../../config/features/features.ts';
-import { convertNonRequiredAsNull } from '../../modelling/convert/optionalAsNull.ts';
+import type { Definition } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import { getFieldPaths } from '../../model/relationship.ts';
+import { convertNonRequiredAsNull, getPathWithNullChoices } from '../../modelling/convert/optionalAsNull.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { normalize } from '../../modelling/normalization/normalize.ts';
 import type { ModelParts, ReadOptions, ReadRequest } from '../importing/reader.ts';
 import { placePrimaryKey } from './placeKeys.ts';
@@ -13,16 +18,37 @@ export const finishParts = ({ target, model, options }: ReadRequest, read: Model
   const graphConnections = edges.map(({ id, name }) => ({ id, name, properties: [] }));
   const collections = flat.collections?.map((entity) => placePrimaryKey(target, entity));
   const parts = { ...flat, collections, ...(checkFeature(target, 'graphDB') && { graphConnections }) };
-  if (!checkFeature(target, 'reverseMissedJsonPropertyAsNull')) return parts;
 
-  const definitions = { id: model.definitions?.id ?? '', properties: parts.definitions };
-  const context = { target, model: { ...model, collections: parts.collections, definitions } };
-  return {
-    ...parts,
-    collections: parts.collections?.map((entity) => convertNonRequiredAsNull(entity, context)),
-    definitions: convertNonRequiredAsNull({ ...definitions, type: 'definitions' }, context).properties,
-  };
+  return checkFeature(target, 'reverseMissedJsonPropertyAsNull') ? withOptionalAsNull({ target, model }, parts) : parts;
 };
 
 export const isNormalizing = ({ normalization, destination }: ReadOptions): boolean =>
   normalization === true && destination !== 'model_definition';
+
+const withOptionalAsNull = (
+  { target, model }: Pick<ReadRequest, 'target' | 'model'>,
+  parts: ModelParts,
+): ModelParts => {
+  const given = { id: model.definitions?.id ?? '', type: 'definitions' as const, properties: parts.definitions };
+  const context = { target, model: { ...model, collections: parts.collections, definitions: given } };
+  const collections = (parts.collections ?? []).map((entity) => convertNonRequiredAsNull(entity, context));
+  const definitions = convertNonRequiredAsNull(given, context);
+
+  const ids = new Set([...collections, definitions].flatMap((item) => [...indexFields(item).keys()]));
+  const repoint = (path: IdPath): IdPath => getPathWithNullChoices(path, (id) => ids.has(id));
+  const repointField = (field: Definition): Definition => ({
+    ...field,
+    ...(field.refIdPath && { refIdPath: repoint(field.refIdPath) }),
+    ...(field.definitionRefs && { definitionRefs: field.definitionRefs.map(repoint) }),
+  });
+  return {
+    ...parts,
+    collections: collections.map((entity) => mapFieldsBelow(entity, repointField)),
+    definitions: mapFieldsBelow(definitions, repointField).properties,
+    relationships: parts.relationships?.map((relationship) => ({
+      ...relationship,
+      parentField: getFieldPaths(relationship.parentField).map(repoint),
+      childField: getFieldPaths(relationship.childField).map(repoint),
+    })),
+  };
+};

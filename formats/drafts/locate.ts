@@ -19,22 +19,30 @@ export const withIds = (fields: readonly FieldDraft[]): readonly FieldDraft[] =>
     ...(children && { children: withIds(children) }),
   }));
 
-/** All named fields of an entity that has its ids. */
-export const locateFields = ({ id: entityId, fields }: EntityDraft): readonly Located[] => {
-  const locate = (field: FieldDraft, above: Pick<Located, 'path' | 'names'>): readonly Located[] => {
-    const { id = '', name, children = [], kind } = field;
-    const own = {
-      id,
-      field,
-      path: [...above.path, id],
-      names: name === undefined ? above.names : [...above.names, name],
-    };
-    const below = kind === 'multiple' ? [] : children.flatMap((child) => locate(child, own));
-    return name === undefined ? below : [own, ...below];
+/** All named fields of an entity that has its ids, also those that it shows of the definitions that are given. */
+export const locateFields = ({ id: entityId, fields }: EntityDraft, definitions: readonly FieldDraft[] = []) => {
+  const contents = new Map(definitions.map(({ id, children }) => [id, children]));
+  const located: Located[] = [];
+  let unfoldings = 0;
+  const locate = (field: FieldDraft, above: Pick<Located, 'path' | 'names'>, passed: readonly Id[]): void => {
+    const { id = '', name, children = [], kind, definition } = field;
+    const own = { path: [...above.path, id], names: name === undefined ? above.names : [...above.names, name] };
+    if (name !== undefined) located.push({ ...own, id, field });
+    if (kind !== 'multiple') for (const child of children) locate(child, own, passed);
+
+    const content = definition && contents.get(definition.id);
+    if (!content || passed.includes(definition.id) || ++unfoldings > mostUnfoldings) return;
+
+    const inside = { ...own, path: [...own.path, definition.id] };
+    for (const child of content) locate(child, inside, [...passed, definition.id]);
   };
 
-  return fields.flatMap((field) => locate(field, { path: [entityId], names: [] }));
+  for (const field of fields) locate(field, { path: [entityId], names: [] }, []);
+  return located;
 };
+
+/** Definitions that each refer twice to the next would show billions of fields. */
+const mostUnfoldings = 1000;
 
 export const findByNames = (fields: readonly Located[], names: readonly string[]): Located | undefined =>
   fields.find((field) => field.names.length === names.length && field.names.every((name, at) => name === names[at]));
@@ -47,3 +55,22 @@ export const changeFields = (
   fields
     .flatMap((field) => changes.get(field.id ?? '') ?? [field])
     .map((field) => (field.children ? { ...field, children: changeFields(field.children, changes) } : field));
+
+/** A field below documents of the names before its own: "meta.votes". */
+export const nest = (dottedName: string, field: FieldDraft): FieldDraft => {
+  const [own, ...above] = dottedName.split('.').toReversed();
+
+  return above.reduce<FieldDraft>((below, name) => ({ name, kind: 'document', children: [below] }), {
+    ...field,
+    name: own,
+  });
+};
+
+/** Documents of one name become one. Of other fields with one name, the first stays. */
+export const mergeByName = (fields: readonly FieldDraft[]): readonly FieldDraft[] =>
+  [...Map.groupBy(fields, ({ name }) => name).values()].flatMap((same) =>
+    same.slice(0, 1).map((first) => {
+      const children = same.flatMap((field) => (field.kind === 'document' ? (field.children ?? []) : []));
+      return first.kind === 'document' && same.length > 1 ? { ...first, children: mergeByName(children) } : first;
+    }),
+  );

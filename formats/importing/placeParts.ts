@@ -61,7 +61,11 @@ export const fitIntoContainers = (target: TargetConfigs, parts: ModelParts, all:
     ...each,
     bucketId: getContainerId(each.childCollection),
   }));
-  return { ...keyed, relationships };
+  const graphConnections = keyed.graphConnections?.map((edge) => ({
+    ...edge,
+    bucketId: indexById(relationships).get(edge.id)?.bucketId,
+  }));
+  return { ...keyed, relationships, graphConnections };
 };
 
 /** Some targets keep new definitions in a folder of their own: references lead there. */

@@ -103,7 +103,7 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   const { target } = reading;
   const format = textOf(schema['format']);
   const found = types.map((name) =>
-    findTargetType({ target, name, format, isInJsonText: place.isInJsonText ?? false }),
+    findTargetType({ target, name, format, isInJsonText: place.isInJsonText === true && !reading.keepsNesting }),
   );
   const distinct = [...new Map(found.toReversed().map((each) => [each.type, each])).values()].toReversed();
   const isOneOnly = distinct.length > 1 && checkFeature(target, 'disableMultipleTypes');

@@ -36,6 +36,8 @@ export interface SchemaSource {
   readonly schema: JsonSchema;
   /** Hears of what the model can't hold, once for each text. */
   readonly warn?: (text: string) => void;
+  /** Normalization follows: nested fields will be columns, so they don't get the types of a JSON text. */
+  readonly keepsNesting?: boolean;
 }
 
 export interface EntitySource extends SchemaSource {
@@ -101,13 +103,14 @@ export const convertJsonSchemaToDefinitions = (source: SchemaSource): readonly D
   return withUsers(bindReferences(own.definitions, path, { reading, find, users }), users);
 };
 
-const startReading = ({ target, model, schema, warn }: SchemaSource): Reading => {
+const startReading = ({ target, model, schema, warn, keepsNesting }: SchemaSource): Reading => {
   const modelDraft = getJsonSchemaDraft({ target, model });
   const said = new Set<string>();
 
   return {
     target,
     modelDraft,
+    keepsNesting,
     draft: getDraftOfSchema(schema) ?? 'draft-04',
     hasConditions: isExistingType(target, 'conditional') && !(hasOwnDraft(model) && isOfLaterDraft('if', modelDraft)),
     findSubschema: ($ref) => findSubschema(schema, $ref),

@@ -10,6 +10,7 @@ export interface Reading {
   readonly modelDraft: JsonSchemaDraft;
   /** Whether the model has "if", "then" and "else". */
   readonly hasConditions: boolean;
+  readonly keepsNesting?: boolean;
   /** Hears of what the model can't hold. */
   readonly warn: (text: string) => void;
   /** What a reference inside of the schema leads to. */

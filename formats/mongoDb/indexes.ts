@@ -3,7 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { isRecord, omit, ownValue, pick } from '../../model/objects.ts';
 import { getIndex } from '../../modelling/entities/indexes.ts';
 import { getEmptyCollection } from '../../modelling/items/newEntities.ts';
-import { type EntityDraft, type Values, withValues } from '../drafts/draft.ts';
+import { type EntityDraft, type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
 import { findByNames, locateFields, withIds } from '../drafts/locate.ts';
 import type { ReadWarning } from '../importing/reader.ts';
 
@@ -16,21 +16,28 @@ export interface IndexRecord extends Values {
 interface Indexing {
   readonly target: TargetConfigs;
   readonly indexes: readonly IndexRecord[];
+  /** Those that the entity refers to, with ids on their fields. */
+  readonly definitions?: readonly FieldDraft[];
   readonly warn: (warning: ReadWarning) => void;
 }
 
 /** The entity with its indexes, whose keys name its fields by id. */
-export const withIndexes = (draft: EntityDraft, { target, indexes, warn }: Indexing): EntityDraft => {
+export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, warn }: Indexing): EntityDraft => {
   const entity = { ...draft, fields: withIds(draft.fields) };
-  const fields = locateFields(entity);
+  const fields = locateFields(entity, definitions);
+  const places = Map.groupBy(fields, ({ id }) => id);
 
   const rows = indexes.flatMap((record) => {
     const index = convertWildcardIndex(record);
     const name = String(index['name'] ?? Object.entries(record.key).flat().join('_'));
-    const key = Object.entries(index.key).map(([path, kind]) => ({
-      keyId: findByNames(fields, path.split('.'))?.id,
-      type: ownValue(keyTypes, String(kind)) ?? 'ascending',
-    }));
+    const key = Object.entries(index.key).map(([dotted, kind]) => {
+      const { id = '' } = findByNames(fields, dotted.split('.')) ?? {};
+      // A key has only the id of its field, which doesn't tell two uses of one definition apart.
+      return {
+        keyId: places.get(id)?.length === 1 ? id : undefined,
+        type: ownValue(keyTypes, String(kind)) ?? 'ascending',
+      };
+    });
     if (target.target.link === 'MONGODB' && key.every(({ keyId }) => keyId)) {
       const texts = Object.entries(pick(index, ['partialFilterExpression', 'weights'])).map(
         ([keyword, value]) => [keyword, JSON.stringify(value)] as const,

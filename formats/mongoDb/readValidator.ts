@@ -43,12 +43,16 @@ export const readValidator = (request: ReadRequest, given: Values): ReadResult =
 };
 
 const findSchema = (content: Values): Values | undefined => {
-  const { options, validator, $jsonSchema, bsonType, properties } = content;
+  const isBare = content['bsonType'] === 'object' && isRecord(content['properties']) && !('$schema' in content);
+
+  return isBare ? content : findHeldSchema(content);
+};
+
+const findHeldSchema = ({ options, validator, $jsonSchema }: Values): Values | undefined => {
   if (isRecord($jsonSchema)) return $jsonSchema;
-  if (bsonType === 'object' && isRecord(properties) && !('$schema' in content)) return content;
 
   const holder = validator ?? options;
-  return isRecord(holder) ? findSchema(holder) : undefined;
+  return isRecord(holder) ? findHeldSchema(holder) : undefined;
 };
 
 /** A dump writes each number as an object that tells its type. */

@@ -1,11 +1,12 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
-import { isRecord, ownValue } from '../../model/objects.ts';
+import { isRecord, omit, ownValue, pick } from '../../model/objects.ts';
 import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
+import { mergeByName, nest } from '../drafts/locate.ts';
 import { isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
 import type { ReadWarning } from '../importing/reader.ts';
-import { memberOf, toData, type Value } from './evaluate.ts';
+import { getResult, memberOf, toData, type Value } from './evaluate.ts';
 
 export interface Drafting {
   readonly target: TargetConfigs;
@@ -16,6 +17,8 @@ export interface Drafting {
   readonly marks: Map<Id, Marks>;
   /** How many fields may still be made. A few lines of constants that name each other could describe billions. */
   readonly budget: { fields: number };
+  /** The key that gives a field's type, where the schema has chosen another than "type". */
+  readonly typeKey?: string;
 }
 
 export interface Marks {
@@ -36,9 +39,11 @@ export const draftPaths = (drafting: Drafting, definition: Value): readonly Fiel
   for (const value of unread) warnOfUnread(drafting, value, 'field group');
   if (definition.is !== 'record' || drafting.budget.fields <= 0) return [];
 
-  return [...definition.members]
-    .filter(([, value]) => toData(value, 0) !== false)
-    .map(([name, value]) => ({ ...draftPath(drafting, value, name), name }));
+  return mergeByName(
+    [...definition.members]
+      .filter(([, value]) => toData(value, 0) !== false)
+      .map(([name, value]) => nest(name, draftPath(drafting, value, name))),
+  );
 };
 
 export const warnOfUnread = ({ target, warn }: Drafting, value: Value, skipped: string): void =>
@@ -49,30 +54,38 @@ const quote = ({ module, node }: Value): string =>
 
 const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft => {
   drafting.budget.fields -= 1;
-  const type = memberOf(value, 'type');
+  const { typeKey = 'type' } = drafting;
+  const type = memberOf(value, typeKey);
   // In `{ type: { type: String } }`, "type" is the name of a field.
-  if (!type || memberOf(type, 'type')) return draftType(drafting, value, name);
+  if (!type || memberOf(type, typeKey)) return draftType(drafting, value, name);
 
   const id = getNewGuid();
   const draft = draftType(drafting, type, name);
   const options = toData(value, 3) as Values;
-  const ref = memberOf(value, 'ref');
+  const [ref, preset] = ['ref', 'default'].map((key) => memberOf(value, key)).map((given) => given && getResult(given));
   drafting.marks.set(id, { at: value, ref: getModelName(ref), index: getIndex(options) });
 
   const of = type.is === 'name' && type.name === 'Map' ? memberOf(value, 'of') : undefined;
   const children = of && [withValues({ ...draftPath(drafting, of, name), name: '^.+$' }, { isPatternField: true })];
-  const isNow = /^Date\.now\b/.test(quote(memberOf(value, 'default') ?? value));
-  return withValues(
-    { ...draft, id, ...(children && { children }) },
-    { ...readOptions(draft, options), ...(isNow && { now: true }) },
-  );
+  const values: Values = {
+    ...readOptions(draft, options),
+    ...(preset && /^(Date\.now\b|new Date(\(\))?$)/.test(quote(preset)) && { now: true }),
+  };
+  // What an array of plain values says about values holds for its items.
+  const items =
+    draft.kind === 'array' && values['enum']
+      ? draft.children?.map((item) => withValues(item, pick(values, ['enum'])))
+      : undefined;
+  const below = children ?? items;
+  return withValues({ ...draft, id, ...(below && { children: below }) }, items ? omit(values, ['enum']) : values);
 };
 
 const draftType = (drafting: Drafting, value: Value, name: string): FieldDraft => {
   if (isSchema(value)) return drafting.refer(value, name);
   if (value.is === 'record') return { kind: 'document', children: draftPaths(drafting, value) };
   if (value.is === 'list') {
-    const isMixed = (item: Value): boolean => getTypeName(memberOf(item, 'type') ?? item) === 'mixed';
+    const isMixed = (item: Value): boolean =>
+      getTypeName(memberOf(item, drafting.typeKey ?? 'type') ?? item) === 'mixed';
     const items = drafting.budget.fields > 0 ? value.items.filter((item) => !isMixed(item)) : [];
     return { kind: 'array', children: items.map((item) => draftPath(drafting, item, name)) };
   }
@@ -101,9 +114,27 @@ const getIndex = ({ index, unique, sparse, expires }: Values): Values | undefine
   return {
     ...Object.fromEntries(given),
     ...(isRecord(index) && index),
-    ...(typeof expires === 'number' && { expireAfterSeconds: expires }),
+    ...(expires !== undefined && { expireAfterSeconds: toSeconds(expires) }),
     kind: typeof index === 'string' ? index : 1,
   };
+};
+
+/** A number of seconds, or a text like "7d" or "15 minutes". */
+const toSeconds = (span: unknown): number | undefined => {
+  const [, count, unit = ''] = /^([\d.]+) *(ms|[smhdwy]|$)/i.exec(String(span)) ?? [];
+  const factor = unit ? secondsIn[unit.toLowerCase()] : typeof span === 'number' ? 1 : secondsIn['ms'];
+
+  return count && factor ? Math.round(Number(count) * factor) : undefined;
+};
+
+const secondsIn: Readonly<Record<string, number>> = {
+  ms: 0.001,
+  s: 1,
+  m: 60,
+  h: 3600,
+  d: 86_400,
+  w: 604_800,
+  y: 31_557_600,
 };
 
 const readOptions = ({ kind }: FieldDraft, options: Values): Values => {

@@ -1,6 +1,7 @@
-import type { AnyNode, CallExpression, NewExpression, ObjectExpression, Pattern } from 'acorn';
+import type { AnyNode, CallExpression, Identifier, NewExpression, ObjectExpression } from 'acorn';
 import { memoize } from '../../common/memoize.ts';
-import { getRequiredName, type Module } from './modules.ts';
+import { contains, findBinding, type FunctionNode, isFunction } from './bindings.ts';
+import { getRequiredName, listNodes, type Module } from './modules.ts';
 
 interface Place {
   readonly node: AnyNode;
@@ -16,20 +17,41 @@ export type Value = Place &
     /** Something from outside, of which only the last name is known: "String", "ObjectId", "Schema". */
     | { readonly is: 'name'; readonly name: string }
     | { readonly is: 'call'; readonly callee: string; readonly of?: Value; readonly parameters: readonly Value[] }
+    | { readonly is: 'function'; readonly node: FunctionNode; readonly frame: Frame }
     | { readonly is: 'unknown' }
   );
 
-/** The same node gives the same object, so a schema is recognised wherever its variable stands. */
-export const evaluate = (module: Module, node: AnyNode): Value => {
-  const known = getKnownValues(module);
-  const before = known.get(node);
-  if (before) return before;
+export type Call = Value & { readonly is: 'call' };
 
-  // Stands while the value is worked out, for one that names itself.
-  known.set(node, { is: 'unknown', node, module });
-  const value = compute(module, node);
-  known.set(node, value);
-  return value;
+/** A file, or one call of a function in it. The same node gives the same value there, however often it is named. */
+interface Frame {
+  readonly module: Module;
+  readonly known: Map<AnyNode, Value>;
+  /** How many more calls are followed. Functions that call each other twice would never be done. */
+  readonly budget: { calls: number; depth: number };
+  readonly call?: { readonly node: FunctionNode; readonly parameters: readonly Value[]; readonly outer: Frame };
+}
+
+/** All calls in the text of a file. */
+export const getCalls = memoize((module: Module): readonly Call[] => findCalls(getFrame(module), module.nodes));
+
+/** The calls in the text of a function, as they would be with these parameters. */
+export const getCallsInside = (called: Value & { readonly is: 'function' }, parameters: readonly Value[]) =>
+  findCalls(enter(called, parameters), listNodes(called.node));
+
+/** What a function gives that does so in one place, at its end. Any other value stands for itself. */
+export const getResult = (called: Value, parameters: readonly Value[] = []): Value => {
+  if (called.is !== 'function') return called;
+
+  const { node, frame } = called;
+  const returned = getReturned(node);
+  if (!returned || frame.budget.calls <= 0 || frame.budget.depth <= 0) return called;
+
+  frame.budget.calls -= 1;
+  frame.budget.depth -= 1;
+  const result = evaluate(enter(called, parameters), returned);
+  frame.budget.depth += 1;
+  return result;
 };
 
 export const memberOf = (value: Value | undefined, name: string): Value | undefined =>
@@ -45,21 +67,64 @@ export const toData = (value: Value | undefined, depth = 6): unknown => {
   return Object.fromEntries([...value.members].map(([name, member]) => [name, toData(member, depth - 1)]));
 };
 
-const getKnownValues = memoize((_module: Module) => new Map<AnyNode, Value>());
+const getFrame = memoize((module: Module): Frame => ({
+  module,
+  known: new Map(),
+  budget: { calls: 20_000, depth: 10 },
+}));
 
-const compute = (module: Module, node: AnyNode): Value => {
-  const at = { node, module };
-  const valueOf = (below: AnyNode): Value => evaluate(module, below);
+const enter = ({ node, frame }: Value & { readonly is: 'function' }, parameters: readonly Value[]): Frame =>
+  node.params.length === 0 ? frame : { ...frame, known: new Map(), call: { node, parameters, outer: frame } };
+
+const getReturned = memoize(({ body }: FunctionNode): AnyNode | undefined => {
+  if (body.type !== 'BlockStatement') return body;
+
+  const last = body.body.at(-1);
+  const isStraight = body.body.every(({ type }) => /Declaration$|^(Expression|Return)Statement$/.test(type));
+  return isStraight && last?.type === 'ReturnStatement' ? (last.argument ?? undefined) : undefined;
+});
+
+const findCalls = (frame: Frame, nodes: readonly AnyNode[]): readonly Call[] => {
+  const values = nodes
+    .filter(({ type }) => type === 'CallExpression' || type === 'NewExpression')
+    .map((node) => evaluate(frame, node));
+
+  return [...new Set(values)].filter((value): value is Call => value.is === 'call' && value.module === frame.module);
+};
+
+const evaluate = (frame: Frame, node: AnyNode): Value => {
+  const { module, known, call } = frame;
+  if (call && !contains(call.node, node)) return evaluate(call.outer, node);
+
+  const before = known.get(node);
+  if (before) return before;
+
+  // Stands while the value is worked out, for one that names itself.
+  known.set(node, { is: 'unknown', node, module });
+  const value = compute(frame, node);
+  known.set(node, value);
+  return value;
+};
+
+const compute = (frame: Frame, node: AnyNode): Value => {
+  const at = { node, module: frame.module };
+  const valueOf = (below: AnyNode): Value => evaluate(frame, below);
   const literal = (value: unknown): Value => ({ ...at, is: 'literal', literal: value });
 
+  if (isFunction(node)) return { ...at, node, is: 'function', frame };
   if (node.type === 'Literal') return literal(node.regex ? node.regex.pattern : node.value);
   if (node.type === 'TemplateLiteral' && node.expressions.length === 0) return literal(node.quasis[0]?.value.cooked);
-  if (node.type === 'Identifier')
-    return getBindings(module).get(node.name)?.() ?? { ...at, is: 'name', name: node.name };
-  if (node.type === 'ObjectExpression') return computeRecord(module, node);
-  if (node.type === 'AssignmentExpression' || node.type === 'LogicalExpression') return valueOf(node.right);
+  if (node.type === 'Identifier') return computeName(frame, node);
+  if (node.type === 'ObjectExpression') return computeRecord(frame, node);
+  if (node.type === 'ImportDeclaration') return requireModule(at, String(node.source.value));
+  if (node.type === 'ChainExpression') return valueOf(node.expression);
+  if (node.type === 'AssignmentExpression') return valueOf(node.right);
+  if (node.type === 'LogicalExpression') {
+    const left = valueOf(node.left);
+    return node.operator !== '&&' && toData(left, 1) ? left : valueOf(node.right);
+  }
   if (node.type === 'MemberExpression') {
-    const name = getKey(module, node.property, node.computed);
+    const name = getKey(frame, node.property, node.computed);
     return name === undefined ? { ...at, is: 'unknown' } : select(valueOf(node.object), name, at);
   }
   if (node.type === 'ArrayExpression') {
@@ -70,15 +135,14 @@ const compute = (module: Module, node: AnyNode): Value => {
     return { ...at, is: 'list', items };
   }
   if (node.type === 'UnaryExpression' || node.type === 'BinaryExpression') {
-    const operands =
+    const [left, right] =
       node.type === 'UnaryExpression'
-        ? [0, toData(valueOf(node.argument))]
-        : [node.left, node.right].map((side) => toData(valueOf(side)));
-    const [left, right] = operands;
+        ? [0, toData(valueOf(node.argument), 0)]
+        : [node.left, node.right].map((side) => toData(valueOf(side), 0));
     const operate = operators.get(node.operator);
     if (operate && typeof left === 'number' && typeof right === 'number') return literal(operate(left, right));
   }
-  if (node.type === 'CallExpression' || node.type === 'NewExpression') return computeCall(module, node);
+  if (node.type === 'CallExpression' || node.type === 'NewExpression') return computeCall(frame, node);
 
   return { ...at, is: 'unknown' };
 };
@@ -89,97 +153,99 @@ const operators = new Map<string, (left: number, right: number) => number>([
   ['*', (left, right) => left * right],
 ]);
 
-const computeCall = (module: Module, node: CallExpression | NewExpression): Value => {
-  const at = { node, module };
+const computeName = (frame: Frame, node: Identifier): Value => {
+  const at = { node, module: frame.module };
+  const { scope, source, members = [], preset } = findBinding(frame.module, node) ?? {};
+  const whole = typeof source === 'number' ? findParameters(frame, scope)?.[source] : source && evaluate(frame, source);
+  const isDefaultImport = typeof source === 'object' && source.type === 'ImportDeclaration' && members.length === 0;
+  if (isDefaultImport) return memberOf(whole, 'default') ?? whole ?? { ...at, is: 'unknown' };
+
+  const found = members.reduce((holder, name) => memberOf(holder, name), whole);
+  return found ?? (preset ? evaluate(frame, preset) : { ...at, is: 'name', name: members.at(-1) ?? node.name });
+};
+
+const findParameters = ({ call }: Frame, scope: AnyNode | undefined): readonly Value[] | undefined =>
+  call && (call.node === scope ? call.parameters : findParameters(call.outer, scope));
+
+const computeCall = (frame: Frame, node: CallExpression | NewExpression): Value => {
+  const at = { node, module: frame.module };
   const required = getRequiredName(node);
   if (required !== undefined) return requireModule(at, required);
 
   const { callee } = node;
-  const called = evaluate(module, callee);
+  const called = evaluate(frame, callee);
+  const parameters = node.arguments.map((parameter) => evaluate(frame, parameter));
+  const result = getResult(called, parameters);
+  if (result !== called) return result;
+
   const name = called.is === 'name' ? called.name : '';
-  const parameters = node.arguments.map((parameter) => evaluate(module, parameter));
   const [first] = parameters;
   if (name === 'freeze' && first) return first;
+  if (name === 'assign' && first?.is === 'record') return joinRecords(at, parameters);
   if (name === 'values' && first?.is === 'record') return { ...at, is: 'list', items: [...first.members.values()] };
   if (name === 'keys' && first?.is === 'record') return { ...at, is: 'literal', literal: [...first.members.keys()] };
 
-  const of = callee.type === 'MemberExpression' ? evaluate(module, callee.object) : undefined;
+  const of = callee.type === 'MemberExpression' ? evaluate(frame, callee.object) : undefined;
   return { ...at, is: 'call', callee: name, of, parameters };
 };
 
-const select = (holder: Value, name: string, at: Place): Value => memberOf(holder, name) ?? { ...at, is: 'name', name };
+const select = (holder: Value, name: string, at: Place): Value =>
+  memberOf(holder, name) ??
+  // A schema keeps the paths that it was made of in `obj`.
+  (name === 'obj' && holder.is === 'call' ? holder.parameters[0] : undefined) ?? { ...at, is: 'name', name };
 
-const computeRecord = (module: Module, node: ObjectExpression): Value => {
-  const members = new Map<string, Value>();
-  const unread: Value[] = [];
-  for (const property of node.properties) {
+const computeRecord = (frame: Frame, node: ObjectExpression): Value => {
+  const parts = node.properties.map((property): Value => {
+    const at = { node: property, module: frame.module };
     const isSpread = property.type === 'SpreadElement';
-    const value = evaluate(module, isSpread ? property.argument : property.value);
-    const name = isSpread ? undefined : getKey(module, property.key, property.computed);
-    if (name !== undefined) members.set(name, value);
-    else if (isSpread && value.is === 'record') value.members.forEach((member, key) => members.set(key, member));
-    else unread.push({ is: 'unknown', node: property, module });
-  }
-  return { node, module, is: 'record', members, unread };
+    const value = evaluate(frame, isSpread ? property.argument : property.value);
+    const name = isSpread ? undefined : getKey(frame, property.key, property.computed);
+    if (name !== undefined) return { ...at, is: 'record', members: new Map([[name, value]]), unread: [] };
+
+    return isSpread && value.is === 'record' ? value : { ...at, is: 'unknown' };
+  });
+
+  return joinRecords({ node, module: frame.module }, parts);
 };
 
-const getKey = (module: Module, key: AnyNode, isComputed: boolean): string | undefined => {
-  const name = key.type === 'Identifier' && !isComputed ? key.name : toData(evaluate(module, key));
+const joinRecords = (at: Place, parts: readonly Value[]): Value => ({
+  ...at,
+  is: 'record',
+  members: new Map(parts.flatMap((part) => (part.is === 'record' ? [...part.members] : []))),
+  unread: [...new Set(parts.flatMap((part) => (part.is === 'record' ? part.unread : [part])))],
+});
+
+const getKey = (frame: Frame, key: AnyNode, isComputed: boolean): string | undefined => {
+  const name = key.type === 'Identifier' && !isComputed ? key.name : toData(evaluate(frame, key), 0);
 
   return typeof name === 'string' || typeof name === 'number' ? String(name) : undefined;
 };
-
-/** One scope for the whole file: its schemas may stand inside of a function, and names seldom clash. */
-const getBindings = memoize((module: Module): ReadonlyMap<string, () => Value> => {
-  const bindings = new Map<string, () => Value>();
-  const bind = (pattern: Pattern, getValue: () => Value): void => {
-    if (pattern.type === 'Identifier' && !bindings.has(pattern.name)) bindings.set(pattern.name, getValue);
-    if (pattern.type !== 'ObjectPattern') return;
-
-    for (const property of pattern.properties) {
-      if (property.type !== 'Property' || property.key.type !== 'Identifier') continue;
-      const { name } = property.key;
-      bind(property.value, () => select(getValue(), name, { node: property, module }));
-    }
-  };
-
-  for (const node of module.nodes) {
-    const { init } = node.type === 'VariableDeclarator' ? node : {};
-    if (node.type === 'VariableDeclarator' && init) bind(node.id, () => evaluate(module, init));
-    if (node.type !== 'ImportDeclaration') continue;
-
-    const whole = (): Value => requireModule({ node, module }, String(node.source.value));
-    for (const specifier of node.specifiers) {
-      const name = specifier.type === 'ImportSpecifier' ? getKey(module, specifier.imported, false) : undefined;
-      bind(specifier.local, () =>
-        name ? select(whole(), name, { node: specifier, module }) : (memberOf(whole(), 'default') ?? whole()),
-      );
-    }
-  }
-  return bindings;
-});
 
 const requireModule = (at: Place, name: string): Value => {
   const module = at.module.neighbours.get(name);
   if (!module) return { ...at, is: 'unknown' };
 
+  const frame = getFrame(module);
   const members = new Map<string, Value>();
   for (const node of module.nodes) {
-    if (node.type === 'ExportDefaultDeclaration') members.set('default', evaluate(module, node.declaration));
+    if (node.type === 'ExportDefaultDeclaration') members.set('default', evaluate(frame, node.declaration));
     if (node.type === 'ExportSpecifier') {
-      members.set(getKey(module, node.exported, false) ?? '', evaluate(module, node.local));
+      members.set(getKey(frame, node.exported, false) ?? '', evaluate(frame, node.local));
     }
-    if (node.type === 'ExportNamedDeclaration' && node.declaration?.type === 'VariableDeclaration') {
-      for (const { id } of node.declaration.declarations) {
-        if (id.type === 'Identifier') members.set(id.name, evaluate(module, id));
-      }
+    const declared = node.type === 'ExportNamedDeclaration' ? node.declaration : undefined;
+    for (const { id } of declared?.type === 'VariableDeclaration'
+      ? declared.declarations
+      : declared
+        ? [declared]
+        : []) {
+      if (id.type === 'Identifier') members.set(id.name, evaluate(frame, id));
     }
     if (node.type !== 'AssignmentExpression') continue;
 
     const assigned = module.text.slice(node.left.start, node.left.end);
-    if (assigned === 'module.exports') return evaluate(module, node.right);
+    if (assigned === 'module.exports') return evaluate(frame, node.right);
     const [, member] = /^(?:module\.)?exports\.([\w$]+)$/.exec(assigned) ?? [];
-    if (member) members.set(member, evaluate(module, node.right));
+    if (member) members.set(member, evaluate(frame, node.right));
   }
   return { ...at, is: 'record', members, unread: [] };
 };

@@ -42,7 +42,7 @@ export const getRequiredName = (node: AnyNode): string | undefined => {
 };
 
 const findNeighbour = async ({ file }: Module, name: string): Promise<SourceFile | undefined> =>
-  /\.[cm]?js$/.test(name)
+  /\.([cm]?js|json)$/.test(name)
     ? orNothing(file.open(name))
     : ((await orNothing(file.open(`${name}.js`))) ?? orNothing(file.open(`${name}/index.js`)));
 
@@ -51,7 +51,7 @@ const orNothing = <Value>(reading: Promise<Value>): Promise<Value | undefined> =
   reading.catch((error: unknown) => (isReadFailure(error) ? undefined : Promise.reject(error)));
 
 const parseModule = async ({ target }: ReadRequest, file: SourceFile): Promise<Module> => {
-  const text = await file.readText();
+  const text = (file.name.endsWith('.json') ? 'module.exports = ' : '') + (await file.readText());
   let program: Program;
   try {
     program = parse(text, {
@@ -71,8 +71,9 @@ const parseModule = async ({ target }: ReadRequest, file: SourceFile): Promise<M
   return { file, text, nodes: listNodes(program), neighbours: new Map() };
 };
 
-const listNodes = (program: Program): readonly AnyNode[] => {
-  const nodes: AnyNode[] = [program];
+/** In the order of the text, each before those that it holds. */
+export const listNodes = (root: AnyNode): readonly AnyNode[] => {
+  const nodes = [root];
   for (const node of nodes) for (const below of Object.values(node).flat()) if (isNode(below)) nodes.push(below);
 
   return nodes.toSorted((left, right) => left.start - right.start);

@@ -47,6 +47,52 @@ test('a model becomes an entity with its options, subschemas and indexes', async
   });
 });
 
+const outlines: readonly (readonly [string, string, readonly string[]])[] = [
+  [
+    'one name in two functions',
+    `exports.a = () => { const schema = new Schema({ a: String }); return model('A', schema); };
+     exports.b = function () { var schema; schema = new Schema({ b: String }); return model('B', schema); };`,
+    ['A { _id!* objectId, a string }', 'B { _id!* objectId, b string }'],
+  ],
+  [
+    'functions that make fields and schemas',
+    `const ref = (name, { required = true } = {}) => ({ type: ObjectId, ref: () => name, required });
+     function make(more) { return new Schema(Object.assign({}, { at: Date }, more)); }
+     model('A', make({ boss: ref('A'), aide: ref('B', { required: false }) })); model('B', make({}));`,
+    [
+      'A { _id!* objectId, at date, boss! objectId, aide objectId }',
+      'B { _id!* objectId, at date }',
+      'A.boss -> A._id (0..n)',
+      'A.aide -> B._id (0..n)',
+    ],
+  ],
+  [
+    'dotted paths, options that are set later, and a plugin of the project',
+    `const a = new Schema({ 'meta.votes': Number, 'meta.type': { $type: String }, type: Date }, { typeKey: '$type' });
+     a.set('timestamps', { updatedAt: false });
+     a.plugin((schema, { name }) => { schema.add({ [name]: Date }); }, { name: 'gone' });`,
+    ['a { _id!* objectId, meta document { votes double, type string }, type date, gone date, createdAt date }'],
+  ],
+  [
+    'a ref in a subschema',
+    `const line = new Schema({ of: { type: ObjectId, ref: 'A' } }); model('A', new Schema({ lines: [line] }));`,
+    [
+      'A { _id!* objectId, lines array { #line } }',
+      '#line document { of objectId }',
+      'A.lines.line.of -> A._id (0..n)',
+    ],
+  ],
+  [
+    'functions that call themselves twice',
+    'const more = (n) => ({ ...more(n), ...more(n) }); new Schema({ a: Date, ...more(1) });',
+    ['user { _id!* objectId, a date }'],
+  ],
+];
+
+test.each(outlines)('%s', async (_, text, outline) => {
+  expect(outlineParts((await read(text)).parts)).toEqual(outline);
+});
+
 test('nothing is run, and what only a run would tell is named', async () => {
   const { parts, warnings } = await read(
     'globalThis.wasRun = true;\nconst a = a;\nmodule.exports = new Schema({ ...more(), b: pick(), a });',

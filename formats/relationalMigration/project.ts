@@ -17,8 +17,8 @@ export interface Rule {
   readonly collectionId: string;
   readonly table: string;
   readonly kind: 'newDocument' | 'embeddedDocument' | 'embeddedArray';
-  /** The names below which its fields stand. None puts them among those of the rule above. */
-  readonly embeddedPath: readonly string[];
+  /** The dotted names below which its fields stand. None puts them among those of the rule above. */
+  readonly embeddedPath: string;
   readonly isPrimitive: boolean;
   /** Only those that are migrated. */
   readonly columns: readonly Column[];
@@ -67,7 +67,7 @@ const readRule = (rule: Values, children: unknown): Rule => {
     collectionId: textAt(rule, 'collectionId'),
     table: textAt(rule, 'table'),
     kind: kind === 'NEW_DOCUMENT' ? 'newDocument' : kind.endsWith('ARRAY') ? 'embeddedArray' : 'embeddedDocument',
-    embeddedPath: textAt(rule, 'settings', 'embeddedPath').split('.').filter(Boolean),
+    embeddedPath: textAt(rule, 'settings', 'embeddedPath'),
     isPrimitive: at(rule, 'settings', 'primitive') === true,
     columns: entriesAt(rule, 'fields')
       .filter(([, field]) => at(field, 'target', 'included') !== false)

@@ -6,7 +6,7 @@ import { type Cardinality, relationshipTypes } from '../../model/relationship.ts
 import { loadContent } from '../documents/loadContent.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import { type EntityDraft, type FieldDraft, type RelationshipDraft, withValues } from '../drafts/draft.ts';
-import { withIds } from '../drafts/locate.ts';
+import { mergeByName, nest, withIds } from '../drafts/locate.ts';
 import { type ValueKind, valueKinds } from '../drafts/valueKinds.ts';
 import type { Reader } from '../importing/reader.ts';
 import { createReadFailure } from '../importing/readFailure.ts';
@@ -49,9 +49,9 @@ const draftRule = (
   const ids = new Map(rule.columns.map(({ column }) => [column, getNewGuid()]));
   fieldIds.set(rule, ids);
   const fields = mergeByName([
-    ...rule.columns.map((column) => nest(column.name.split('.'), { id: ids.get(column.column), kind: kindOf(column) })),
+    ...rule.columns.map((column) => nest(column.name, { id: ids.get(column.column), kind: kindOf(column) })),
     ...rule.calculatedFields.map(({ name, expression }) =>
-      nest(name.split('.'), { kind: 'string', values: { description: expression } }),
+      nest(name, { kind: 'string', values: { description: expression } }),
     ),
     ...rule.children.flatMap((id) => project.rules.get(id) ?? []).flatMap((child) => draftRule(drafting, child)),
   ]);
@@ -61,18 +61,6 @@ const draftRule = (
   const items = rule.isPrimitive ? fields.map((field) => ({ ...field, name: undefined })) : [document];
   return [nest(rule.embeddedPath, rule.kind === 'embeddedArray' ? { kind: 'array', children: items } : document)];
 };
-
-const nest = ([name, ...below]: readonly string[], field: FieldDraft): FieldDraft =>
-  below.length === 0 ? { ...field, name } : { name, kind: 'document', children: [nest(below, field)] };
-
-/** Rules may write into the same document. Of two values with one name, the first stays. */
-const mergeByName = (fields: readonly FieldDraft[]): readonly FieldDraft[] =>
-  [...Map.groupBy(fields, ({ name }) => name).values()].flatMap((same) =>
-    same.slice(0, 1).map((first) => {
-      const children = same.flatMap((field) => (field.kind === 'document' ? (field.children ?? []) : []));
-      return first.kind === 'document' ? { ...first, children: mergeByName(children) } : first;
-    }),
-  );
 
 const withPrimaryKey = (
   project: Project,

@@ -1,6 +1,6 @@
-import { findComplexType } from './members.ts';
 import type { SchemaSet } from './schemaSet.ts';
-import { childOf, childrenOf, descendantsOf, getForeignAttribute, splitName, type XmlNode } from './xmlTree.ts';
+import { isElement, listMembers, nameOf, readFieldPaths, selectElements, toNames } from './selectors.ts';
+import { childOf, childrenOf, getForeignAttribute, splitName, type XmlNode } from './xmlTree.ts';
 
 /** Fields of an element: a key, or one end of a relationship. */
 export interface Selection {
@@ -22,65 +22,67 @@ export interface ForeignKey {
 }
 
 export interface Constraints {
+  /** One for each element that a key selects. */
   readonly keys: readonly Key[];
-  /** Key references, then the relationships of SQL annotations. */
+  /** Key references, then the relationships of annotations. */
   readonly foreignKeys: readonly ForeignKey[];
 }
 
 export const readConstraints = (schemas: SchemaSet): Constraints => {
-  const elements = schemas.nodes.filter(({ name, attributes }) => name === 'element' && attributes['name']);
+  const elements = schemas.nodes.filter((node) => isElement(node) && nameOf(node));
   const byName = Map.groupBy([...schemas.declarations.filter(isElement), ...elements], nameOf);
-  const select = (owner: XmlNode, node: XmlNode): Selection => {
-    const name = toNames(childOf(node, 'selector')).at(-1);
-    const candidates = byName.get(name) ?? [];
-    const own = candidates.length > 2 ? descendantsOf(findComplexType(schemas, owner) ?? owner) : [];
-    const element = name === undefined ? owner : (candidates.find((other) => own.includes(other)) ?? candidates[0]);
-    return { element, fields: childrenOf(node, 'field').map(toNames) };
+  const select = (owner: XmlNode, node: XmlNode): readonly Selection[] => {
+    const [xpath = '', fields] = [childOf(node, 'selector')?.attributes['xpath'], readFieldPaths(node)];
+    const hasKey = (element: XmlNode) => listMembers(schemas, element).some((each) => nameOf(each) === fields[0]?.[0]);
+    const reached = selectElements(schemas, owner, xpath);
+    const found = reached.length > 1 ? reached.filter(hasKey) : reached;
+    // A path may also name what only substitutes for a member.
+    return (found.length > 0 ? found : [byName.get(toNames(xpath).at(-1))?.[0]]).map((element) => ({
+      element,
+      fields,
+    }));
   };
   const constraintsOf = (name: string) =>
-    elements.flatMap((owner) => childrenOf(owner, name).map((node) => ({ node, ...select(owner, node) })));
+    elements.flatMap((owner) =>
+      childrenOf(owner, name).flatMap((node) => select(owner, node).map((selection) => ({ node, ...selection }))),
+    );
 
   const declared = [...constraintsOf('key'), ...constraintsOf('unique')].map((key) => ({
     ...key,
     isPrimary: key.node.name === 'key' || getForeignAttribute(key.node, 'PrimaryKey') === 'true',
   }));
-  const keysByName = new Map(declared.map((key) => [nameOf(key.node), key]));
-  const references = constraintsOf('keyref').map(({ node, ...child }) => {
-    const parent = keysByName.get(splitName(node.attributes['refer'] ?? '').local);
-    return { node, name: nameOf(node), parent, child };
+  const keysByName = Map.groupBy(declared, (key) => nameOf(key.node));
+  const references = constraintsOf('keyref').flatMap(({ node, ...child }) => {
+    const parents = keysByName.get(splitName(node.attributes['refer'] ?? '').local) ?? [undefined];
+    return parents.map((parent) => ({ node, name: nameOf(node), parent, child }));
   });
+  const annotated = readAnnotations(schemas, elements);
 
-  const tables = new Map(elements.map((node) => [getForeignAttribute(node, 'relation') ?? nameOf(node), node]));
-  const annotated = schemas.nodes
-    .filter(({ name, attributes }) => name === 'relationship' && attributes['parent-key'])
-    .map((node) => {
-      const end = (side: string): Selection => ({
-        element: tables.get(node.attributes[side]),
-        fields: toColumns(node.attributes[`${side}-key`]),
-      });
-      return { node, parent: end('parent'), child: end('child') };
-    });
-  const annotatedKeys = elements
-    .map((node) => ({
-      node,
-      element: node,
-      fields: toColumns(getForeignAttribute(node, 'key-fields')),
-      isPrimary: true,
-    }))
-    .filter(({ fields }) => fields.length > 0);
-
-  return { keys: [...declared, ...annotatedKeys], foreignKeys: [...references, ...annotated] };
+  return { keys: [...declared, ...annotated.keys], foreignKeys: [...references, ...annotated.foreignKeys] };
 };
 
-const isElement = ({ name }: XmlNode): boolean => name === 'element';
+/** Schemas that are mapped to a database tell its keys in words of their own: `sql:relationship`, `msdata:Relationship`. */
+const readAnnotations = ({ nodes }: SchemaSet, elements: readonly XmlNode[]): Constraints => {
+  const tables = new Map(elements.map((node) => [getForeignAttribute(node, 'relation') ?? nameOf(node), node]));
+  const endOf = (node: XmlNode, side: string): Selection => ({
+    element: tables.get(node.attributes[side] ?? getForeignAttribute(node, side)),
+    fields: toColumns(node.attributes[`${side}-key`] ?? getForeignAttribute(node, `${side}key`)),
+  });
 
-const nameOf = ({ attributes }: XmlNode): string | undefined => attributes['name'];
+  return {
+    keys: elements
+      .map((node) => ({
+        node,
+        element: node,
+        fields: toColumns(getForeignAttribute(node, 'key-fields')),
+        isPrimary: true,
+      }))
+      .filter(({ fields }) => fields.length > 0),
+    foreignKeys: nodes
+      .filter(({ name }) => name.toLowerCase() === 'relationship')
+      .map((node) => ({ node, parent: endOf(node, 'parent'), child: endOf(node, 'child') }))
+      .filter(({ parent }) => parent.fields.length > 0),
+  };
+};
 
 const toColumns = (list = ''): Selection['fields'] => (list.match(/\S+/g) ?? []).map((name) => [name]);
-
-/** The names along a path: ".//m:order/@id" has "order" and "id". Of alternatives the first counts. */
-const toNames = (node: XmlNode | undefined): readonly string[] =>
-  (node?.attributes['xpath']?.split('|')[0] ?? '')
-    .split('/')
-    .map((step) => step.trim().replace(/^.*[@:]/, ''))
-    .filter((step) => step !== '' && step !== '.');

@@ -49,17 +49,25 @@ export const draftComplexType = (drafting: Drafting, type: XmlNode): FieldDraft 
   };
 };
 
-/** The complex type of an element, its own or a named one. One that says nothing has that of the head of its group. */
-export const findComplexType = ({ find }: SchemaSet, start: XmlNode): XmlNode | undefined => {
-  const passed = new Set<XmlNode>();
-  for (let element: XmlNode | undefined = start; element && !passed.has(element);) {
-    passed.add(element);
-    const { type, substitutionGroup }: XmlNode['attributes'] = element.attributes;
-    const own = type ? find('type', type, element) : childOf(element, 'complexType', 'simpleType');
-    if (type || own) return own?.name === 'complexType' ? own : undefined;
-    element = substitutionGroup ? find('element', substitutionGroup, element) : undefined;
+/** The complex type of an element, its own or a named one. */
+export const findComplexType = (schemas: SchemaSet, start: XmlNode): XmlNode | undefined => {
+  const element = findTypedElement(schemas, start);
+  const { type } = element.attributes;
+  const own = type ? schemas.find('type', type, element) : childOf(element, 'complexType');
+
+  return own?.name === 'complexType' ? own : undefined;
+};
+
+/** An element that tells no type has that of the head of its group. */
+const findTypedElement = ({ find }: SchemaSet, start: XmlNode): XmlNode => {
+  const passed = new Set([start]);
+  // The loop also reaches the heads that it adds.
+  for (const element of passed) {
+    const { type, substitutionGroup = '' } = element.attributes;
+    if (type || childOf(element, 'complexType', 'simpleType')) return element;
+    passed.add(find('element', substitutionGroup, element) ?? element);
   }
-  return undefined;
+  return start;
 };
 
 const draftMembers = (drafting: Drafting, type: XmlNode): readonly FieldDraft[] => {
@@ -70,7 +78,10 @@ const draftMembers = (drafting: Drafting, type: XmlNode): readonly FieldDraft[] 
     .map((node) => draftMember({ ...drafting, isOptional: false, isRepeated: false }, node));
   const content = holder.children.filter(isParticle).flatMap((node) => draftParticle(drafting, node));
   const groups = childrenOf(holder, 'attributeGroup').flatMap((node) => draftParticle(drafting, node));
-  if (!derivation) return [...attributes, ...content, ...groups];
+  // Many schemas declare a text with attributes as mixed content that has no elements.
+  const isText = type.attributes['mixed'] === 'true' && content.length === 0;
+  const text: readonly FieldDraft[] = isText ? [{ kind: 'string', name: 'value' }] : [];
+  if (!derivation) return [...text, ...attributes, ...content, ...groups];
 
   const own = [...content, ...attributes, ...groups];
   const names = new Set(childrenOf(holder, 'attribute').map((node) => node.attributes['name']));
@@ -172,20 +183,23 @@ const draftMember = (outer: Drafting, node: XmlNode): FieldDraft => {
 
 const draftContent = (outer: Drafting, node: XmlNode): FieldDraft => {
   const drafting = { ...outer, inlined: undefined, isOptional: false, isRepeated: false };
-  const { type, default: preset = node.attributes['fixed'] } = node.attributes;
+  const declared = findTypedElement(outer.schemas, node);
+  const [{ type }, { default: preset = node.attributes['fixed'] }] = [declared.attributes, node.attributes];
   const complex = findComplexType(outer.schemas, node);
   if (complex) return complex.attributes['name'] ? outer.refer(complex) : draftComplexType(drafting, complex);
 
-  const [named, own] = [type && outer.schemas.find('type', type, node), childOf(node, 'simpleType')];
+  const [named, own] = [type && outer.schemas.find('type', type, declared), childOf(declared, 'simpleType')];
   // A reference has no default of its own.
   if (named && preset === undefined) return outer.refer(named);
 
   const untyped: FieldDraft = { kind: node.name === 'element' && !node.attributes['ref'] ? 'any' : 'string' };
-  const value = own ? draftSimpleType(drafting, own) : type ? draftNamedValue(drafting, type, node) : untyped;
-  const length = /char\s*\((\d+)\)/i.exec(getForeignAttribute(node, 'datatype') ?? '')?.[1];
+  const value = own ? draftSimpleType(drafting, own) : type ? draftNamedValue(drafting, type, declared) : untyped;
+  const [, sqlType = '', size, scale] =
+    /(\w+)\s*\(\s*(\d+)\s*(?:,\s*(\d+))?/.exec(getForeignAttribute(node, 'datatype') ?? '') ?? [];
   return withValues(value, {
     ...(preset !== undefined && { default: toValue(value, preset) }),
-    ...(length && { maxLength: Number(length) }),
+    ...(/char|binary/i.test(sqlType) && { maxLength: Number(size) }),
+    ...(/decimal|numeric/i.test(sqlType) && { precision: Number(size), scale: Number(scale ?? 0) }),
   });
 };
 

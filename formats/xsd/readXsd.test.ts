@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
+import { emptyLayout } from '../../model/layout.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { findFaults } from '../../testing/invariants.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
+import { importParts } from '../importing/importParts.ts';
 import { readXsd } from './readXsd.ts';
 
 type Given = Partial<Parameters<typeof readText>[1]>;
@@ -109,6 +112,45 @@ test('the tables of a database become entities, joined by its key references', a
   ]);
   expect(parts.collections![0]!['primaryKey']).toMatchObject([{ compositePrimaryKey: { length: 2 } }]);
   expect(warnings).toMatchObject([{ skipped: 'key', message: expect.stringContaining('"broken"') }]);
+});
+
+test('a key holds for each element that it selects, and may be unique over several fields', async () => {
+  const key = '<attribute name="no" type="int"/><attribute name="year" type="int"/>';
+  const tables = `<choice maxOccurs="unbounded">${element('car', key)}${element('bike', key)}</choice>`;
+  const keys = constraint('key', 'name="k"', '*', '@no') + constraint('unique', 'name="u"', 'my:car', '@no', '@year');
+  const { parts, warnings } = await read(element('data', tables, keys), { target: exampleTarget });
+
+  expect([outlineParts(parts), warnings]).toEqual([['car { no* int, year int }', 'bike { no* int, year int }'], []]);
+  expect(parts.collections![0]!['uniqueKey']).toMatchObject([{ constraintName: 'u', compositeUniqueKey: [{}, {}] }]);
+});
+
+test("a type of the schema's own doesn't hide the built-in one of its name", async () => {
+  const content = element('a', '<attribute name="b" type="int"/>') + '<complexType name="int"/>';
+
+  expect(await outline(content)).toContain('a { b integer }');
+});
+
+test.each([
+  [{ graphDB: true, relationships: { connectOnEntityLevel: true, connectOnFieldLevel: false } }, 2, 0],
+  [{ nestedCollections: true }, 1, 1],
+  [{ reverseMissedJsonPropertyAsNull: true }, 2, 0],
+])('a target with %j gets a sound model', async (features, relationships, nested) => {
+  const target = { ...jsonTarget, featuresConfigJSON: { ...jsonTarget.featuresConfigJSON, ...features } };
+  const id = '<attribute name="id" type="ID"/>';
+  const order = element('order', '<sequence><element ref="my:party" minOccurs="0"/></sequence>');
+  const { parts } = await read(`${order}${element('party', id)}<element name="firm" substitutionGroup="my:party"/>`, {
+    target,
+  });
+  const { model } = await importParts({
+    target,
+    model: { id: 'model', appTarget: 'JSON', modelName: '', definitions: { id: 'definitions' } },
+    files: [{ path: 'a.xsd', sourceKind: 'xsd', containerName: 'a', parts }],
+    choose: async () => 'merge',
+  });
+
+  expect(findFaults(model, emptyLayout, target).filter((fault) => !fault.includes('box'))).toEqual([]);
+  expect(model.relationships).toHaveLength(relationships);
+  expect(model.collections?.filter(({ parentCollection }) => parentCollection)).toHaveLength(nested);
 });
 
 test('references and substitution groups join entities that have keys', async () => {

@@ -1,6 +1,7 @@
 import { checkFeature } from '../../config/features/features.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import type { EntityDraft, FieldDraft } from '../drafts/draft.ts';
@@ -10,7 +11,8 @@ import { type Constraints, readConstraints } from './constraints.ts';
 import { draftComplexType, draftDeclaration, type Drafting, findComplexType } from './members.ts';
 import { createRelationships } from './relationships.ts';
 import { getDescription, loadSchemaSet, type SchemaSet } from './schemaSet.ts';
-import type { XmlNode } from './xmlTree.ts';
+import { selectElements } from './selectors.ts';
+import { getForeignAttribute, type XmlNode } from './xmlTree.ts';
 
 /**
  * Global elements with a complex type become entities, and so do those that keys select. All other global
@@ -45,7 +47,15 @@ export const readXsd: Reader = async (given) => {
 
 /** Where entities can be nested, the members of a substitution group stand in its head. */
 const setParentChildCollectionIds = (drafting: Drafting, collections: readonly Entity[]): readonly Entity[] => {
-  const parents = new Map([...drafting.entities].map(([element, id]) => [id, findHead(drafting, element)]));
+  const built = indexById(collections);
+  const parents = new Map<Id, Id | undefined>();
+  // A head may have been left out as a mere wrapper, and a damaged schema may let heads substitute for each other.
+  for (const [element, id] of drafting.entities) {
+    const head = built.get(findHead(drafting, element) ?? '')?.id;
+    let above = head;
+    while (above && above !== id) above = parents.get(above);
+    if (built.has(id) && !above) parents.set(id, head);
+  }
   const children = Map.groupBy(parents.keys(), (id) => parents.get(id));
 
   return collections.map((entity) => {
@@ -68,11 +78,15 @@ const findEntities = (schemas: SchemaSet, { keys, foreignKeys }: Constraints): r
   const selections = [...keys.filter((key) => key.isPrimary), ...foreignKeys.flatMap((key) => [key.parent, key.child])];
   const elements = new Set([
     ...schemas.declarations.filter(({ name }) => name === 'element'),
+    ...schemas.declarations.filter(isDataSet).flatMap((root) => selectElements(schemas, root, '*')),
     ...selections.flatMap((selection) => selection?.element ?? []),
   ]);
 
   return [...elements].filter((element) => findComplexType(schemas, element));
 };
+
+/** All that such a root holds are tables, with keys or without. */
+const isDataSet = (element: XmlNode): boolean => getForeignAttribute(element, 'IsDataSet') === 'true';
 
 const startDrafting = ({ target, options }: ReadRequest, schemas: SchemaSet, entities: ReadonlyMap<XmlNode, Id>) => {
   const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: [] });
@@ -126,7 +140,7 @@ const draftEntity = (drafting: Drafting, element: XmlNode, id: Id): EntityDraft 
 const isMereWrapper = (drafting: Drafting, element: XmlNode): boolean => {
   const { origins, entities, schemas } = drafting;
   const hasConstraints = element.children.some(({ name }) => ['key', 'keyref', 'unique'].includes(name));
-  if (!hasConstraints || !schemas.declarations.includes(element)) return false;
+  if (!(hasConstraints || isDataSet(element)) || !schemas.declarations.includes(element)) return false;
 
   const isTable = ({ id = '', name, children = [] }: FieldDraft): boolean => {
     const declaration = origins.get(id)?.declaration;

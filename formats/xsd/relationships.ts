@@ -1,8 +1,9 @@
+import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { pick } from '../../model/objects.ts';
 import { connectsEntitiesOnly } from '../../modelling/items/newFields.ts';
-import type { EntityDraft, FieldDraft, ModelDraft, RelationshipDraft } from '../drafts/draft.ts';
+import type { EntityDraft, FieldDraft, ModelDraft, RelationshipDraft, UniqueKeyDraft } from '../drafts/draft.ts';
 import { changeFields, findByNames, type Located, locateFields, withIds } from '../drafts/locate.ts';
 import type { Constraints, Selection } from './constraints.ts';
 import type { Drafting } from './members.ts';
@@ -16,6 +17,7 @@ interface Table {
   /** By the id of a field: what stands in its place in the end. */
   readonly changes: Map<Id, readonly FieldDraft[]>;
   readonly added: FieldDraft[];
+  readonly uniqueKeys: UniqueKeyDraft[];
 }
 
 interface Joining extends Drafting {
@@ -35,14 +37,16 @@ export const createRelationships = (
   const joined = new Set(declared.map(({ parentField, childField }) => `${parentField[0]?.[0]} ${childField[0]?.[0]}`));
   const relationships = [
     ...declared,
-    ...joinSubstitutes(joining),
+    // Where entities can be nested, substitutes stand in their head instead.
+    ...(checkFeature(drafting.target, 'nestedCollections') ? [] : joinSubstitutes(joining)),
     // Normalization makes these itself, and keys for them where there are none.
     ...(drafting.isNormalizing ? [] : joinByReferences(joining, joined)),
   ];
 
   return {
-    entities: [...tables.values()].map(({ entity, changes, added }) => ({
+    entities: [...tables.values()].map(({ entity, changes, added, uniqueKeys }) => ({
       ...entity,
+      uniqueKeys,
       fields: [...changeFields(entity.fields, changes), ...added],
     })),
     relationships,
@@ -52,7 +56,7 @@ export const createRelationships = (
 const toTable = (draft: EntityDraft): Table => {
   const entity = { ...draft, fields: withIds(draft.fields) };
 
-  return { entity, fields: locateFields(entity), keys: [], changes: new Map(), added: [] };
+  return { entity, fields: locateFields(entity), keys: [], changes: new Map(), added: [], uniqueKeys: [] };
 };
 
 const markKeys = (joining: Joining, { keys }: Constraints): void => {
@@ -68,7 +72,7 @@ const markKeys = (joining: Joining, { keys }: Constraints): void => {
     if (!table || !fields) warnOfKey(joining, key.node);
     else if (key.isPrimary && table.keys.length === 0) table.keys = fields;
     else if (fields.length === 1) mark(table, fields, 'unique');
-    else warnOfKey(joining, key.node);
+    else table.uniqueKeys.push({ name: key.node.attributes['name'] ?? '', fieldIds: fields.map(({ id }) => id) });
   }
   for (const table of joining.tables.values()) {
     const isId = ({ id, path }: Located): boolean =>
@@ -80,13 +84,20 @@ const markKeys = (joining: Joining, { keys }: Constraints): void => {
 
 const joinByForeignKeys = (joining: Joining, { foreignKeys }: Constraints): readonly RelationshipDraft[] => {
   const relationships = foreignKeys.flatMap(({ node, name, parent, child }) => {
+    const [from, to] = [parent, child].map((end) => joining.tables.get(end?.element));
+    if (from && to && connectsEntitiesOnly(joining.target)) return [{ name, ...joinWhole(from, to, 'n') }];
+
     const [parents, children] = [parent && resolve(joining, parent), resolve(joining, child)];
     if (parents && children) return [{ name, ...toEnds(parents, children), childCardinality: 'n' as const }];
 
     warnOfKey(joining, node);
     return [];
   });
-  const byEnds = Map.groupBy(relationships, ({ parentField, childField }) => `${parentField} ${childField}`);
+  const byEnds = Map.groupBy(
+    relationships,
+    ({ name, parentField, childField }) =>
+      `${parentField} ${childField} ${connectsEntitiesOnly(joining.target) ? name : ''}`,
+  );
 
   return [...byEnds.values()].flatMap((same) => same.slice(0, 1));
 };

@@ -2,6 +2,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { ReadRequest, ReadWarning } from '../importing/reader.ts';
 import { createReadFailure, getPlaceAt, isReadFailure } from '../importing/readFailure.ts';
 import type { SourceFile } from '../importing/sourceFile.ts';
+import { builtInTypes } from './builtInTypes.ts';
 import { childOf, childrenOf, descendantsOf, parseXml, splitName, type XmlNode } from './xmlTree.ts';
 
 /** A schema with all that it includes and imports. It names types before it tells them, so all are known first. */
@@ -122,7 +123,7 @@ const indexDeclarations = (roots: readonly XmlNode[]): Pick<SchemaSet, 'declarat
     find: (category, name, at) => {
       const { prefix, local } = splitName(name);
       const namespace = at.scope.get(prefix) ?? '';
-      const isBuiltIn = category === 'type' && isOfXmlSchema(namespace) && prefix !== '';
+      const isBuiltIn = category === 'type' && isOfXmlSchema(namespace) && (prefix !== '' || builtInTypes.has(local));
       const same =
         byName.get(`${category} ${local} ${namespace}`) ?? (isBuiltIn ? [] : byLocalName.get(`${category} ${local}`));
       // A redefinition builds on what it replaces, and calls that by their common name.

@@ -1,6 +1,6 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import { getAssociatedId } from '../../model/ids.ts';
+import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { pick } from '../../model/objects.ts';
 import { isComplexType, isSubschema, isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
@@ -27,6 +27,13 @@ export const convertNonRequiredAsNull = <Item extends TreeItem>(item: Item, cont
     ...(definitions && { definitions: convertNonRequiredAsNull(definitions, context) }),
   };
 };
+
+/** A path as it is after the conversion, which has put some of its fields into a choice. */
+export const getPathWithNullChoices = (path: IdPath, isThere: (id: Id) => boolean): IdPath =>
+  path.flatMap((id) => {
+    const choiceId = getAssociatedId('choice', id);
+    return isThere(choiceId) ? [choiceId, getAssociatedId('value branch', id), id] : [id];
+  });
 
 const convertField = (field: Field, parent: TreeItem, { target, model }: Context): Field => {
   const { default: preset, required } = { ...(isReference(field) && getDefinitionByReference(field, model)), ...field };

@@ -1,4 +1,3 @@
-import { memoize } from '../../common/memoize.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -23,7 +22,7 @@ export const setPrimaryKey = <Item extends TreeItem>({
   readonly entity: Item;
   readonly fieldIds: readonly Id[];
 }): Item => {
-  const way = findKeyList(getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' }));
+  const way = findKeyList(getEntityDescriptors(target), 'compositePrimaryKey');
   if (way && fieldIds.length > 1) {
     const parts = fieldIds.map((keyId) => ({ keyId, type: 'ascending' }));
     return markKeyFields({ target, before: entity, entity: withList(entity, way, parts) });
@@ -35,6 +34,29 @@ export const setPrimaryKey = <Item extends TreeItem>({
     return keyword ? { ...field, [keyword]: true } : field;
   };
   return { ...entity, properties: mapList(entity.properties ?? [], mark) };
+};
+
+/** The entity with one more unique key over several of its fields. Nothing where the target has no list of such keys. */
+export const addUniqueKey = <Item extends TreeItem>({
+  target,
+  entity,
+  name,
+  fieldIds,
+}: {
+  readonly target: TargetConfigs;
+  readonly entity: Item;
+  readonly name: string;
+  readonly fieldIds: readonly Id[];
+}): Item | undefined => {
+  const [group, ...below] = findKeyList(getEntityDescriptors(target), 'compositeUniqueKey') ?? [];
+  if (group?.fieldType !== 'group') return undefined;
+
+  const { fieldKeyword = '', structure = [] } = group;
+  const hasName = structure.some((descriptor) => descriptor.fieldKeyword === 'constraintName');
+  const parts = fieldIds.map((keyId) => ({ keyId, type: 'ascending' }));
+  const row = withList({ id: getNewGuid(), ...(hasName && { constraintName: name }) }, below, parts);
+  const rows = [...[entity[fieldKeyword]].flat().filter(isRecord), row];
+  return markKeyFields({ target, before: entity, entity: { ...entity, [fieldKeyword]: rows } });
 };
 
 /** The flag that makes a field the part of a primary key at this place. Nothing where it can't be that. */
@@ -57,15 +79,21 @@ export const findKeyKeyword = ({
   );
 };
 
-/** The groups and blocks around the list of a composite primary key, and that list. */
-const findKeyList = memoize((descriptors: readonly PropertyDescriptor[]): readonly PropertyDescriptor[] | undefined => {
+const getEntityDescriptors = (target: TargetConfigs): readonly PropertyDescriptor[] =>
+  getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' });
+
+/** The groups and blocks around the list of a composite key, and that list. */
+const findKeyList = (
+  descriptors: readonly PropertyDescriptor[],
+  keyword: string,
+): readonly PropertyDescriptor[] | undefined => {
   for (const descriptor of descriptors) {
-    if (descriptor.fieldKeyword === 'compositePrimaryKey') return [descriptor];
-    const below = descriptor.structure && findKeyList(descriptor.structure);
+    if (descriptor.fieldKeyword === keyword) return [descriptor];
+    const below = descriptor.structure && findKeyList(descriptor.structure, keyword);
     if (below) return [descriptor, ...below];
   }
   return undefined;
-});
+};
 
 type Row = Readonly<Record<string, unknown>>;
 

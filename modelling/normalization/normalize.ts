@@ -130,7 +130,16 @@ const addForeignKey = (normalization: Normalization, { parent, child, prefix, re
   };
 };
 
-const ofKeyOnly = ['primaryKey', 'compositePrimaryKey', 'compositeKey', 'unique', 'code', 'description', 'default'];
+const ofKeyOnly = [
+  'primaryKey',
+  'compositePrimaryKey',
+  'compositeKey',
+  'compositeUniqueKey',
+  'unique',
+  'code',
+  'description',
+  'default',
+];
 
 const ensureKeys = ({ target, keyType }: Normalization, { fields, makeUnique }: Table): readonly Field[] => {
   const keys = fields.filter(({ primaryKey, compositePrimaryKey }) => primaryKey || compositePrimaryKey);

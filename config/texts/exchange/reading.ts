@@ -3,7 +3,8 @@ export const readingTexts = {
   READING___CHILDREN_LEFT_OUT: 'What "${name}" holds was left out: this target has no nested fields. Normalization makes entities of them.',
   READING___CHOICE_REDUCED: 'Of the choice in "${name}" only the first subschema was kept.',
   READING___EMPTY_FILE: 'File is empty, no entity can be reversed',
-  READING___INDEX_LEFT_OUT: 'The index "${name}" was left out: the target has no such indexes, or the entity lacks one of its fields.',
+  READING___INDEX_LEFT_OUT: 'The index "${name}" was left out: the target has no such indexes, or one of its fields is not in the entity, or is in a definition that it uses twice.',
+  READING___KEY_LEFT_OUT: 'The unique key "${name}" was left out: the target has none of several fields.',
   READING___RELATIONSHIP_LEFT_OUT: 'The relationship "${name}" was left out: one of its fields is not in the model.',
   READING___TYPES_REDUCED: '"${name}" has values of several types (${types}), which this target does not allow. It became ${type}.',
 
@@ -14,7 +15,6 @@ export const readingTexts = {
   READING_DOCUMENTS___TOO_DEEP: 'What is nested more than ${limit} levels deep was left out.',
   READING_DOCUMENTS___TOO_MANY_KEYS: 'There are too many different keys in "${path}". Those after the first ${limit} were left out.',
 
-  READING_MONGOOSE___IN_SUBSCHEMA: 'A "ref" or an index in a schema that stands inside of another was left out.',
   READING_MONGOOSE___NO_SCHEMA: 'There is no "new Schema({ … })" in the file.',
   READING_MONGOOSE___UNKNOWN_MODEL: '"${name}" refers to the model "${model}", which is not in this file. They are joined only if its file is imported too.',
   READING_MONGOOSE___UNKNOWN_TYPE: 'The type of "${name}" is only known when the program runs: ${code}',
@@ -24,7 +24,7 @@ export const readingTexts = {
   READING_MIGRATION___NO_PROJECT: 'There is no "project.content.collections" in the file, so it is no migration project.',
 
   READING_XSD___FILE_LEFT_OUT: 'The schema "${location}" was left out: ${reason}',
-  READING_XSD___KEY_LEFT_OUT: 'The key "${name}" was left out: it names what is no field of an entity, or is a second key of several fields.',
+  READING_XSD___KEY_LEFT_OUT: 'The key "${name}" was left out: it names what is no field of an entity.',
   READING_XSD___NOT_A_SCHEMA: 'The file begins with <${name}>, where an XML Schema has <xs:schema>.',
   READING_XSD___NOT_XML: 'The file is not well-formed XML: ${fault}',
   READING_XSD___NOT_READ: '<${name}> has no counterpart in a model, and was left out.',

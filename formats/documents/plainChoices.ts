@@ -1,0 +1,69 @@
+import { isRecord, omit } from '../../model/objects.ts';
+import { findSubschema } from '../jsonSchema/bindReferences.ts';
+import { type JsonSchema, listNamedSchemas, listSchemas, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
+
+/**
+ * Most choices in schemas offer none: they say that a value may be null, or put a schema together of parts. For a
+ * model without choices these are said in plain words, so that nothing is lost with them.
+ */
+export const withPlainChoices = (given: JsonSchema): JsonSchema => {
+  const schema = mapJsonSchema(given, withNullableOptional);
+
+  return withPartsJoined(mapJsonSchema(schema, withOnlyAlternative));
+};
+
+/** A column that is required can't be null. */
+const withNullableOptional = (node: JsonSchema): JsonSchema => {
+  const { required, properties } = node;
+  if (!Array.isArray(required)) return node;
+
+  const nullable = new Set(listNamedSchemas(properties).flatMap(([name, each]) => (isNullable(each) ? [name] : [])));
+  return { ...node, required: required.filter((name) => !nullable.has(name)) };
+};
+
+const isNullable = ({ type, nullable, oneOf, anyOf }: JsonSchema): boolean =>
+  nullable === true || (Array.isArray(type) && type.includes('null')) || listSchemas(oneOf ?? anyOf).some(isNull);
+
+const isNull = ({ type }: JsonSchema): boolean => type === 'null';
+
+const withOnlyAlternative = (schema: JsonSchema): JsonSchema =>
+  ['oneOf', 'anyOf', 'allOf'].reduce((node, keyword) => {
+    const [only, ...others] = listSchemas(node[keyword]).filter((alternative) => !isNull(alternative));
+    const isAlone = only !== undefined && others.length === 0 && !('properties' in node) && !('$ref' in node);
+    return isAlone ? { ...only, ...omit(node, node['default'] === null ? [keyword, 'default'] : [keyword]) } : node;
+  }, schema);
+
+/** The root with the fields of all that it is made of. */
+const withPartsJoined = (root: JsonSchema): JsonSchema => {
+  const parts = new Set([root]);
+  // The loop also reaches the parts that it adds.
+  for (const { $ref, allOf } of parts) {
+    const named = typeof $ref === 'string' ? findSubschema(root, $ref) : undefined;
+    for (const part of [...listSchemas(named), ...listSchemas(allOf)]) parts.add(part);
+  }
+  const all = [...parts];
+  // What is lost with a real choice, or with a reference to nothing, has to be reported.
+  const isOpen = ({ $ref, oneOf, anyOf }: JsonSchema): boolean =>
+    Boolean(oneOf ?? anyOf) || (typeof $ref === 'string' && !findSubschema(root, $ref));
+  if (all.length === 1 || all.slice(1).some(isOpen) || all.some((part) => 'items' in part)) return root;
+
+  // What is inherited stands first, and what a schema says itself holds.
+  const written = listSchemas(root['allOf']);
+  const inherited = all.slice(1).filter((part) => !written.includes(part));
+  const ordered = [...inherited.toReversed(), ...written, root];
+  const properties = new Map<string, JsonSchema>();
+  for (const [name, each] of ordered.flatMap((part) => listNamedSchemas(part['properties']))) {
+    properties.set(name, { ...properties.get(name), ...each });
+  }
+  const patterns = ordered.map((part) => part['patternProperties']).filter(isRecord);
+
+  return {
+    ...Object.assign({}, ...ordered.map((part) => omit(part, ofPartOnly))),
+    ...omit(root, ['$ref', 'allOf']),
+    properties: Object.fromEntries(properties),
+    ...(patterns.length > 0 && { patternProperties: Object.assign({}, ...patterns) }),
+    required: [...new Set(ordered.flatMap(({ required }) => (Array.isArray(required) ? required : [])))],
+  };
+};
+
+const ofPartOnly = ['$ref', 'allOf', 'id', '$id', '$anchor', 'definitions', '$defs'];

@@ -1,0 +1,68 @@
+import { memoize } from '../../common/memoize.ts';
+import { textOf } from '../../model/objects.ts';
+import { getNameWithoutExtension } from '../importing/sourceFile.ts';
+import { isSchema } from './draftPaths.ts';
+import { getCalls, toData, type Value } from './evaluate.ts';
+import type { Module } from './modules.ts';
+
+export interface MongooseModel {
+  readonly name: string;
+  readonly collection?: string;
+  /** What gives its fields: its schema, behind that of the model which it is a discriminator of. */
+  readonly schemas: readonly Value[];
+}
+
+export const findModels = (module: Module): readonly MongooseModel[] => {
+  const calls = getCalls(module);
+  const models = calls.flatMap(({ callee, of, parameters: [name, schema, collection] }) => {
+    if (!['model', 'discriminator'].includes(callee) || !schema || !(isSchema(schema) || schema.is === 'record'))
+      return [];
+
+    const base = callee === 'discriminator' && of?.is === 'call' ? of.parameters.slice(1, 2) : [];
+    return {
+      name: textOf(toData(name)) ?? getSchemaName(schema) ?? getNameWithoutExtension(module.file.name),
+      collection: callee === 'model' ? textOf(toData(collection)) : undefined,
+      schemas: [...base, schema],
+    };
+  });
+
+  // A schema that no other one holds is meant for a collection, also where another file makes its model.
+  const schemas = calls.filter(isSchema);
+  const used = new Set<Value>(models.flatMap((model) => model.schemas));
+  const visit = (value: Value): void => {
+    if (used.has(value)) return;
+    used.add(value);
+    if (value.is === 'list') value.items.forEach(visit);
+    if (value.is === 'record') value.members.forEach(visit);
+  };
+  for (const schema of schemas) schema.parameters.forEach(visit);
+  for (const { callee, of, parameters } of calls) {
+    if (callee === 'add') parameters.filter((value) => isSchema(of) && !used.has(value)).forEach(visit);
+  }
+  // A function that makes schemas gives another one for each call, all of one text.
+  const usedTexts = new Set([...used].map(({ node }) => node));
+  const alone = schemas.filter(({ node }) => !usedTexts.has(node));
+
+  return [
+    ...models,
+    ...(alone.length + models.length > 0 ? alone : schemas.slice(-1)).map((schema) => ({
+      name: getSchemaName(schema) ?? getNameWithoutExtension(module.file.name),
+      schemas: [schema],
+    })),
+  ];
+};
+
+/** "address" for `const addressSchema = new Schema(…)`. */
+export const getSchemaName = ({ module, node }: Value): string | undefined =>
+  getVariableNames(module).get(node) || undefined;
+
+const getVariableNames = memoize(
+  ({ nodes }: Module): ReadonlyMap<unknown, string> =>
+    new Map(
+      nodes.flatMap((node) =>
+        node.type === 'VariableDeclarator' && node.id.type === 'Identifier'
+          ? [[node.init, node.id.name.replace(/_?schema$/i, '')] as const]
+          : [],
+      ),
+    ),
+);
