@@ -7,6 +7,7 @@ import { indexById } from '../model/indexById.ts';
 import type { Model } from '../model/model.ts';
 import { omit } from '../model/objects.ts';
 import { getFieldPaths } from '../model/relationship.ts';
+import { getShownItem } from '../modelling/edits/shownItems.ts';
 import { indexFields } from '../modelling/fieldIndex.ts';
 import { hasCompositeKey } from '../modelling/keys/fieldKeys.ts';
 import { getKeyLinks, getKeyLinksOfEntity, type KeyRow, mapKeyRows } from '../modelling/keys/keyLinks.ts';
@@ -168,7 +169,7 @@ const findViewFaults = (model: Model): readonly string[] =>
 /** Keys and indexes are made of fields that the entity has, or shows through a reference. */
 const findKeyFaults = (model: Model, target: TargetConfigs): readonly string[] => [
   ...(model.collections ?? []).flatMap((entity) =>
-    [...getKeyLinksOfEntity(target, entity).keys()]
+    [...getKeyLinksOfEntity(target, getShownItem(model, entity)).keys()]
       .filter((id) => !getShownIds(model, entity).has(id))
       .map((id) => `a key of ${entity.id} has ${id}, which isn't there`),
   ),

@@ -50,7 +50,7 @@ export interface FieldReader {
   readonly getMarks: (row: RowQuestion) => string;
   /** The fields that a box shows of those that something holds, in the order in which it shows them. */
   readonly getFields: (holder: Pick<Field, 'properties'>) => readonly Field[];
-  readonly getDefinition: (reference: Field) => Pick<Field, 'id' | 'properties'> | undefined;
+  readonly getDefinition: (reference: Holder) => Pick<Field, 'id' | 'properties'> | undefined;
   readonly isPrimaryKey: (field: Field) => boolean;
 }
 
@@ -65,7 +65,7 @@ export interface RowQuestion {
 }
 
 /** Entities, views, graph connections and definitions alike. */
-export type Holder = Pick<Entity, 'id' | 'properties'>;
+export type Holder = Pick<Entity, 'id' | 'type' | 'ref' | 'properties'>;
 
 interface RowsRequest {
   readonly reader: FieldReader;
@@ -121,7 +121,10 @@ export const getExpandedList = (entity: Holder, { reader, relationships, collaps
   };
   let failure: unknown;
   try {
-    addRows(reader.getFields(entity), { path: [entity.id], depth: 0, definitions: [] });
+    // The fields of a derived entity are its definition's, and are edited like its own.
+    const content = entity.type === 'reference' ? reader.getDefinition(entity) : undefined;
+    const path = content ? [entity.id, content.id] : [entity.id];
+    addRows(reader.getFields(content ?? entity), { path, depth: 0, definitions: [] });
   } catch (error) {
     failure = error;
     rows.length = 0;

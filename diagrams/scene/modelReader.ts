@@ -8,6 +8,7 @@ import { hasCompositeKey } from '../../modelling/keys/fieldKeys.ts';
 import { getFieldKey, isPrimaryKeySortable } from '../../modelling/keys/keyMarks.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
+import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { isCrossTargetReference, isExternalReference } from '../../modelling/references/referenceKinds.ts';
 import { measureItem } from '../../modelling/labels/measureItem.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
@@ -128,7 +129,7 @@ const createFieldReader = ({ target, model, display }: ReaderRequest): FieldRead
       );
       return on.sortPrimaryKeysToTop ? [...shown.filter(isKey), ...shown.filter((field) => !isKey(field))] : shown;
     },
-    getDefinition: (reference) => getDefinitionByReference(reference, model),
+    getDefinition: (reference) => resolveEntityReferenceDiff({ model, reference }),
     isPrimaryKey: (field) => isPrimaryKeySortable(field, model).isPrimary,
   };
 };

@@ -16,7 +16,7 @@ export const checkAllNames = (target: TargetConfigs, model: Model): Model => {
 /** All but the fields of entities, which are the many. */
 export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model => {
   const check = { target, model };
-  const { buckets, collections, views, definitions } = model;
+  const { buckets, collections, views, graphConnections, definitions } = model;
   const groupOf = ({ bucketId }: { readonly bucketId?: string }): string | undefined => bucketId;
 
   return withChanges(model, {
@@ -25,6 +25,9 @@ export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model 
       collections: checkNames({ ...check, category: 'collection', siblings: collections, groupOf }),
     }),
     ...(views && { views: checkNames({ ...check, category: 'view', siblings: views, groupOf }) }),
+    ...(graphConnections && {
+      graphConnections: mapList(graphConnections, (edge) => checkNamesBelow(target, model, edge)),
+    }),
     ...(definitions && { definitions: checkNamesBelow(target, model, definitions) }),
   });
 };

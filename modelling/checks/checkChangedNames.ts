@@ -23,11 +23,12 @@ export const checkChangedNames = ({ target, model }: ModelOfTarget, before: Mode
     items === old
       ? items
       : mapList(items, (item, index) => (item === old?.[index] ? item : checkItem(item, indexById(old).get(item.id))));
-  const { collections, views, definitions } = model;
+  const { collections, views, graphConnections, definitions } = model;
 
   return withChanges(model, {
     collections: collections && checkList(collections, before.collections),
     views: views && checkList(views, before.views),
+    graphConnections: graphConnections && checkList(graphConnections, before.graphConnections),
     definitions: definitions && checkItem(definitions, before.definitions),
   });
 };

@@ -6,6 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { convertReferenceToAttribute } from '../convert/references.ts';
 import { isReference, isThere } from '../navigation.ts';
+import { findAllReferences } from '../references/allReferences.ts';
 
 interface Move {
   readonly target: TargetConfigs;
@@ -17,8 +18,13 @@ interface Move {
 /** A field from another model, or from this one as it was, with the content of all definitions that this one doesn't have. */
 export const bringContent = (move: Move, field: Field, above: ReadonlySet<Id> = new Set()): Field => {
   const { target, source, model } = move;
-  const { ref = '', refIdPath = [] } = field;
-  const isLost = isReference(field) && !isThere(model, refIdPath);
+  const { ref = '' } = field;
+  // In what it has otherwise than its definition, a reference may have further ones.
+  const isLost =
+    isReference(field) &&
+    [field, ...findAllReferences(field).map(({ reference }) => reference)].some(
+      ({ refIdPath = [] }) => !isThere(model, refIdPath),
+    );
   const content = isLost ? convertReferenceToAttribute(target, field, source) : field;
   // A definition that contains itself has no end.
   if (isLost && above.has(ref)) return omit(content, ['properties']);

@@ -8,7 +8,7 @@ import { getReferenceRootPath } from '../owners.ts';
 import { changeItemAt } from './changeItemAt.ts';
 import { changeField } from './fieldTree.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
-import { changeShownItem } from './polyglotItems.ts';
+import { changeShownItem } from './shownItems.ts';
 
 /** The item that a selection means. Whoever selects a definition below a reference means the reference. */
 export const getItem = (model: Model, { category, path }: SelectedItem): AnyItem | undefined => {

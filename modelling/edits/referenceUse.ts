@@ -1,4 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -20,6 +21,7 @@ import { getStoredPath } from './changeItemAt.ts';
 import { changeField, findChild, getParent } from './fieldTree.ts';
 import { followMoves } from './followMoves.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
+import { changeShownItem } from './shownItems.ts';
 
 /** Notes in a definition that the reference at a path points to it: whoever changes it must know whom it concerns. */
 export const addReferencePathToDefinition = (model: Model, referencePath: IdPath): Model => {
@@ -105,8 +107,13 @@ export const followInKeys = ({ target, model }: ModelOfTarget, [entityId = '']: 
   return collections
     ? {
         ...model,
-        collections: changeById(collections, entityId, (item) =>
-          mapKeyRows({ target, item, category: 'collection', change }),
+        collections: changeById(
+          collections,
+          entityId,
+          (entity) =>
+            changeShownItem(model, entity, (item) =>
+              mapKeyRows({ target, item, category: 'collection', change }),
+            ) as Entity,
         ),
       }
     : model;

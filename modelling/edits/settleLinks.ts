@@ -6,7 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import { getItemById } from '../fieldIndex.ts';
 import { getKeyLinksOfEntity, type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
-import { isThere } from '../navigation.ts';
+import { isReference, isThere } from '../navigation.ts';
 import { getShownIds } from '../references/shownIds.ts';
 import { getCollectionsIdsThatModelDefinitionCanAffect } from '../references/usage.ts';
 import { linkFields, withRelationships } from '../relationships/fieldLinks.ts';
@@ -15,6 +15,7 @@ import { forgetEnds, withoutShownFields } from './forgetFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { noteUsers } from './noteUsers.ts';
 import { forgetInContainers } from './settleInContainer.ts';
+import { changeShownItem } from './shownItems.ts';
 
 /**
  * What an edit of fields ends with. A field may be shown in many places, through references, and any of those may be
@@ -85,9 +86,9 @@ const forgetKeys = <Item extends TreeItem>(
   item: Item,
   category: 'collection' | 'view' = 'collection',
 ): Item => {
-  if (category === 'collection' && getKeyLinksOfEntity(target, item).size === 0) return item;
+  if (category === 'collection' && !isReference(item) && getKeyLinksOfEntity(target, item).size === 0) return item;
 
   const shown: ReadonlySet<Id> = getShownIds(model, item);
   const change = (row: KeyRow): KeyRow | undefined => (!row.keyId || shown.has(row.keyId) ? row : undefined);
-  return mapKeyRows({ target, item, category, change });
+  return changeShownItem(model, item, (each) => mapKeyRows({ target, item: each, category, change })) as Item;
 };

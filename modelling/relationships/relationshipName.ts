@@ -7,7 +7,8 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getAllNamesOfFieldsFromPath } from '../itemPaths.ts';
-import { getDefinitionByReference, isReference } from '../navigation.ts';
+import { isReference } from '../navigation.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 
 /** What a relationship is called by default, after what it joins: "fk_Customer_number_to_Order_customerNumber". */
 export const getForeignKeyRelationshipName = ({
@@ -51,7 +52,7 @@ const getFieldNames = ({
 }): readonly string[] => {
   // The fields of a polyglot entity are its definition's, whose id comes between.
   const [properties, below] = isReference(entity)
-    ? [getDefinitionByReference(entity, model)?.properties, path.slice(2)]
+    ? [resolveEntityReferenceDiff({ model, reference: entity })?.properties, path.slice(2)]
     : [entity.properties, path.slice(1)];
 
   return getAllNamesOfFieldsFromPath({ properties, path: below, model, isTechnical });

@@ -44,7 +44,8 @@ import * as rules from '../../ui/frame/commands/menuItemRules.ts';
 import { getSelectedContext, type SelectedContext } from '../../ui/frame/commands/selectedContext.ts';
 import { addRow, changeProperty, removeRow } from '../../ui/properties/editProperty.ts';
 import { getKeyList } from '../../ui/properties/keyLists.ts';
-import { type Owner, ownerInside, ownerOf } from '../../ui/properties/owner.ts';
+import { type Owner, ownerInside } from '../../ui/properties/owner.ts';
+import { describeShownItem } from '../../ui/properties/shownItem.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import type { Chance } from './chance.ts';
 import { deriveEntity, referToForeign } from './foreignContent.ts';
@@ -255,7 +256,7 @@ const addKey =
   (chance: Chance): Thunk =>
   (dispatch, getState) => {
     const selected = chance.pick(chance.objects);
-    const owner = ownerOf(selected, getItem(chance.model, selected)!);
+    const owner = showInPane(chance, selected);
     const descriptor = chance.pick(
       listProperties(chance, owner).filter((each) => each.fieldType === 'group' && hasKeyList(each)),
     );
@@ -267,12 +268,15 @@ const addKey =
     if (list) dispatch(editProperty(edited, ownerInside(owner, descriptor.fieldKeyword!, { id }), list));
   };
 
+const showInPane = ({ target, model }: Chance, selected: SelectedItem): Owner =>
+  describeShownItem({ target, model, selected, look: {}, diagramId: undefined })!.owner;
+
 const editInPane = (
   chance: Chance,
   selected: SelectedItem,
   isWanted: (descriptor: PropertyDescriptor) => boolean = () => true,
 ): Thunk => {
-  const owner = ownerOf(selected, getItem(chance.model, selected)!);
+  const owner = showInPane(chance, selected);
   return editProperty(chance, owner, chance.pick(listProperties(chance, owner).filter(isWanted)));
 };
 

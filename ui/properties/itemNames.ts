@@ -17,7 +17,7 @@ import { textOf, type Values } from './owner.ts';
 export const getKindName = (target: TargetConfigs, category: ItemCategory, { type }: Values): string =>
   category === 'decorativeSymbol' && type === 'rectangle'
     ? getText(target, 'OBJECT___BROWSER_RECTANGLE_DEFAULT_NAME')
-    : (findText(target, kindNames[category]) ?? '');
+    : (findText(target, kindNames[category]) ?? (category === 'view' ? 'View' : ''));
 
 const kindNames: Readonly<Record<ItemCategory, string>> = {
   model: 'DOCUMENTATION___MODEL',

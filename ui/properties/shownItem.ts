@@ -15,6 +15,7 @@ import type { Selection } from '../../modelling/pane/itemOptions.ts';
 import { getSettings } from '../../modelling/pane/settings.ts';
 import { getBoxSettings } from '../editing/diagramViews/boxSettings.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
+import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { getOpenTabs } from '../store/openTabs.ts';
 import type { WindowState } from '../store/state.ts';
@@ -43,14 +44,17 @@ interface ShownItemRequest {
 export const describeShownItem = ({
   target,
   model,
-  selected,
+  selected: chosen,
   look,
   diagramId,
 }: ShownItemRequest): ShownItem | undefined => {
-  const item = getItem(model, selected);
-  if (!item) return undefined;
+  // The box of an edge holds only its fields. All else is the relationship's.
+  const selected = chosen.category === 'graphConnection' ? { ...chosen, category: 'relationship' as const } : chosen;
+  const stored = getItem(model, selected);
+  if (!stored) return undefined;
 
   const { category, path } = selected;
+  const item = path.length === 1 ? getShownItem(model, stored) : stored;
   const diagramView = indexById(model.diagramViews).get(diagramId ?? '');
   const selection = { target, model, category, path, ...(diagramView && { diagramView }) };
   return {

@@ -1,0 +1,45 @@
+import type { AnyItem, Definition } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { isGroup } from '../../model/referenceDiff.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../navigation.ts';
+import { getNotDuplicatedValues } from '../references/generateDiff.ts';
+import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
+import { referenceOnlyKeys } from '../references/referenceKeys.ts';
+import { isVodaravoReference } from '../references/referenceKinds.ts';
+
+/**
+ * Lets an edit work on an entity, view or container as it is shown. One whose content comes from a polyglot model keeps
+ * of its groups (indexes, keys, users) only the rows in which it differs, so that the others go on following that
+ * model.
+ */
+export const changeShownItem = (model: Model, item: AnyItem, change: (item: AnyItem) => AnyItem): AnyItem => {
+  const definition = findOrigin(model, item);
+  if (!definition) return change(item);
+
+  const shown = getShownItem(model, item);
+  const changed = change(shown);
+  const keys = [...new Set([...Object.keys(shown), ...Object.keys(changed)])].filter(
+    (key) => changed[key] !== shown[key],
+  );
+
+  return keys.reduce((reference, key): AnyItem => {
+    if (!isGroup(changed[key] ?? shown[key])) {
+      return Object.hasOwn(changed, key) ? { ...reference, [key]: changed[key] } : omit(reference, [key]);
+    }
+    const rows = getNotDuplicatedValues({ [key]: changed[key] ?? [] }, { [key]: definition[key] ?? [] });
+    return { ...omit(reference, [key]), referenceDiff: { ...omit(reference.referenceDiff ?? {}, [key]), ...rows } };
+  }, item);
+};
+
+/** An entity, view or container with the properties that its polyglot definition gives it. Its fields stay there. */
+export const getShownItem = (model: Model, item: AnyItem): AnyItem => {
+  const definition = findOrigin(model, item);
+
+  return definition
+    ? { ...resolveVodaravoReferenceByDefinition(item, definition), ...pick(item, referenceOnlyKeys), properties: [] }
+    : item;
+};
+
+const findOrigin = (model: Model, item: AnyItem): Definition | undefined =>
+  isVodaravoReference(item) ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model) : undefined;
