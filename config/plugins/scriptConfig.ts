@@ -8,11 +8,12 @@ export const readScriptConfig = (config: Values): Values =>
     ...texts('name', 'extension', 'filterName', 'mode', 'ddlType'),
     feLevelSelector: record,
     numberOfDocumentsOptions: record,
+    splitView: (value) => (isRecord(value) ? keepFitting(value, { byAdditionalOptions: list }) : undefined),
     options: listOf(['keyword'], { ...texts('name', 'mode', 'ddlType'), fileExtensions: listOf(['value', 'label']) }),
     additionalOptions: listOf(['id', 'name']),
     scriptGenerationOptions: listOf(['keyword'], {
       ...texts('label'),
-      values: (value) => (Array.isArray(value) ? value : undefined),
+      values: list,
       properties: record,
     }),
   });
@@ -30,6 +31,8 @@ const keepFitting = (values: Values, shape: Shape): Values =>
 const texts = (...keys: readonly string[]): Shape => Object.fromEntries(keys.map((key) => [key, textOf]));
 
 const record = (value: unknown): unknown => (isRecord(value) ? value : undefined);
+
+const list = (value: unknown): unknown => (Array.isArray(value) ? value : undefined);
 
 const listOf =
   (neededTexts: readonly string[], shape: Shape = {}) =>

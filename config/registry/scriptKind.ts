@@ -31,10 +31,20 @@ export interface ScriptKind {
   readonly ddlType?: string;
   /** Its scripts can be checked. */
   readonly validation?: boolean;
+  /** The model's panel can show a second view beside the script. */
+  readonly splitView?: SplitView;
   /** A plugin's code gets the content of definitions in place of references. */
   readonly resolvedDefinitions?: boolean;
   /** A plugin's code needs no sample documents. */
   readonly skipJSONDataGeneration?: boolean;
+}
+
+export interface SplitView {
+  /** The script describes an API, and the view is its documentation. */
+  readonly swaggerUIView?: boolean;
+  readonly openedByDefault?: boolean;
+  /** Without an API viewer: the view is a second script, written with these switches on. */
+  readonly byAdditionalOptions?: readonly string[];
 }
 
 export type ScriptLevel = 'model' | 'container' | 'entity';

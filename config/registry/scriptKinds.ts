@@ -10,6 +10,7 @@ export const getScriptKinds = ({
 });
 
 const minify: AdditionalOption = { id: 'minify', name: 'Minify', value: false };
+const objectNotation: AdditionalOption = { id: 'objectNotation', name: 'Object notation', value: false };
 const includeSamples: AdditionalOption = { id: 'includeSamples', name: 'Include sample data', value: false };
 
 const numberOfDocumentsOptions = { value: 1, minValue: 1, maxValue: 1_000_000 };
@@ -26,7 +27,7 @@ const commonScriptKinds = {
     name: 'JSON Document',
     extension: 'json',
     filterName: 'JSON',
-    additionalOptions: [minify],
+    additionalOptions: [minify, objectNotation],
     numberOfDocumentsOptions,
   },
   'YAML Data': { name: 'YAML Data', extension: 'yaml', filterName: 'YAML', numberOfDocumentsOptions },

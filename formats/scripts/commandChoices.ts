@@ -4,7 +4,7 @@ import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
-import { listKinds, listTargetKinds } from './kinds.ts';
+import { getKind, listKinds, listTargetKinds, type KindChoice } from './kinds.ts';
 
 // What the words of a command mean: a kind of script, and items of a model.
 
@@ -51,9 +51,27 @@ export const getForwardScriptType = (
   const first = own && listTargetKinds(target).find((key) => key !== 'DdlScript');
   const kindKey = named ?? own?.get('') ?? first ?? usual;
   if (!listKinds(target).includes(kindKey)) throw new Error(`${target.target.name} does not support ${lack}`);
+  if (outputType === 'ddl' && listDdlFormats(target).includes(format)) return { kindKey: 'TargetScript', format };
 
   return named || !format ? { kindKey } : { kindKey, format };
 };
+
+/** All that `getForwardScriptType` would have taken as a format. */
+export const listFormatWords = (choice: KindChoice, outputType: OutputType): readonly string[] => {
+  const { target } = choice;
+  if (outputType === 'ddl') return listDdlFormats(target);
+
+  const ofKinds = outputType === 'script' ? (kindsByFormat[target.target.link] ?? []) : [];
+  return [
+    ...ofKinds.map(([word]) => word).filter(Boolean),
+    ...(getKind(choice).options ?? []).map(({ keyword }) => keyword),
+  ];
+};
+
+/** The dialects that a plugin offers as formats of its own script. */
+const listDdlFormats = ({ forwardEngineeringJSON }: TargetConfigs): readonly string[] =>
+  forwardEngineeringJSON?.['TargetScript']?.options?.flatMap(({ type, keyword }) => (type === 'ddl' ? keyword : [])) ??
+  [];
 
 export interface NamedSelection {
   readonly ids: ReadonlySet<Id>;

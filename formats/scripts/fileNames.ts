@@ -21,7 +21,7 @@ export const createNamer = (): ((folder: string, name: string, extension?: strin
 };
 
 export const cleanFileName = (name: string): string => {
-  const plain = shorten(name.toWellFormed().replace(/[<>:"/\\|?*\p{Cc}\u2028\u2029]/gu, '_'))
+  const plain = shorten(name.toWellFormed().replace(/[<>:"/\\|?*\p{Cc}\p{Bidi_Control}\u2028\u2029]/gu, '_'))
     // A point in front hides a file, or leads out of the folder. Windows drops points and blanks at the end.
     .replace(/^\.+|[. ]+$/g, (run) => '_'.repeat(run.length));
 

@@ -4,11 +4,15 @@ interface JsonStyle {
   readonly isMinified: boolean;
   /** Values that only a database knows are written as its shell writes them. That is no longer JSON. */
   readonly hasLiterals: boolean;
+  /** As in JavaScript: quotes only around the keys that need them. That isn't JSON either. */
+  readonly hasBareKeys?: boolean;
 }
 
-export const printJson = (value: unknown, { isMinified, hasLiterals }: JsonStyle): string => {
-  if (!hasLiterals) return JSON.stringify(toPlainJson(value), undefined, isMinified ? 0 : 4);
+export const printJson = (value: unknown, { isMinified, hasLiterals, hasBareKeys }: JsonStyle): string => {
+  if (!hasLiterals && !hasBareKeys) return JSON.stringify(toPlainJson(value), undefined, isMinified ? 0 : 4);
 
-  const text = toJsonText(value);
-  return isMinified ? text.replace(/\n *("(?:[^"\\]|\\.)*":)? ?/g, '$1') : text;
+  // Each member has a line of its own, and starts it.
+  const quoted = hasLiterals ? toJsonText(value) : JSON.stringify(toPlainJson(value), undefined, 4);
+  const text = hasBareKeys ? quoted.replace(/(\n *)"([a-z_$][\w$]*)":/gi, '$1$2:') : quoted;
+  return isMinified ? text.replace(/\n *((?:"(?:[^"\\]|\\.)*"|[\w$]+):)? ?/g, '$1') : text;
 };

@@ -45,4 +45,8 @@ export const createDocument = (
 const isMinified = ({ options }: ScriptJob): boolean => options.additionalOptions?.['minify'] === true;
 
 const printDocument = (job: ScriptJob, document: unknown): string =>
-  printJson(document, { isMinified: isMinified(job), hasLiterals: job.options.jsonDataType === 'bson' });
+  printJson(document, {
+    isMinified: isMinified(job),
+    hasLiterals: job.options.jsonDataType === 'bson',
+    hasBareKeys: job.options.additionalOptions?.['objectNotation'] === true,
+  });

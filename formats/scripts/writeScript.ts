@@ -3,6 +3,7 @@ import type { Entity } from '../../model/entity.ts';
 import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { ownValue } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
@@ -110,6 +111,16 @@ export const getChosenContainers = ({
   });
 };
 
+/** In a script of several tables, a view on one that wasn't chosen with them couldn't be created. */
+const withoutLoneViews = ({ request, job }: Writing, chosen: ChosenContainer): ChosenContainer => {
+  const { ids } = request;
+  if (!ids || !['TargetScript', 'DdlScript'].includes(getWriterKey(request))) return chosen;
+
+  const isLone = ({ viewOn }: View): boolean => Boolean(viewOn && !ids.has(viewOn));
+  const hasEntities = () => job.model.collections?.some(({ id }) => ids.has(id));
+  return chosen.views.some(isLone) && hasEntities() ? { ...chosen, views: without(chosen.views, isLone) } : chosen;
+};
+
 export const writeItem = async ({ writer, job }: Writing, id: Id): Promise<readonly ScriptPart[]> => {
   const view = indexById(job.model.views).get(id);
   if (view && writer.view) return toParts(await writer.view(job, view));
@@ -120,7 +131,7 @@ export const writeItem = async ({ writer, job }: Writing, id: Id): Promise<reado
 
 export const writeContainer = async (writing: Writing, chosen: ChosenContainer): Promise<readonly ScriptPart[]> => {
   const { writer, job } = writing;
-  if (writer.container) return toParts(await writer.container(job, chosen));
+  if (writer.container) return toParts(await writer.container(job, withoutLoneViews(writing, chosen)));
 
   const scripts = [];
   for (const item of [...chosen.entities, ...chosen.views]) {
@@ -132,7 +143,7 @@ export const writeContainer = async (writing: Writing, chosen: ChosenContainer):
 
 export const writeModel = async (writing: Writing): Promise<readonly ScriptPart[]> => {
   const { writer, job } = writing;
-  const containers = getChosenContainers(writing);
+  const containers = getChosenContainers(writing).map((chosen) => withoutLoneViews(writing, chosen));
   if (writer.model) return addHeader(writing, toParts(await writer.model(job, containers)));
 
   const scripts = [];

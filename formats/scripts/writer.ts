@@ -60,6 +60,8 @@ export interface ScriptOptions {
   /** By keyword. A writer gets all that the kind has; what is ignored is gone from the model by then. */
   readonly scriptGenerationOptions?: Readonly<Record<string, GenerationChoice>>;
   readonly sortPrimaryKeysToTop?: boolean;
+  /** For checking a script that refers to files beside the model's. */
+  readonly modelDirectory?: string | undefined;
 
   /** Samples for each entity. One when left out. */
   readonly numberOfDocuments?: number;

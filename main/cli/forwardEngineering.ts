@@ -1,11 +1,18 @@
 import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { getForwardScriptType, selectByNames } from '../../formats/scripts/commandChoices.ts';
+import { fakerLocales } from '../../config/values/fakerLocales.ts';
+import {
+  getForwardScriptType,
+  listFormatWords,
+  selectByNames,
+  type OutputType,
+} from '../../formats/scripts/commandChoices.ts';
 import {
   findFormat,
   getFileInfo,
   getKind,
   getLevels,
+  hasSamples,
   listTargetKinds,
   type KindChoice,
 } from '../../formats/scripts/kinds.ts';
@@ -28,7 +35,7 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
   await window.openModel(options.model);
   const target = getTarget(window.getState());
   const kind = { target, ...getForwardScriptType(target, options.outputType, options.format) };
-  checkFormat(kind);
+  checkFormat(kind, options.outputType);
 
   const level = chooseLevel(kind, options.level);
   const choice = { ...kind, options: readOptions(kind, run), ids: select(window.getState().mainModel, run) };
@@ -39,19 +46,16 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
     ...(options.structuredPath !== undefined && { useStructuredPath: options.structuredPath }),
     ...(options.skipUndefinedLevel !== undefined && { skipUndefinedLevel: options.skipUndefinedLevel }),
   };
-  const paths = await window.perform(saveScripts({ choice, layout, folder: options.path ?? process.cwd() }));
-  if (!paths?.length) throw new Error(getText(target, 'SCRIPTS___NOTHING_ACTIVE'));
+  const saved = await window.perform(saveScripts({ choice, layout, folder: options.path ?? process.cwd() }));
+  if (!saved?.paths.length) throw new Error(getText(target, 'SCRIPTS___NOTHING_ACTIVE'));
 
   for (const problem of await window.perform(findFakerProblems(choice))) output.warn(problem);
 };
 
-const checkFormat = (choice: KindChoice): void => {
+const checkFormat = (choice: KindChoice, outputType: OutputType): void => {
   if (!choice.format || findFormat(choice)) return;
 
-  const formats = getKind(choice).options?.map(({ keyword }) => keyword) ?? [];
-  const others =
-    formats.length > 0 ? `Possible value(s): ${formats.join(', ')}` : 'This kind of script has no formats.';
-  throw new Error(`Format ${choice.format} is not valid. ${others}`);
+  throw createWrongValue(`Format ${choice.format}`, listFormatWords(choice, outputType));
 };
 
 const lackOfLevel = {
@@ -77,32 +81,58 @@ const getScriptExtension = (choice: KindChoice): string => {
   return getFileInfo(hasPluginScript ? { ...choice, kindKey: 'TargetScript' } : choice).extension;
 };
 
-const readOptions = (choice: KindChoice, { options }: Run): ScriptOptions => {
-  const { minify, includeSamples, numberOfDocuments = 1, scriptType } = options;
+const readOptions = (choice: KindChoice, run: Run): ScriptOptions => {
+  const { options } = run;
+  const { numberOfDocuments = 1, scriptType } = options;
   if (scriptType === 'update' && !getKind(choice).hasUpdateScript) {
     throw new Error(getText(choice.target, 'FE_CLI___ERROR_NO_SCRIPT_GENERATION_UPDATE'));
   }
   if (!Number.isInteger(numberOfDocuments) || numberOfDocuments < 1) {
     throw new Error('--numberOfDocuments must be a whole number, 1 or more.');
   }
-  const switches = (options.option ?? []).map((typed) => [typed.split('=')[0], !/=false$/i.test(typed)]);
+  const additionalOptions = readSwitches(choice, run);
+  if (numberOfDocuments > 1 && !hasSamples(choice, additionalOptions)) {
+    run.output.warn('--numberOfDocuments means nothing for a script without samples.');
+  }
 
   return {
     origin: 'terminal',
     isUpdate: scriptType === 'update',
-    additionalOptions: {
-      ...(minify !== undefined && { minify }),
-      ...(includeSamples !== undefined && { includeSamples }),
-      ...Object.fromEntries(switches),
-    },
+    additionalOptions,
     numberOfDocuments,
     jsonDataType: options.serialization,
-    fakerLocalization: options.fakerLocalization,
+    fakerLocalization: options.fakerLocalization && findLocale(options.fakerLocalization),
     jsonSchemaType: options.schemaType,
     definitionsRender: options.definitionsRender,
     schemaDraftVersion: options.schemaDraftVersion,
     quotingType: options.quotingType,
   };
+};
+
+/** All that the kind has, as typed or as usual. A slip in a name would give another script than was meant. */
+const readSwitches = (choice: KindChoice, { options, output }: Run): Readonly<Record<string, unknown>> => {
+  const switches = new Map(getKind(choice).additionalOptions?.map(({ id, value }) => [id, value]));
+  for (const flag of ['minify', 'objectNotation', 'includeSamples'] as const) {
+    if (options[flag] !== undefined && switches.has(flag)) switches.set(flag, options[flag]);
+    else if (options[flag]) output.warn(`--${flag} means nothing for this kind of script.`);
+  }
+  for (const typed of options.option ?? []) {
+    const id = typed.replace(/=(true|false)$/i, '');
+    if (!switches.has(id)) throw createWrongValue(`Option ${id}`, [...switches.keys()]);
+    switches.set(id, !/=false$/i.test(typed));
+  }
+  return Object.fromEntries(switches);
+};
+
+const findLocale = (typed: string): string => {
+  const found = fakerLocales.find((locale) => locale.toLowerCase() === typed.toLowerCase().replace('-', '_'));
+  if (!found) throw createWrongValue(`Locale ${typed}`, fakerLocales);
+  return found;
+};
+
+const createWrongValue = (named: string, possible: readonly string[]): Error => {
+  const others = possible.length > 0 ? `Possible value(s): ${possible.join(', ')}` : 'This kind of script has none.';
+  return new Error(`${named} is not valid. ${others}`);
 };
 
 const select = (model: Model, { options, output }: Run): ReadonlySet<Id> | undefined => {

@@ -16,6 +16,7 @@ export interface FileTree {
  */
 export const startFileTree = (given: string, lineEnd: string = EOL): FileTree => {
   const folder = resolve(given);
+  if (statSync(folder, { throwIfNoEntry: false })?.isFile()) throw createInTheWay(folder);
   const firstMade = mkdirSync(folder, { recursive: true });
   const drafts = mkdtempSync(join(folder, '.quorvelan-unfinished-'));
   const written = join(drafts, 'new');
@@ -54,6 +55,9 @@ export const startFileTree = (given: string, lineEnd: string = EOL): FileTree =>
 const unfinished = new Set<() => void>();
 process.once('exit', () => unfinished.forEach((remove) => remove()));
 
+const createInTheWay = (path: string): Error =>
+  new Error(`"${path}" is in the way. Move it, or choose another folder.`);
+
 const resolveInside = (folder: string, path: string): string => {
   const whole = resolve(folder, path);
   if (!whole.startsWith(folder + sep)) throw new Error(`The path "${path}" leads out of its folder.`);
@@ -73,7 +77,7 @@ const moveIntoPlace = (written: string, folder: string, keptIn: string): void =>
       const [from, to] = [join(source, entry.name), join(destination, entry.name)];
       const present = statSync(to, { throwIfNoEntry: false });
       if (present && (entry.isDirectory() ? !present.isDirectory() : !present.isFile())) {
-        throw new Error(`"${to}" is in the way. Move it, or choose another folder.`);
+        throw createInTheWay(to);
       }
       if (present?.isDirectory()) {
         merge(from, to);

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { isCancellation } from '../../common/cancellation.ts';
+import { packTexts } from '../../common/messages/packedTexts.ts';
 import { startPluginProcess } from './pluginProcess.ts';
 
 /** Runs `code` as a plugin's method. Before that, the plugin tells its process. */
@@ -19,7 +20,11 @@ const run = (code: string, { method = 'generateScript', patience = 20_000 } = {}
     plugin.end();
     rmSync(pluginPath, { recursive: true });
   });
-  return { plugin, reports, answer: plugin.call({ runId: 'run', pluginPath, method, data: { name: 'orders' } }) };
+  return {
+    plugin,
+    reports,
+    answer: plugin.call({ runId: 'run', pluginPath, method, data: packTexts({ name: 'orders' }) }),
+  };
 };
 
 const expectGone = (processId: unknown) =>
@@ -39,6 +44,8 @@ test.each([
   ['throws', `throw new Error('No such type')`, { message: 'No such type', code: 'ERROR' }],
   ['answers with a text as its error', `callback('Too long')`, { message: 'Too long' }],
   ['throws in a timer', `setTimeout(() => { throw new Error('Late') })`, { message: 'Late' }],
+  ['forgets its callback', `return 'script'`, { message: expect.stringContaining('stopped without an answer') }],
+  ['is no JavaScript', `}}`, { message: expect.stringContaining("The plugin's code could not be loaded") }],
   ['exits', `process.exit(3)`, { message: expect.stringContaining('The plugin ended before it had answered.') }],
   [
     'loses its connection',

@@ -6,6 +6,7 @@ export interface PluginProcess {
   /** One call at a time. */
   call(request: PluginCall): Promise<unknown>;
   end(): void;
+  hasEnded(): boolean;
 }
 
 interface PluginProcessOptions {
@@ -42,7 +43,7 @@ export const startPluginProcess = ({ onProgress, patience = 120_000 }: PluginPro
     }
   };
 
-  return { call, end: () => worker.close() };
+  return { call, end: () => worker.close(), hasEnded: () => whyEnded !== undefined };
 };
 
 const advice = 'Look for a newer version of it, or tell its maker.';

@@ -2,13 +2,22 @@ import { spawnSync } from 'node:child_process';
 import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { packTexts } from '../../common/messages/packedTexts.ts';
 import { builtInTargets, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
-import { getKind, getLevels, listKinds, listTargetKinds, type KindChoice } from '../../formats/scripts/kinds.ts';
+import {
+  getKind,
+  getLevels,
+  getWriterKey,
+  listKinds,
+  listTargetKinds,
+  type KindChoice,
+} from '../../formats/scripts/kinds.ts';
 import { writeScriptFiles } from '../../formats/scripts/scriptFiles.ts';
 import { writeScript, type ScriptRequest } from '../../formats/scripts/writeScript.ts';
-import { startPluginProcess } from '../../main/plugins/pluginProcess.ts';
+import { createPluginRuns } from '../../main/plugins/pluginRuns.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
@@ -61,17 +70,15 @@ const choices: readonly KindChoice[] = [...builtInTargets, exampleTarget].flatMa
 
 const nameOf = ({ kindKey, format }: KindChoice): string => (format ? `${kindKey} (${format})` : kindKey);
 
-/** A plugin's process starts for the run and ends with it, as in a window. */
+const runs = createPluginRuns(() => {});
+
+/** A plugin's process ends with its run, as in a window. */
 const withPlugin = async (request: ScriptRequest, work: (request: ScriptRequest) => Promise<unknown>) => {
-  let plugin: ReturnType<typeof startPluginProcess> | undefined;
+  const runId = crypto.randomUUID();
   const callPlugin = (method: string, data: unknown) =>
-    (plugin ??= startPluginProcess({ onProgress: () => {} })).call({
-      runId: '',
-      pluginPath: examplePluginFolder,
-      method,
-      data,
-    });
-  await work({ ...request, callPlugin }).finally(() => plugin?.end());
+    runs.call({ runId, pluginPath: examplePluginFolder, method, data: packTexts(data) });
+  if (getWriterKey(request) === 'TargetScript') runs.expect();
+  await work({ ...request, callPlugin }).finally(() => runs.end(runId));
 };
 
 const measureFiles = (choice: KindChoice): Measure => ({
@@ -92,13 +99,21 @@ const measurePanel = (choice: KindChoice): Measure => ({
   run: async () => {
     const { model } = createDocument(choice.target, 5000);
     const subject = { level: 'entity', id: model.collections![4000]!.id } as const;
-    const write = (edited = model) =>
-      withPlugin({ ...choice, model: edited }, (request) => writeScript(request, subject));
-    const start = performance.now();
-    await write();
-    const first = formatTime(performance.now() - start);
-    const edit = () => ({ ...model, collections: model.collections!.with(4000, { ...model.collections![4000]! }) });
-    return `${first} at first, ${await medianTime(() => write(edit()))} after an edit`;
+    const time = async (shown: Model): Promise<number> => {
+      const start = performance.now();
+      await withPlugin({ ...choice, model: shown }, (request) => writeScript(request, subject));
+      return performance.now() - start;
+    };
+    const first = await time(model);
+    const later = [];
+    for (let count = 0; count < 5; count += 1) {
+      // A panel has the next process started while the person reads.
+      if (getWriterKey(choice) === 'TargetScript') await sleep(500, runs.expect());
+      later.push(
+        await time({ ...model, collections: model.collections!.with(4000, { ...model.collections![4000]! }) }),
+      );
+    }
+    return `${formatTime(first)} at first, ${formatTime(later.toSorted((left, right) => left - right)[2]!)} after an edit`;
   },
 });
 

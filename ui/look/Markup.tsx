@@ -18,7 +18,7 @@ const allowed = {
   ALLOW_ARIA_ATTR: false,
 };
 
-const toHarmless = (html: string): string => {
+export const toHarmless = (html: string): string => {
   // It belongs to a document that loads nothing.
   const body = purify.sanitize(html, { ...allowed, RETURN_DOM: true }) as HTMLElement;
 

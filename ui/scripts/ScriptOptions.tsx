@@ -2,11 +2,13 @@ import { getJsonSchemaDraft, jsonSchemaDrafts } from '../../config/descriptors/j
 import { checkFeature } from '../../config/features/features.ts';
 import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { fakerLocales } from '../../config/values/fakerLocales.ts';
 import {
   getAdditionalOptions,
   getFileInfo,
   getKind,
   getLevels,
+  hasSamples,
   isDocumentKind,
   isSchemaKind,
   listFormats,
@@ -63,19 +65,7 @@ export const ScriptOptions = (props: ScriptOptionsProps) => {
           onChange={(isOn) => onChange({ additionalOptions: { ...form.additionalOptions, [id]: isOn } })}
         />
       ))}
-      {asksForNumber(target, form) && (
-        <label className="script-option">
-          <span>{getText(target, 'MODAL_WINDOW___NUMBER_OF_DOCS_PER_ENTITY')}</span>
-          <input
-            type="number"
-            className="input"
-            required
-            {...getNumberBounds(kind)}
-            value={form.numberOfDocuments}
-            onChange={(event) => onChange({ numberOfDocuments: event.target.value })}
-          />
-        </label>
-      )}
+      {hasSamples(choice, form.additionalOptions) && <SampleOptions {...props} />}
       {Boolean(kind.scriptGenerationOptions?.length) && (
         <button type="button" className="button" onClick={() => dispatch(openDialog(generationOptionsDialog, form))}>
           {getText(target, 'FE_SCRIPT_GENERATION_OPTIONS___OPEN_MODAL')}
@@ -118,6 +108,35 @@ const SchemaOptions = (props: ScriptOptionsProps) => {
           onChange={(value) => props.onChange({ schemaDraftVersion: value })}
         />
       )}
+    </>
+  );
+};
+
+const SampleOptions = (props: ScriptOptionsProps) => {
+  const { form, onChange } = props;
+  const target = useWindowState(getTarget);
+
+  return (
+    <>
+      {asksForNumber(target, form) && (
+        <label className="script-option">
+          <span>{getText(target, 'MODAL_WINDOW___NUMBER_OF_DOCS_PER_ENTITY')}</span>
+          <input
+            type="number"
+            className="input"
+            required
+            {...getNumberBounds(getKind({ target, ...form }))}
+            value={form.numberOfDocuments}
+            onChange={(event) => onChange({ numberOfDocuments: event.target.value })}
+          />
+        </label>
+      )}
+      <LabelledChoice
+        label={getText(target, 'MODAL_WINDOW___FAKER_LOCALIZATION')}
+        value={useKept(props).fakerLocalization}
+        choices={fakerLocales.map((locale) => [locale, locale] as const)}
+        onChange={(value) => changeKept(props, { fakerLocalization: value })}
+      />
     </>
   );
 };

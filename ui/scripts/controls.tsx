@@ -1,6 +1,8 @@
 import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
-import type { TextKey } from '../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { useWindowDispatch } from '../frame/hooks.tsx';
 import { Choice, type ChoiceProps } from '../look/Choice.tsx';
+import { openScriptLog } from './scriptRun.ts';
 
 export const levelTexts = {
   model: 'FE_LEVEL_SELECTOR_MODEL',
@@ -28,3 +30,13 @@ export const Switch = ({ label, isOn, onChange }: SwitchProps) => (
     {label}
   </label>
 );
+
+export const OpenLogButton = () => {
+  const dispatch = useWindowDispatch();
+
+  return (
+    <button type="button" className="button" onClick={() => dispatch(openScriptLog)}>
+      {getText(undefined, 'MODAL_WINDOW___OPEN_LOG_FILE')}
+    </button>
+  );
+};

@@ -1,6 +1,7 @@
 import type { FakeRequest } from '../../common/channels/samples.ts';
 import { hasSamples } from '../../formats/scripts/kinds.ts';
 import { getItemName } from '../../formats/scripts/writeScript.ts';
+import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
 import type { Thunk } from '../store/store.ts';
 import { getScriptRequest, type ScriptChoice } from './scriptRun.ts';
 
@@ -15,7 +16,12 @@ export const findFakerProblems = (choice: ScriptChoice): Thunk<Promise<readonly 
     const evaluateFakes = (fakes: FakeRequest) => host.main.request('samples:evaluateFakes', fakes);
     const sampling = { target, model, evaluateFakes, fakerLocalization: options.fakerLocalization };
     const lines = [];
-    for (const collection of model.collections?.filter(({ id }) => ids?.has(id) ?? true) ?? []) {
+    for (const { id } of [model.collections, model.views, model.graphConnections].flatMap<{ readonly id: string }>(
+      (items) => items ?? [],
+    )) {
+      const collection = getEntityForForwardEngineering({ id, model }).entity;
+      if (!collection || ids?.has(id) === false) continue;
+
       for (const { title, label, context } of await validateFakerFunctions({ ...sampling, collection })) {
         lines.push(`${title}: [${getItemName(collection)} ${label}] ${context}`);
       }

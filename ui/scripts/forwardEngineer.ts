@@ -12,8 +12,9 @@ import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { findFakerProblems } from './fakerProblems.ts';
 import { saveScripts, type Saving } from './saveScripts.ts';
+import { scriptLogDialog } from './scriptLog.ts';
 import { scriptDialog, type ScriptDialogRequest, type ScriptOrder } from './scriptOrder.ts';
-import { getScriptRequest } from './scriptRun.ts';
+import { getScriptRequest, type ScriptChoice } from './scriptRun.ts';
 
 /** Asks what is to be written and how, then where. */
 export const startForwardEngineering = (request: ScriptDialogRequest): Thunk<Promise<void>> =>
@@ -30,17 +31,25 @@ export const forwardEngineer = (order: ScriptOrder): Thunk<Promise<void>> =>
     const place = await dispatch(choosePlace(order));
     if (!place) return;
 
-    try {
-      const paths = await dispatch(saveScripts({ choice, layout: order.layout, ...place }));
-      if (!paths) return;
+    const saved = await dispatch(saveScripts({ choice, layout: order.layout, ...place })).catch((error: unknown) =>
+      dispatch(reportError(error, getText(target, 'CENTRAL_PANE___FE_ERROR_SAVE'))),
+    );
+    if (!saved) return;
 
-      const top = joinPath(place.folder, paths[0]?.split('/')[0] ?? '', start.pathSeparator);
-      const values = { count: paths.length.toLocaleString('en'), path: shortenHome(top, start.homeFolder) };
-      dispatch(showToast(getText(target, paths.length === 1 ? 'SCRIPTS___SAVED_ONE' : 'SCRIPTS___SAVED_MANY', values)));
-    } catch (error) {
-      return dispatch(reportError(error, getText(target, 'CENTRAL_PANE___FE_ERROR_SAVE')));
-    }
+    const { paths, rows } = saved;
+    const steps = paths[0]?.split('/') ?? [];
+    const below = paths.length === 1 ? steps.join(start.pathSeparator) : (steps[0] ?? '');
+    const top = joinPath(place.folder, below, start.pathSeparator);
+    const values = { count: paths.length.toLocaleString('en'), path: shortenHome(top, start.homeFolder) };
+    const result = getText(target, paths.length === 1 ? 'SCRIPTS___SAVED_ONE' : 'SCRIPTS___SAVED_MANY', values);
+    if (order.layout.level === 'model') dispatch(showToast(result));
+    else await dispatch(openDialog(scriptLogDialog, { result, rows }));
+    await dispatch(tellFakerProblems(choice));
+  };
 
+const tellFakerProblems = (choice: ScriptChoice): Thunk<Promise<void>> =>
+  async function tellFakerProblemsAction(dispatch, getState) {
+    const target = getTarget(getState());
     const problems = await dispatch(findFakerProblems(choice));
     if (problems.length === 0) return;
     await dispatch(

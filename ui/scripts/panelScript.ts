@@ -1,5 +1,11 @@
 import type { ScriptMessage, ScriptPart } from '../../formats/scripts/writer.ts';
-import { startWriting, writeSubject, type ScriptSubject } from '../../formats/scripts/writeScript.ts';
+import {
+  startWriting,
+  writeSubject,
+  type ScriptRequest,
+  type ScriptSubject,
+} from '../../formats/scripts/writeScript.ts';
+import { getParentFolder } from '../frame/dialogs/files/paths.ts';
 import type { Thunk } from '../store/store.ts';
 import type { Panel } from './panels.ts';
 import { runScripts, type ScriptChoice } from './scriptRun.ts';
@@ -23,11 +29,16 @@ export const validateScript = (
   script: string,
   signal: AbortSignal,
 ): Thunk<Promise<readonly ScriptMessage[]>> =>
-  runScripts(getPanelChoice(panel), { signal }, async (request) => {
-    const { writer, job } = await startWriting(request);
+  function validateScriptAction(dispatch, getState, { host }) {
+    const { path } = getState().openFile;
+    const modelDirectory = path ? getParentFolder(path, host.start.pathSeparator) : undefined;
+    const validate = async (request: ScriptRequest) => {
+      const { writer, job } = await startWriting({ ...request, options: { ...request.options, modelDirectory } });
+      return (await writer.validate?.(job, script)) ?? [];
+    };
 
-    return (await writer.validate?.(job, script)) ?? [];
-  });
+    return dispatch(runScripts(getPanelChoice(panel), { signal }, validate));
+  };
 
 const getPanelChoice = ({ kindKey, format, isUpdate, additionalOptions }: Panel): ScriptChoice => ({
   kindKey,

@@ -26,7 +26,7 @@ export interface Panel {
   readonly additionalOptions: Readonly<Record<string, boolean>>;
 }
 
-export type PanelChoice = Partial<Omit<Panel, 'key' | 'id'>>;
+export type PanelChoice = Partial<Omit<Panel, 'key' | 'id'>> & { readonly isSplit?: boolean };
 
 declare module '../store/state.ts' {
   interface WindowState {
@@ -71,6 +71,14 @@ export const getPanel = (state: WindowState, page: ScriptPage): Panel | undefine
     isUpdate: state.mainModel.compMode === true || (kind.hasUpdateScript === true && chosen.isUpdate === true),
     additionalOptions: chosen.additionalOptions ?? noOptions,
   };
+};
+
+/** Nothing where the panel has no second view. */
+export const isPanelSplit = (state: WindowState, { key, kindKey, level }: Panel): boolean | undefined => {
+  const { splitView } = getKind({ target: getTarget(state), kindKey });
+  if (level !== 'model' || !(splitView?.swaggerUIView || splitView?.byAdditionalOptions?.length)) return undefined;
+
+  return state.scriptPanels[key]?.isSplit ?? splitView.openedByDefault === true;
 };
 
 const choose = <Value>(values: readonly Value[], wanted: Value | undefined): Value | undefined =>

@@ -4,10 +4,12 @@ import { getText } from '../../config/texts/getText.ts';
 import { getKind } from '../../formats/scripts/kinds.ts';
 import { writeScriptFiles, type FileLayout, type ScriptFile } from '../../formats/scripts/scriptFiles.ts';
 import type { ScriptRequest } from '../../formats/scripts/writeScript.ts';
-import { runLong } from '../frame/longRun/longRun.ts';
+import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
+import { getStyle } from '../frame/longRun/messageStyle.ts';
 import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
 import type { Thunk } from '../store/store.ts';
-import { getScriptRequest, runScripts, type ScriptChoice } from './scriptRun.ts';
+import { logColumns, type LogRow } from './scriptLog.ts';
+import { getScriptRequest, runScripts, type ScriptChoice, type ScriptRun } from './scriptRun.ts';
 
 export interface Saving {
   readonly choice: ScriptChoice;
@@ -17,46 +19,60 @@ export interface Saving {
   readonly fileName?: string;
 }
 
-/** Writes scripts into a folder: all of them, or none. Answers with their paths in it; after a cancel, with nothing. */
-export const saveScripts = ({
-  choice,
-  layout,
-  folder,
-  fileName,
-}: Saving): Thunk<Promise<readonly string[] | undefined>> =>
+export interface Saved {
+  /** In the folder. */
+  readonly paths: readonly string[];
+  /** What was done, step by step. */
+  readonly rows: readonly LogRow[];
+}
+
+/** Writes scripts into a folder: all of them, or none. After a cancel it answers with nothing. */
+export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk<Promise<Saved | undefined>> =>
   function saveScriptsAction(dispatch, getState, { host: { main } }) {
     const asked = getScriptRequest(getState(), choice);
     const { target } = asked;
     const { useStructuredPath, skipUndefinedLevel } = forwardEngineeringOptions.get(getState());
 
+    const save = async (long: LongRun): Promise<Saved> => {
+      const { run, rows } = followRun(asked, long);
+      await main.request('scripts:startLog', { appTarget: target.target.link, pluginVersion: target.plugin?.version });
+      const write = async (request: ScriptRequest) => {
+        const made = await writeScriptFiles(request, { useStructuredPath, skipUndefinedLevel, ...layout });
+        const files = fileName ? made.map((file) => ({ ...file, path: fileName })) : made;
+        await writeFiles({ main, folder, files, signal: long.signal });
+        return files.map(({ path }) => path);
+      };
+      const paths = await dispatch(runScripts(choice, run, write));
+      const steps = rows.map(({ message }) => `[info] ${message}`);
+      main.push('log:write', { log: 'forwardEngineering', kind: 'info', title: 'FE', data: { steps, folder, paths } });
+      return { paths, rows };
+    };
+
     const title = getText(target, 'MODAL_WINDOW___FORWARDING');
-    return dispatch(
-      runLong({ title, message: getText(target, 'CENTRAL_PANE___FE_SCRIPT_IS_GENERATING') }, ({ signal, report }) => {
-        const total = countSteps(asked);
-        let done = 0;
-        const run = {
-          signal,
-          onItem: (name: string) => {
-            const message = getText(target, 'SCRIPTS___GENERATING', { name });
-            report({ message, fraction: Math.min(1, (done += 1) / total) });
-          },
-          onPluginProgress: ({ message, progress }: { readonly message: string; readonly progress?: number }) =>
-            report({ message, ...(progress !== undefined && { fraction: progress / 100 }) }),
-        };
-        const write = async (request: ScriptRequest) => {
-          await main.request('scripts:startLog', {
-            appTarget: target.target.link,
-            pluginVersion: target.plugin?.version,
-          });
-          const made = await writeScriptFiles(request, { useStructuredPath, skipUndefinedLevel, ...layout });
-          const files = fileName ? made.map((file) => ({ ...file, path: fileName })) : made;
-          await writeFiles({ main, folder, files, signal });
-          return files.map(({ path }) => path);
-        };
-        return dispatch(runScripts(choice, run, write));
-      }),
-    );
+    const message = getText(target, 'CENTRAL_PANE___FE_SCRIPT_IS_GENERATING');
+    return dispatch(runLong({ title, message, ...(layout.level !== 'model' && { columns: logColumns }) }, save));
   };
+
+/** Each step moves the bar. A thousand samples of one entity are one row. */
+const followRun = (request: ScriptRequest, { signal, report }: LongRun) => {
+  const total = countSteps(request);
+  const rows: LogRow[] = [];
+  let done = 0;
+  const tell = (message: string, fraction: number | undefined): void => {
+    const row = message && message !== rows.at(-1)?.message ? { message } : undefined;
+    if (row) rows.push(row);
+    report({
+      ...(row && { row, message: getStyle(message).text }),
+      ...(fraction !== undefined && { fraction: Math.min(1, fraction) }),
+    });
+  };
+  const run: ScriptRun = {
+    signal,
+    onItem: (name) => tell(getText(request.target, 'SCRIPTS___GENERATING', { name }), (done += 1) / total),
+    onPluginProgress: ({ message, progress }) => tell(message, progress === undefined ? undefined : progress / 100),
+  };
+  return { run, rows };
+};
 
 const countSteps = (request: ScriptRequest): number => {
   const { ids, model, options } = request;

@@ -1,8 +1,10 @@
 import { createBreather } from '../../common/breathe.ts';
 import { isCancellation } from '../../common/cancellation.ts';
 import type {} from '../../common/channels/scripts.ts';
+import { packTexts } from '../../common/messages/packedTexts.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { getWriterKey } from '../../formats/scripts/kinds.ts';
 import type { ScriptOptions } from '../../formats/scripts/writer.ts';
 import type { ScriptRequest } from '../../formats/scripts/writeScript.ts';
 import { getNewGuid } from '../../model/ids.ts';
@@ -38,6 +40,10 @@ export const runScripts = <Result>(
       if (report.runId === runId) onPluginProgress?.(report);
     });
     signal.addEventListener('abort', endProcess);
+    const expectRun = () =>
+      getWriterKey(request) === 'TargetScript' && void main.request('scripts:expectRun', undefined).catch(() => {});
+    // The process starts while its data is collected.
+    expectRun();
 
     try {
       return await work({
@@ -51,7 +57,7 @@ export const runScripts = <Result>(
         callPlugin: (method, data) => {
           signal.throwIfAborted();
           hasProcess = true;
-          return main.request('scripts:callPlugin', { runId, pluginPath, method, data });
+          return main.request('scripts:callPlugin', { runId, pluginPath, method, data: packTexts(data) });
         },
       });
     } catch (error) {
@@ -64,8 +70,14 @@ export const runScripts = <Result>(
       signal.removeEventListener('abort', endProcess);
       stopListening();
       await endProcess();
+      // A panel asks again after the next edit, or for the next entity.
+      if (request.options?.origin === 'ui') expectRun();
     }
   };
+
+export const openScriptLog: Thunk<Promise<void>> = function openScriptLogAction(_dispatch, _getState, { host }) {
+  return host.main.request('scripts:openLog', undefined);
+};
 
 export const getScriptRequest = (state: WindowState, choice: ScriptChoice): ScriptRequest => {
   const given = Object.entries(choice.options ?? {}).filter(([, value]) => value !== undefined);

@@ -2,7 +2,7 @@ import { cpSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, wri
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { openSettings } from '../../main/settings/settings.ts';
 import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
@@ -15,10 +15,14 @@ const hangingFile = join(home, 'hanging');
 let application: Application;
 let page: Page;
 let person: Person;
+const pageErrors: unknown[] = [];
 
 /** It tells its process and hangs for the whole model, and fails for a container. */
 const pluginCode = `
-  exports.generateModelScript = () => require('node:fs').writeFileSync(${JSON.stringify(hangingFile)}, String(process.pid));
+  exports.generateModelScript = () => {
+    require('node:fs').writeFileSync(${JSON.stringify(hangingFile)}, String(process.pid));
+    setInterval(() => {}, 1000);
+  };
   exports.generateContainerScript = (data) => { throw new Error('No way to write ' + data.containerData[0].name); };
   exports.generateScript = (data, logger, callback) => callback(null, 'script of ' + data.entityData[0].collectionName);`;
 
@@ -44,8 +48,11 @@ beforeAll(async () => {
   application = await openApplication({ isHidden: true, isMeasured: true, settings, modelToOpen, onClose: () => {} });
   page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
   await page.setViewport({ width: 1600, height: 1000 });
+  page.on('pageerror', (error) => pageErrors.push(error));
   person = createPerson(page);
 });
+// A screen that fails to load takes the whole page with it. Only this says why.
+afterEach(() => expect(pageErrors.splice(0)).toEqual([]));
 afterAll(async () => {
   await application.close();
   vi.unstubAllEnvs();
@@ -79,7 +86,10 @@ test('the dialog writes the chosen entities into a folder', async () => {
   await person.click('Choose folder…');
   await confirmFileDialog();
 
-  await expect.poll(() => readdirSync(join(home, 'Shop/sales'))).toEqual(['orders.json']);
+  await person.see('Open log file');
+  await page.waitForSelector('dialog td::-p-text(Generating: orders)');
+  await person.click('OK');
+  expect(readdirSync(join(home, 'Shop/sales'))).toEqual(['orders.json']);
   expect(readFileSync(join(home, 'Shop/sales/orders.json'), 'utf8')).toMatch(/^\{"\$schema".*"title":"orders".*\}$/);
 });
 
@@ -99,7 +109,8 @@ test('the panel gives up a script that is no longer wanted, tells of a failure, 
   await expect.poll(readPanel).toContain('No way to write sales');
 
   await (await page.waitForSelector('.tree-row ::-p-text(orders)'))!.click({ count: 2 });
-  await person.see('Schema');
+  // The model's tab has a page of this name too.
+  await page.waitForSelector('.script-panel', { hidden: true });
   await person.click('Target Script');
   await choose('Script format', 'queries');
   await expect.poll(readPanel).toContain('script of orders');

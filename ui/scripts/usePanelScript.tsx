@@ -7,10 +7,14 @@ import { writePanelScript, type PanelScript } from './panelScript.ts';
 import type { Panel } from './panels.ts';
 import { getUsualOptions } from './scriptRun.ts';
 
-export interface ShownScript extends Partial<PanelScript> {
+interface Outcome extends Partial<PanelScript> {
   readonly failure?: string;
+}
+
+export interface ShownScript extends Outcome {
   /** A newer one is on its way. */
   readonly isWriting: boolean;
+  readonly retry: () => void;
 }
 
 /** In milliseconds: while a person types into a property, no script is begun. */
@@ -20,16 +24,17 @@ const pauseAfterEdit = 150;
  * The panel's script, kept up with the model. A script that is no longer wanted is cancelled, so it never lands in the
  * panel of another. Those of the other formats are kept for as long as the model stays as it is.
  */
-export const usePanelScript = (panel: Panel, attempt: number): ShownScript => {
+export const usePanelScript = (panel: Panel): ShownScript => {
   const dispatch = useWindowDispatch();
   const model = useWindowState(({ mainModel }) => mainModel);
   const options = useWindowState(getUsualOptions, isEqual);
+  const [attempt, setAttempt] = useState(0);
   const key = JSON.stringify(panel);
   const written = useMemo(
-    () => ({ model, options, attempt, scripts: new Map<string, Omit<ShownScript, 'isWriting'>>() }),
+    () => ({ model, options, attempt, scripts: new Map<string, Outcome>() }),
     [model, options, attempt],
   );
-  const [last, setLast] = useState<{ readonly key: string; readonly script: Omit<ShownScript, 'isWriting'> }>();
+  const [last, setLast] = useState<{ readonly key: string; readonly script: Outcome }>();
   const known = written.scripts.get(key);
   const before = last?.key === key ? last.script : undefined;
   const pause = before ? pauseAfterEdit : 0;
@@ -52,5 +57,5 @@ export const usePanelScript = (panel: Panel, attempt: number): ShownScript => {
     };
   }, [dispatch, written, key, known, pause]);
 
-  return { ...(known ?? before), isWriting: !known };
+  return { ...(known ?? before), isWriting: !known, retry: () => setAttempt(attempt + 1) };
 };

@@ -5,7 +5,7 @@ import type { LogKind } from '../../common/channels/log.ts';
 import type { PluginCall } from '../../common/channels/scripts.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import { errorFromPlain, toPlainError } from '../../common/messages/plainError.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, textOf } from '../../model/objects.ts';
 import { lendModule } from './lentModules.ts';
 
 /** What `forward_engineering/api.js` of a plugin may export. */
@@ -33,7 +33,7 @@ interface PluginMethod {
 }
 
 /** Runs one method of a plugin. It answers through its callback; what it throws or rejects with is its failure too. */
-export const callPlugin = async ({ runId, pluginPath, method, data }: PluginCall, application: Peer) => {
+export const callPlugin = async ({ runId, pluginPath, method, data }: PluginCall<unknown>, application: Peer) => {
   if (!methods.has(method) && !readingMethods.has(method)) throw new Error('API method does not exist!');
 
   const logger = createLogger(runId, application);
@@ -57,7 +57,9 @@ export const callPlugin = async ({ runId, pluginPath, method, data }: PluginCall
 
 const loadMethod = async (pluginPath: string, method: string): Promise<PluginMethod> => {
   const file = join(pluginPath, readingMethods.has(method) ? 'reverse_engineering' : 'forward_engineering', 'api.js');
-  const loaded: Record<string, unknown> = existsSync(file) ? await import(pathToFileURL(file).href) : {};
+  const loaded: Record<string, unknown> = existsSync(file)
+    ? await import(pathToFileURL(file).href).catch(failToLoad)
+    : {};
   const api = isRecord(loaded['default']) ? loaded['default'] : loaded;
   const found = api[method];
   if (typeof found === 'function') return found.bind(api);
@@ -65,25 +67,38 @@ const loadMethod = async (pluginPath: string, method: string): Promise<PluginMet
   throw Object.assign(new Error(`The plugin has no method "${method}".`), { code: 'HANDLER_IS_NOT_DEFINED' });
 };
 
+/** Without these words, nobody would know whose "Unexpected token" it is. */
+const failToLoad = (thrown: unknown): never => {
+  const { message, stack } = toPlainError(thrown);
+  throw errorFromPlain({ message: `The plugin's code could not be loaded: ${message}`, stack });
+};
+
 interface PluginLogger {
   log(level: LogKind, data: unknown, title?: string, hiddenKeys?: readonly string[]): void;
   clear(): void;
-  progress(report?: { readonly message?: unknown; readonly progress?: unknown }): void;
+  progress(report: unknown): void;
 }
 
 const createLogger = (runId: string, application: Peer): PluginLogger => ({
   log: (kind, data, title, hiddenKeys) => {
     if (kind === 'info' && hasConnectionInfo(data, title)) return;
-    const plain = data instanceof Error ? toPlainError(data) : data;
-    application.push('log:write', { log: 'forwardEngineering', kind, title, data: plain, hiddenKeys });
+    application.push('log:write', {
+      log: 'forwardEngineering',
+      kind,
+      title: textOf(title),
+      data: data instanceof Error ? toPlainError(data) : data,
+      hiddenKeys: Array.isArray(hiddenKeys) ? hiddenKeys.map(String) : [],
+    });
   },
   clear: () => {},
-  progress: ({ message = '', progress } = {}) =>
+  progress: (report) => {
+    const { message, progress } = isRecord(report) ? report : { message: report, progress: undefined };
     application.push('scripts:progress', {
       runId,
-      message: String(message),
-      ...(typeof progress === 'number' && { progress }),
-    }),
+      message: String(message ?? ''),
+      ...(Number.isFinite(progress) && { progress: Number(progress) }),
+    });
+  },
 });
 
 const hasConnectionInfo = (data: unknown, title = ''): boolean =>

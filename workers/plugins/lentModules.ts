@@ -10,8 +10,17 @@ const modules: Readonly<Record<string, () => unknown>> = {
   async: () => load('async'),
   lodash: () => load('lodash'),
   couchbase: () => importCouchbase(),
-  kerberos: async () => load('kerberos'),
-  krb5: async () => load('krb5'),
+  kerberos: async () => loadOptional('kerberos'),
+  krb5: async () => loadOptional('krb5'),
+};
+
+const loadOptional = (name: string): unknown => {
+  try {
+    load.resolve(name);
+  } catch {
+    throw new Error(`The plugin needs the library "${name}". Run "npm install ${name}" in the application's folder.`);
+  }
+  return load(name);
 };
 
 /** The `require` of the application that a plugin is handed. */
@@ -25,7 +34,7 @@ export const lendModule = (name: string, callback?: (error: null, module: unknow
 };
 
 export const importCouchbase = async ({
-  loadLibrary = (): unknown => load('couchbase'),
+  loadLibrary = (): unknown => loadOptional('couchbase'),
   platform = process.platform,
 } = {}): Promise<unknown> => {
   try {

@@ -57,6 +57,7 @@ export const scriptsTexts = {
   SCRIPTS___GENERATING: 'Generating: ${name}',
   SCRIPTS___KIND: 'Kind of script',
   SCRIPTS___LEVEL: 'Script of',
+  SCRIPTS___LOADING: 'Loading...',
   SCRIPTS___MENU_ENTRY: '${name}...',
   SCRIPTS___NOTHING_ACTIVE: 'There is nothing to write: all that is selected is deactivated.',
   SCRIPTS___NO_PROBLEMS: 'No problems found',
@@ -65,6 +66,7 @@ export const scriptsTexts = {
   SCRIPTS___SCHEMA_DRAFT: 'Specification',
   SCRIPTS___SCHEMA_TYPE: 'Compliance',
   SCRIPTS___STATEMENTS: 'Script',
+  SCRIPTS___STEPS: 'Steps',
   SCRIPTS___TRY_AGAIN: 'Try again',
   SCRIPTS___VALIDATING: 'Validating…',
 

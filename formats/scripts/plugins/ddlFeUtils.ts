@@ -152,12 +152,14 @@ export const getDefinitionByReference = ({
   return follow(source, path) ?? Object.values(source.properties ?? {}).find(isReferredTo) ?? {};
 };
 
-/** Between two names stands "properties" or "items". */
-const follow = (node: SchemaNode, [name, , ...rest]: readonly string[]): SchemaNode | undefined => {
+/** Between two names stands "properties" or "items", unless the first is that of a target's fixed structure. */
+const follow = (node: SchemaNode, [name, ...below]: readonly string[]): SchemaNode | undefined => {
   const children = (node.type === 'array' ? node.items : node.properties) as SchemaNode | undefined;
   if (name === undefined) return node.type === 'array' ? children : undefined;
 
   const child = children && (ownValue(children, name) as SchemaNode | undefined);
+  const isFolder = child?.['structureType'] && below[0] !== 'properties';
+  const rest = isFolder ? below : below.slice(1);
   return child && rest.length > 0 ? follow(child, rest) : child;
 };
 

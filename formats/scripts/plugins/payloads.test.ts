@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { shopModel } from '../../../testing/exampleShop.ts';
 import { writeScript, type ScriptSubject } from '../writeScript.ts';
+import { cleanUpStructuresReferences } from './structureReferences.ts';
 
 /** What the plugin is asked, as it arrives in its process. */
 const ask = async (subject: ScriptSubject, ...ids: string[]) => {
@@ -44,6 +45,25 @@ test('the model has the containers of what is chosen; what a view stands on is r
     method: 'generateModelScript',
     containers: [{ id: 'sales', entities: [], views: ['openOrders'], relatedEntities: ['orders'] }],
   });
+  expect(alone.containers[0].modelDefinitions).toBe(alone.modelDefinitions);
   expect(alone.modelData).not.toHaveProperty('collections');
   expect(together.containers[0]).toMatchObject({ entities: ['orders'], relatedEntities: ['customers'] });
+});
+
+test('among chosen entities, a view on another one is left out', async () => {
+  const { containers } = await ask({ level: 'model' }, 'openOrders', 'customers');
+
+  expect(containers).toMatchObject([{ entities: ['customers'], views: [] }]);
+});
+
+test('the fixed structure of definitions is a folder in references', () => {
+  const target = {
+    ...mongoDbTarget,
+    snippetConfigJSON: { definitions: { properties: [{ name: 'schemas', type: 'object' }] } },
+  };
+  const items = { $ref: '#model/definitions/schemas/properties/Pet/properties/name' };
+
+  expect(cleanUpStructuresReferences(target, { items })).toEqual({
+    items: { $ref: '#model/definitions/schemas/Pet/properties/name' },
+  });
 });

@@ -20,6 +20,7 @@ import { toPlainJson } from '../../jsonSchema/texts.ts';
 import { convertCollectionToJsonSchema, convertDefinitionsToJsonSchema } from '../../jsonSchema/writeSchema.ts';
 import { createDocument } from '../sampleWriters.ts';
 import type { ChosenContainer, ScriptJob } from '../writer.ts';
+import { cleanUpStructuresReferences } from './structureReferences.ts';
 
 // What the methods of a plugin are handed. Schemas are texts; an item's properties are records, one for each tab.
 
@@ -59,8 +60,9 @@ export const collectBucketData = async (job: ScriptJob, chosen: ChosenContainer)
 });
 
 export const collectModelData = async (job: ScriptJob, chosen: readonly ChosenContainer[]) => {
+  const shared = pick(getSharedData(job), ['modelDefinitions', 'externalDefinitions', 'options']);
   const containers = [];
-  for (const each of chosen) containers.push(await getContainerRecord(job, each));
+  for (const each of chosen) containers.push({ ...shared, ...(await getContainerRecord(job, each)) });
 
   return {
     ...getSharedData(job),
@@ -222,7 +224,10 @@ const getSchemaText = (job: ScriptJob, item: TreeItem): string => schemaTextsOf(
 
 const schemaTextsOf = memoize((job: ScriptJob) =>
   memoize((collection: TreeItem): string => {
-    const schema = convertCollectionToJsonSchema({ ...getSchemaRequest(job), collection });
+    const schema = cleanUpStructuresReferences(
+      job.target,
+      convertCollectionToJsonSchema({ ...getSchemaRequest(job), collection }),
+    );
     const named = checkFeature(job.target, 'enableArrayItemName')
       ? mapJsonSchema(schema, (node) => (node['code'] ? { ...node, name: node['code'] } : node))
       : schema;
@@ -233,7 +238,9 @@ const schemaTextsOf = memoize((job: ScriptJob) =>
 );
 
 const getDefinitionsText = (job: ScriptJob, definitions: Definitions | undefined): string =>
-  JSON.stringify(convertDefinitionsToJsonSchema({ ...getSchemaRequest(job), definitions }));
+  JSON.stringify(
+    cleanUpStructuresReferences(job.target, convertDefinitionsToJsonSchema({ ...getSchemaRequest(job), definitions })),
+  );
 
 const getSchemaRequest = ({ target, model, kind }: ScriptJob) =>
   ({

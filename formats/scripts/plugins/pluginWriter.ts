@@ -33,7 +33,9 @@ const separated: ScriptWriter['separated'] = async (job, chosen) => {
 };
 
 const validate: ScriptWriter['validate'] = async (job, script) => {
-  const answer = await job.callPlugin('validate', { ...getSharedData(job), script });
+  const shared = getSharedData(job);
+  const targetScriptOptions = { ...shared.targetScriptOptions, modelDirectory: job.options.modelDirectory };
+  const answer = await job.callPlugin('validate', { ...shared, isNativeTarget: false, targetScriptOptions, script });
   if (Array.isArray(answer)) return answer.filter(isRecord).map(readMessage);
 
   return [{ type: 'error', label: 'error', title: 'Messages must be array', context: `Received ${typeof answer}` }];

@@ -34,6 +34,7 @@ const options = {
     description: 'Creates objects, or brings them up to date.',
   },
   minify: { kind: 'flag', description: 'JSON without white space.' },
+  objectNotation: { kind: 'flag', description: 'JSON documents without quotes around their keys.' },
   includeSamples: { kind: 'flag', description: 'The script also inserts sample documents.' },
   option: { kind: 'list', description: 'Switches on an option of a plugin by its id; "id=false" switches it off.' },
   numberOfDocuments: { kind: 'number', description: 'How many samples each entity gets.' },

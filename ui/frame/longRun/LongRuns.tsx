@@ -3,6 +3,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { Modal } from '../dialogs/Modal.tsx';
 import { useWindowState, useWording } from '../hooks.tsx';
 import type { RunningWork } from './longRun.ts';
+import { getStyle } from './messageStyle.ts';
 import './longRun.css';
 
 /** What the window waits for. It rests at once, but the dialog is seen only after a moment: short work doesn't flash. */
@@ -56,14 +57,21 @@ export const ProgressTable = ({ columns = {}, rows }: Pick<RunningWork, 'columns
           {rows.slice(first).map((row, index) => (
             <tr key={first + index}>
               {Object.keys(columns).map((key) => (
-                <td key={key} title={row[key]}>
-                  {row[key]}
-                </td>
+                <Cell key={key} message={row[key] ?? ''} />
               ))}
             </tr>
           ))}
         </tbody>
       </table>
     </div>
+  );
+};
+
+const Cell = ({ message }: { readonly message: string }) => {
+  const { text, styleObject } = getStyle(message);
+  return (
+    <td title={text} style={styleObject}>
+      {text}
+    </td>
   );
 };

@@ -1,0 +1,33 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { ProgressTable } from '../frame/longRun/LongRuns.tsx';
+import { Icon } from '../look/Icon.tsx';
+import { OpenLogButton } from './controls.tsx';
+import { logColumns, type ScriptLogRequest } from './scriptLog.ts';
+import './scripts.css';
+
+export const LogDialog = ({ request: { result, rows }, onAnswer }: DialogProps<ScriptLogRequest, void>) => (
+  <Modal
+    title={getText(undefined, 'MAIN_MENU___FORWARD_ENGINEER')}
+    width={640}
+    onCancel={onAnswer}
+    onSubmit={() => onAnswer()}
+    footer={
+      <>
+        <OpenLogButton />
+        <button type="submit" className="button primary push" data-autofocus>
+          {getText(undefined, 'MODAL_WINDOW___OK')}
+        </button>
+      </>
+    }
+  >
+    <div className="modal-body script-log">
+      <p className="script-result" role="status">
+        <Icon name="circleCheck" className="icon success" />
+        {result}
+      </p>
+      <ProgressTable columns={logColumns} rows={rows} />
+    </div>
+  </Modal>
+);

@@ -1,0 +1,15 @@
+import { getText } from '../../config/texts/getText.ts';
+import { defineDialog } from '../frame/dialogs/dialogs.ts';
+
+export type LogRow = { readonly message: string };
+
+export const logColumns: LogRow = { message: getText(undefined, 'SCRIPTS___STEPS') };
+
+export interface ScriptLogRequest {
+  /** How it ended, in a sentence. */
+  readonly result: string;
+  readonly rows: readonly LogRow[];
+}
+
+/** What a run has done. It stays until the person has read it. */
+export const scriptLogDialog = defineDialog<ScriptLogRequest, void>('forwardEngineeringLog');
