@@ -30,6 +30,14 @@ test('a large schema is compact, the same each time, and its lines cross far les
   expect((await arrange(schema)).boxes).toEqual(boxes);
 }, 30_000);
 
+test('lines between containers find the near sides of those, so that few more cross than without containers', async () => {
+  const countCrossings = async (containers: number) => {
+    const schema = createSchemaLikeRealOnes({ tables: 400, containers });
+    return judgePicture((await arrange(schema)).boxes, schema.links).crossings;
+  };
+  expect(await countCrossings(2)).toBeLessThan(1.5 * (await countCrossings(0)));
+});
+
 test.each([
   ['in layers', 30],
   ['in a grid', 400],

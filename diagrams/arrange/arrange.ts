@@ -8,7 +8,6 @@ import { indexById } from '../../model/indexById.ts';
 import type { ErdBox, Point, Rectangle } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import type { BoxMove } from '../actions.ts';
-import { getPointsDistance } from '../geometry/line.ts';
 import { getCentre, moveBy } from '../geometry/rectangles.ts';
 import { frameGap, groupByContainer, noContainer } from '../layout/containers.ts';
 import { getContainerInset } from '../layout/putPosition.ts';
@@ -35,7 +34,7 @@ export interface Arrangement extends Pick<BoxMove, 'boxes' | 'containers'> {
 
 /** Arranges the boxes of each container by themselves, and then the containers so that none overlap. */
 export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement> => {
-  const { boxes, model, containerIds = [], breathe = createBreather() } = request;
+  const { boxes, model, containerIds = [] } = request;
   const members = groupByContainer(boxes, model);
   const groupOf = new Map([...members].flatMap(([groupId, list]) => list.map(({ id }) => [id, groupId] as const)));
   const toGroups = ([one, other]: Link): Link => [groupOf.get(one) ?? '', groupOf.get(other) ?? ''];
@@ -51,25 +50,7 @@ export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement
   const margin = ids.some((id) => id !== noContainer) ? getContainerInset(erdConfig) : 0;
   const needs = ids.map((id) => ({ id, area: (Math.sqrt(guessArea(members.get(id) ?? [])) + 2 * margin) ** 2 + 1 }));
   const plan = createFloorPlan(needs, outer.map(toGroups));
-  const rooms = getRooms(plan);
-  const pulls = findPulls(outer, (id) => indexById(rooms).get(groupOf.get(id) ?? ''));
-  const triesPerBox = getTriesPerBox(boxes.length);
-  const frames = new Map<Id, Bundle>();
-  for (const { id, width, height } of rooms) {
-    const group = {
-      boxes: members.get(id) ?? [],
-      links: linksOf.get(id) ?? [],
-      pulls,
-      shape: width / height,
-      triesPerBox,
-      breathe,
-    };
-    const frame =
-      group.boxes.length > 0
-        ? addMargin(createBundle(id, await arrangeGroup(request, group)), margin)
-        : createEmptyFrame(id);
-    frames.set(id, frame);
-  }
+  const frames = await fillRooms({ ...request, rooms: getRooms(plan), members, linksOf, margin });
   const origin = { x: erdConfig.padding, y: erdConfig.padding };
   const placed = placeFrames(plan, frames).map((frame) => moveBy(frame, origin));
 
@@ -82,19 +63,54 @@ export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement
 const getLinks = ({ relationships = [] }: Model): readonly Link[] =>
   relationships.map(({ parentCollection = '', childCollection = '' }) => [parentCollection, childCollection]);
 
-/** For each box with lines to other containers: where those lines draw it, each with a strength of one. */
-const findPulls = (links: readonly Link[], findRoom: (boxId: Id) => Rectangle | undefined): ReadonlyMap<Id, Point> => {
-  const pulls = new Map<Id, Point>();
-  for (const [own, other] of [...links, ...links.map(([parent, child]): Link => [child, parent])]) {
-    const [from, to] = [own, other].map(findRoom).map((room) => room && getCentre(room));
-    if (!from || !to) continue;
-    const distance = getPointsDistance(from, to);
-    pulls.set(
-      own,
-      moveBy({ x: (to.x - from.x) / distance, y: (to.y - from.y) / distance }, pulls.get(own) ?? { x: 0, y: 0 }),
-    );
+interface Rooms extends ArrangeRequest {
+  readonly rooms: readonly ErdBox[];
+  /** By container. Lines between two of them stand under `undefined`. */
+  readonly members: ReadonlyMap<Id, readonly ErdBox[]>;
+  readonly linksOf: ReadonlyMap<Id | undefined, readonly Link[]>;
+  readonly margin: number;
+}
+
+/** Arranges each container for its room in the plan, with the boxes that have lines to others on the side of those. */
+const fillRooms = async (request: Rooms): Promise<ReadonlyMap<Id, Bundle>> => {
+  const { boxes, rooms, members, linksOf, margin, breathe = createBreather() } = request;
+  const outer = linksOf.get(undefined) ?? [];
+  const farEnds = Map.groupBy([...outer, ...outer.map(([parent, child]): Link => [child, parent])], ([own]) => own);
+  // Until a box has a place, lines to it lead to the middle of its room. So the first rooms gain by a second turn.
+  const middles = new Map(rooms.flatMap((room) => members.get(room.id)?.map(({ id }) => [id, getCentre(room)]) ?? []));
+  const turns = outer.length > 0 && boxes.length > mostInLayers ? [0.5, 1] : [1];
+  const frames = new Map<Id, Bundle>();
+  for (const care of turns) {
+    const triesPerBox = care * getTriesPerBox(boxes.length);
+    for (const room of rooms) {
+      const { id, width, height } = room;
+      const own = members.get(id) ?? [];
+      const anchors = findAnchors({ boxes: own, farEnds, middles, room });
+      const group = { boxes: own, links: linksOf.get(id) ?? [], anchors, shape: width / height, triesPerBox, breathe };
+      const frame =
+        own.length > 0 ? addMargin(createBundle(id, await arrangeGroup(request, group)), margin) : createEmptyFrame(id);
+      frames.set(id, frame);
+      const corner = moveBy(getCentre(room), { x: -frame.width / 2, y: -frame.height / 2 });
+      for (const box of frame.members) middles.set(box.id, moveBy(getCentre(box), corner));
+    }
   }
-  return pulls;
+  return frames;
+};
+
+interface Surroundings {
+  readonly boxes: readonly ErdBox[];
+  readonly room: Rectangle;
+  /** By box: its lines to other containers, with its own end first. */
+  readonly farEnds: ReadonlyMap<Id, readonly Link[]>;
+  readonly middles: ReadonlyMap<Id, Point>;
+}
+
+const findAnchors = ({ boxes, room, farEnds, middles }: Surroundings): ReadonlyMap<Id, readonly Point[]> => {
+  const { x, y } = getCentre(room);
+  const getEnds = (id: Id): readonly Point[] =>
+    (farEnds.get(id) ?? []).flatMap(([, end]) => middles.get(end) ?? []).map((end) => moveBy(end, { x: -x, y: -y }));
+
+  return new Map(boxes.filter(({ id }) => farEnds.has(id)).map(({ id }) => [id, getEnds(id)]));
 };
 
 /** Containers of a few boxes can't take every shape. Where that wastes much room, they are packed without the plan. */

@@ -1,8 +1,10 @@
 import type { Id } from '../../model/ids.ts';
 import type { ErdBox, Rectangle } from '../../model/layout.ts';
+import { getPointsDistance } from '../geometry/line.ts';
 import { widthToHeight } from '../geometry/pack.ts';
-import { getBoundaries, moveBy } from '../geometry/rectangles.ts';
+import { getBoundaries, getCentre, moveBy } from '../geometry/rectangles.ts';
 import type { Link } from './grid.ts';
+import { createRandom } from './shortenLines.ts';
 
 /**
  * Shares out a screen among containers before their boxes are arranged, by cutting it in two again and again. So each
@@ -18,7 +20,35 @@ interface Need {
 /** @param links one for each line between two containers */
 export const createFloorPlan = (needs: readonly Need[], links: readonly Link[]): FloorPlan => {
   const height = Math.sqrt(sumAreas(needs) / widthToHeight);
-  return divide(sortByTies(needs, links), { x: 0, y: 0, width: height * widthToHeight, height });
+  const screen = { x: 0, y: 0, width: height * widthToHeight, height };
+  const ties = [...Map.groupBy(links, (link) => link.toSorted().join('\n')).values()];
+  const judge = (order: readonly Need[]) => {
+    const plan = divide(order, screen);
+    return { order, plan, length: measureTies(plan, ties) };
+  };
+
+  let best = judge(sortByTies(needs, links));
+  const random = createRandom();
+  const pick = (): number => Math.floor(random() * needs.length);
+  const tries = ties.length === 0 ? 0 : Math.min(8 * needs.length ** 2, effort / (needs.length + ties.length));
+  for (let count = 0; count < tries; count += 1) {
+    const [from, to] = [pick(), pick()];
+    const tried = judge(best.order.toSpliced(from, 1).toSpliced(to, 0, ...best.order.slice(from, from + 1)));
+    if (tried.length <= best.length) best = tried;
+  }
+  return best.plan;
+};
+
+/** So many rooms and ties are looked at in the search for a better order: a few hundredths of a second. */
+const effort = 50_000;
+
+/** How long all lines between containers would be. Each tie holds those between the same two. */
+const measureTies = (plan: FloorPlan, ties: readonly (readonly Link[])[]): number => {
+  const middles = new Map(getRooms(plan).map((room) => [room.id, getCentre(room)]));
+  return ties.reduce((sum, lines) => {
+    const [from, to] = (lines[0] ?? []).map((id) => middles.get(id));
+    return sum + (from && to ? lines.length * getPointsDistance(from, to) : 0);
+  }, 0);
 };
 
 export const getRooms = (plan: FloorPlan): readonly ErdBox[] =>

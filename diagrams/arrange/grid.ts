@@ -14,8 +14,8 @@ export type Link = readonly [Id, Id];
 export interface GridRequest<Box> {
   readonly boxes: readonly Box[];
   readonly links: readonly Link[];
-  /** Where lines to boxes elsewhere draw some of these. */
-  readonly pulls: ReadonlyMap<Id, Point>;
+  /** By box: where its lines to boxes elsewhere end, from the middle of all these. */
+  readonly anchors: ReadonlyMap<Id, readonly Point[]>;
   /** The width of the whole for a height of one. */
   readonly shape: number;
   readonly triesPerBox: number;
@@ -50,9 +50,9 @@ const arrangeInHeight = async <Box extends ErdBox>(
   request: GridRequest<Box>,
   height: number,
 ): Promise<readonly Box[]> => {
-  const { boxes, links, pulls, triesPerBox, breathe } = request;
+  const { boxes, links, anchors, triesPerBox, breathe } = request;
   const neighbours = findNeighbours(links);
-  const hasLines = ({ id }: ErdBox): boolean => neighbours.has(id) || pulls.has(id);
+  const hasLines = ({ id }: ErdBox): boolean => neighbours.has(id) || anchors.has(id);
   const connected = boxes.filter(hasLines);
   const spacing = getSpacing(boxes);
   const places = new Map(connected.map(({ id }, place) => [id, place]));
@@ -69,7 +69,7 @@ const arrangeInHeight = async <Box extends ErdBox>(
             1,
             Math.min(connected.length, Math.ceil(getStackHeight(connected, spacing) / connectedHeight - 0.3)),
           ),
-          pulls: connected.map(({ id }) => pulls.get(id)),
+          anchors: connected.map(({ id }) => anchors.get(id) ?? []),
           columnWidth: spacing.columnWidth,
           triesPerBox,
           breathe,
@@ -78,7 +78,7 @@ const arrangeInHeight = async <Box extends ErdBox>(
   const loose = boxes.filter((box) => !hasLines(box));
 
   // Boxes without lines keep out of the way of lines to elsewhere.
-  const isDrawnRight = connected.reduce((sum, { id }) => sum + (pulls.get(id)?.x ?? 0), 0) > 0;
+  const isDrawnRight = [...anchors.values()].flat().reduce((sum, { x }) => sum + Math.sign(x), 0) > 0;
   const filled = fillColumns({ columns, loose, height, spacing });
   const [withLines, without] = [filled.slice(0, columns.length), filled.slice(columns.length)];
 
@@ -100,15 +100,23 @@ const findNeighbours = (links: readonly Link[]): ReadonlyMap<Id, ReadonlySet<Id>
 
 interface Spacing {
   readonly columnWidth: number;
-  /** Between the boxes of a column. Low boxes would be lost between wide gaps. */
+  /** Between columns. */
+  readonly aisle: number;
+  /** Between the boxes of a column. */
   readonly gap: number;
 }
 
+/** The marks at both ends of a line just fit in. */
+const narrowestAisle = 50;
+
+/** Low boxes would be lost between wide gaps. */
 const getSpacing = (boxes: readonly ErdBox[]): Spacing => {
-  const meanHeight = boxes.reduce((sum, { height }) => sum + height, 0) / boxes.length;
+  const meanHeight = boxes.reduce((sum, { height }) => sum + height, 0) / Math.max(1, boxes.length);
+  const aisle = Math.round(Math.max(narrowestAisle, Math.min(columnGap, meanHeight)));
   return {
-    columnWidth: getUsualWidth(boxes) + columnGap,
-    gap: Math.round(Math.max(28, Math.min(rowGap, meanHeight / 5))),
+    columnWidth: getUsualWidth(boxes) + aisle,
+    aisle,
+    gap: Math.round(Math.min(rowGap, Math.max(meanHeight / 5, Math.min(28, 0.6 * meanHeight)))),
   };
 };
 
@@ -145,7 +153,7 @@ const fillColumns = <Box extends ErdBox>({ columns, loose, height, spacing }: Fi
 };
 
 /** Sets the columns side by side. A box that is wider than its column pushes aside only those that it would meet. */
-const closeUp = <Box extends ErdBox>(columns: Columns<Box>, { gap }: Spacing): readonly Box[] => {
+const closeUp = <Box extends ErdBox>(columns: Columns<Box>, { aisle, gap }: Spacing): readonly Box[] => {
   const placed: Box[] = [];
   let reaching: readonly ErdBox[] = [];
   let left = 0;
@@ -159,7 +167,7 @@ const closeUp = <Box extends ErdBox>(columns: Columns<Box>, { gap }: Spacing): r
       return { ...box, x: Math.max(left, ...beside.map(getClearEdge)), y: top };
     });
     placed.push(...boxes);
-    const next = left + getUsualWidth(column) + columnGap;
+    const next = left + getUsualWidth(column) + aisle;
     reaching = [...reaching, ...boxes].filter((box) => getClearEdge(box) > next);
     left = next;
   }
@@ -167,4 +175,4 @@ const closeUp = <Box extends ErdBox>(columns: Columns<Box>, { gap }: Spacing): r
 };
 
 /** Beside a box that juts out, the gap may be a little narrower. */
-const getClearEdge = ({ x, width }: ErdBox): number => x + width + 60;
+const getClearEdge = ({ x, width }: ErdBox): number => x + width + narrowestAisle;

@@ -6,8 +6,8 @@ interface ColumnsRequest {
   /** Of each box, with the gap below it. */
   readonly heights: readonly number[];
   readonly neighbours: readonly (readonly number[])[];
-  /** Where lines to boxes elsewhere draw it. */
-  readonly pulls: readonly (Point | undefined)[];
+  /** Where its lines to boxes elsewhere end, from the middle of the columns. */
+  readonly anchors: readonly (readonly Point[])[];
   readonly columnCount: number;
   /** From the middle of one column to that of the next. */
   readonly columnWidth: number;
@@ -55,9 +55,8 @@ interface Cells extends Pick<ColumnsRequest, 'columnCount' | 'columnWidth'> {
   /** By box. */
   readonly heights: Float64Array;
   readonly neighbours: readonly Int32Array[];
-  readonly pullX: Float64Array;
-  readonly pullY: Float64Array;
   readonly cellOf: Int32Array;
+  /** Behind those of the boxes stand the places of the anchors, which are neighbours that never move. */
   readonly x: Float64Array;
   readonly y: Float64Array;
   /** By cell, column after column. */
@@ -65,13 +64,17 @@ interface Cells extends Pick<ColumnsRequest, 'columnCount' | 'columnWidth'> {
   readonly columnHeights: Float64Array;
 }
 
-const createCells = ({ heights, neighbours, pulls, columnCount, columnWidth }: ColumnsRequest): Cells => {
+const createCells = ({ heights, neighbours, anchors, columnCount, columnWidth }: ColumnsRequest): Cells => {
   const count = heights.length;
   const rowCount = Math.ceil(count / columnCount);
   const all = { length: rowCount * columnCount };
   const cellOf = Int32Array.from(all, (_, box) => (box % columnCount) * rowCount + Math.floor(box / columnCount));
   const boxAt = new Int32Array(all.length);
   for (const [box, cell] of cellOf.entries()) boxAt[cell] = box;
+  const places: Point[] = Array.from(all, () => ({ x: 0, y: 0 }));
+  const ends = Array.from(all, (_, box) =>
+    Int32Array.from([...(neighbours[box] ?? []), ...(anchors[box] ?? []).map((anchor) => places.push(anchor) - 1)]),
+  );
 
   return {
     count,
@@ -80,12 +83,10 @@ const createCells = ({ heights, neighbours, pulls, columnCount, columnWidth }: C
     columnWidth,
     meanHeight: heights.reduce((sum, height) => sum + height, 0) / count,
     heights: Float64Array.from(all, (_, box) => heights[box] ?? 0),
-    neighbours: Array.from(all, (_, box) => Int32Array.from(neighbours[box] ?? [])),
-    pullX: Float64Array.from(all, (_, box) => pulls[box]?.x ?? 0),
-    pullY: Float64Array.from(all, (_, box) => pulls[box]?.y ?? 0),
+    neighbours: ends,
     cellOf,
-    x: new Float64Array(all.length),
-    y: new Float64Array(all.length),
+    x: Float64Array.from(places, ({ x }) => x),
+    y: Float64Array.from(places, ({ y }) => y),
     boxAt,
     columnHeights: new Float64Array(columnCount),
   };
@@ -104,7 +105,7 @@ const stackColumns = (cells: Cells): void => {
     let top = -columnHeight / 2;
     for (const box of boxes) {
       const height = heights[box] ?? 0;
-      x[box] = column * columnWidth;
+      x[box] = (column - (columnCount - 1) / 2) * columnWidth;
       y[box] = top + height / 2;
       top += height;
     }
@@ -145,14 +146,14 @@ const trySwaps = (cells: Cells, { heat, reach, friction, random }: Weather): voi
 };
 
 /** How much longer the lines of a box are in the place of the other. */
-const getLengthening = ({ neighbours, pullX, pullY, x, y }: Cells, box: number, other: number): number => {
+const getLengthening = ({ neighbours, x, y }: Cells, box: number, other: number): number => {
   const ends = neighbours[box];
   if (!ends) return 0;
   const fromX = x[box] ?? 0;
   const fromY = y[box] ?? 0;
   const toX = x[other] ?? 0;
   const toY = y[other] ?? 0;
-  let sum = (pullX[box] ?? 0) * (fromX - toX) + (pullY[box] ?? 0) * (fromY - toY);
+  let sum = 0;
   for (let index = 0; index < ends.length; index += 1) {
     const end = ends[index] ?? 0;
     if (end === other) continue;
@@ -184,7 +185,7 @@ const swapValues = (values: Float64Array, one: number, other: number): void => {
 };
 
 /** The same numbers each time, so that a model is always arranged alike. */
-const createRandom = (): (() => number) => {
+export const createRandom = (): (() => number) => {
   const state = Int32Array.of(1);
   return () => (state[0] = (Math.imul(state[0] ?? 0, 1_664_525) + 1_013_904_223) | 0) / 2 ** 32 + 0.5;
 };

@@ -1,7 +1,7 @@
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ErdBox, ErdLayout, Rectangle } from '../../model/layout.ts';
-import { enlarge, intersects } from '../geometry/rectangles.ts';
+import { enlarge, intersects, isSameRectangle } from '../geometry/rectangles.ts';
 import { frameGap, getAllBoxesFromDbLevel, getContainerBoxes } from './containers.ts';
 import { enclose, findUnits, isGround, moveUnit, placeUnits, toUnit, type Diagram, type Unit } from './units.ts';
 
@@ -9,12 +9,17 @@ export interface GrownDiagram extends Diagram {
   /** The layout before boxes, and with them their containers, grew. */
   readonly before: ErdLayout;
   readonly ids: readonly Id[];
+  /** Whether it was the application that put a box or an empty container where it is. */
+  readonly mayMove: (box: ErdBox) => boolean;
 }
 
 /** When more grow at once, the diagram shows something else than before, and is better arranged anew. */
 const mostGrowing = 10;
 
-/** Moves aside what boxes have grown over by taking the size of their content. */
+/**
+ * Moves aside what boxes have grown over by taking the size of their content. Where that would move anything that a
+ * person has placed, or marked out with a rectangle, all stays: they see the overlap, and know best what gives way.
+ */
 export const keepUncovered = (diagram: GrownDiagram): ErdLayout => {
   const { model, layout, before, diagramId, ids } = diagram;
   if (ids.length > mostGrowing || !isAnythingCovered(diagram)) return layout;
@@ -33,7 +38,8 @@ export const keepUncovered = (diagram: GrownDiagram): ErdLayout => {
       { before: was, now },
     );
 
-  let units = findUnits(diagram, (box) => !isGround(model, box));
+  const unmoved = findUnits(diagram, (box) => !isGround(model, box));
+  let units = unmoved;
   for (const id of ids) {
     const home = units.find(({ members }) => members.some((box) => box.id === id));
     const box = home?.members.find((member) => member.id === id);
@@ -41,8 +47,16 @@ export const keepUncovered = (diagram: GrownDiagram): ErdLayout => {
     const members = pushFrom(home.members.map(toUnit), toUnit(box), shrink(box)).flatMap((unit) => unit.members);
     units = pushFrom(units, home.isFrame ? enclose(home.id, members) : home, shrinkUnit(home));
   }
-  return placeUnits(diagram, units);
+
+  const grounds = getAllBoxesFromDbLevel(layout, diagramId).filter((box) => isGround(model, box));
+  const isFree = (box: ErdBox): boolean => diagram.mayMove(box) && !grounds.some((ground) => intersects(ground, box));
+  const places = indexById(getParts(units));
+  const moved = getParts(unmoved).filter((box) => !isSameRectangle(box, places.get(box.id)));
+  return moved.every(isFree) ? placeUnits(diagram, units) : layout;
 };
+
+const getParts = (units: readonly Unit[]): readonly ErdBox[] =>
+  units.flatMap((unit) => (unit.members.length > 0 ? unit.members : [unit]));
 
 /** Nearly always nothing is, and that is known without sorting thousands of boxes into their containers. */
 const isAnythingCovered = ({ layout, before, diagramId }: GrownDiagram): boolean => {

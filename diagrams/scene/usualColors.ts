@@ -13,16 +13,34 @@ import type { Model } from '../../model/model.ts';
 const containerColors = ['#4f8fc4', '#b8923a', '#9179c6', '#7c9a4a', '#c56f8f', '#6f8896', '#c87a58'] as const;
 const viewColor = '#8c8c86';
 
-/** By container: the colour that a person gave it, or else the next of the look's. */
-export const getContainerColors = memoize(
-  (containers: readonly Container[]): ReadonlyMap<Id, string> =>
-    new Map(
-      containers.map((container, place) => [
-        container.id,
-        readOwnColor(container) ?? containerColors[place % containerColors.length] ?? containerColors[0],
-      ]),
-    ),
-);
+/** By container: its own colour, or else the next of those of the look that no other has as its own. */
+export const getContainerColors = memoize((containers: readonly Container[]): ReadonlyMap<Id, string> => {
+  const owned = new Set(containers.map((container) => readOwnColor(container)?.slice(0, '#rrggbb'.length)));
+  const unused = containerColors.filter((color) => !owned.has(color));
+  const colors = unused.length > 0 ? unused : containerColors;
+
+  return new Map(
+    containers.map((container, place) => [
+      container.id,
+      readOwnColor(container) ?? colors[place % colors.length] ?? containerColors[0],
+    ]),
+  );
+});
+
+/** When containers have changed places in their list, those without a colour take the one that they had as their own. */
+export const keepContainerColors = (model: Model, { buckets: before = [] }: Model): Model => {
+  const { buckets = [] } = model;
+  const [former, now] = [getContainerColors(before), getContainerColors(buckets)];
+  if (buckets.every(({ id }) => (former.get(id) ?? now.get(id)) === now.get(id))) return model;
+
+  const keepColor = (container: Container): Container => {
+    const hex = former.get(container.id);
+    if (!hex || readOwnColor(container)) return container;
+    const [r, g, b] = [1, 3, 5].map((start) => Number.parseInt(hex.slice(start, start + 2), 16));
+    return { ...container, backgroundColor: { r, g, b, a: 1 } };
+  };
+  return { ...model, buckets: buckets.map(keepColor) };
+};
 
 /** An entity has the colour of its container, but lets nothing shine through. */
 export const getUsualBoxColor = (category: SceneBox['category'], ofContainer: string | undefined): string => {

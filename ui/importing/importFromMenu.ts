@@ -3,7 +3,9 @@ import type { FailedFile } from '../../formats/importing/channels.ts';
 import { describeFailures, type ImportWarning } from '../../formats/importing/describeImport.ts';
 import { isReadFailure } from '../../formats/importing/readFailure.ts';
 import { errorFromPlain } from '../../common/messages/plainError.ts';
+import type { ErdLayout } from '../../model/layout.ts';
 import { showWholeDiagram } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { noteGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
 import { isModelOpen, showActivity } from '../frame/activity.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
@@ -52,10 +54,11 @@ export const importAndTell = (
   request: ImportRequest | undefined,
   { isNew }: { readonly isNew: boolean },
 ): Thunk<Promise<void>> =>
-  async function importAndTellAction(dispatch) {
+  async function importAndTellAction(dispatch, getState) {
+    const { layout: before } = getState();
     const report = request && (await dispatch(tryToImport({ ...request, canModelBeOpened: true })));
     const { imported, warnings = [], failures = [], modelToOpen } = report ?? {};
-    if (imported) dispatch(showDiagram);
+    if (imported) dispatch(showDiagram(before));
     else if (isNew) await dispatch(closeProject());
 
     if (modelToOpen) await dispatch(openProject({ path: modelToOpen }));
@@ -75,10 +78,12 @@ const tryToImport = (request: ImportRequest): Thunk<Promise<ImportReport | undef
     }
   };
 
-const showDiagram: Thunk = function showDiagramAction(dispatch) {
-  dispatch(showActivity('modelView'));
-  dispatch(showWholeDiagram);
-};
+const showDiagram = (before: ErdLayout): Thunk =>
+  function showDiagramAction(dispatch) {
+    dispatch(noteGivenPlaces({ before }));
+    dispatch(showActivity('modelView'));
+    dispatch(showWholeDiagram);
+  };
 
 const showFailures = (failures: readonly FailedFile[], fileCount: number): Thunk<Promise<unknown>> => {
   const bugs = failures.filter(({ error }) => !isReadFailure(errorFromPlain(error)));

@@ -1,9 +1,10 @@
+import { keepContainerColors } from '../../../diagrams/scene/usualColors.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
 import { move } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
-import { modelPropertiesChanged } from '../../store/mainModel.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 
 /** Where objects of a kind are listed. Their order there is the one in which the object browser shows them. */
@@ -31,7 +32,8 @@ export const moveObject = ({ category, path: [id] }: SelectedItem, direction: 'u
   function moveObjectAction(dispatch, getState) {
     if (!isListed(category)) return;
     const list = lists[category];
-    const items: readonly Listed[] = getState().mainModel[list] ?? [];
+    const { mainModel } = getState();
+    const items: readonly Listed[] = mainModel[list] ?? [];
     const from = items.findIndex((item) => item.id === id);
     const moved = items[from];
     if (!moved) return;
@@ -44,5 +46,6 @@ export const moveObject = ({ category, path: [id] }: SelectedItem, direction: 'u
       direction === 'up'
         ? items.slice(0, from).findLastIndex(isNeighbour)
         : items.findIndex((item, index) => index > from && isNeighbour(item));
-    if (to >= 0) dispatch(modelPropertiesChanged({ [list]: move(items, from, to) }));
+    if (to < 0) return;
+    dispatch(modelReplaced({ model: keepContainerColors({ ...mainModel, [list]: move(items, from, to) }, mainModel) }));
   };

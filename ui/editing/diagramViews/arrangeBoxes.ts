@@ -19,6 +19,7 @@ import { getSelectedBoxIds } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { fitContainers } from './fitContainers.ts';
 import { pullLines, releaseLines } from './followLines.ts';
+import { noteGivenPlaces } from './givenPlaces.ts';
 import { moveBoxes } from './moveBoxes.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { getDiagramSource } from './diagramSource.ts';
@@ -68,6 +69,8 @@ const moveArranged = (arranged: Arrangement, diagramId: Id | undefined): Thunk =
   function moveArrangedAction(dispatch, getState) {
     const { layout: before } = getState();
     dispatch(moveBoxes({ ...arranged, lines: [] }, diagramId));
+    const ids = [...arranged.boxes, ...arranged.containers].map(({ id }) => id);
+    dispatch(noteGivenPlaces({ before, diagramId, ids }));
     dispatch(releaseLines(before, diagramId));
     dispatch(viewForgotten({ diagramId }));
   };

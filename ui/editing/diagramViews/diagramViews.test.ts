@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { setDiagramDisplayOptions } from '../../../diagrams/layout/displayOptions.ts';
+import { getContainerColors } from '../../../diagrams/scene/usualColors.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
 import { findFaults } from '../../../testing/invariants.ts';
 import { addAnnotation } from '../items/addAnnotation.ts';
+import { removeObjects } from '../items/removeObjects.ts';
 import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
 import { changeRelationshipStyleBlockProperty } from '../relationships/lineStyle.ts';
 import { openTab } from '../tabs/tabActions.ts';
@@ -15,9 +17,10 @@ import { getBoxSettings } from './boxSettings.ts';
 import { collapseAllCollectionNode, expandAllCollectionNode } from './collapseRows.ts';
 import { autoExpandEntities, resizeToContent } from './fitBoxes.ts';
 import { reshapeLines } from './followLines.ts';
+import { noteGivenPlaces } from './givenPlaces.ts';
 import { moveBoxes, resizeBox } from './moveBoxes.ts';
 import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
-import type { Rectangle } from '../../../model/layout.ts';
+import { emptyLayout, type Rectangle } from '../../../model/layout.ts';
 import { addBucketFromUi } from '../containers/addBucket.ts';
 import { addCollection, addCollectionFromUi } from '../entities/addCollection.ts';
 import { addViewFromUi } from '../entities/addView.ts';
@@ -204,7 +207,7 @@ test("a note that is deleted on the model's diagram stays in the diagram views t
 });
 
 test('what a box grows over moves aside: its neighbours in the container, and those of the container', () => {
-  const { dispatch, getState } = createShopStore();
+  const { dispatch, getState } = createPlacedShop();
   dispatch(resizeToContent([{ id: 'orders', width: 400, height: 500 }]));
   const { erd, buckets } = getState().layout;
 
@@ -218,3 +221,36 @@ test('what a box grows over moves aside: its neighbours in the container, and th
     { x: 996, y: 36 },
   ]);
 });
+
+test.each([
+  ['came with the file', createShopStore, []],
+  ['a person has dragged', createPlacedShop, [{ id: 'openOrders', x: 510, y: 400 }]],
+])('a box that grows moves nothing where it would move what %s', (_, createStore, dragged) => {
+  const { dispatch, getState } = createStore();
+  const getPlaces = () => getState().layout.erd.map(({ x, y }) => [x, y]);
+  dispatch(moveBoxes({ boxes: dragged, containers: [], lines: [] }));
+  const before = getPlaces();
+  dispatch(resizeToContent([{ id: 'orders', width: 400, height: 500 }]));
+
+  expect(getPlaces()).toEqual(before);
+});
+
+test('containers keep their colours when one is deleted, and a new one gets another', () => {
+  const { dispatch, getState } = createShopStore();
+  const getColors = () =>
+    [...getContainerColors(getState().mainModel.buckets ?? []).values()].map((hex) => hex.slice(0, 7));
+  dispatch(addBucketFromUi());
+  const [, ...others] = getColors();
+  dispatch(removeObjects(['sales']));
+  expect(getColors()).toEqual(others);
+
+  dispatch(addBucketFromUi());
+  expect(new Set([...others, ...getColors()]).size).toBe(3);
+});
+
+/** As if the application had put everything where it is. */
+function createPlacedShop() {
+  const store = createShopStore();
+  store.dispatch(noteGivenPlaces({ before: emptyLayout }));
+  return store;
+}

@@ -1,7 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
 import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { getBoxOptions, getFreeSides, type UsualBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
-import type { Size } from '../../../model/layout.ts';
+import type { ErdBox, Size } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { arrangeNested } from './arrangeNested.ts';
@@ -14,6 +14,7 @@ import { getDiagramSource } from './diagramSource.ts';
 import { keepUncovered, type GrownDiagram } from '../../../diagrams/layout/makeRoom.ts';
 import type { Document } from '../../../model/document.ts';
 import { pullLines } from './followLines.ts';
+import { describePlace, noteGivenPlaces } from './givenPlaces.ts';
 
 /**
  * Lets boxes take the size of their content when the diagram draws them next, once for all edits until then.
@@ -69,15 +70,17 @@ export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], 
     for (const id of diagramIds) dispatch(makeRoomFor({ ids, before, diagramId: id }));
   });
 
-const makeRoomFor = (grown: Omit<GrownDiagram, keyof Document>): Thunk =>
+const makeRoomFor = (grown: Omit<GrownDiagram, keyof Document | 'mayMove'>): Thunk =>
   function makeRoomForAction(dispatch, getState) {
     const { diagramId } = grown;
     dispatch(fitContainers(diagramId));
-    const { mainModel: model, layout } = getState();
-    const uncovered = keepUncovered({ ...grown, model, layout });
+    const { mainModel: model, layout, givenPlaces } = getState();
+    const mayMove = (box: ErdBox): boolean => givenPlaces.has(describePlace(box, diagramId));
+    const uncovered = keepUncovered({ ...grown, model, layout, mayMove });
     if (uncovered === layout) return;
 
     dispatch(changeLayout(() => uncovered));
+    dispatch(noteGivenPlaces({ before: layout, diagramId }));
     dispatch(pullLines(layout, diagramId));
     dispatch(fitContainers(diagramId));
   };

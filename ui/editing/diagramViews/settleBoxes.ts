@@ -6,6 +6,7 @@ import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
 import { fitContainers } from './fitContainers.ts';
 import { pullLines } from './followLines.ts';
+import { noteGivenPlaces } from './givenPlaces.ts';
 import { getView } from './sight.ts';
 
 interface Newcomers {
@@ -22,6 +23,7 @@ export const settleBoxes = ({ ids, diagramId, near }: Newcomers): Thunk =>
     const { mainModel: model, layout: before, sight } = getState();
     const start = near ?? getPositionInTheView(getView(sight, diagramId));
     dispatch(changeLayout((layout) => settle({ model, layout, diagramId, ids, near: start })));
+    dispatch(noteGivenPlaces({ before, diagramId, ids }));
     dispatch(pullLines(before, diagramId));
     dispatch(fitContainers(diagramId));
   };

@@ -1,3 +1,4 @@
+import { keepContainerColors } from '../../../diagrams/scene/usualColors.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import type { ErdLayout } from '../../../model/layout.ts';
@@ -28,7 +29,8 @@ export const removeObjects = (ids: readonly Id[]): Thunk =>
     // The containers keep the places that their last members gave them.
     dispatch(fitContainers());
     const target = getTarget(getState());
-    const settled = settleLinks({ target, model: withoutObjects(target, mainModel, gone) }, mainModel);
+    const rest = keepContainerColors(withoutObjects(target, mainModel, gone), mainModel);
+    const settled = settleLinks({ target, model: rest }, mainModel);
     dispatch(modelReplaced({ model: checkChangedNames({ target, model: settled }, mainModel) }));
     dispatch(changeLayout((now) => withoutBoxes(now, gone)));
     dispatch(fitContainers());

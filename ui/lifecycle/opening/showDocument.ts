@@ -1,3 +1,4 @@
+import { givenPlacesReset } from '../../editing/diagramViews/givenPlaces.ts';
 import { sightReset } from '../../editing/diagramViews/sight.ts';
 import { runHook } from '../../frame/hook.ts';
 import { selectionReset } from '../../store/selection.ts';
@@ -26,6 +27,7 @@ export const showDocument = ({ document: { model, layout }, file = {}, uiSetting
     dispatch(layoutChanged({ layout }));
     dispatch(selectionReset());
     dispatch(sightReset());
+    dispatch(givenPlacesReset());
     dispatch(historyDropped());
     dispatch(runHook(modelShown, undefined));
     dispatch(restoreUiSettings(uiSettings));
