@@ -48,6 +48,8 @@ export interface TextRules {
   /** Dumps hide statements from old servers in comments that begin with "!" and a version. */
   readonly hasVersionComments?: boolean;
   readonly hasBracketNames?: boolean;
+  /** In a text, a backslash and the line break behind it stand for nothing. */
+  readonly hasContinuedLines?: boolean;
   readonly hasDollarQuotes?: boolean;
   /** `ARRAY<int>`. */
   readonly hasAngleTypes?: boolean;

@@ -88,16 +88,16 @@ class Scanner {
 
   #readQuoted(at: number): number {
     const script = this.#script;
-    const { escapingQuotes = '', hasBracketNames, hasDollarQuotes } = this.#rules;
+    const { escapingQuotes = '', hasBracketNames, hasContinuedLines, hasDollarQuotes } = this.#rules;
     // N'…' is a text like any other.
     const open = script[at + 1] === "'" && (script[at] === 'N' || script[at] === 'n') ? at + 1 : at;
     const quote = script.charAt(open);
     if (quote === "'" || quote === '"' || quote === '`') {
       const backslashEscapes = escapingQuotes.includes(quote);
       const end = this.#closed(at, endOfQuoted(script, open, { backslashEscapes }));
-      const value = this.#statement.keepsTokens
-        ? unquote(script.slice(open + 1, end - 1), quote, backslashEscapes)
-        : '';
+      const inside = this.#statement.keepsTokens ? script.slice(open + 1, end - 1) : '';
+      const joined = hasContinuedLines && quote === "'" ? inside.replace(/\\\r?\n/g, '') : inside;
+      const value = unquote(joined, quote, backslashEscapes);
       return this.#add({ kind: quote === "'" ? 'text' : 'name', value, word: '', start: at, end });
     }
     if (quote === '[' && hasBracketNames) {

@@ -2,25 +2,20 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { ownValue } from '../../../model/objects.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import type { ChosenContainer, NamedScript, ScriptJob, ScriptWriter } from '../../scripts/writer.ts';
 import { describeForeignKeys, describeSchema, describeTable, isSeparate } from './describeTable.ts';
-import { describeView, findSourceIds } from './describeView.ts';
+import { describeView, findSources } from './describeView.ts';
 import { sortByDependencies, sortContainersByRelationships } from './order.ts';
-import type { DdlProvider, Schema } from './provider.ts';
-import { mssqlProvider } from './providers/mssql/mssqlProvider.ts';
-import { redshiftProvider } from './providers/redshift.ts';
-import { snowflakeProvider } from './providers/snowflake.ts';
-import { synapseProvider } from './providers/synapse.ts';
+import type { DdlJob, Schema } from './provider.ts';
+import { withProvider } from './providers/providers.ts';
 import {
-  createForeignKey,
+  createForeignKeyDdl,
   createSchemaDdl,
   createSchemaObjectsDdl,
   createTableDdl,
   createTypesDdl,
   createViewDdl,
-  type DdlJob,
   joinStatements,
 } from './statements.ts';
 import { joinFilled } from './values.ts';
@@ -65,25 +60,9 @@ export const ddlWriter: ScriptWriter = {
   },
 };
 
-/** By `ddlType`. */
-const providers: Readonly<Record<string, DdlProvider>> = {
-  mssql: mssqlProvider,
-  snowflake: snowflakeProvider,
-  redshift: redshiftProvider,
-  synapse: synapseProvider,
-};
-
-const withProvider = (job: ScriptJob): DdlJob => {
-  const ddlType = job.format?.ddlType ?? job.kind.ddlType ?? 'mssql';
-  const provider = ownValue(providers, ddlType.toLowerCase());
-  if (provider) return { ...job, provider };
-
-  throw new Error(`DDL can't be written for "${ddlType}". The dialects are: ${Object.keys(providers).join(', ')}.`);
-};
-
 const writeTableAlone = (job: DdlJob, entity: Entity): NamedScript => {
   const table = describeTable(job, entity);
-  const foreignKeys = describeForeignKeys(job, entity.id).map((key) => createForeignKey(job, key));
+  const foreignKeys = describeForeignKeys(job, entity.id).map((key) => createForeignKeyDdl(job, key));
   return { name: table.name, script: joinStatements([createTableDdl(job, table, []), ...foreignKeys]) };
 };
 
@@ -139,7 +118,7 @@ const writeContainers = async (job: DdlJob, containers: readonly ChosenContainer
   const late = sortSteps(progress.late).flatMap(({ schema, statement }) => {
     if (!schema.isActivated || [databaseName, ''].includes(schema.databaseName)) return [statement];
     databaseName = schema.databaseName;
-    return [job.provider.enterDatabase(schema), statement];
+    return [job.provider.enterDatabase(job.provider.hydrateDatabase(schema)), statement];
   });
   return joinFilled([...parts, joinStatements(late)], '\n\n\n');
 };
@@ -155,7 +134,12 @@ const writeContent = async (job: DdlJob, chosen: ChosenContainer, { pending, wri
     );
     statements.push(createTableDdl(job, table, inside));
     for (const key of behind) {
-      steps.push({ id: '', schema: table.schema, needs: [key.primaryTable.id], statement: createForeignKey(job, key) });
+      steps.push({
+        id: '',
+        schema: table.schema,
+        needs: [key.primaryTable.id],
+        statement: createForeignKeyDdl(job, key),
+      });
     }
     written.add(entity.id);
     pending.delete(entity.id);
@@ -163,7 +147,7 @@ const writeContent = async (job: DdlJob, chosen: ChosenContainer, { pending, wri
   }
 
   for (const view of chosen.views.map((each) => describeView(job, each))) {
-    const needs = findSourceIds(job, view).filter((id) => id !== view.id);
+    const needs = findSources(job, view).flatMap(({ id }) => (id === view.id ? [] : [id]));
     steps.push({ id: view.id, schema: view.schema, needs, statement: createViewDdl(job, view) });
     await job.progress(view.name);
   }

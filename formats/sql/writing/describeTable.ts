@@ -9,28 +9,39 @@ import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { isItemActivated } from '../../scripts/deactivated.ts';
-import type { ScriptJob } from '../../scripts/writer.ts';
 import { findNames } from './expressions.ts';
 import { isActive } from './lists.ts';
-import type { Column, ForeignKey, Index, Key, KeyPart, Properties, Schema, SchemaObject, Table } from './provider.ts';
+import type {
+  Column,
+  DdlJob,
+  ForeignKey,
+  Index,
+  Key,
+  KeyPart,
+  Properties,
+  Schema,
+  SchemaObject,
+  Table,
+} from './provider.ts';
 import { rowsOf, trimmedText } from './values.ts';
 
-export const describeSchema = ({ model }: ScriptJob, bucketId: Id = ''): Schema => {
+export const describeSchema = ({ model, provider }: DdlJob, bucketId: Id = ''): Schema => {
   const container = indexById(model.buckets).get(bucketId);
   const properties: Properties = container ?? {};
-  return {
+  return provider.hydrateSchema({
     name: container ? nameOf(container) : '',
-    databaseName: trimmedText(properties['databaseName']),
+    databaseName: trimmedText(properties['databaseName']) || trimmedText(model['databaseName']),
+    description: textOf(properties['description']) ?? '',
     isActivated: isItemActivated(properties),
     properties,
-  };
+  });
 };
 
 export const nameOf = ({ code, collectionName, name }: Properties): string =>
   textOf(code) || (textOf(collectionName) ?? textOf(name) ?? '');
 
 /** A table or a view, as others name it. Without any of its columns it can't be created. */
-export const describeObject = (job: ScriptJob, item: TreeItem): SchemaObject => {
+export const describeObject = (job: DdlJob, item: TreeItem): SchemaObject => {
   const { id, properties: fields = [] } = item;
   return {
     id,
@@ -41,7 +52,7 @@ export const describeObject = (job: ScriptJob, item: TreeItem): SchemaObject => 
   };
 };
 
-export const describeTable = (job: ScriptJob, entity: TreeItem): Table => {
+export const describeTable = (job: DdlJob, entity: TreeItem): Table => {
   const fields = (entity.properties ?? []).filter((field) => !isChoice(field) && !field.isPatternField);
   const plain = fields.map((field) => describeColumn(job, field, entity));
   const findKeys = (list: unknown): readonly KeyPart[] => findKeysIn(entity, list);
@@ -52,10 +63,9 @@ export const describeTable = (job: ScriptJob, entity: TreeItem): Table => {
     const isActivated = isItemActivated(row) && isSound(expression, entity);
     return expression ? [{ name: trimmedText(row['chkConstrName']), expression, isActivated, properties: row }] : [];
   });
-  const indexes = describeIndexes(entity).map((index) =>
-    isSound(index.filterExpression, entity) ? index : { ...index, isActivated: false },
-  );
-  return { ...describeObject(job, entity), columns, keys, checks, indexes, findKeys };
+  const own = describeObject(job, entity);
+  const indexes = describeIndexes(entity, findKeys).flatMap((index) => job.provider.hydrateIndex(index, own) ?? []);
+  return job.provider.hydrateTable({ ...own, columns, keys, checks, indexes, findKeys });
 };
 
 /** A computed column is off with those that it is computed from. */
@@ -75,10 +85,10 @@ const getDeactivatedNames = memoize(({ properties = [] }: TreeItem): readonly st
   properties.filter((field) => !isItemActivated(field)).map((field) => nameOf(field).toLowerCase()),
 );
 
-export const describeColumn = (job: ScriptJob, field: Field, entity?: TreeItem): Column => {
-  const properties = resolveField(job, field);
+export const describeColumn = (job: DdlJob, field: Field, entity?: TreeItem): Column => {
+  const properties = job.provider.hydrateJsonSchemaColumn(resolveField(job, field));
   const definition = entity && field.ref ? findUserType(job, field.ref, entity) : undefined;
-  return {
+  return job.provider.hydrateColumn({
     name: nameOf(field),
     isActivated: isColumnActivated(field, entity),
     properties,
@@ -87,11 +97,11 @@ export const describeColumn = (job: ScriptJob, field: Field, entity?: TreeItem):
     isPrimaryKey: false,
     isUnique: false,
     userType: definition && isItemActivated(definition) ? describeColumn(job, definition) : undefined,
-  };
+  });
 };
 
 /** What a column holds inside is no business of the table: only the definition itself is taken over. */
-const resolveField = ({ target, model }: ScriptJob, field: Field): Field => {
+const resolveField = ({ target, model }: DdlJob, field: Field): Field => {
   if (!isReference(field)) return field;
 
   let definition = getDefinitionByReference(field, model);
@@ -106,18 +116,21 @@ const resolveField = ({ target, model }: ScriptJob, field: Field): Field => {
   });
 };
 
-const findUserType = ({ model }: ScriptJob, id: Id, entity: TreeItem): Field | undefined =>
+const findUserType = ({ model }: DdlJob, id: Id, entity: TreeItem): Field | undefined =>
   indexById(entity.definitions?.properties).get(id) ?? indexById(model.definitions?.properties).get(id);
 
 /** Only what lies at the top of a table is a column. */
-const findKeyPart = (owner: TreeItem, id: unknown): KeyPart | undefined => {
-  const field = indexById(owner.properties).get(textOf(id) ?? '');
+const findKeyPart = (owner: TreeItem, id: Id = ''): KeyPart | undefined => {
+  const field = indexById(owner.properties).get(id);
   return field && { name: nameOf(field), isActivated: isColumnActivated(field, owner) };
 };
 
 const findKeysIn = (owner: TreeItem, list: unknown): readonly KeyPart[] =>
+  readKeyList(list, (id) => findKeyPart(owner, id));
+
+export const readKeyList = (list: unknown, find: (id: Id) => KeyPart | undefined): readonly KeyPart[] =>
   rowsOf(list).flatMap(({ keyId, type }) => {
-    const part = findKeyPart(owner, keyId);
+    const part = find(textOf(keyId) ?? '');
     return part ? [{ ...part, type: textOf(type)?.toLowerCase() }] : [];
   });
 
@@ -139,14 +152,14 @@ const unique = {
   options: 'uniqueKeyOptions',
 } as const;
 
-export const isSeparate = ({ options }: ScriptJob, keyword: string): boolean =>
+export const isSeparate = ({ options }: DdlJob, keyword: string): boolean =>
   options.scriptGenerationOptions?.[keyword] === 'separate';
 
-export const isKeySeparate = (job: ScriptJob, { keyType }: Key): boolean =>
+export const isKeySeparate = (job: DdlJob, { keyType }: Key): boolean =>
   isSeparate(job, (keyType === primary.keyType ? primary : unique).choice);
 
 /** Keys stand in the entity's lists, or are flags of single fields. */
-const placeKeys = (job: ScriptJob, entity: TreeItem, given: readonly Column[]): Pick<Table, 'columns' | 'keys'> => {
+const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pick<Table, 'columns' | 'keys'> => {
   const keys: Key[] = [];
   const inline = { primaryKey: new Set<Column>(), unique: new Set<Column>() };
   for (const kind of [primary, unique]) {
@@ -164,7 +177,9 @@ const placeKeys = (job: ScriptJob, entity: TreeItem, given: readonly Column[]): 
     );
     // A table has one primary key, however many columns say that they are it.
     for (const parts of kind === primary ? [flagged] : flagged.map((column) => [column])) {
-      const options = parts.flatMap(({ properties }) => rowsOf(properties[kind.options])).filter(saysAnything);
+      const options = parts
+        .flatMap(({ properties }) => rowsOf(properties[kind.options]))
+        .filter((row) => saysAnything(row, kind === primary));
       const [first] = parts;
       if (options.length > 0) for (const row of kind === primary ? options.slice(0, 1) : options) add(parts, row);
       else if (first && parts.length === 1 && !isSeparate(job, kind.choice)) inline[kind.flag].add(first);
@@ -183,30 +198,33 @@ const placeKeys = (job: ScriptJob, entity: TreeItem, given: readonly Column[]): 
   return { columns, keys };
 };
 
-const saysAnything = (row: Properties): boolean => Object.keys(row).some((keyword) => keyword !== 'id' && row[keyword]);
+/** A primary key is clustered unless it says otherwise. */
+const saysAnything = (row: Properties, isPrimary: boolean): boolean =>
+  (isPrimary && row['clustered'] === false) || Object.keys(row).some((keyword) => keyword !== 'id' && row[keyword]);
 
-export const describeIndexes = (owner: TreeItem): readonly Index[] =>
+export const describeIndexes = (owner: TreeItem, findKeys: Table['findKeys']): readonly Index[] =>
   rowsOf(owner['Indxs']).map((row, place) => {
-    const keys = findKeysIn(owner, row['indxKey']);
-    const include = findKeysIn(owner, row['indxInclude']);
+    const [keys, include] = [findKeys(row['indxKey']), findKeys(row['indxInclude'])];
+    const filterExpression = trimmedText(row['indxFilterExpression']);
     return {
       name: trimmedText(row['indxName']) || `${nameOf(owner)}_index_${place + 1}`,
-      isActivated: isItemActivated(row) && (keys.length === 0 || keys.some(isActive)),
+      isActivated:
+        isItemActivated(row) && (keys.length === 0 || keys.some(isActive)) && isSound(filterExpression, owner),
       keys,
-      include: include.length > 0 ? [...include, ...findKeysIn(owner, row['indxIncludedColumn'])] : [],
-      filterExpression: trimmedText(row['indxFilterExpression']),
+      include: include.length > 0 ? [...include, ...findKeys(row['indxIncludedColumn'])] : [],
+      filterExpression,
       properties: row,
     };
   });
 
 /** Those in which the entity is the child. */
-export const describeForeignKeys = (job: ScriptJob, entityId: Id): readonly ForeignKey[] =>
+export const describeForeignKeys = (job: DdlJob, entityId: Id): readonly ForeignKey[] =>
   relationshipsOf(job.model, entityId).flatMap((relationship) =>
     relationship.childCollection === entityId ? (describeForeignKey(job, relationship) ?? []) : [],
   );
 
 /** Nothing for a relationship that doesn't pair columns. */
-const describeForeignKey = (job: ScriptJob, relationship: RelationshipRecord): ForeignKey | undefined => {
+const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord): ForeignKey | undefined => {
   const { parentCollection = '', childCollection = '', parentField, childField, relationshipType } = relationship;
   const entities = indexById(job.model.collections);
   const [parent, child] = [entities.get(parentCollection), entities.get(childCollection)];

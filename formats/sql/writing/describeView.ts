@@ -1,4 +1,4 @@
-import { memoize } from '../../../common/memoize.ts';
+import { memoize, memoizeWith } from '../../../common/memoize.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
@@ -6,22 +6,59 @@ import type { Model } from '../../../model/model.ts';
 import { textOf } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { isItemActivated } from '../../scripts/deactivated.ts';
-import type { ScriptJob } from '../../scripts/writer.ts';
 import {
   describeForeignKeys,
   describeIndexes,
   describeObject,
-  describeSchema,
   isColumnActivated,
   nameOf,
+  readKeyList,
 } from './describeTable.ts';
-import { findNames, getDependentEntityNames } from './expressions.ts';
+import { findNames, findUsedNames, getDependentEntityNames } from './expressions.ts';
 import { isActive } from './lists.ts';
-import type { ForeignKey, SchemaObject, SqlView, ViewColumn, ViewSource } from './provider.ts';
+import type { DdlJob, ForeignKey, KeyPart, SchemaObject, SqlView, ViewColumn, ViewSource } from './provider.ts';
 import { rowsOf, trimmedText } from './values.ts';
 
-/** A view is off with the table that it is defined on, and when nothing is left for it to show. */
-export const describeView = (job: ScriptJob, view: View): SqlView => {
+/** A view is off with what it can't be created without, be that several views away. */
+export const describeView = (job: DdlJob, view: View): SqlView => {
+  const reached = new Set([view]);
+  let isActivated = true;
+  for (const each of reached) {
+    const alone = describeAlone(each, job);
+    isActivated &&= alone.isActivated;
+    for (const source of alone.sourceViews) reached.add(source);
+  }
+  return job.provider.hydrateView({ ...describeAlone(view, job), isActivated });
+};
+
+/** As if the views that it reads from were all there. */
+const describeAlone = memoizeWith((view: View, job: DdlJob) => {
+  const described = describeOwnProperties(job, view);
+  const sources = findSources(job, described).filter(({ id }) => id !== view.id);
+  const sourceViews = sources.filter(isActive).flatMap(({ id }) => indexById(job.model.views).get(id) ?? []);
+  const isActivated = described.isActivated && isStatementSound(described, sources);
+  return { ...described, isActivated, sourceViews };
+});
+
+/** Nothing can be taken out of a statement that a person wrote. Of namesakes, one that is on will do. */
+const isStatementSound = ({ selectStatement }: SqlView, sources: readonly SchemaObject[]): boolean => {
+  if (!selectStatement) return true;
+
+  const columns = sources.flatMap(({ properties: owner }) =>
+    (owner.properties ?? []).map((field) => ({ name: nameOf(field), isActivated: isColumnActivated(field, owner) })),
+  );
+  const goneColumns = findGoneNames(columns);
+  const used = goneColumns.length > 0 ? findUsedNames(selectStatement) : undefined;
+  return findGoneNames(sources).length === 0 && !goneColumns.some((name) => used?.has(name));
+};
+
+const findGoneNames = (items: readonly KeyPart[]): readonly string[] =>
+  [...Map.groupBy(items, ({ name }) => name.toLowerCase())].flatMap(([name, namesakes]) =>
+    namesakes.some(isActive) ? [] : [name],
+  );
+
+/** It is off with the table that it is defined on, and when nothing is left for it to show. */
+const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
   const own = describeObject(job, view);
   const selectStatement = trimmedText(view['selectStatement']).replace(/;$/, '');
   const columns = (view.properties ?? []).map((field) => describeViewColumn(job, field));
@@ -32,6 +69,8 @@ export const describeView = (job: ScriptJob, view: View): SqlView => {
   const shown = columns.some(isActive) ? columns.filter(isActive) : columns;
   const sources = joinTables(job, [base, ...shown.map(({ source }) => source?.table)]);
 
+  const findKeys = (list: unknown) => readKeyList(list, (id) => indexById(columns).get(id));
+  const indexes = describeIndexes(view, findKeys).flatMap((index) => job.provider.hydrateViewIndex(index, own) ?? []);
   const hasColumns = sources.length > 0 && (columns.length === 0 || columns.some(isActive));
   const hasQuery = selectStatement || (partitionedTables.length > 0 ? partitionedTables.some(isActive) : hasColumns);
   return {
@@ -42,21 +81,22 @@ export const describeView = (job: ScriptJob, view: View): SqlView => {
     renamesColumns: renamesColumns(selectStatement, columns),
     sources,
     partitionedTables,
-    indexes: view['duality'] ? [] : describeIndexes(view),
+    indexes,
   };
 };
 
-const findObject = (job: ScriptJob, id: Id = ''): SchemaObject | undefined => {
+const findObject = (job: DdlJob, id: Id = ''): SchemaObject | undefined => {
   const item = findInLists<TreeItem>([job.model.collections, job.model.views], id);
   return item && describeObject(job, item);
 };
 
-const describeViewColumn = (job: ScriptJob, field: Field): ViewColumn => {
+const describeViewColumn = (job: DdlJob, field: Field): ViewColumn => {
   const [tableId, fieldId = ''] = field.refType === 'collectionReference' ? (field.refIdPath ?? []) : [];
   const table = findObject(job, tableId);
   const shown = indexById(table?.properties.properties).get(fieldId);
   const source = table && shown && { table, name: nameOf(shown) };
   return {
+    id: field.id,
     name: nameOf(field) || (source?.name ?? ''),
     isActivated:
       isItemActivated(field) && (table?.isActivated ?? true) && (!shown || isColumnActivated(shown, table?.properties)),
@@ -72,7 +112,7 @@ const renamesColumns = (selectStatement: string, columns: readonly ViewColumn[])
 };
 
 /** Each table once, tied to an earlier one by a foreign key where the model has one. */
-const joinTables = (job: ScriptJob, given: readonly (SchemaObject | undefined)[]): readonly ViewSource[] => {
+const joinTables = (job: DdlJob, given: readonly (SchemaObject | undefined)[]): readonly ViewSource[] => {
   const waiting = new Map(given.flatMap((table) => (table ? [[table.id, table] as const] : [])));
   const keys = waiting.size > 1 ? [...waiting.keys()].flatMap((id) => describeForeignKeys(job, id)) : [];
   const sources = new Map<Id, ViewSource>();
@@ -91,18 +131,17 @@ const joinTables = (job: ScriptJob, given: readonly (SchemaObject | undefined)[]
   return [...sources.values()];
 };
 
-/** The ids of the tables and views that must stand before it. */
-export const findSourceIds = (job: ScriptJob, view: SqlView): readonly Id[] => {
-  if (!view.selectStatement)
-    return [...view.sources.map(({ table }) => table), ...view.partitionedTables].map(({ id }) => id);
+/** The tables and views that must stand before it. A name without a schema is looked for in the view's own first. */
+export const findSources = (job: DdlJob, view: SqlView): readonly SchemaObject[] => {
+  if (!view.selectStatement) return [...view.sources.map(({ table }) => table), ...view.partitionedTables];
 
-  return getDependentEntityNames(view.selectStatement).flatMap(({ name, schemaName }) =>
-    (groupByName(job.model).get(name) ?? [])
-      .filter(
-        ({ bucketId }) => !schemaName || [schemaName, ''].includes(describeSchema(job, bucketId).name.toLowerCase()),
-      )
-      .map(({ id }) => id),
-  );
+  return getDependentEntityNames(view.selectStatement).flatMap(({ name, schemaName }) => {
+    const namesakes = (groupByName(job.model).get(name) ?? []).map((item) => describeObject(job, item));
+    const lyingIn = (home: string) => namesakes.filter(({ schema }) => schema.name.toLowerCase() === home);
+    const found = lyingIn(schemaName ?? view.schema.name.toLowerCase());
+    if (found.length > 0) return found;
+    return schemaName ? lyingIn('') : namesakes;
+  });
 };
 
 /** Several schemas may have a table of the same name. */

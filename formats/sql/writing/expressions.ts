@@ -49,7 +49,8 @@ export const writeDefault = (value: unknown, family: string, { quoteText, truthV
 };
 
 const isExpression = (text: string, family: string): boolean => {
-  const code = text.replace(opaque, (found) => (/^[-/]/.test(found) ? ';' : 'x'));
+  // Square brackets quote in one dialect only: in the others, what is in them counts.
+  const code = text.replace(opaque, (found) => (/^[-/]|^\[.*[^\w\s[\]]/s.test(found) ? ';' : 'x'));
   if (/[;'"[]/.test(code) || text.includes('\\')) return false;
 
   // One call, or one pair of brackets, and nothing behind it.
@@ -64,18 +65,49 @@ const withoutArguments =
 /** In small letters, all that could be a name. */
 export const findNames = (sql: string): ReadonlySet<string> => new Set(splitIntoTokens(sql).map(toName));
 
-/** What a query reads from, each as its name and that of its schema, in small letters. Some may be columns. */
+/** The same, without the names that it gives itself. */
+export const findUsedNames = (sql: string): ReadonlySet<string> => {
+  const tokens = splitIntoTokens(sql);
+  return new Set(tokens.filter((_, place) => !/^as$/i.test(tokens[place - 1] ?? '')).map(toName));
+};
+
+/** What a query reads from, each as its name and that of its schema, in small letters. */
 export const getDependentEntityNames = (query: string): readonly { name: string; schemaName?: string }[] => {
   const tokens = splitIntoTokens(query);
-  return tokens.flatMap((token, place) => {
-    if (!/^(?:from|join|,)$/i.test(token)) return [];
-    let last = place + 1;
-    while (tokens[last] === '(') last += 1;
-    const first = last;
+  const ownQueries = new Set(
+    tokens.filter((_, place) => /^as$/i.test(tokens[place + 1] ?? '') && tokens[place + 2] === '(').map(toName),
+  );
+  return findSourcePlaces(tokens).flatMap((first) => {
+    let last = first;
     while (tokens[last + 1] === '.') last += 2;
-    return [{ name: toName(tokens[last]), ...(last > first && { schemaName: toName(tokens[last - 2]) }) }];
+    const name = toName(tokens[last]);
+    if (last > first) return [{ name, schemaName: toName(tokens[last - 2]) }];
+    return ownQueries.has(name) ? [] : [{ name }];
   });
 };
+
+/** A comma parts columns too, and `EXTRACT(YEAR FROM day)` reads no table: each pair of brackets is in a clause of its own. */
+const findSourcePlaces = (tokens: readonly string[]): readonly number[] => {
+  const places: number[] = [];
+  const outer: string[] = [];
+  let clause = '';
+  let isSourceNext = false;
+  for (const [place, token] of tokens.entries()) {
+    const word = token.toLowerCase();
+    if (word === '(') {
+      outer.push(clause);
+      clause = isSourceNext ? 'from' : '';
+      continue;
+    }
+    if (word === ')') clause = outer.pop() ?? '';
+    else if (clauseWords.has(word) || (word === 'from' && clause === 'select')) clause = word;
+    else if (isSourceNext) places.push(place);
+    isSourceNext = clause === 'from' && ['from', 'join', ','].includes(word);
+  }
+  return places;
+};
+
+const clauseWords = new Set('select where group having qualify window order'.split(' '));
 
 const tokenPattern = new RegExp(String.raw`(?:"[^"]*")+|${opaque.source}|[\p{L}\p{N}_$#@]+|\S`, 'gu');
 

@@ -1,14 +1,35 @@
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
+import type { ScriptJob } from '../../scripts/writer.ts';
 
-/**
- * The statements of one dialect. Each is whole, with its terminator, or empty where the database has no such thing.
- * Their order, and turning those of deactivated items into comments, is the same for all and not a provider's business.
- */
-export interface DdlProvider {
-  /** Creates the schema's database where it is missing, and enters it. */
-  readonly createDatabase: (schema: Schema) => string;
-  readonly enterDatabase: (schema: Schema) => string;
+/** One dialect. The order of its statements, and which of them become comments, is the same for all. */
+export interface DdlProvider extends Hydration, Creation, Alteration {
+  readonly commentIfDeactivated: (statement: string, item: Switched) => string;
+}
+
+export interface DdlJob extends ScriptJob {
+  readonly provider: DdlProvider;
+}
+
+/** Each takes what is described alike for all dialects, and fits it to what this database can do. */
+interface Hydration {
+  readonly hydrateDatabase: (schema: Schema) => Database;
+  readonly hydrateSchema: (schema: Schema) => Schema;
+  /** A reference has the content of its definition by then. */
+  readonly hydrateJsonSchemaColumn: (field: Field) => Field;
+  readonly hydrateColumn: (column: Column) => Column;
+  /** Nothing for one that the database has no use for. */
+  readonly hydrateIndex: (index: Index, table: SchemaObject) => Index | undefined;
+  readonly hydrateTable: (table: Table) => Table;
+  readonly hydrateView: (view: SqlView) => SqlView;
+  readonly hydrateViewIndex: (index: Index, view: SchemaObject) => Index | undefined;
+}
+
+/** A statement is whole, with its terminator, or empty where the database has no such thing. */
+interface Creation {
+  /** Where it is missing. It is entered, too. */
+  readonly createDatabase: (database: Database) => string;
+  readonly enterDatabase: (database: Database) => string;
   readonly createSchema: (schema: Schema) => string;
   /** Sequences, routines and tags. */
   readonly createSchemaObjects: (schema: Schema) => readonly Statement[];
@@ -17,15 +38,52 @@ export interface DdlProvider {
 
   /** With its columns and descriptions, and these constraints. */
   readonly createTable: (table: Table, constraints: readonly Statement[]) => string;
+  readonly convertColumnDefinition: (column: Column, table: Table) => string;
   readonly createKeyConstraint: (key: Key, table: Table) => Constraint;
   readonly createCheckConstraint: (check: Check, table: Table) => Constraint;
   readonly createForeignKeyConstraint: (key: ForeignKey) => Constraint;
-  /** One of the three above, for a table that stands already. */
+  /** A key or a check, for a table that stands already. */
   readonly addConstraint: (constraint: Constraint, table: SchemaObject) => string;
+  readonly createForeignKey: (key: ForeignKey) => Statement;
   readonly createIndex: (index: Index, table: Table) => string;
 
   readonly createView: (view: SqlView) => string;
   readonly createViewIndex: (index: Index, view: SqlView) => string;
+  readonly createDualityView: (view: SqlView) => string;
+}
+
+/** What changes a database that stands. To drop or alter a container is to do so to its schema: others share its database. */
+interface Alteration {
+  /** Nothing for a schema that every database has. */
+  readonly hydrateDropDatabase: (schema: Schema) => Schema | undefined;
+  readonly dropDatabase: (schema: Schema) => readonly Change[];
+  readonly hydrateAlterDatabase: (schemas: Versions<Schema>) => Difference<Schema>;
+  readonly alterDatabase: (difference: Difference<Schema>) => readonly Change[];
+  readonly addColumn: (column: Column, table: Table) => readonly Change[];
+  readonly hydrateAlterColumn: (columns: Versions<Column>, table: Table) => ColumnDifference;
+  readonly alterColumn: (difference: ColumnDifference, table: Table) => readonly Change[];
+  readonly isDropInStatements: (changes: readonly Change[]) => boolean;
+}
+
+export interface Change extends Statement {
+  /** Something that a person made is gone afterwards. */
+  readonly isDrop?: boolean;
+}
+
+export interface Versions<Item> {
+  readonly old: Item;
+  readonly new: Item;
+}
+
+export interface Difference<Item> extends Versions<Item> {
+  readonly isRenamed: boolean;
+  readonly isDescribedAnew: boolean;
+}
+
+/** As the dialect writes them: two types of the model may be one here. */
+export interface ColumnDifference extends Difference<Column> {
+  readonly types: Versions<string>;
+  readonly defaults: Versions<string>;
 }
 
 /** What the model says of an item, by keyword. It may be a stranger's: see `values.ts`. */
@@ -52,8 +110,11 @@ export interface Named extends Switched {
   readonly properties: Properties;
 }
 
+export type Database = Named;
+
 /** A container. What lies in none has a schema without a name. */
 export interface Schema extends Named {
+  readonly description: string;
   readonly databaseName: string;
 }
 
@@ -126,6 +187,7 @@ export interface SqlView extends SchemaObject {
 }
 
 export interface ViewColumn extends Switched {
+  readonly id: Id;
   readonly name: string;
   readonly source?: { readonly table: SchemaObject; readonly name: string } | undefined;
 }

@@ -1,30 +1,24 @@
 import type { Field } from '../../../model/field.ts';
-import type { ScriptJob } from '../../scripts/writer.ts';
 import { describeColumn, isKeySeparate, isSeparate } from './describeTable.ts';
-import { commentIfDeactivated } from './lists.ts';
-import type { Constraint, DdlProvider, ForeignKey, Index, Schema, SchemaObject, SqlView, Table } from './provider.ts';
+import type { Constraint, DdlJob, ForeignKey, Index, Schema, Statement, SqlView, Table } from './provider.ts';
 import { joinFilled } from './values.ts';
 
 // All statements of one object, with those of deactivated items as comments.
 
-export interface DdlJob extends ScriptJob {
-  readonly provider: DdlProvider;
-}
-
 export const joinStatements = (statements: readonly string[]): string => joinFilled(statements, '\n\n');
 
 export const createSchemaDdl = ({ provider }: DdlJob, schema: Schema): string =>
-  commentIfDeactivated(
+  provider.commentIfDeactivated(
     joinStatements([
-      schema.databaseName && provider.createDatabase(schema),
+      schema.databaseName && provider.createDatabase(provider.hydrateDatabase(schema)),
       schema.name && provider.createSchema(schema),
     ]),
     schema,
   );
 
-export const createSchemaObjectsDdl = ({ provider }: DdlJob, schema: Schema): string =>
-  commentIfDeactivated(
-    joinStatements(provider.createSchemaObjects(schema).map((each) => commentIfDeactivated(each.statement, each))),
+export const createSchemaObjectsDdl = (job: DdlJob, schema: Schema): string =>
+  job.provider.commentIfDeactivated(
+    joinStatements(job.provider.createSchemaObjects(schema).map((each) => writeStatement(job, each))),
     schema,
   );
 
@@ -32,7 +26,10 @@ export const createTypesDdl = (job: DdlJob, definitions: readonly Field[], schem
   joinStatements(
     definitions.map((definition) => {
       const type = describeColumn(job, definition);
-      return commentIfDeactivated(job.provider.createUdt(type, schema), schema.isActivated ? type : schema);
+      return job.provider.commentIfDeactivated(
+        job.provider.createUdt(type, schema),
+        schema.isActivated ? type : schema,
+      );
     }),
   );
 
@@ -51,31 +48,31 @@ export const createTableDdl = (job: DdlJob, table: Table, foreignKeys: readonly 
   const statements = [
     createTypesDdl(job, table.properties.definitions?.properties ?? [], { ...table.schema, isActivated: true }),
     provider.createTable(table, inside),
-    ...behind.map((constraint) => commentIfDeactivated(provider.addConstraint(constraint, table), constraint)),
-    createIndexesDdl(table, (index) => provider.createIndex(index, table)),
+    ...behind.map((constraint) => provider.commentIfDeactivated(provider.addConstraint(constraint, table), constraint)),
+    createIndexesDdl(job, table.indexes, (index) => provider.createIndex(index, table)),
   ];
-  return commentIfDeactivated(joinStatements(statements), table);
+  return provider.commentIfDeactivated(joinStatements(statements), table);
 };
 
-export const createForeignKey = ({ provider }: DdlJob, key: ForeignKey): string => {
-  const constraint = provider.createForeignKeyConstraint(key);
-  return commentIfDeactivated(provider.addConstraint(constraint, key.foreignTable), constraint);
+export const createForeignKeyDdl = (job: DdlJob, key: ForeignKey): string =>
+  writeStatement(job, job.provider.createForeignKey(key));
+
+export const createViewDdl = (job: DdlJob, view: SqlView): string => {
+  const { provider } = job;
+  const statements = view.properties['duality']
+    ? [provider.createDualityView(view)]
+    : [
+        provider.createView(view),
+        createIndexesDdl(job, view.indexes, (index) => provider.createViewIndex(index, view)),
+      ];
+  return provider.commentIfDeactivated(joinStatements(statements), view);
 };
 
-export const createViewDdl = ({ provider }: DdlJob, view: SqlView): string =>
-  commentIfDeactivated(
-    joinStatements([
-      provider.createView(view),
-      createIndexesDdl(view, (index) => provider.createViewIndex(index, view)),
-    ]),
-    view,
-  );
-
-const createIndexesDdl = (
-  { indexes }: SchemaObject & Pick<Table, 'indexes'>,
-  create: (index: Index) => string,
-): string =>
+const createIndexesDdl = ({ provider }: DdlJob, indexes: readonly Index[], create: (index: Index) => string): string =>
   joinFilled(
-    indexes.map((index) => commentIfDeactivated(create(index), index)),
+    indexes.map((index) => provider.commentIfDeactivated(create(index), index)),
     '\n',
   );
+
+const writeStatement = ({ provider }: DdlJob, given: Statement): string =>
+  provider.commentIfDeactivated(given.statement, given);

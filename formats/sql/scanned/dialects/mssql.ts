@@ -42,6 +42,7 @@ export const mssql: DdlDialectConfig = {
   text: {
     hasNestedComments: true,
     hasBracketNames: true,
+    hasContinuedLines: true,
     clientLine: /:[a-z][^\n]*/iy,
     batchEnd: /go(?:[ \t]{1,20}\d{1,9})?[ \t;]{0,200}(?=\r?\n|\r?$|--)/iy,
     nextStatement: new RegExp(

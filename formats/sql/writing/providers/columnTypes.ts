@@ -11,15 +11,19 @@ export interface TypeTable {
   readonly withPrecision: ReadonlySet<string>;
   /** Those of `withLength` that take MAX. */
   readonly withMaximum: ReadonlySet<string>;
+  /** That of a number that has only a scale. */
+  readonly defaultPrecision: number;
   /** What it has for the types of other databases, and for the general ones. */
   readonly substitutes: Readonly<Record<string, string>>;
 }
 
 export const setOf = (list: string): ReadonlySet<string> => new Set(list.split(/,\s+/));
 
-/** Targets keep the type in one of three places. */
-export const getTypeNames = ({ mode, childType, type }: Field): readonly string[] =>
-  [mode, childType, type].flatMap((name) => textOf(name) || []);
+/** Targets keep the type in one of three places. Beside another, the family is no stand-in: it would hide an unknown type. */
+export const getTypeNames = ({ mode, childType, type }: Field): readonly string[] => {
+  const names = [mode, childType].flatMap((name) => textOf(name) || []);
+  return names.length > 0 ? names : [type];
+};
 
 /** The first of these types that the database has, or has something for, with its sizes. */
 export const decorateType = (names: readonly string[], field: Field, types: TypeTable): string | undefined => {
@@ -40,7 +44,8 @@ const getSizes = (type: string, field: Field, types: TypeTable): string | undefi
     return String(numberOf(field['length']) || numberOf(field['maxLength']) || '');
   }
   if (types.withScale.has(type)) {
-    const [precision, scale] = [numberOf(field['precision']), numberOf(field['scale'])];
+    const scale = numberOf(field['scale']);
+    const precision = numberOf(field['precision']) || (scale && types.defaultPrecision);
     return precision ? `${precision}${scale === undefined ? '' : `,${scale}`}` : '';
   }
   if (types.withPrecision.has(type)) {

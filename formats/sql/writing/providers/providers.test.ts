@@ -26,6 +26,9 @@ test.each([
   ],
   ['mssql', 'time', { precision: 0 }, 'TIME(0)'],
   ['mssql', 'json', { type: 'jsonObject' }, 'NVARCHAR(MAX)'],
+  ['mssql', 'nvarchar', { type: 'jsonObject', length: 9 }, 'NVARCHAR(MAX)'],
+  ['mssql', 'decimal', { scale: 2 }, 'DECIMAL(18,2)'],
+  ['mssql', 'varchar', { default: 'C:\\\nb' }, "VARCHAR DEFAULT N'C:\\\\"],
   ['mssql', 'int) DROP TABLE t --', {}, '[int) DROP TABLE t --]'],
   ['mssql', 'xml', { XMLconstraint: 'CONTENT', xml_schema_collection: 'hr.[a.b]' }, 'XML(CONTENT [hr].[a.b])'],
   [
@@ -48,6 +51,12 @@ test.each([
     'DECIMAL(10,2) AUTOINCREMENT START 0 INCREMENT 2',
   ],
   ['snowflake', 'varchar', { length: 0, identity: { identitySeed: 1 } }, 'VARCHAR'],
+  ['snowflake', 'int', { identity: { start: 0 } }, 'INT IDENTITY START 0'],
+  ['snowflake', 'int', { identity: { step: 5 } }, 'INT IDENTITY INCREMENT 5'],
+  ['snowflake', 'number', { precision: 10 }, 'NUMBER(10,0)'],
+  ['snowflake', 'decfloat', { type: 'numeric' }, 'DECFLOAT'],
+  ['snowflake', 'int', { default: 'f([1)); DROP TABLE t; --])' }, "INT DEFAULT 'f([1)); DROP TABLE t; --])'"],
+  ['redshift', 'timestamp with time zone', { type: 'date' }, 'TIMESTAMPTZ'],
   ['snowflake', 'datetime2', { precision: 3 }, 'TIMESTAMP_NTZ(3)'],
   ['snowflake', 'bit', { type: 'boolean', default: false }, 'BOOLEAN DEFAULT FALSE'],
   ['snowflake', 'nvarchar', { length: 9, default: "a\\' b" }, "VARCHAR(9) DEFAULT 'a\\\\'' b'"],
@@ -175,6 +184,18 @@ describe('SQL Server', () => {
     `);
   });
 
+  test('a period is off as a whole, and the history with it', async () => {
+    const periodForSystemTime = [{ startTime: keys('b'), endTime: keys('c') }];
+    expect(await write('mssql', { temporal: true, periodForSystemTime })).toBe(
+      'CREATE TABLE [t] (\n\t[a] INT,\n\t[b] INT\n\t-- [c] INT\n\t-- PERIOD FOR SYSTEM_TIME([b], [c])\n)\nGO',
+    );
+  });
+
+  test('a primary key that says nothing but that it is not clustered', async () => {
+    const properties = [column('a', 'int', { primaryKey: true, primaryKeyOptions: { clustered: false } })];
+    expect(await write('mssql', { properties })).toContain('PRIMARY KEY NONCLUSTERED ([a])');
+  });
+
   test('indexes', async () => {
     const Indxs = [
       {
@@ -278,6 +299,7 @@ test.each([
     'DISTSTYLE KEY\nDISTKEY (a)\nINTERLEAVED SORTKEY (b /* , c */);',
   ],
   ['redshift', { DISTSTYLE: 'KEY', distKey: keys('c') }, '\n);'],
+  ['redshift', { DISTSTYLE: 'EVEN', distKey: keys('a') }, '\nDISTSTYLE EVEN;'],
   [
     'synapse',
     {
@@ -350,4 +372,27 @@ test('a view without a statement selects its columns, and joins by the foreign k
     AS SELECT * FROM t
     UNION ALL SELECT * FROM "user";"
   `);
+});
+
+test.each([
+  ['SELECT a FROM t', true],
+  ['SELECT a, gone FROM t', true],
+  ['SELECT a AS c FROM t', true],
+  ['SELECT EXTRACT(YEAR FROM gone) FROM t', true],
+  ['WITH gone AS (SELECT a FROM t) SELECT a FROM gone', true],
+  ['SELECT a FROM t WHERE [C] > 0', false],
+  ['SELECT a FROM t WITH (NOLOCK), gone', false],
+  ['SELECT a FROM (t JOIN gone ON 1 = 1)', false],
+  ['SELECT a FROM t WHERE a IN (SELECT a FROM far)', false],
+])('with the table gone and the column c off, the view %s is on: %s', async (selectStatement, isOn) => {
+  const collections = [
+    { id: 't', collectionName: 't', properties: abc },
+    { id: 'gone', collectionName: 'gone', ...off },
+  ];
+  const views = [
+    { id: 'v', name: 'v', selectStatement },
+    { id: 'far', name: 'far', selectStatement: 'SELECT * FROM near' },
+    { id: 'near', name: 'near', selectStatement: 'SELECT * FROM gone, far' },
+  ];
+  expect(/^CREATE VIEW \[v\]/m.test(await write('mssql', {}, { collections, views }))).toBe(isOn);
 });

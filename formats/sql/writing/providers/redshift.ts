@@ -1,34 +1,35 @@
 import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../lists.ts';
-import { type Literals, writeDefault } from '../expressions.ts';
-import type { Column, DdlProvider, Schema, SqlView, Statement, Table } from '../provider.ts';
-import { clause, joinFilled, oneOf, rowsOf, trimmedText, when, wordOf } from '../values.ts';
-import { decorateType, getTypeNames } from './columnTypes.ts';
+import type {
+  Change,
+  Column,
+  ColumnDifference,
+  Database,
+  DdlProvider,
+  KeyPart,
+  Schema,
+  SqlView,
+  Statement,
+  Table,
+} from '../provider.ts';
+import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../values.ts';
+import { changesOf, differ, withoutChecks } from './common.ts';
 import { redshiftWords } from './reservedWords.ts';
-import {
-  createStandardSql,
-  quoteBody,
-  quoteEscapedText,
-  quoteUnlessPlain,
-  readCounter,
-  type Routine,
-} from './standard.ts';
+import { getIdentity, quoteBody, quoteUnlessPlain, type Routine } from './standard.ts';
 import { redshiftTypes } from './typeTables.ts';
+import { commentOn, createWarehouseSql, getDefault } from './warehouse.ts';
 
 const quote = (name: string): string => quoteUnlessPlain(name, redshiftWords);
 
-const standard = createStandardSql(quote);
-const literals: Literals = { quoteText: quoteEscapedText, truthValues: ['FALSE', 'TRUE'] };
+const { standard, getType, operations } = createWarehouseSql(quote, redshiftTypes);
 
 /** A script can't leave the database that it is run in, so this is for whoever runs it. */
-const enterDatabase = ({ databaseName }: Schema): string =>
-  commentIfDeactivated(`In the database ${quote(databaseName)}:`, { isActivated: false });
+const enterDatabase = ({ name }: Database): string =>
+  commentIfDeactivated(`In the database ${quote(name)}:`, { isActivated: false });
 
 const createSchema = ({ name, properties }: Schema): string => {
-  // Every database has this one.
-  const isGuarded = properties['ifNotExist'] || name.toLowerCase() === 'public';
   const owner = trimmedText(properties['authorizationUsername']);
   return joinLines([
-    `CREATE SCHEMA${when(isGuarded, ' IF NOT EXISTS')} ${quote(name)}${owner && ` AUTHORIZATION ${quote(owner)}`};`,
+    `CREATE SCHEMA${when(properties['ifNotExist'], ' IF NOT EXISTS')} ${quote(name)}${owner && ` AUTHORIZATION ${quote(owner)}`};`,
     describe(`SCHEMA ${quote(name)}`, properties['description']),
   ]);
 };
@@ -40,10 +41,13 @@ const createRoutine = ({ kind, fullName, parameters, result, body, properties }:
   return `CREATE OR REPLACE ${kind} ${fullName}(${parameters})${returns}\nAS ${quoteBody(body)} LANGUAGE ${language};`;
 };
 
+/** A temporary table can't be put into a schema. */
+const hydrateTable = (table: Table): Table =>
+  withoutChecks(table.properties['temporary'] ? { ...table, schema: { ...table.schema, name: '' } } : table);
+
 const createTable = (table: Table, constraints: readonly Statement[]): string => {
   const { temporary, ifNotExist, description } = table.properties;
-  // A temporary table can't be put into a schema.
-  const name = temporary ? quote(table.name) : standard.getFullName(table);
+  const name = standard.getFullName(table);
   const columns = table.columns.map((column) => ({
     statement: convertColumnDefinition(column),
     isActivated: column.isActivated,
@@ -52,23 +56,17 @@ const createTable = (table: Table, constraints: readonly Statement[]): string =>
     `CREATE${when(temporary, ' TEMPORARY')} TABLE${when(ifNotExist, ' IF NOT EXISTS')} ${name} ` +
       `${writeElements([...columns, ...constraints])}${clause('\n', getTableOptions(table))};`,
     describe(`TABLE ${name}`, description),
-    ...table.columns.map(
-      (column) =>
-        column.description &&
-        commentIfDeactivated(describe(`COLUMN ${name}.${quote(column.name)}`, column.description), column),
-    ),
+    ...table.columns.map((column) => commentIfDeactivated(describeColumn(column, table), column)),
   ]);
 };
 
 const convertColumnDefinition = (column: Column): string => {
   const { properties: field } = column;
-  const names = getTypeNames(field);
-  const type = decorateType(names, field, redshiftTypes) ?? quote(names[0]?.toUpperCase() ?? '');
-  const counter = readCounter(rowsOf(field['identity'])[0]);
+  const [type, identity] = [getType(column), getIdentity(field['identity'])];
   // Only these two can count.
-  const start = counter
-    ? `${/^(?:SMALLINT|INT[24]?|INTEGER)$/.test(type) ? 'INT' : 'BIGINT'} IDENTITY(${counter.start}, ${counter.step})`
-    : type + clause(' DEFAULT ', writeDefault(field.default, field.type, literals));
+  const start = identity
+    ? (/^(?:SMALLINT|INT[24]?|INTEGER)$/.test(type) ? 'INT' : 'BIGINT') + identity
+    : type + clause(' DEFAULT ', getDefault(column));
   return (
     `${quote(column.name)} ${start}${clause(' ENCODE ', wordOf(field['encoding']))}${when(column.isRequired, ' NOT NULL')}` +
     `${when(column.isPrimaryKey, ' PRIMARY KEY')}${when(column.isUnique, ' UNIQUE')}`
@@ -76,54 +74,93 @@ const convertColumnDefinition = (column: Column): string => {
 };
 
 const getTableOptions = ({ properties, columns, findKeys }: Table): string => {
-  const list = (words: string, keyword: string, flag: string): string => {
+  const findListed = (keyword: string, flag: string): readonly KeyPart[] => {
     const listed = findKeys(properties[keyword]);
-    const keys = listed.length > 0 ? listed : columns.filter((column) => column.properties[flag] === true);
-    return when(
-      keys.some(isActive),
-      `${words} (${writeKeyList<(typeof keys)[number]>(keys, { write: ({ name }) => quote(name) })})`,
-    );
+    return listed.length > 0 ? listed : columns.filter((column) => column.properties[flag] === true);
   };
-  const distKey = list('DISTKEY', 'distKey', 'distKey');
-  const sortStyle = oneOf(properties['sortStyle'], ['COMPOUND', 'INTERLEAVED']);
+  // Another style leaves the key in the model, out of sight.
+  const otherStyle = oneOf(properties['DISTSTYLE'], ['AUTO', 'EVEN', 'ALL']);
+  const distKey = findListed('distKey', 'distKey').find(isActive);
+  const sortKey = findListed('sortKey', 'compoundSortKey');
+  const sorting = joinFilled([oneOf(properties['sortStyle'], ['COMPOUND', 'INTERLEAVED']), 'SORTKEY'], ' ');
   return joinLines([
     when(properties['BACKUP'] === false, 'BACKUP NO'),
-    distKey
-      ? `DISTSTYLE KEY\n${distKey}`
-      : clause('DISTSTYLE ', oneOf(properties['DISTSTYLE'], ['AUTO', 'EVEN', 'ALL'])),
-    list(joinFilled([sortStyle, 'SORTKEY'], ' '), 'sortKey', 'compoundSortKey'),
+    clause('DISTSTYLE ', otherStyle || (distKey && `KEY\nDISTKEY (${quote(distKey.name)})`)),
+    when(sortKey.some(isActive), `${sorting} (${writeKeyList(sortKey, { write: ({ name }) => quote(name) })})`),
   ]);
 };
 
+/** It knows no view IF NOT EXISTS. To replace the view lets the script run twice as well. */
+const hydrateView = (view: SqlView): SqlView =>
+  view.properties['ifNotExist'] ? { ...view, properties: { ...view.properties, orReplace: true } } : view;
+
 const createView = (view: SqlView): string => {
-  const { materialized, autoRefresh, orReplace, ifNotExist, withNoSchema, description } = view.properties;
+  const { materialized, autoRefresh, orReplace, withNoSchema, description } = view.properties;
   const [name, query] = [standard.writeViewName(view), standard.writeQuery(view)];
   return joinLines([
     materialized
       ? `CREATE MATERIALIZED VIEW ${name}${when(autoRefresh, '\nAUTO REFRESH YES')}\nAS ${query};`
-      : `CREATE${when(orReplace || ifNotExist, ' OR REPLACE')} VIEW ${name}\nAS ${query}${when(withNoSchema, '\nWITH NO SCHEMA BINDING')};`,
+      : `CREATE${when(orReplace, ' OR REPLACE')} VIEW ${name}\nAS ${query}${when(withNoSchema, '\nWITH NO SCHEMA BINDING')};`,
     describe(`VIEW ${standard.getFullName(view)}`, description),
   ]);
 };
 
+/** Of a column that stands, it changes only the name and the length of a text. The rest is written as comments. */
+const alterColumn = (difference: ColumnDifference, table: Table): readonly Change[] => {
+  const { old, new: column, types, defaults, isRenamed, isDescribedAnew } = difference;
+  const [tableName, name] = [standard.getFullName(table), quote(column.name)];
+  const alter = (action: string): string => `ALTER TABLE ${tableName} ALTER COLUMN ${name} ${action};`;
+  const isText = [types.old, types.new].every((type) => type.startsWith('VARCHAR'));
+  return [
+    ...changesOf(
+      [table, column],
+      [
+        when(isRenamed, `ALTER TABLE ${tableName} RENAME COLUMN ${quote(old.name)} TO ${name};`),
+        when(differ(types) && isText, alter(`TYPE ${types.new}`)),
+        when(isDescribedAnew, commentOn(`COLUMN ${tableName}.${name}`, column.description)),
+      ],
+    ),
+    ...changesOf(
+      [{ isActivated: false }],
+      [
+        when(differ(types) && !isText, alter(`TYPE ${types.new}`)),
+        when(old.isRequired !== column.isRequired, alter(`${column.isRequired ? 'SET' : 'DROP'} NOT NULL`)),
+        when(differ(defaults), alter(defaults.new ? `SET DEFAULT ${defaults.new}` : 'DROP DEFAULT')),
+      ],
+    ),
+  ];
+};
+
+const describeColumn = ({ name, description }: Column, table: Table): string =>
+  description && commentOn(`COLUMN ${standard.getFullName(table)}.${quote(name)}`, description);
+
 const describe = (object: string, description: unknown): string =>
-  typeof description === 'string' && description ? `COMMENT ON ${object} IS ${quoteEscapedText(description)};` : '';
+  typeof description === 'string' && description ? commentOn(object, description) : '';
 
 const joinLines = (lines: readonly string[]): string => joinFilled(lines, '\n');
 
-/** It has no types of a person's own, no sequences, no indexes and no checks. */
+/** It has no sequences and no indexes. */
 export const redshiftProvider: DdlProvider = {
+  ...operations,
+  hydrateIndex: () => undefined,
+  hydrateTable,
+  hydrateView,
   createDatabase: enterDatabase,
   enterDatabase,
   createSchema,
   createSchemaObjects: (schema) => standard.createRoutines(schema, createRoutine),
-  createUdt: () => '',
   createTable,
-  createKeyConstraint: standard.createKeyConstraint,
-  createCheckConstraint: (check, table) => ({ ...standard.createCheckConstraint(check, table), isActivated: false }),
-  createForeignKeyConstraint: standard.createForeignKeyConstraint,
-  addConstraint: (constraint, table) => `${standard.addConstraint(constraint, table)};`,
+  convertColumnDefinition,
   createIndex: () => '',
   createView,
-  createViewIndex: () => '',
+  createDualityView: createView,
+  addColumn: (column, table) =>
+    changesOf(
+      [table, column],
+      [
+        `ALTER TABLE ${standard.getFullName(table)} ADD COLUMN ${convertColumnDefinition(column)};`,
+        describeColumn(column, table),
+      ],
+    ),
+  alterColumn,
 };

@@ -5,10 +5,13 @@ import { indexFields } from '../../../../modelling/fieldIndex.ts';
 import { typeOf } from '../../../../modelling/fieldTypes/fieldTypes.ts';
 import { isItemActivated } from '../../../scripts/deactivated.ts';
 import { nameOf } from '../describeTable.ts';
-import { endComment, inBrackets, type Literals, writeDefault } from '../expressions.ts';
+import { endComment, inBrackets } from '../expressions.ts';
 import { isActive, writeElements, writeKeyList } from '../lists.ts';
 import type {
+  Change,
   Column,
+  ColumnDifference,
+  Database,
   DdlProvider,
   Index,
   Named,
@@ -21,10 +24,9 @@ import type {
   Table,
 } from '../provider.ts';
 import { clause, numberOf, rowsOf, trimmedText, when, wordOf } from '../values.ts';
-import { decorateType, getTypeNames } from './columnTypes.ts';
+import { changesOf, differ } from './common.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
-  createStandardSql,
   inDoubleQuotes,
   quoteBody,
   quoteEscapedText,
@@ -33,21 +35,19 @@ import {
   writeSequenceSteps,
 } from './standard.ts';
 import { snowflakeTypes } from './typeTables.ts';
+import { commentOn, createWarehouseSql, getDefault } from './warehouse.ts';
 
 const getName: Quote = (name, owner) =>
   owner?.properties['isCaseSensitive'] ? inDoubleQuotes(name) : quoteUnlessPlain(name, snowflakeWords);
 
-const standard = createStandardSql(getName);
-const literals: Literals = { quoteText: quoteEscapedText, truthValues: ['FALSE', 'TRUE'] };
+const { standard, getType, operations } = createWarehouseSql(getName, snowflakeTypes);
 
-const enterDatabase = (schema: Schema): string => `USE DATABASE ${getName(schema.databaseName, schema)};`;
+const enterDatabase = (database: Database): string => `USE DATABASE ${getName(database.name, database)};`;
 
 const createSchema = (schema: Schema): string => {
   const { name, properties } = schema;
-  // Every database has this one.
-  const isGuarded = properties['ifNotExist'] || name.toLowerCase() === 'public';
   return (
-    `CREATE${when(properties['transient'], ' TRANSIENT')} SCHEMA${when(isGuarded, ' IF NOT EXISTS')} ${getName(name, schema)}` +
+    `CREATE${when(properties['transient'], ' TRANSIENT')} SCHEMA${when(properties['ifNotExist'], ' IF NOT EXISTS')} ${getName(name, schema)}` +
     `${when(properties['managedAccess'], '\nWITH MANAGED ACCESS')}${writeRetention(schema)}${writeComment(schema)};`
   );
 };
@@ -86,14 +86,13 @@ const writeCreate = ({ properties: { orReplace, ifNotExist } }: Named, kind: str
 
 const convertColumnDefinition = (column: Column, table: Table): string => {
   const { properties: field, description } = column;
-  const names = getTypeNames(field);
-  const type = decorateType(names, field, snowflakeTypes) ?? getName(names[0]?.toUpperCase() ?? '');
+  const type = getType(column);
   const expression = trimmedText(field['expression']);
   const value = expression
     ? ` AS ${inBrackets(expression)}`
     : getAutoIncrement(type, 'IDENTITY', field['identity']) ||
       getAutoIncrement(type, 'AUTOINCREMENT', field['autoincrement']) ||
-      clause(' DEFAULT ', writeDefault(field.default, field.type, literals));
+      clause(' DEFAULT ', getDefault(column));
   return (
     `${getName(column.name, table)} ${type}${value}${when(column.isRequired && !expression, ' NOT NULL')}` +
     `${when(column.isPrimaryKey, ' PRIMARY KEY')}${when(column.isUnique, ' UNIQUE')}` +
@@ -102,8 +101,9 @@ const convertColumnDefinition = (column: Column, table: Table): string => {
 };
 
 const getAutoIncrement = (type: string, keyword: string, specification: unknown): string => {
-  const counter = readCounter(rowsOf(specification)[0]);
-  return counter && countingTypes.test(type) ? ` ${keyword} START ${counter.start} INCREMENT ${counter.step}` : '';
+  const counter = readCounter(specification);
+  if (!counter || !countingTypes.test(type)) return '';
+  return ` ${keyword}${clause(' START ', counter.start)}${clause(' INCREMENT ', counter.step)}`;
 };
 
 const countingTypes = /^(?:NUMBER|DECIMAL|NUMERIC|INTEGER|(?:BIG|BYTE|TINY|SMALL)?INT|REAL|FLOAT[48]?|DOUBLE)\b/;
@@ -150,10 +150,7 @@ const writeRetention = ({ properties }: Named): string =>
 const writeComment = ({ properties: { description } }: Pick<Named, 'properties'>): string =>
   typeof description === 'string' && description ? `\nCOMMENT = ${quoteEscapedText(description)}` : '';
 
-/** Only hybrid tables have any. */
 const createIndex = ({ name, keys, include }: Index, table: Table): string => {
-  if (!table.properties['hybrid'] || keys.length === 0) return '';
-
   const list = (parts: typeof keys): string =>
     `(${writeKeyList(parts, { write: (part) => getName(part.name, table) })})`;
   const included = when(include.some(isActive), ` INCLUDE ${list(include)}`);
@@ -169,20 +166,41 @@ const createView = (view: SqlView): string => {
   );
 };
 
+const alterColumn = (difference: ColumnDifference, table: Table): readonly Change[] => {
+  const { old, new: column, types, defaults, isRenamed, isDescribedAnew } = difference;
+  const [tableName, name] = [standard.getFullName(table), getName(column.name, table)];
+  const alter = (action: string): string => `ALTER TABLE ${tableName} ALTER COLUMN ${name} ${action};`;
+  const owners = [table, column];
+  return [
+    ...changesOf(owners, [
+      when(isRenamed, `ALTER TABLE ${tableName} RENAME COLUMN ${getName(old.name, table)} TO ${name};`),
+      when(differ(types), alter(`SET DATA TYPE ${types.new}`)),
+      when(old.isRequired !== column.isRequired, alter(`${column.isRequired ? 'SET' : 'DROP'} NOT NULL`)),
+      when(differ(defaults) && defaults.new, alter(`SET DEFAULT ${defaults.new}`)),
+      when(isDescribedAnew, commentOn(`COLUMN ${tableName}.${name}`, column.description)),
+    ]),
+    ...changesOf(owners, [when(differ(defaults) && !defaults.new, alter('DROP DEFAULT'))], { isDrop: true }),
+  ];
+};
+
 export const snowflakeProvider: DdlProvider = {
-  createDatabase: (schema) =>
-    `CREATE DATABASE IF NOT EXISTS ${getName(schema.databaseName, schema)};\n${enterDatabase(schema)}`,
+  ...operations,
+  // Only hybrid tables have any.
+  hydrateIndex: (index, table) => (table.properties['hybrid'] && index.keys.length > 0 ? index : undefined),
+  createDatabase: (database) =>
+    `CREATE DATABASE IF NOT EXISTS ${getName(database.name, database)};\n${enterDatabase(database)}`,
   enterDatabase,
   createSchema,
   createSchemaObjects,
-  createUdt: () => '',
   createTable,
-  createKeyConstraint: standard.createKeyConstraint,
-  // The database would refuse the table. As a comment, the rule at least stays in sight.
-  createCheckConstraint: (check, table) => ({ ...standard.createCheckConstraint(check, table), isActivated: false }),
-  createForeignKeyConstraint: standard.createForeignKeyConstraint,
-  addConstraint: (constraint, table) => `${standard.addConstraint(constraint, table)};`,
+  convertColumnDefinition,
   createIndex,
   createView,
-  createViewIndex: () => '',
+  createDualityView: createView,
+  addColumn: (column, table) =>
+    changesOf(
+      [table, column],
+      [`ALTER TABLE ${standard.getFullName(table)} ADD COLUMN ${convertColumnDefinition(column, table)};`],
+    ),
+  alterColumn,
 };

@@ -14,7 +14,7 @@ import type {
   SchemaObject,
   Statement,
 } from '../provider.ts';
-import { clause, joinFilled, numberOf, rowsOf, trimmedText, when } from '../values.ts';
+import { clause, numberOf, rowsOf, trimmedText, when } from '../values.ts';
 import { createQueryWriter } from './viewQueries.ts';
 
 /** A name in double quotes, where it needs them. */
@@ -71,10 +71,10 @@ export const createStandardSql = (quote: Quote) => {
   const createCheckConstraint = (check: Check, table: SchemaObject): Constraint =>
     nameConstraint(check, table, `CHECK ${inBrackets(check.expression)}`);
 
-  const createForeignKeyConstraint = (key: ForeignKey): Constraint => {
-    const { foreignTable, primaryTable, isActivated } = key;
-    const own = listKeys(key.foreignKey, isActivated, ({ name }) => quote(name, foreignTable));
-    const referenced = listKeys(key.primaryKey, isActivated, ({ name }) => quote(name, primaryTable));
+  const createForeignKeyConstraint = (key: ForeignKey, { listsAll = key.isActivated } = {}): Constraint => {
+    const { foreignTable, primaryTable } = key;
+    const own = listKeys(key.foreignKey, listsAll, ({ name }) => quote(name, foreignTable));
+    const referenced = listKeys(key.primaryKey, listsAll, ({ name }) => quote(name, primaryTable));
     const parent = getFullName(primaryTable, foreignTable.schema);
     return nameConstraint(key, foreignTable.schema, `FOREIGN KEY ${own} REFERENCES ${parent} ${referenced}`);
   };
@@ -115,12 +115,19 @@ export const createStandardSql = (quote: Quote) => {
   };
 };
 
-/** The start and the step of a column that counts up. Nothing where neither is given. */
-export const readCounter = (counter: Properties | undefined): { start: number; step: number } | undefined => {
+/** The start and the step of a column that counts up, where they are given. Two zeros are two empty fields. */
+export const readCounter = (specification: unknown) => {
+  const [counter] = rowsOf(specification);
   const start = numberOf(counter?.['identitySeed'] ?? counter?.['start_num'] ?? counter?.['start']);
   const step = numberOf(counter?.['identityIncrement'] ?? counter?.['step_num'] ?? counter?.['step']);
-  return start || step ? { start: start ?? 1, step: step || 1 } : undefined;
+  return start || step || (start === 0 && step === undefined) ? { start, step: step || undefined } : undefined;
+};
+
+/** For the dialects that want both numbers. */
+export const getIdentity = (specification: unknown): string => {
+  const counter = readCounter(specification);
+  return counter ? ` IDENTITY(${counter.start ?? 1}, ${counter.step ?? 1})` : '';
 };
 
 export const writeSequenceSteps = ({ start, increment }: Properties): string =>
-  joinFilled([clause(' START WITH ', numberOf(start)), clause(' INCREMENT BY ', numberOf(increment))], '');
+  clause(' START WITH ', numberOf(start)) + clause(' INCREMENT BY ', numberOf(increment) || '');

@@ -1,6 +1,7 @@
 import { isActive, writeKeyList, writeOptions } from '../lists.ts';
 import type { DdlProvider, Key, Table } from '../provider.ts';
 import { clause, oneOf, when } from '../values.ts';
+import { withoutChecks } from './common.ts';
 import { mssqlProvider } from './mssql/mssqlProvider.ts';
 import { quote, standard } from './mssql/spelling.ts';
 import { createTable } from './mssql/tables.ts';
@@ -8,24 +9,21 @@ import { createTable } from './mssql/tables.ts';
 /** SQL Server's dialect for tables that are spread over many machines. It enforces no key, and has no other constraints. */
 export const synapseProvider: DdlProvider = {
   ...mssqlProvider,
-  createTable: (table, constraints) => {
-    const columns = table.columns.map((column) => ({
-      ...column,
-      userType: undefined,
-      isPrimaryKey: false,
-      isUnique: false,
-    }));
-    const keys = getKeysOfColumns(table).map((key) => synapseProvider.createKeyConstraint(key, table));
-    return createTable({ ...table, columns }, [...keys, ...constraints], getTableOptions(table));
-  },
+  hydrateColumn: (column) => ({ ...column, userType: undefined }),
+  hydrateTable: (table) => ({
+    ...withoutChecks(table),
+    columns: table.columns.map((column) => ({ ...column, isPrimaryKey: false, isUnique: false })),
+    keys: [...getKeysOfColumns(table), ...table.keys],
+  }),
+  createTable: (table, constraints) => createTable(table, constraints, getTableOptions(table)),
   createUdt: () => '',
   createSchemaObjects: () => [],
   createKeyConstraint: (key, table) => {
     const columns = standard.listKeys(key.parts, key.isActivated, ({ name }) => quote(name));
     return standard.nameConstraint(key, table, `${key.keyType} NONCLUSTERED ${columns} NOT ENFORCED`);
   },
-  createCheckConstraint: (check, table) => ({ ...standard.createCheckConstraint(check, table), isActivated: false }),
   createForeignKeyConstraint: (key) => ({ ...standard.createForeignKeyConstraint(key), isActivated: false }),
+  createForeignKey: (key) => ({ ...mssqlProvider.createForeignKey(key), isActivated: false }),
 };
 
 const getKeysOfColumns = ({ columns }: Table): readonly Key[] =>

@@ -1,13 +1,22 @@
+import type { Field } from '../../../../../model/field.ts';
 import { inBrackets, writeDefault } from '../../expressions.ts';
-import type { Column, Schema, Table } from '../../provider.ts';
+import { isActive } from '../../lists.ts';
+import type { Column, KeyPart, Schema, Table } from '../../provider.ts';
 import { clause, joinFilled, oneOf, rowsOf, trimmedText, when, wordOf } from '../../values.ts';
 import { decorateType, getTypeNames } from '../columnTypes.ts';
-import { readCounter } from '../standard.ts';
+import { getIdentity } from '../standard.ts';
 import { mssqlTypes } from '../typeTables.ts';
 import { literals, quote, quotePath, quoteText, standard } from './spelling.ts';
 
+/** A document is kept as a text of any length. */
+export const hydrateJsonSchemaColumn = (field: Field): Field =>
+  field.type === 'jsonObject' ? { ...field, hasMaxLength: true } : field;
+
+export const hydrateColumn = (column: Column): Column =>
+  column.userType && !getBaseType(column.userType) ? { ...column, userType: undefined } : column;
+
 export const convertColumnDefinition = (column: Column, table: Table): string => {
-  const { name, properties: field } = column;
+  const { name, userType, properties: field } = column;
   const keys =
     when(column.isPrimaryKey, table.properties['memory_optimized'] ? ' PRIMARY KEY NONCLUSTERED' : ' PRIMARY KEY') +
     when(column.isUnique, ' UNIQUE');
@@ -17,17 +26,12 @@ export const convertColumnDefinition = (column: Column, table: Table): string =>
     return `${quote(name)} AS ${inBrackets(expression)}${storage}${keys}`;
   }
 
-  const userType = column.userType && getBaseType(column.userType) ? column.userType : undefined;
-  const type = userType
-    ? standard.getFullName({ name: userType.name, schema: table.schema })
-    : getType(column, table.schema);
   const mask = trimmedText(field['maskedWithFunction']);
-  const counter = readCounter(rowsOf(field['identity'])[0]);
   return (
-    `${quote(name)} ${type}` +
+    `${quote(name)} ${getType(column, table.schema)}` +
     when(field['sparse'], ' SPARSE') +
     (mask && ` MASKED WITH (FUNCTION=${quoteText(mask).slice(1)})`) +
-    (counter ? ` IDENTITY(${counter.start}, ${counter.step})` : '') +
+    getIdentity(field['identity']) +
     getTempTableTime(column, table) +
     getEncryptedWith(column) +
     (column.isRequired ? ' NOT NULL' : when(userType?.isRequired && !column.isPrimaryKey, ' NULL')) +
@@ -43,10 +47,11 @@ export const getDefaultValue = ({ properties }: Column): string =>
   writeDefault(properties.default, properties.type, literals);
 
 /** What the database doesn't know is a type that somebody made. */
-const getType = ({ properties: field }: Column, schema: Schema): string => {
+export const getType = ({ userType, properties: field }: Column, schema: Schema): string => {
+  if (userType) return standard.getFullName({ name: userType.name, schema });
+
   const names = getTypeNames(field);
-  // The family is no stand-in here: it would hide such a type.
-  const type = decorateType(names.length > 1 ? names.slice(0, -1) : names, field, mssqlTypes);
+  const type = decorateType(names, field, mssqlTypes);
   if (type !== 'XML') return type ?? standard.getFullName({ name: names[0] ?? '', schema });
 
   const collection = trimmedText(field['xml_schema_collection']);
@@ -61,13 +66,18 @@ export const getBaseType = ({ properties: field }: Column): string | undefined =
 };
 
 /** The two columns that say when a row was valid, each as the entry of its list. */
-export const getPeriod = ({ properties }: Table) => {
+const getPeriod = ({ properties }: Table) => {
   const [period] = rowsOf(properties['periodForSystemTime']);
   return { start: rowsOf(period?.['startTime'])[0], end: rowsOf(period?.['endTime'])[0] };
 };
 
+export const getPeriodColumns = (table: Table): readonly KeyPart[] => table.findKeys(Object.values(getPeriod(table)));
+
+/** Neither of its columns can do without the other. */
+export const isPeriodOff = (table: Table): boolean => !getPeriodColumns(table).every(isActive);
+
 const getTempTableTime = ({ properties: { id } }: Column, table: Table): string => {
-  if (!table.properties['periodForSystemTime']) return '';
+  if (!table.properties['periodForSystemTime'] || isPeriodOff(table)) return '';
 
   const { start, end } = getPeriod(table);
   const entry = [start, end].find((each) => each?.['keyId'] === id);

@@ -4,6 +4,12 @@ import type { Index, KeyPart, Properties, SchemaObject, Statement } from '../../
 import { clause, joinFilled, numberOf, rowsOf, when, wordOf } from '../../values.ts';
 import { findObject, quote, quoteText, standard, writeBatches } from './spelling.ts';
 
+/** Only a clustered columnstore does without keys: it holds all columns. */
+export const hydrateIndex = (index: Index): Index | undefined => {
+  const { indxType, clusteredIndx } = index.properties;
+  return index.keys.length > 0 || (clusteredIndx && wordOf(indxType) === 'COLUMNSTORE') ? index : undefined;
+};
+
 /** Of a table or a view. Where that is only created when it is missing, so is the index. */
 export const createIndex = (index: Index, owner: SchemaObject): string => {
   const statement = (writers.get(wordOf(index.properties['indxType'])) ?? createRowIndex)(index, owner);
@@ -24,8 +30,6 @@ const writeName = ({ name }: KeyPart): string => quote(name);
 
 const createRowIndex = (index: Index, owner: SchemaObject): string => {
   const { keys, include, properties } = index;
-  if (keys.length === 0) return '';
-
   const isParentActivated = owner.isActivated && index.isActivated;
   const kind = when(properties['uniqueIndx'], ' UNIQUE') + when(properties['clusteredIndx'], ' CLUSTERED');
   const included = writeKeyList(include, { write: writeName, separator: ',', isParentActivated });
@@ -52,10 +56,7 @@ const createColumnStoreIndex = (index: Index, owner: SchemaObject): string => {
   const parts = properties['clusteredIndx']
     ? [`CREATE CLUSTERED ${head}`]
     : [`CREATE ${head} (${writeKeyList(keys, { write: writeName, isParentActivated })})`, writeFilter(index)];
-  return when(
-    keys.length > 0 || properties['clusteredIndx'],
-    joinFilled([...parts, writeOptions(options, { depth: 1 })], '\n\t'),
-  );
+  return joinFilled([...parts, writeOptions(options, { depth: 1 })], '\n\t');
 };
 
 const createSpatialIndex = (index: Index, owner: SchemaObject): string => {

@@ -1,6 +1,7 @@
 import type {
   Column,
   Constraint,
+  Database,
   DdlProvider,
   ForeignKey,
   Schema,
@@ -9,34 +10,35 @@ import type {
   Statement,
 } from '../../provider.ts';
 import { clause, joinFilled, numberOf, oneOf, rowsOf, when } from '../../values.ts';
+import { commonOperations } from '../common.ts';
 import { writeSequenceSteps } from '../standard.ts';
-import { getBaseType } from './columns.ts';
-import { createIndex } from './indexes.ts';
+import { alterations } from './alterations.ts';
+import { convertColumnDefinition, getBaseType, hydrateColumn, hydrateJsonSchemaColumn } from './columns.ts';
+import { createIndex, hydrateIndex } from './indexes.ts';
 import {
-  defaultSchemaName,
   describe,
   findObject,
   inOwnBatch,
+  isDefaultSchema,
   quote,
   quoteText,
   standard,
   writeBatches,
 } from './spelling.ts';
-import { createKeyConstraint, createTable } from './tables.ts';
+import { createKeyConstraint, createTable, hydrateTable } from './tables.ts';
 
-const createDatabase = (schema: Schema): string => {
-  const existing = `sys.databases WHERE name = ${quoteText(schema.databaseName)}`;
-  return `${writeBatches(`CREATE DATABASE ${quote(schema.databaseName)}`, [], existing)}\n${enterDatabase(schema)}`;
+const createDatabase = (database: Database): string => {
+  const existing = `sys.databases WHERE name = ${quoteText(database.name)}`;
+  return `${writeBatches(`CREATE DATABASE ${quote(database.name)}`, [], existing)}\n${enterDatabase(database)}`;
 };
 
-const enterDatabase = ({ databaseName }: Schema): string => writeBatches(`USE ${quote(databaseName)}`);
+const enterDatabase = ({ name }: Database): string => writeBatches(`USE ${quote(name)}`);
 
 const createSchema = (schema: Schema): string => {
   const { name, properties } = schema;
   const statement = `CREATE SCHEMA ${quote(name)}`;
-  const description = describe(properties['description'], schema);
-  // Every database has this one.
-  if (name.toLowerCase() === defaultSchemaName) return description.map((each) => writeBatches(each.statement)).join('');
+  const description = describe(schema.description, schema);
+  if (isDefaultSchema(schema)) return description.map((each) => writeBatches(each.statement)).join('');
 
   return properties['ifNotExist']
     ? writeBatches(inOwnBatch(statement), description, `sys.schemas WHERE name = ${quoteText(name)}`)
@@ -70,14 +72,19 @@ const createUdt = (type: Column, schema: Schema): string => {
   return writeBatches(`CREATE TYPE ${name} FROM ${base}${when(type.isRequired, ' NOT NULL')}`, [], existing);
 };
 
-const createForeignKeyConstraint = (key: ForeignKey): Constraint => {
-  const constraint = standard.createForeignKeyConstraint(key);
+const createForeignKeyConstraint = (key: ForeignKey, { listsAll = key.isActivated } = {}): Constraint => {
+  const constraint = standard.createForeignKeyConstraint(key, { listsAll });
   const said = { ...rowsOf(key.properties['customProperties'])[0], ...key.properties };
   const actions =
     clause(' ON DELETE ', oneOf(said['relationshipOnDelete'], referentialActions)) +
     clause(' ON UPDATE ', oneOf(said['relationshipOnUpdate'], referentialActions));
   return { ...constraint, statement: constraint.statement + actions };
 };
+
+const createForeignKey = (key: ForeignKey): Statement => ({
+  statement: addConstraint(createForeignKeyConstraint(key, { listsAll: true }), key.foreignTable),
+  isActivated: key.isActivated,
+});
 
 const referentialActions = ['NO ACTION', 'CASCADE', 'SET NULL', 'SET DEFAULT'];
 
@@ -105,17 +112,27 @@ const createView = (view: SqlView): string => {
 };
 
 export const mssqlProvider: DdlProvider = {
+  ...commonOperations,
+  ...alterations,
+  hydrateJsonSchemaColumn,
+  hydrateColumn,
+  hydrateIndex,
+  hydrateTable,
+  hydrateViewIndex: hydrateIndex,
   createDatabase,
   enterDatabase,
   createSchema,
   createSchemaObjects,
   createUdt,
   createTable,
+  convertColumnDefinition,
   createKeyConstraint,
   createCheckConstraint: standard.createCheckConstraint,
   createForeignKeyConstraint,
   addConstraint,
+  createForeignKey,
   createIndex: (index, table) => (table.properties['memory_optimized'] ? '' : createIndex(index, table)),
   createView,
   createViewIndex: createIndex,
+  createDualityView: createView,
 };

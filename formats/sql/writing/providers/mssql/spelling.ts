@@ -1,12 +1,13 @@
 import type { Literals } from '../../expressions.ts';
 import { commentIfDeactivated } from '../../lists.ts';
-import type { Schema, Statement } from '../../provider.ts';
+import type { Schema, Statement, Versions } from '../../provider.ts';
 import { joinFilled } from '../../values.ts';
 import { createStandardSql } from '../standard.ts';
 
 export const quote = (name: string): string => `[${name.replaceAll(']', ']]')}]`;
 
-export const quoteText = (text: string): string => `N'${text.replaceAll("'", "''")}'`;
+/** In a text, a backslash before a line break takes both away: such a pair gets another one to do that to. */
+export const quoteText = (text: string): string => `N'${text.replaceAll("'", "''").replace(/\\(\r?\n)/g, '\\\\$1$1')}'`;
 
 /** A name that a person typed with its schema: `history.orders`, or `[history].[orders]`. */
 export const quotePath = (path: string, schema: Schema): string => {
@@ -16,14 +17,17 @@ export const quotePath = (path: string, schema: Schema): string => {
   return (names.length === 1 ? [schema.name || defaultSchemaName, ...names] : names).map(quote).join('.');
 };
 
-export const defaultSchemaName = 'dbo';
+/** Every database has it. */
+const defaultSchemaName = 'dbo';
+
+export const isDefaultSchema = ({ name }: Schema): boolean => name.toLowerCase() === defaultSchemaName;
 
 export const literals: Literals = { quoteText, truthValues: ['0', '1'] };
 
 export const standard = createStandardSql(quote);
 
 /** It ends a batch, and must stand alone on its line. */
-export const terminator = '\nGO';
+const terminator = '\nGO';
 
 /**
  * A statement and those that complete it. With `existing`, a query, they run only when that finds nothing.
@@ -50,6 +54,17 @@ export const describe = (
 ): readonly Statement[] => {
   if (typeof description !== 'string' || !description) return [];
 
-  const values = ['MS_Description', description, 'SCHEMA', schema.name || defaultSchemaName, ...levels];
-  return [{ statement: `EXEC sp_addextendedproperty ${values.map(quoteText).join(', ')}`, isActivated: true }];
+  return [{ statement: changeDescription({ old: '', new: description }, schema, levels), isActivated: true }];
+};
+
+export const changeDescription = (texts: Versions<string>, schema: Schema, levels: readonly string[] = []): string => {
+  const action = texts.new ? (texts.old ? 'update' : 'add') : 'drop';
+  const values = [
+    'MS_Description',
+    ...(texts.new ? [texts.new] : []),
+    'SCHEMA',
+    schema.name || defaultSchemaName,
+    ...levels,
+  ];
+  return `EXEC sp_${action}extendedproperty ${values.map(quoteText).join(', ')}`;
 };

@@ -1,9 +1,21 @@
 import { isActive, writeElements, writeOptions } from '../../lists.ts';
-import type { Constraint, Key, Statement, Table } from '../../provider.ts';
+import type { Column, Constraint, Key, Statement, Table } from '../../provider.ts';
 import { clause, joinFilled, trimmedText, when, wordOf } from '../../values.ts';
-import { convertColumnDefinition, getDefaultConstraintName, getDefaultValue, getPeriod } from './columns.ts';
+import {
+  convertColumnDefinition,
+  getDefaultConstraintName,
+  getDefaultValue,
+  getPeriodColumns,
+  isPeriodOff,
+} from './columns.ts';
 import { createMemoryOptimizedIndex, writeIndexKey } from './indexes.ts';
 import { describe, findObject, quote, quotePath, standard, writeBatches } from './spelling.ts';
+
+/** Without its period, a table keeps no history. */
+export const hydrateTable = (table: Table): Table =>
+  isPeriodOff(table)
+    ? { ...table, properties: { ...table.properties, temporal: false, systemVersioning: false } }
+    : table;
 
 export const createTable = (
   table: Table,
@@ -47,15 +59,18 @@ export const createKeyConstraint = (key: Key, table: Table): Constraint => {
 };
 
 const createDefaultConstraints = (table: Table): readonly Statement[] =>
-  table.columns.filter(getDefaultConstraintName).flatMap((column) => {
-    const value = getDefaultValue(column);
-    const constraint = `CONSTRAINT ${quote(getDefaultConstraintName(column))} DEFAULT ${value} FOR ${quote(column.name)}`;
-    const statement = `ALTER TABLE ${standard.getFullName(table)} ADD ${constraint}`;
-    return value ? [{ statement, isActivated: column.isActivated }] : [];
-  });
+  table.columns
+    .filter((column) => getDefaultConstraintName(column) && getDefaultValue(column))
+    .map((column) => ({ statement: createDefaultConstraint(column, table), isActivated: column.isActivated }));
+
+export const createDefaultConstraint = (column: Column, table: Table): string => {
+  const name = getDefaultConstraintName(column);
+  const constraint = `${name && `CONSTRAINT ${quote(name)} `}DEFAULT ${getDefaultValue(column)} FOR ${quote(column.name)}`;
+  return `ALTER TABLE ${standard.getFullName(table)} ADD ${constraint}`;
+};
 
 const createPeriod = (table: Table): readonly Statement[] => {
-  const columns = table.findKeys(Object.values(getPeriod(table)));
+  const columns = getPeriodColumns(table);
   const statement = `PERIOD FOR SYSTEM_TIME(${columns.map(({ name }) => quote(name)).join(', ')})`;
   return columns.length === 2 ? [{ statement, isActivated: columns.every(isActive) }] : [];
 };

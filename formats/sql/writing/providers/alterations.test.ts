@@ -1,0 +1,124 @@
+import { describe, expect, test } from 'vitest';
+import type { Model } from '../../../../model/model.ts';
+import { exampleTarget as target } from '../../../../testing/examplePlugin.ts';
+import type { ScriptJob } from '../../../scripts/writer.ts';
+import { describeSchema, describeTable } from '../describeTable.ts';
+import type { Change } from '../provider.ts';
+import { withProvider } from './providers.ts';
+
+const text = (name: string, more: object) => ({ id: name, name, type: 'string', childType: 'varchar', ...more });
+
+const entity = {
+  id: 't',
+  collectionName: 't',
+  bucketId: 'new',
+  properties: [
+    text('a', { length: 5, default: 'x' }),
+    text("b']", { length: 9, required: true, description: 'Second' }),
+    text('c', { default: 'y', defaultConstraintName: 'df' }),
+  ],
+};
+const buckets = [
+  { id: 'old', name: 'old' },
+  { id: 'new', name: 'new one', description: 'Moved' },
+  { id: 'dbo', name: 'dbo' },
+  { id: 'public', name: 'PUBLIC' },
+];
+const model = { id: 'model', appTarget: 'PLAINSQL', modelName: '', buckets, collections: [entity] } as Model;
+
+const scripts = {
+  mssql: `
+DROP SCHEMA IF EXISTS [old]
+GO
+
+CREATE SCHEMA [new one]
+GO
+DECLARE @statements NVARCHAR(MAX) = N'';
+SELECT @statements += N'ALTER SCHEMA [new one] TRANSFER [old].' + QUOTENAME(name) + N';'
+FROM sys.objects WHERE parent_object_id = 0 AND is_ms_shipped = 0 AND schema_id = SCHEMA_ID(N'old');
+SELECT @statements += N'ALTER SCHEMA [new one] TRANSFER TYPE::[old].' + QUOTENAME(name) + N';'
+FROM sys.types WHERE is_user_defined = 1 AND schema_id = SCHEMA_ID(N'old');
+EXEC(@statements)
+GO
+DROP SCHEMA [old]
+GO
+EXEC sp_addextendedproperty N'MS_Description', N'Moved', N'SCHEMA', N'new one'
+GO
+
+ALTER TABLE [new one].[t] ADD [c] VARCHAR CONSTRAINT [df] DEFAULT N'y'
+GO
+
+DECLARE @statement NVARCHAR(MAX) = (SELECT N'ALTER TABLE [new one].[t] DROP CONSTRAINT ' + QUOTENAME(name)
+FROM sys.default_constraints WHERE parent_object_id = OBJECT_ID(N'[new one].[t]') AND COL_NAME(parent_object_id, parent_column_id) = N'a');
+EXEC(@statement)
+GO
+EXEC sp_rename N'[new one].[t].[a]', N'b'']', N'COLUMN'
+GO
+ALTER TABLE [new one].[t] ALTER COLUMN [b']]] VARCHAR(9) NOT NULL
+GO
+EXEC sp_addextendedproperty N'MS_Description', N'Second', N'SCHEMA', N'new one', N'TABLE', N't', N'COLUMN', N'b'']'
+GO`,
+  redshift: `
+DROP SCHEMA IF EXISTS "old" CASCADE;
+
+ALTER SCHEMA "old" RENAME TO "new one";
+COMMENT ON SCHEMA "new one" IS 'Moved';
+
+ALTER TABLE "new one".t ADD COLUMN c VARCHAR DEFAULT 'y';
+
+ALTER TABLE "new one".t RENAME COLUMN a TO "b']";
+ALTER TABLE "new one".t ALTER COLUMN "b']" TYPE VARCHAR(9);
+COMMENT ON COLUMN "new one".t."b']" IS 'Second';
+-- ALTER TABLE "new one".t ALTER COLUMN "b']" SET NOT NULL;
+-- ALTER TABLE "new one".t ALTER COLUMN "b']" DROP DEFAULT;`,
+  snowflake: `
+DROP SCHEMA IF EXISTS old CASCADE;
+
+ALTER SCHEMA old RENAME TO "new one";
+COMMENT ON SCHEMA "new one" IS 'Moved';
+
+ALTER TABLE "new one".t ADD COLUMN c VARCHAR DEFAULT 'y';
+
+ALTER TABLE "new one".t RENAME COLUMN a TO "b']";
+ALTER TABLE "new one".t ALTER COLUMN "b']" SET DATA TYPE VARCHAR(9);
+ALTER TABLE "new one".t ALTER COLUMN "b']" SET NOT NULL;
+COMMENT ON COLUMN "new one".t."b']" IS 'Second';
+ALTER TABLE "new one".t ALTER COLUMN "b']" DROP DEFAULT;`,
+};
+
+describe.each(Object.entries(scripts))('changes in %s', (ddlType, script) => {
+  const job = withProvider({ target, model, kind: { ddlType }, options: {} } as ScriptJob);
+  const { provider } = job;
+  const schema = (id: string) => describeSchema(job, id);
+  const table = describeTable(job, entity);
+  const [a, b, c] = [table.columns[0]!, table.columns[1]!, table.columns[2]!];
+
+  const dropped = provider.dropDatabase(provider.hydrateDropDatabase(schema('old'))!);
+  const renamed = provider.alterDatabase(provider.hydrateAlterDatabase({ old: schema('old'), new: schema('new') }));
+  const added = provider.addColumn(c, table);
+  const altered = provider.alterColumn(provider.hydrateAlterColumn({ old: a, new: b }, table), table);
+
+  test('their statements', () => {
+    const write = (changes: readonly Change[]): string =>
+      changes.map((change) => provider.commentIfDeactivated(change.statement, change)).join('\n');
+    expect([dropped, renamed, added, altered].map(write).join('\n\n')).toBe(script.trim());
+  });
+
+  test('which of them drop something', () => {
+    const canDropDefaults = ddlType !== 'redshift';
+    expect([dropped, renamed, added, altered].map(provider.isDropInStatements)).toEqual([
+      true,
+      false,
+      false,
+      canDropDefaults,
+    ]);
+  });
+
+  test('what is the same, or in every database, is left alone', () => {
+    expect(provider.alterColumn(provider.hydrateAlterColumn({ old: c, new: c }, table), table)).toEqual([]);
+    expect(provider.alterDatabase(provider.hydrateAlterDatabase({ old: schema('new'), new: schema('new') }))).toEqual(
+      [],
+    );
+    expect(provider.hydrateDropDatabase(schema(ddlType === 'mssql' ? 'dbo' : 'public'))).toBeUndefined();
+  });
+});

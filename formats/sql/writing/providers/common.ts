@@ -1,0 +1,62 @@
+import { commentIfDeactivated, isActive } from '../lists.ts';
+import type {
+  Change,
+  Column,
+  ColumnDifference,
+  DdlProvider,
+  Difference,
+  Schema,
+  Table,
+  Versions,
+} from '../provider.ts';
+
+/** What a dialect does unless it says otherwise. */
+export const commonOperations = {
+  hydrateDatabase: ({ databaseName, isActivated, properties }) => ({ name: databaseName, isActivated, properties }),
+  hydrateSchema: (schema) => schema,
+  hydrateJsonSchemaColumn: (field) => field,
+  hydrateColumn: (column) => column,
+  hydrateIndex: (index) => index,
+  hydrateTable: (table) => table,
+  hydrateView: (view) => view,
+  hydrateViewIndex: (index) => index,
+  hydrateAlterDatabase: (schemas) => compare(schemas),
+  isDropInStatements: (changes) => changes.some((change) => isActive(change) && change.isDrop),
+  commentIfDeactivated,
+} satisfies Partial<DdlProvider>;
+
+/** The database would refuse a table with checks. As comments, the rules at least stay in sight. */
+export const withoutChecks = (table: Table): Table => ({
+  ...table,
+  checks: table.checks.map((check) => ({ ...check, isActivated: false })),
+});
+
+interface ColumnSpelling {
+  readonly getType: (column: Column) => string;
+  readonly getDefault: (column: Column) => string;
+}
+
+export const compareColumns = (
+  columns: Versions<Column>,
+  { getType, getDefault }: ColumnSpelling,
+): ColumnDifference => ({
+  ...compare(columns),
+  types: { old: getType(columns.old), new: getType(columns.new) },
+  defaults: { old: getDefault(columns.old), new: getDefault(columns.new) },
+});
+
+const compare = <Item extends Schema | Column>(versions: Versions<Item>): Difference<Item> => ({
+  ...versions,
+  isRenamed: versions.old.name !== versions.new.name,
+  isDescribedAnew: versions.old.description !== versions.new.description,
+});
+
+export const differ = (versions: Versions<string>): boolean => versions.old !== versions.new;
+
+/** Those of the statements that aren't empty. They are on when all their owners are. */
+export const changesOf = (
+  owners: readonly { readonly isActivated: boolean }[],
+  statements: readonly string[],
+  { isDrop = false } = {},
+): readonly Change[] =>
+  statements.flatMap((statement) => (statement ? [{ statement, isActivated: owners.every(isActive), isDrop }] : []));

@@ -1,0 +1,23 @@
+import { ownValue } from '../../../../model/objects.ts';
+import type { ScriptJob } from '../../../scripts/writer.ts';
+import type { DdlJob, DdlProvider } from '../provider.ts';
+import { mssqlProvider } from './mssql/mssqlProvider.ts';
+import { redshiftProvider } from './redshift.ts';
+import { snowflakeProvider } from './snowflake.ts';
+import { synapseProvider } from './synapse.ts';
+
+export const withProvider = (job: ScriptJob): DdlJob => {
+  const ddlType = job.format?.ddlType ?? job.kind.ddlType ?? 'mssql';
+  const provider = ownValue(providers, ddlType.toLowerCase());
+  if (provider) return { ...job, provider };
+
+  throw new Error(`DDL can't be written for "${ddlType}". The dialects are: ${Object.keys(providers).join(', ')}.`);
+};
+
+/** By `ddlType`. */
+const providers: Readonly<Record<string, DdlProvider>> = {
+  mssql: mssqlProvider,
+  snowflake: snowflakeProvider,
+  redshift: redshiftProvider,
+  synapse: synapseProvider,
+};

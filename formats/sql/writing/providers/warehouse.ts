@@ -1,0 +1,66 @@
+import type { Field } from '../../../../model/field.ts';
+import { writeDefault } from '../expressions.ts';
+import type { Column, DdlProvider, Quote, Schema } from '../provider.ts';
+import { numberOf, when } from '../values.ts';
+import { decorateType, getTypeNames, type TypeTable } from './columnTypes.ts';
+import { changesOf, commonOperations, compareColumns, withoutChecks } from './common.ts';
+import { createStandardSql, quoteEscapedText } from './standard.ts';
+
+/** What Snowflake and Redshift write alike. Neither has types of a person's own, checks, or indexes on views. */
+export const createWarehouseSql = (quote: Quote, types: TypeTable) => {
+  const standard = createStandardSql(quote);
+
+  /** A type that the table doesn't know may be newer than it. */
+  const getType = ({ properties: field }: Column): string => {
+    const names = getTypeNames(field);
+    const name = names[0]?.toUpperCase() ?? '';
+    return decorateType(names, field, types) ?? (/^\w+$/.test(name) ? name : quote(name));
+  };
+
+  const operations = {
+    ...commonOperations,
+    hydrateSchema: (schema) =>
+      isInEveryDatabase(schema) ? { ...schema, properties: { ...schema.properties, ifNotExist: true } } : schema,
+    hydrateJsonSchemaColumn: withScale,
+    hydrateTable: withoutChecks,
+    hydrateViewIndex: () => undefined,
+    createUdt: () => '',
+    createKeyConstraint: standard.createKeyConstraint,
+    createCheckConstraint: standard.createCheckConstraint,
+    createForeignKeyConstraint: standard.createForeignKeyConstraint,
+    addConstraint: (constraint, table) => `${standard.addConstraint(constraint, table)};`,
+    createForeignKey: (key) => ({
+      statement: `${standard.addConstraint(standard.createForeignKeyConstraint(key), key.foreignTable)};`,
+      isActivated: key.isActivated,
+    }),
+    createViewIndex: () => '',
+
+    hydrateDropDatabase: (schema) => (isInEveryDatabase(schema) ? undefined : schema),
+    dropDatabase: (schema) =>
+      changesOf([schema], [`DROP SCHEMA IF EXISTS ${quote(schema.name, schema)} CASCADE;`], { isDrop: true }),
+    alterDatabase: ({ old, new: schema, isRenamed, isDescribedAnew }) => {
+      const name = quote(schema.name, schema);
+      return changesOf(
+        [schema],
+        [
+          when(isRenamed, `ALTER SCHEMA ${quote(old.name, old)} RENAME TO ${name};`),
+          when(isDescribedAnew, commentOn(`SCHEMA ${name}`, schema.description)),
+        ],
+      );
+    },
+    hydrateAlterColumn: (columns) => compareColumns(columns, { getType, getDefault }),
+  } satisfies Partial<DdlProvider>;
+
+  return { standard, getType, operations };
+};
+
+export const getDefault = ({ properties: field }: Column): string =>
+  writeDefault(field.default, field.type, { quoteText: quoteEscapedText, truthValues: ['FALSE', 'TRUE'] });
+
+export const commentOn = (object: string, description: string): string =>
+  `COMMENT ON ${object} IS ${quoteEscapedText(description)};`;
+
+const isInEveryDatabase = ({ name }: Schema): boolean => name.toLowerCase() === 'public';
+
+const withScale = (field: Field): Field =>
+  numberOf(field['precision']) && numberOf(field['scale']) === undefined ? { ...field, scale: 0 } : field;
