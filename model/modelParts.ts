@@ -25,3 +25,6 @@ export const getTopItems = (model: Model): readonly TreeItem[] => [
   ...itemLists.flatMap((name): readonly TreeItem[] => model[name] ?? []),
   ...definitionBlocks.flatMap((name): readonly TreeItem[] => model[name]?.properties ?? []),
 ];
+
+/** The lists whose items have fields. */
+export const treeLists = ['collections', 'views', 'graphConnections'] as const;

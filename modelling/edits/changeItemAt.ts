@@ -2,7 +2,7 @@ import type { Definitions, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { definitionBlocks } from '../../model/modelParts.ts';
+import { definitionBlocks, treeLists } from '../../model/modelParts.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { isForeignReference } from '../references/referenceKinds.ts';
 
@@ -30,8 +30,6 @@ export const changeItemAt = (model: Model, path: IdPath, change: Change): Model 
   }
   return model;
 };
-
-const treeLists = ['collections', 'views', 'graphConnections'] as const;
 
 /** Where the item that is shown at a path is kept. Below a reference to another model or file, that is right there. */
 export const getStoredPath = (model: Model, path: IdPath): IdPath => {

@@ -1,7 +1,7 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { definitionBlocks } from '../../model/modelParts.ts';
+import { definitionBlocks, treeLists } from '../../model/modelParts.ts';
 
 /** An entity, a view, a graph connection or a definition of the model that an edit has added, changed or removed. */
 export interface ChangedTree {
@@ -18,8 +18,6 @@ export const findChangedTrees = (before: Model, after: Model): readonly ChangedT
     compare(before[block]?.properties, after[block]?.properties, [after.id, after[block]?.id ?? '']),
   ),
 ];
-
-const treeLists = ['collections', 'views', 'graphConnections'] as const;
 
 const compare = (
   before: readonly TreeItem[] = [],

@@ -120,7 +120,12 @@ const keyListsOf = memoize((descriptors: readonly PropertyDescriptor[]): readonl
   findKeyLists(descriptors, []),
 );
 
-const keyListKinds: ReadonlySet<string> = new Set(['tagInput', 'bucketTagInput', 'fieldList', 'primaryKeySetter']);
+export const keyListKinds: ReadonlySet<string> = new Set([
+  'tagInput',
+  'bucketTagInput',
+  'fieldList',
+  'primaryKeySetter',
+]);
 
 const findKeyLists = (descriptors: readonly PropertyDescriptor[], above: StructurePath): readonly KeyList[] => {
   const lists = descriptors.flatMap(({ fieldKeyword, fieldType, propertySource, structure }) => {

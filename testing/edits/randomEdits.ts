@@ -11,6 +11,7 @@ import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { isComplexType, isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeList } from '../../modelling/fieldTypes/typeMenu.ts';
 import { getDocumentPath } from '../../modelling/keys/documentPaths.ts';
+import { keyListKinds } from '../../modelling/keys/keyLinks.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { getSettings, prepareProperties } from '../../modelling/pane/settings.ts';
@@ -247,7 +248,6 @@ const writePipeline = (chance: Chance): Thunk => {
   return changePipeline({ selected: { category: 'view', path: [id] }, fieldKeyword: 'pipeline', value });
 };
 
-const keyListKinds = new Set(['tagInput', 'bucketTagInput', 'fieldList', 'primaryKeySetter']);
 const hasKeyList = ({ fieldType, structure = [] }: PropertyDescriptor): boolean =>
   keyListKinds.has(fieldType) || structure.some(hasKeyList);
 

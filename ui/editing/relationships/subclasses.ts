@@ -1,6 +1,5 @@
 import type { Entity } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { omit } from '../../../model/objects.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
@@ -13,13 +12,11 @@ import type { Thunk } from '../../store/store.ts';
 export const removeSubclassRelationships = ({ ids }: { readonly ids: readonly Id[] }): Thunk =>
   function removeSubclassRelationshipsAction(dispatch, getState) {
     const { collections = [] } = getState().mainModel;
-    const lines = ids.map((id) => ({ childId: id.slice(0, id.length / 2), parentId: id.slice(id.length / 2) }));
-    const removed = new Set(
-      lines.flatMap(({ childId, parentId }) => {
-        const children = childId === parentId ? indexById(collections).get(parentId)?.childCollection : [childId];
-        return (children ?? []).map((child) => `${child}${parentId}`);
-      }),
-    );
+    const named = new Set(ids);
+    const ofSuperclasses = collections
+      .filter(({ id }) => named.has(`${id}${id}`))
+      .flatMap(({ id, childCollection = [] }) => childCollection.map((child) => `${child}${id}`));
+    const removed = new Set([...named, ...ofSuperclasses]);
 
     dispatch(modelPropertiesChanged({ collections: mapList(collections, (entity) => unlink(entity, removed)) }));
   };
