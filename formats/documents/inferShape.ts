@@ -28,9 +28,11 @@ export const inferShape = async (
   for (const source of sources) {
     const { file, content } = source;
     const inFile = file === request.file ? {} : { file: file.name };
+    const strays: { count: number; place?: Place } = { count: 0 };
     const add = (value: unknown, place: Place): void => {
-      if (isRecord(value)) inference.add(value);
-      else warnings.push({ message, place, skipped: 'value' });
+      if (isRecord(value)) return inference.add(value);
+      strays.count += 1;
+      strays.place ??= place;
     };
 
     let isTaken = (): boolean => true;
@@ -46,6 +48,7 @@ export const inferShape = async (
 
     if (content === undefined) await addLines({ ...request, file }, { isTaken, add, inFile });
     else for (const value of listOf(content)) if (isTaken()) add(value, inFile);
+    if (strays.count > 0) warnings.push({ message, skipped: 'value', ...strays });
   }
   return { shape: inference.shape, warnings };
 };

@@ -1,16 +1,19 @@
-import { parseAllDocuments } from 'yaml';
+import { type Document, isScalar, parseAllDocuments, visit } from 'yaml';
 import { getPlaceAt } from '../importing/readFailure.ts';
 import type { Parsed } from './parseJson.ts';
 
 /** The document of a YAML text, or the list of them where it has several. */
 export const parseYaml = (text: string): Parsed => {
-  const documents = parseAllDocuments(text, { merge: true, prettyErrors: false, logLevel: 'error' });
+  const documents = parseAllDocuments(text, { merge: true, uniqueKeys: false, prettyErrors: false, logLevel: 'error' });
   const values: unknown[] = [];
   for (const document of documents) {
     const [error] = document.errors;
     if (error) return { fault: error.message, place: getPlaceAt(text, error.pos[0]) };
 
     try {
+      const repeated = findRepeatedKey(document);
+      if (repeated !== undefined) return { fault: 'Map keys must be unique', place: getPlaceAt(text, repeated) };
+
       const value: unknown = document.toJS({ maxAliasCount: 10_000 });
       // An anchor can stand inside of what it names. No walk over that would end.
       JSON.stringify(value);
@@ -21,4 +24,20 @@ export const parseYaml = (text: string): Parsed => {
     }
   }
   return { value: values.length > 1 ? values : values[0] };
+};
+
+/** Its offset. The parser's own check compares each key with all before it. */
+const findRepeatedKey = (document: Document): number | undefined => {
+  let offset: number | undefined;
+  visit(document, {
+    Map: (_, { items }) => {
+      const seen = new Set<unknown>();
+      for (const { key } of items) {
+        if (!isScalar(key)) continue;
+        if (seen.has(key.value)) offset ??= key.range?.[0];
+        seen.add(key.value);
+      }
+    },
+  });
+  return offset;
 };

@@ -142,3 +142,20 @@ test.each([
     expect([outlineParts(parts), reducedChoices]).toEqual([outline, undefined]);
   },
 );
+
+test('a validator and indexes as a server tells them', async () => {
+  const properties = { name: { oneOf: [{ bsonType: 'string' }, { bsonType: 'int' }] }, size: { enum: ['S', null] } };
+  const $jsonSchema = { properties, anyOf: [{ required: ['size'] }] };
+  const indexes = [{ key: { _fts: 'text', _ftsx: 1 }, weights: { name: 1 }, collation: { locale: 'fr', strength: 2 } }];
+  const { parts } = await read({ options: { validator: { $jsonSchema } }, indexes }, { target: mongoDbTarget });
+
+  expect(outlineParts(parts)).toEqual([
+    'order { name string|integer32, size string|null, anyOf { document { size! string|null } } }',
+  ]);
+  expect(parts.collections).toMatchObject([
+    {
+      validationAction: 'Error',
+      indexes: [{ key: [{ type: 'text' }], hasCollation: true, collation: { locale: 'fr', strength: '2-Secondary' } }],
+    },
+  ]);
+});

@@ -45,8 +45,9 @@ export const readFiles = async (
 
       earlier.push(result.parts);
       outcomes.push({ ...chosen, result });
-    } catch (error) {
-      if (isCancellation(error)) throw error;
+    } catch (thrown) {
+      if (isCancellation(thrown)) throw thrown;
+      const error = isStackOverflow(thrown) ? createReadFailure(getText(target, 'READING___TOO_DEEP')) : thrown;
       // Of the records that an error holds, nothing crosses by itself.
       const place = isReadFailure(error) ? error.place : undefined;
       outcomes.push({ ...chosen, error: { ...toPlainError(error), place } });
@@ -66,3 +67,7 @@ const createEmptyFailure = (target: FilesToRead['target'], warnings: ReadResult[
   const failure = createReadFailure(first ? `${nothing}. ${first.message}` : nothing, { place: first?.place });
   return Object.assign(failure, { type: 'warning' });
 };
+
+/** Readers follow what a file nests or chains, and a file may do so thousands of times. */
+const isStackOverflow = (error: unknown): boolean =>
+  error instanceof RangeError && error.message.includes('call stack');

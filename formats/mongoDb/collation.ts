@@ -1,4 +1,6 @@
-import { isBlank, isRecord } from '../../model/objects.ts';
+import { collationStrengths } from '../../config/levels/mongoDb/collation.ts';
+import { getNewGuid } from '../../model/ids.ts';
+import { isBlank, isRecord, pick } from '../../model/objects.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -15,6 +17,22 @@ export const writeCollation = ({ hasCollation, collation }: Values): Values | un
     strength: Number.parseInt(String(strength)) || undefined,
     ...Object.fromEntries(settings.filter((key) => isChosen(collation[key])).map((key) => [key, collation[key]])),
   };
+};
+
+/** The other way: what an item holds of a collation that a server tells. */
+export const readCollation = (collation: unknown): Values => {
+  if (!isRecord(collation) || typeof collation['locale'] !== 'string') return {};
+
+  const [locale, variant] = collation['locale'].split('@collation=');
+  const strength = collationStrengths[Number(collation['strength']) - 1];
+  const own = {
+    id: getNewGuid(),
+    locale,
+    ...(variant && { variant }),
+    ...(strength && { strength }),
+    ...pick(collation, settings),
+  };
+  return { hasCollation: true, collation: own };
 };
 
 const settings = [

@@ -6,6 +6,7 @@ import { getEmptyCollection } from '../../modelling/items/newEntities.ts';
 import { type EntityDraft, type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
 import { findByNames, locateFields, withIds } from '../drafts/locate.ts';
 import type { ReadWarning } from '../importing/reader.ts';
+import { readCollation } from './collation.ts';
 
 /** An index as MongoDB tells it. */
 export interface IndexRecord extends Values {
@@ -28,7 +29,7 @@ export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, 
   const places = Map.groupBy(fields, ({ id }) => id);
 
   const rows = indexes.flatMap((record) => {
-    const index = convertWildcardIndex(record);
+    const index = convertWildcardIndex(withTextFields(record));
     const name = String(index['name'] ?? Object.entries(record.key).flat().join('_'));
     const key = Object.entries(index.key).map(([dotted, kind]) => {
       const { id = '' } = findByNames(fields, dotted.split('.')) ?? {};
@@ -43,13 +44,35 @@ export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, 
         ([keyword, value]) => [keyword, JSON.stringify(value)] as const,
       );
       const preset = getIndex({ target, entity: getEmptyCollection() });
-      return [{ ...preset, ...pick(index, options), ...Object.fromEntries(texts), name, key }];
+      return [
+        {
+          ...preset,
+          ...pick(index, options),
+          ...Object.fromEntries(texts),
+          ...readCollation(index['collation']),
+          name,
+          key,
+        },
+      ];
     }
 
     warn({ message: getText(target, 'READING___INDEX_LEFT_OUT', { name }), skipped: 'index' });
     return [];
   });
   return rows.length > 0 ? withValues(entity, { indexes: rows }) : entity;
+};
+
+/** A server tells the fields of a text index by their weights, and has keys of its own in their place. */
+const withTextFields = (index: IndexRecord): IndexRecord => {
+  const fields = Object.keys(isRecord(index['weights']) ? index['weights'] : {}).map((path): [string, unknown] => [
+    path,
+    'text',
+  ]);
+  const entries = Object.entries(omit(index.key, ['_ftsx'])).flatMap((entry) =>
+    entry[0] === '_fts' ? fields : [entry],
+  );
+
+  return { ...index, key: Object.fromEntries(entries) };
 };
 
 /** An index over "$**" with the fields that it covers as its key. Any other stays as it is. */

@@ -1,12 +1,15 @@
 import { fromExtendedJson } from '../../common/bson/extendedJson.ts';
+import { mapValues } from '../../common/records.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { readExtendedJson } from '../documents/typedValues.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
-import type { ValueKind } from '../drafts/valueKinds.ts';
+import { isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
 import type { ReadRequest, ReadResult, ReadWarning } from '../importing/reader.ts';
 import { getNameWithoutExtension } from '../importing/sourceFile.ts';
+import { getKindOfValue } from '../jsonSchema/readType.ts';
+import { readCollation } from './collation.ts';
 import { type IndexRecord, withIndexes } from './indexes.ts';
 
 /** A `$jsonSchema` by itself, in the options of a collection, or in the description that a dump holds of one. */
@@ -17,7 +20,9 @@ export const readValidator = (request: ReadRequest, given: Values): ReadResult =
   const { target, file } = request;
   const content = withPlainNumbers(given) as Values;
   const schema = findSchema(content) ?? {};
-  const { validationLevel, validationAction } = isRecord(content['options']) ? content['options'] : content;
+  // A server that is told nothing else refuses every document that breaks its validator.
+  const options = isRecord(content['options']) ? content['options'] : content;
+  const { validationLevel = 'strict', validationAction = 'error' } = options;
   const name = textOf(content['collectionName'] ?? content['name'] ?? schema['title']);
   const entity = {
     id: getNewGuid(),
@@ -29,8 +34,9 @@ export const readValidator = (request: ReadRequest, given: Values): ReadResult =
       ...pick(schema, ['description']),
       ...(typeof schema['additionalProperties'] === 'boolean' && pick(schema, ['additionalProperties'])),
       ...readEncryption(schema['encryptMetadata'], 'encryptMetadata', 'encryptMetadataOptions'),
-      ...(typeof validationLevel === 'string' && { validationLevel: capitalize(validationLevel) }),
-      ...(typeof validationAction === 'string' && { validationAction: capitalize(validationAction) }),
+      ...readCollation(options['collation']),
+      validationLevel: capitalize(String(validationLevel)),
+      validationAction: capitalize(String(validationAction)),
     },
   };
 
@@ -73,7 +79,11 @@ const draftMembers = (schema: Values): readonly FieldDraft[] => {
     );
   const choices = (['allOf', 'anyOf', 'oneOf', 'not'] as const)
     .filter((choice) => listOf(schema[choice]).length > 0)
-    .map((choice): FieldDraft => ({ kind: 'choice', choice, children: listOf(schema[choice]).map(draftSchema) }));
+    .map((choice): FieldDraft => ({
+      kind: 'choice',
+      choice,
+      children: listOf(schema[choice]).map((subschema) => draftSchema(withRequiredOf(schema, subschema))),
+    }));
 
   return [
     ...draftAll(schema['properties'], (name) => ({ required: required.includes(name) })),
@@ -83,6 +93,15 @@ const draftMembers = (schema: Values): readonly FieldDraft[] => {
     })),
     ...choices,
   ];
+};
+
+/** A subschema may only require what its parent describes. In a model it is a field that says so. */
+const withRequiredOf = ({ properties }: Values, subschema: Values): Values => {
+  const { required, properties: own } = subschema;
+  if (!isRecord(properties) || !Array.isArray(required)) return subschema;
+
+  const types = mapValues(pick(properties, required.map(String)), (member) => ({ bsonType: getTypeNames(member) }));
+  return { ...subschema, properties: { ...types, ...(isRecord(own) && own) } };
 };
 
 const draftSchema = (schema: Values): FieldDraft => {
@@ -96,25 +115,44 @@ const draftSchema = (schema: Values): FieldDraft => {
     ...readEncryption(encrypt ?? encryptMetadata, 'encrypt', 'encryptionOptions'),
   };
 
-  const drafts = getKinds(described).map((kind): FieldDraft => {
+  const named = getTypeNames(described).flatMap((type) => ownValue(kinds, type) ?? []);
+  const drafts = (named.length > 0 ? named : (['any'] as const)).map((kind): FieldDraft => {
     if (kind === 'document') return { kind, values, children: draftMembers(described) };
-    if (kind !== 'array') return { kind, values };
-    return { kind, values, children: listOf([schema['items'], schema['additionalItems']].flat()).map(draftSchema) };
+    if (kind === 'array')
+      return { kind, values, children: listOf([schema['items'], schema['additionalItems']].flat()).map(draftSchema) };
+    return named.length > 1 ? { kind, values: withOwnEntries(values, kind) } : { kind, values };
   });
   const [only] = drafts;
   return only && drafts.length === 1 ? only : { kind: 'multiple', values, children: drafts };
 };
 
+/** Of the values that a field of several types may have, each type gets its own. */
+const withOwnEntries = (values: Values, kind: ValueKind): Values => {
+  const type = isNumberKind(kind) ? 'number' : kind;
+
+  return Array.isArray(values['enum'])
+    ? { ...values, enum: values['enum'].filter((entry) => getKindOfValue(entry) === type) }
+    : values;
+};
+
 const structural = ['type', 'bsonType', 'properties', 'required', 'name', 'code', 'id', 'encrypt'];
 
-const getKinds = (schema: Values): readonly ValueKind[] => {
-  const named = [schema['bsonType'] ?? schema['type']].flat().flatMap((type) => ownValue(kinds, String(type)) ?? []);
-  if (named.length > 0) return named;
+/** Where a schema names no type, its members, its values or its alternatives tell. */
+const getTypeNames = (schema: unknown): readonly string[] => {
+  if (!isRecord(schema)) return [];
+
+  const named = schema['bsonType'] ?? schema['type'];
+  if (named !== undefined) return [named].flat().map(String);
   if ('items' in schema) return ['array'];
-  if (['properties', 'patternProperties', 'required', 'oneOf', 'anyOf', 'allOf'].some((key) => key in schema)) {
-    return ['document'];
-  }
-  return [[schema['enum']].flat().some((value) => typeof value === 'number') ? 'double' : 'any'];
+  if (['properties', 'patternProperties', 'required'].some((key) => key in schema)) return ['object'];
+
+  const entries = Array.isArray(schema['enum']) ? schema['enum'].map(getKindOfValue) : [];
+  return [
+    ...new Set([
+      ...entries,
+      ...listOf([schema['oneOf'], schema['anyOf'], schema['allOf']].flat()).flatMap(getTypeNames),
+    ]),
+  ];
 };
 
 const readEncryption = (encryption: unknown, flag: string, optionsKeyword: string): Values => {

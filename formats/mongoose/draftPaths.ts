@@ -1,3 +1,4 @@
+import { mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
@@ -57,11 +58,11 @@ const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft =
   const { typeKey = 'type' } = drafting;
   const type = memberOf(value, typeKey);
   // In `{ type: { type: String } }`, "type" is the name of a field.
-  if (!type || memberOf(type, typeKey)) return draftType(drafting, value, name);
+  if (!type || value.is !== 'record' || memberOf(type, typeKey)) return draftType(drafting, value, name);
 
   const id = getNewGuid();
   const draft = draftType(drafting, type, name);
-  const options = toData(value, 3) as Values;
+  const options = mapValues(Object.fromEntries(value.members), (option) => toData(option, 2));
   const [ref, preset] = ['ref', 'default'].map((key) => memberOf(value, key)).map((given) => given && getResult(given));
   drafting.marks.set(id, { at: value, ref: getModelName(ref), index: getIndex(options) });
 

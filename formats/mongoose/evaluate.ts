@@ -58,13 +58,20 @@ export const memberOf = (value: Value | undefined, name: string): Value | undefi
   value?.is === 'record' ? value.members.get(name) : undefined;
 
 /** Literals, and lists and records of them, as data. What isn't known is left out. */
-export const toData = (value: Value | undefined, depth = 6): unknown => {
-  if (value?.is === 'literal') return value.literal;
-  if (depth === 0) return undefined;
-  if (value?.is === 'list') return value.items.map((item) => toData(item, depth - 1));
-  if (value?.is !== 'record') return undefined;
+export const toData = (whole: Value | undefined, deepest = 6): unknown => {
+  // A few lists that name each other many times hold billions of values.
+  let left = 20_000;
+  const convert = (value: Value | undefined, depth: number): unknown => {
+    left -= 1;
+    if (value?.is === 'literal') return value.literal;
+    if (depth === 0 || left < 0) return undefined;
+    if (value?.is === 'list') return value.items.map((item) => convert(item, depth - 1));
+    if (value?.is !== 'record') return undefined;
 
-  return Object.fromEntries([...value.members].map(([name, member]) => [name, toData(member, depth - 1)]));
+    return Object.fromEntries([...value.members].map(([name, member]) => [name, convert(member, depth - 1)]));
+  };
+
+  return convert(whole, deepest);
 };
 
 const getFrame = memoize((module: Module): Frame => ({

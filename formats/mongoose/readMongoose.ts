@@ -11,8 +11,9 @@ import {
   withValues,
 } from '../drafts/draft.ts';
 import { locateFields, mergeByName, withIds } from '../drafts/locate.ts';
-import type { OpenReference, Reader, ReadRequest, ReadWarning } from '../importing/reader.ts';
-import { createReadFailure, getPlaceAt } from '../importing/readFailure.ts';
+import { createPlacedWarnings } from '../importing/placedWarnings.ts';
+import type { OpenReference, Reader, ReadRequest } from '../importing/reader.ts';
+import { createReadFailure } from '../importing/readFailure.ts';
 import { withIndexes } from '../mongoDb/indexes.ts';
 import { type Drafting, draftPaths, isSchema, type Marks, warnOfUnread } from './draftPaths.ts';
 import { type Call, getCalls, getCallsInside, memberOf, toData, type Value } from './evaluate.ts';
@@ -42,8 +43,7 @@ export const readMongoose: Reader = async (request) => {
 const startDrafting = ({ target }: ReadRequest, first: Module) => {
   const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: [] });
   const defined = new Map<Value, { readonly id: Id; readonly name: string }>();
-  const warnings: ReadWarning[] = [];
-  const given = new Set<string>();
+  const { warnings, warnAt } = createPlacedWarnings(first);
   const drafting: Drafting = {
     target,
     marks: new Map(),
@@ -53,14 +53,7 @@ const startDrafting = ({ target }: ReadRequest, first: Module) => {
       defined.set(schema, definition);
       return { kind: 'reference', definition };
     },
-    warn: ({ module, node }, warning) => {
-      const key = `${module.file.path} ${node.start} ${warning.message}`;
-      if (given.has(key)) return;
-
-      given.add(key);
-      const place = { ...getPlaceAt(module.text, node.start), ...(module !== first && { file: module.file.name }) };
-      warnings.push({ ...warning, place });
-    },
+    warn: ({ module, node }, warning) => warnAt(module, node.start, warning),
   };
 
   const draftDefinitions = (): readonly FieldDraft[] => {

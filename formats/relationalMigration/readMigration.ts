@@ -127,7 +127,9 @@ const kindOf = ({ type }: Column): ValueKind => {
 
 const kinds: Readonly<Record<string, ValueKind>> = {
   INTEGER: 'int32',
+  INT: 'int32',
   LONG: 'int64',
+  DECIMAL128: 'decimal',
   BIN_DATA: 'binary',
   BOOL: 'boolean',
   DATE: 'dateTime',

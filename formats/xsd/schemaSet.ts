@@ -1,4 +1,5 @@
 import { getText } from '../../config/texts/getText.ts';
+import { createPlacedWarnings, type SourceText } from '../importing/placedWarnings.ts';
 import type { ReadRequest, ReadWarning } from '../importing/reader.ts';
 import { createReadFailure, getPlaceAt, isReadFailure } from '../importing/readFailure.ts';
 import type { SourceFile } from '../importing/sourceFile.ts';
@@ -19,9 +20,7 @@ export interface SchemaSet {
 
 export type Category = 'element' | 'attribute' | 'type' | 'group' | 'attributeGroup';
 
-interface Schema {
-  readonly file: SourceFile;
-  readonly text: string;
+interface Schema extends SourceText {
   readonly root: XmlNode;
 }
 
@@ -30,17 +29,8 @@ export const loadSchemaSet = async (request: ReadRequest): Promise<SchemaSet> =>
   const first = await loadSchema(request, file);
   const schemas = new Map([[file.path, first]]);
   const schemaOfNode = new Map<XmlNode, Schema>();
-  const warnings: ReadWarning[] = [];
-  const given = new Set<string>();
-  const warn: SchemaSet['warn'] = (at, warning) => {
-    const schema = schemaOfNode.get(at) ?? first;
-    const key = `${schema.file.path} ${at.offset} ${warning.message}`;
-    if (given.has(key)) return;
-
-    given.add(key);
-    const place = { ...getPlaceAt(schema.text, at.offset), ...(schema !== first && { file: schema.file.name }) };
-    warnings.push({ ...warning, place });
-  };
+  const { warnings, warnAt } = createPlacedWarnings(first);
+  const warn: SchemaSet['warn'] = (at, warning) => warnAt(schemaOfNode.get(at) ?? first, at.offset, warning);
 
   // The loop also reaches the schemas that it adds.
   for (const schema of schemas.values()) {

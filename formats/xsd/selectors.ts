@@ -1,23 +1,39 @@
+import { memoize } from '../../common/memoize.ts';
 import { findComplexType } from './members.ts';
 import type { SchemaSet } from './schemaSet.ts';
 import { childrenOf, splitName, type XmlNode } from './xmlTree.ts';
 
 /** The elements that a selector reaches from its owner: "people/*", ".//m:order | m:draft". */
 export const selectElements = (schemas: SchemaSet, owner: XmlNode, xpath = ''): readonly XmlNode[] => {
-  const below = (element: XmlNode): readonly XmlNode[] => listMembers(schemas, element).filter(isElement);
-  const follow = (path: string): readonly XmlNode[] => {
-    const starts = new Set([owner]);
-    // The loop also reaches the elements that it adds.
-    if (/^\s*\.\s*\/\//.test(path)) for (const start of starts) for (const each of below(start)) starts.add(each);
-
-    return toNames(path).reduce(
-      (found, step) => [...new Set(found.flatMap(below))].filter((each) => step === '*' || nameOf(each) === step),
-      [...starts],
+  const { inside, atAnyDepth } = getLookups(schemas);
+  const follow = (path: string): readonly XmlNode[] =>
+    toNames(path).reduce<readonly XmlNode[]>(
+      (found, step, index) => {
+        const lookUp = index === 0 && /^\s*\.\s*\/\//.test(path) ? atAnyDepth : inside;
+        return [...new Set(found.flatMap((element) => lookUp(element).get(step) ?? []))];
+      },
+      [owner],
     );
-  };
 
   return [...new Set(xpath.split('|').flatMap(follow))];
 };
+
+/** The elements below an element by their names, and all of them under "*". One root may have thousands of keys. */
+const getLookups = memoize((schemas: SchemaSet) => {
+  const below = memoize((element: XmlNode) => listMembers(schemas, element).filter(isElement));
+  const byName = (elements: readonly XmlNode[]) =>
+    new Map<unknown, readonly XmlNode[]>(Map.groupBy(elements, nameOf)).set('*', elements);
+
+  return {
+    inside: memoize((element: XmlNode) => byName(below(element))),
+    atAnyDepth: memoize((element: XmlNode) => {
+      const all = new Set(below(element));
+      // The loop also reaches the elements that it adds.
+      for (const above of all) for (const each of below(above)) all.add(each);
+      return byName([...all]);
+    }),
+  };
+});
 
 /** The declarations of the elements and attributes that may stand right inside of an element. */
 export const listMembers = (schemas: SchemaSet, element: XmlNode): readonly XmlNode[] => {

@@ -1,6 +1,8 @@
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { collationLocales, collationVariants } from './collationLocales.ts';
 
+export const collationStrengths = ['1-Primary', '2-Secondary', '3-Tertiary', '4-Quaternary', '5-Identical'];
+
 const collationProperty = (fieldKeyword: string, name: string): PropertyDescriptor => ({
   fieldName: `PROPERTIES_PANE___${name}`,
   fieldKeyword,
@@ -34,7 +36,7 @@ export const collationConfig: readonly PropertyDescriptor[] = [
   {
     ...collationProperty('strength', 'STRENGTH'),
     changeAction: 'Strength',
-    options: ['1-Primary', '2-Secondary', '3-Tertiary', '4-Quaternary', '5-Identical'],
+    options: collationStrengths,
   },
   {
     ...collationProperty('caseLevel', 'CASE_LEVEL'),

@@ -6,6 +6,7 @@ export const readingTexts = {
   READING___INDEX_LEFT_OUT: 'The index "${name}" was left out: the target has no such indexes, or one of its fields is not in the entity, or is in a definition that it uses twice.',
   READING___KEY_LEFT_OUT: 'The unique key "${name}" was left out: the target has none of several fields.',
   READING___RELATIONSHIP_LEFT_OUT: 'The relationship "${name}" was left out: one of its fields is not in the model.',
+  READING___TOO_DEEP: 'What the file describes is nested too deeply to be read.',
   READING___TYPES_REDUCED: '"${name}" has values of several types (${types}), which this target does not allow. It became ${type}.',
 
   READING_DOCUMENTS___NO_DOCUMENT: 'A value that is no object is not a document, and was left out.',
