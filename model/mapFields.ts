@@ -22,10 +22,11 @@ export const mapFields = (model: Model, change: ChangeField): Model => {
 
 /** The same for one item: its fields, its definitions, and the alternatives of fields with several types. */
 export const mapFieldsBelow = <Item extends TreeItem>(item: Item, change: ChangeField): Item => {
+  const { properties, definitions, multipleTypes } = item as TreeItem & Pick<Field, 'multipleTypes'>;
+  if (!properties && !definitions && !multipleTypes) return item;
+
   const mapAll = (fields: readonly Field[]): readonly Field[] =>
     mapList(fields, (field) => mapFieldsBelow(change(field, item), change));
-  const { properties, definitions, multipleTypes } = item as TreeItem & Pick<Field, 'multipleTypes'>;
-
   return withChanges<TreeItem>(item, {
     ...(properties && { properties: mapAll(properties) }),
     ...(definitions && { definitions: mapFieldsBelow<Definitions>(definitions, change) }),

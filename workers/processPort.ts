@@ -24,7 +24,8 @@ export const createProcessPort = (other: OtherProcess, name: string): Port => {
         ? other.on('message', (message) => isPortion(message) && listener({ data: message.portion }))
         : other.on('disconnect', () => listener({ data: undefined })),
   } satisfies Socket;
-  return createSocketPort(socket, name);
+  // A pipe is only written to between tasks. With little on the way, one side reads a portion while the other makes the next.
+  return createSocketPort(socket, name, 64 * 1024);
 };
 
 /** A plugin's code, or a library that it uses, may write to the same channel. */

@@ -11,10 +11,11 @@ export interface Socket {
   addEventListener(type: 'close', listener: () => void): void;
 }
 
-const enoughOnTheWay = 4 * 1024 * 1024;
-
-/** An open WebSocket as a wire for messages of any size. They arrive in the order in which they were sent. */
-export const createSocketPort = (socket: Socket, otherSide: string): Port => {
+/**
+ * An open WebSocket as a wire for messages of any size. They arrive in the order in which they were sent.
+ * @param enoughOnTheWay while more than this many bytes wait to be written, no further portion is made
+ */
+export const createSocketPort = (socket: Socket, otherSide: string, enoughOnTheWay = 4 * 1024 * 1024): Port => {
   const queue: Message[] = [];
   const listeners = new Set<(message: Message) => void>();
   let isSending = false;

@@ -5,6 +5,9 @@ export type PropertyRecord = Readonly<Record<string, unknown>>;
 
 /** What a dotted path leads to in an item: one value (perhaps undefined), or with a `*` one for each element there. */
 export const valuesAtPath = (item: unknown, path: string): readonly unknown[] => {
+  // Most conditions name one key, and are asked of every field.
+  if (path !== '*' && !path.includes('.')) return [propertyOf(item, path)];
+
   let values: readonly unknown[] = [item];
   for (const key of path.split('.')) {
     values = key === '*' ? values.flatMap(elementsOf) : values.map((value) => propertyOf(value, key));

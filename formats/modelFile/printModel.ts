@@ -3,7 +3,7 @@ import { memoize } from '../../common/memoize.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems, itemLists } from '../../model/modelParts.ts';
-import { getIdToNameHashTableFromProperties } from '../../modelling/items/idToNames.ts';
+import { listNames } from '../../modelling/items/idToNames.ts';
 import { nameInFile, writeIdKeys } from './idKeys.ts';
 import { getModelSources } from '../../modelling/lineage/sources.ts';
 
@@ -68,7 +68,7 @@ const print = (value: unknown, level: 1 | 2): string | undefined => {
 
 /** The names of an item and of all below it, by id. */
 const printNames = memoize((item: TreeItem): string =>
-  Object.entries(getIdToNameHashTableFromProperties([item]))
+  listNames([item])
     .map(([id, name]) => `${JSON.stringify(id)}: ${JSON.stringify(name)}`)
     .join(`,\n${indentOf(2)}`),
 );

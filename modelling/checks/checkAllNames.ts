@@ -35,6 +35,8 @@ export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model 
 export const checkNamesBelow = <Owner extends TreeItem>(target: TargetConfigs, model: Model, owner: Owner): Owner => {
   const checkChildren = <Item extends TreeItem>(item: Item): Item => {
     const { properties, definitions } = item;
+    if (!properties && !definitions) return item;
+
     const siblings = hasGivenNames(item) ? undefined : properties;
     return withChanges<TreeItem>(item, {
       ...(siblings && { properties: checkNames({ target, model, category: 'field', siblings }) }),

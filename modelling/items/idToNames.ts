@@ -4,12 +4,7 @@ import type { IdToNameHashTable, Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 
 /** The names of items and of all below them, by id. */
-export const getIdToNameHashTableFromProperties = (items: readonly TreeItem[] | undefined): IdToNameHashTable => {
-  const names: Record<Id, string> = {};
-  addNames(names, items);
-
-  return names;
-};
+export const getIdToNameHashTableFromProperties = (items: readonly TreeItem[] | undefined): IdToNameHashTable => Object.fromEntries(listNames(items));
 
 /** The names of everything in the model that has one, by id. */
 export const getIdToNameHashTableFromModel = (model: Model): IdToNameHashTable =>
@@ -19,10 +14,15 @@ export const getIdToNameHashTableFromModel = (model: Model): IdToNameHashTable =
 export const getName = (item: Pick<TreeItem, 'name'> & { readonly collectionName?: unknown }): string =>
   typeof item.collectionName === 'string' ? item.collectionName : (item.name ?? '');
 
-const addNames = (names: Record<Id, string>, items: readonly TreeItem[] | undefined): void => {
+/** Ids and names as a list, which is much quicker to make than a record with thousands of keys. */
+export const listNames = (
+  items: readonly TreeItem[] | undefined,
+  names: [Id, string][] = [],
+): readonly (readonly [Id, string])[] => {
   for (const item of items ?? []) {
-    names[item.id] = getName(item);
-    addNames(names, item.properties);
-    addNames(names, item.definitions?.properties);
+    names.push([item.id, getName(item)]);
+    listNames(item.properties, names);
+    listNames(item.definitions?.properties, names);
   }
+  return names;
 };

@@ -42,14 +42,18 @@ interface MarkedField {
 /** The keys that a field is part of, as a diagram writes them beside it: "pk, fk". Empty when there are none. */
 export const getFieldKey = ({ target, field, entity, relationships, path }: MarkedField): string => {
   const keys = getKeyMarks(target, field, entity);
-  const shown = checkFeature(target, 'enableKeysMultipleAbrr') ? keys : keys.slice(0, 1);
+  const ofRelationships = findRelationshipKeys(path, relationships);
+  if (keys.length === 0) return ofRelationships;
 
-  return [...new Set([...shown.flat(), findRelationshipKeys(path, relationships)])].filter(Boolean).join(', ');
+  const shown = checkFeature(target, 'enableKeysMultipleAbrr') ? keys : keys.slice(0, 1);
+  return [...new Set([...shown.flat(), ofRelationships])].filter(Boolean).join(', ');
 };
 
 /** By importance, all marks of one key together. The primary key leads. */
 const getKeyMarks = (target: TargetConfigs, field: Field, entity: Entity): readonly (readonly string[])[] => {
   const { primaryKey, partitionKey, sortKey, compositeSortKey, distKey, unique } = field;
+  if (!(primaryKey || partitionKey || sortKey || distKey || unique || hasCompositeKey(field))) return [];
+
   const partition = partitionKey ? getFieldPropertyAbbreviation(target, field, 'partitionKey') : undefined;
   const composite = hasCompositeKey(field) ? getAbbreviationCompositeKey(target, field, entity) : [];
   const others = [
