@@ -4,7 +4,8 @@ export interface FileChannels {
   /** Settles when the text is safely on disk; the file holds the old text or the new one, never half. */
   'files:writeText': (request: {
     readonly path: string;
-    readonly text: string;
+    /** A long one may come in chunks. */
+    readonly text: string | readonly string[];
     /** For this user's eyes only. */
     readonly isPrivate?: boolean;
   }) => void;

@@ -28,6 +28,14 @@ export const intersects = (one: Rectangle, other: Rectangle): boolean =>
   one.y < other.y + other.height &&
   other.y < one.y + one.height;
 
+export const getOverlap = (one: Rectangle, other: Rectangle): Rectangle | undefined => {
+  const [x, y] = [Math.max(one.x, other.x), Math.max(one.y, other.y)];
+  const width = Math.min(one.x + one.width, other.x + other.width) - x;
+  const height = Math.min(one.y + one.height, other.y + other.height) - y;
+
+  return width > 0 && height > 0 ? { x, y, width, height } : undefined;
+};
+
 /** Whether a point lies in the rectangle, its border included. */
 export const contains = ({ x, y, width, height }: Rectangle, point: Point): boolean =>
   point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height;

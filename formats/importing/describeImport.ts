@@ -1,4 +1,3 @@
-import upperFirst from 'lodash/upperFirst.js';
 import { findText, getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
 import { textOf } from '../../model/objects.ts';
 import type { FailedFile, ReadFile } from './channels.ts';
@@ -43,7 +42,8 @@ const longestShown = 300;
 export const describeImported = (target: Wording, all: readonly Counted[]): string => {
   const counts = countedLists.flatMap(([list, text]) => {
     const count = all.reduce((sum, parts) => sum + (parts[list]?.length ?? 0), 0);
-    return count > 0 ? getText(target, 'IMPORT___COUNT', { name: upperFirst(getText(target, text)), count }) : [];
+    const name = getText(target, text).replace(/^./u, (letter) => letter.toUpperCase());
+    return count > 0 ? getText(target, 'IMPORT___COUNT', { name, count }) : [];
   });
   return getText(target, 'IMPORT___IMPORTED', { counts: counts.join(', ') });
 };

@@ -12,9 +12,9 @@ export type PrintItem = (item: object) => string;
 /**
  * The text of a model's file: four blanks a level, as tools recognise it and compare it line by line. The entries of
  * the model's lists are printed one by one, so that those that no edit has touched since the last time keep their text:
- * a backup of a large model isn't felt. For the same reason the pieces are joined only once.
+ * a backup of a large model isn't felt. For the same reason it comes in chunks: joining all would hold a window up.
  */
-export const printModel = (file: Model, printItem: PrintItem): string => {
+export const printModel = (file: Model, printItem: PrintItem): readonly string[] => {
   const members = Object.entries(file).flatMap(([key, value]): readonly Pieces[] => {
     const isList = Array.isArray(value) && itemLists.some((name) => name === key);
     const pieces = isList ? enclose('[]', value.map(printItem), 1) : [print(value, 1)];
@@ -23,7 +23,7 @@ export const printModel = (file: Model, printItem: PrintItem): string => {
   const sources = getModelSources(file).map(({ id, sourceName }) => ({ id, name: sourceName }));
   const names = [...getTopItems(file), ...sources].map(printNames).filter(Boolean);
 
-  return enclose('{}', [...members, ['"idToNameHashTable": ', ...enclose('{}', names, 1)]], 0).join('');
+  return toChunks(enclose('{}', [...members, ['"idToNameHashTable": ', ...enclose('{}', names, 1)]], 0));
 };
 
 /** Does in slices what `printModel` keeps, so that little is left for that. */
@@ -52,6 +52,22 @@ const enclose = (brackets: '[]' | '{}', entries: readonly (string | Pieces)[], l
     ...entries.flatMap((entry, index) => [index === 0 ? lineEnd : `,${lineEnd}`, entry].flat()),
     `\n${indentOf(level)}${brackets[1]}`,
   ];
+};
+
+const chunkLength = 1_000_000;
+
+/** Unlike `join`, adding texts copies nothing until somebody reads the sum. */
+const toChunks = (pieces: Pieces): readonly string[] => {
+  const chunks: string[] = [];
+  let chunk = '';
+  for (const piece of pieces) {
+    if (chunk.length > chunkLength) {
+      chunks.push(chunk);
+      chunk = '';
+    }
+    chunk += piece ?? '';
+  }
+  return [...chunks, chunk];
 };
 
 const indentOf = (level: number): string => '    '.repeat(level);

@@ -23,7 +23,15 @@ export interface ModelToWrite {
 }
 
 /** The text of a model's file. `readModelFile` makes an equal document of it. */
-export const prepareModelContentForSave = ({ document, target, applicationVersion, fileId }: ModelToWrite): string => {
+export const prepareModelContentForSave = (request: ModelToWrite): string => printModelInChunks(request).join('');
+
+/** The same in chunks, which can be sent and written one by one. */
+export const printModelInChunks = ({
+  document,
+  target,
+  applicationVersion,
+  fileId,
+}: ModelToWrite): readonly string[] => {
   const { model, layout } = document;
   const { definitions, externalDefinitions, vodaravoDefinitions } = model;
   const adapt = getAdapter(target);
@@ -40,9 +48,9 @@ export const prepareModelContentForSave = ({ document, target, applicationVersio
     ...(target.plugin && { pluginInformation: { ...model.pluginInformation, pluginVersion: target.plugin.version } }),
     settings: addLayout(model.settings, layout),
   };
-  const text = printModel(file, getItemPrinter(target));
+  const chunks = printModel(file, getItemPrinter(target));
 
-  return fileId ? replaceModelId(text, model.id, fileId) : text;
+  return fileId ? [replaceModelId(chunks.join(''), model.id, fileId)] : chunks;
 };
 
 /**

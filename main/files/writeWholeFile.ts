@@ -2,9 +2,12 @@ import { rmSync, type Stats } from 'node:fs';
 import { access, constants, open, readdir, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 
+/** A long text may come in chunks. */
+export type Content = string | readonly string[] | Uint8Array;
+
 interface Writing {
   readonly path: string;
-  readonly content: string | Uint8Array;
+  readonly content: Content;
   readonly isPrivate: boolean;
 }
 
@@ -12,11 +15,7 @@ interface Writing {
  * Settles when all of the content is safely on disk. Whatever happens, a full disk or a kill, the file holds the old
  * content or the new one. It keeps its owner and permissions, and a link stays a link.
  */
-export const writeWholeFile = (
-  path: string,
-  content: string | Uint8Array,
-  { isPrivate = false } = {},
-): Promise<void> => {
+export const writeWholeFile = (path: string, content: Content, { isPrivate = false } = {}): Promise<void> => {
   // Of two writes to one file, the later one has to stay.
   const key = resolve(path);
   const write = () => replaceFile({ path, content, isPrivate });
@@ -63,7 +62,7 @@ const writeDraft = async ({ path, content, isPrivate }: Writing, before: Stats |
   const file = await open(path, 'wx', isPrivate || before ? 0o600 : 0o666);
   try {
     // Unlike a single `write`, this goes on until every byte is taken, or fails.
-    await file.writeFile(content);
+    await writeFile(file, content);
     if (before && !isPrivate) {
       // Not everybody may give a file away, and not every disk knows owners.
       await file.chown(before.uid, before.gid).catch(() => file.chown(-1, before.gid).catch(() => {}));

@@ -5,7 +5,7 @@ import { basename, join, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import type { FileChannels, FileDescription, Place } from '../../common/channels/files.ts';
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
-import { writeWholeFile } from '../files/writeWholeFile.ts';
+import { writeWholeFile, type Content } from '../files/writeWholeFile.ts';
 
 export const createHandlers = (): Handlers<keyof FileChannels> => ({
   'files:readText': ({ path }) => readFile(path, 'utf8'),
@@ -44,7 +44,7 @@ const disks = [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter): Place => ({ name: `$
 /** When this process wrote a file last; nothing while it is at it. */
 const ownWrites = new Map<string, number | undefined>();
 
-const write = async (path: string, content: string | Uint8Array, isPrivate = false): Promise<void> => {
+const write = async (path: string, content: Content, isPrivate = false): Promise<void> => {
   const before = ownWrites.get(path);
   ownWrites.set(path, undefined);
   try {

@@ -4,7 +4,8 @@ import type { IdToNameHashTable, Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 
 /** The names of items and of all below them, by id. */
-export const getIdToNameHashTableFromProperties = (items: readonly TreeItem[] | undefined): IdToNameHashTable => Object.fromEntries(listNames(items));
+export const getIdToNameHashTableFromProperties = (items: readonly TreeItem[] | undefined): IdToNameHashTable =>
+  Object.fromEntries(listNames(items));
 
 /** The names of everything in the model that has one, by id. */
 export const getIdToNameHashTableFromModel = (model: Model): IdToNameHashTable =>

@@ -1,3 +1,4 @@
+import { memoize } from '../../common/memoize.ts';
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import {
@@ -34,15 +35,18 @@ export const getNameValidationError = ({
   readonly fieldKeyword: string;
 }): boolean | string => {
   const context = { target, model };
-  const descriptor = getNameDescriptors(target, category, item).find(
-    ({ fieldKeyword: keyword, dependency }) =>
-      keyword === fieldKeyword && (!dependency || checkDependency({ condition: dependency, item, context })),
-  );
+  const descriptor = byKeyword(getNameDescriptors(target, category, item))
+    .get(fieldKeyword)
+    ?.find(({ dependency }) => !dependency || checkDependency({ condition: dependency, item, context }));
   if (!descriptor) return false;
 
   const mark = validate({ target, descriptor, data: item, value: item[fieldKeyword], category })[fieldKeyword] ?? false;
   return typeof mark === 'object' ? mark.some(Boolean) : mark;
 };
+
+const byKeyword = memoize((descriptors: readonly PropertyDescriptor[]) =>
+  Map.groupBy(descriptors, ({ fieldKeyword }) => fieldKeyword),
+);
 
 /** Names stand on the first tab. */
 const getNameDescriptors = (

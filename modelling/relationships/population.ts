@@ -14,9 +14,13 @@ export const getRelationshipLinksOfFields = (
   entityId: Id,
 ): ((path: IdPath) => RelationshipLinks | undefined) => {
   const linksByField = new Map<string, RelationshipLinks>();
+  // Spares most fields the joining of their paths.
+  const lastIds = new Set<Id | undefined>();
   const add = (path: IdPath, change: (links: RelationshipLinks) => RelationshipLinks): void => {
     if (path[0] !== entityId) return;
-    const key = getPathOfMarkedField(model, path).join();
+    const marked = getPathOfMarkedField(model, path);
+    const key = marked.join();
+    lastIds.add(marked.at(-1));
     linksByField.set(key, change(linksByField.get(key) ?? {}));
   };
 
@@ -41,5 +45,5 @@ export const getRelationshipLinksOfFields = (
     }
   }
 
-  return (path) => (linksByField.size === 0 ? undefined : linksByField.get(path.join()));
+  return (path) => (lastIds.has(path.at(-1)) ? linksByField.get(path.join()) : undefined);
 };

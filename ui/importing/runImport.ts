@@ -75,10 +75,13 @@ export interface ImportReport {
  * step puts the new document in place. After a cancel nothing comes back, and nothing has changed.
  */
 export const runImport = (request: ImportRequest): Thunk<Promise<ImportReport | undefined>> =>
-  async function runImportAction(dispatch) {
+  async function runImportAction(dispatch, getState) {
+    const { session } = getState().openFile;
     const title = getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEER');
     const message = getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEERING_PROGRESS_START').trim();
     const done = await dispatch(runLong({ title, message }, (run) => dispatch(computeImport(request, run))));
+    // The file changed outside and was loaded anew meanwhile: what was computed would put the old model back.
+    if (getState().openFile.session !== session) return undefined;
     if (done?.document) dispatch(showImported(done.document));
 
     return done?.report;

@@ -1,4 +1,4 @@
-import { enlarge } from '../../../diagrams/geometry/rectangles.ts';
+import { enlarge, getOverlap } from '../../../diagrams/geometry/rectangles.ts';
 import type { Rectangle, Size } from '../../../model/layout.ts';
 import { joinChanges, type Change, type Grid } from '../../../diagrams/scene/grid.ts';
 import { isSameHighlights, type Highlights } from '../../../diagrams/scene/highlights.ts';
@@ -160,7 +160,9 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     const reach = outreach * (1 + 1 / shown.zoom);
     canvas.pen.save();
     clipTo({ pen: canvas.pen, view: shown, pixelRatio }, enlarge(area, reach));
-    paint(canvas, shown, stock.grid.find(enlarge(area, 2 * reach)));
+    // An import changes all, and most of that is out of sight.
+    const seen = getOverlap(enlarge(area, 2 * reach), enlarge(getSight(shown, size), reach));
+    if (seen) paint(canvas, shown, stock.grid.find(seen));
     canvas.pen.restore();
   };
 

@@ -6,7 +6,7 @@ import { joinPath } from '../../frame/dialogs/files/paths.ts';
 import { getDocument, isSameDocument } from '../../store/document.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { prepareModelContentForSave, printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
+import { printModelInChunks, printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
 import { backupChanged, isModelChanged } from '../../store/openFile.ts';
 
 /**
@@ -32,7 +32,7 @@ const writeBackup = (): Thunk<Promise<void>> =>
     if (backup && isSameDocument(backup.document, document)) return;
 
     const request = { document, target: getTarget(getState()), applicationVersion: host.start.version };
-    const text = prepareModelContentForSave(request);
+    const text = printModelInChunks(request);
     const folder = await dispatch(getBackupFolder());
     const path = backup?.path ?? joinPath(folder, `${session}.json`, host.start.pathSeparator);
     await host.main.request('files:createFolder', { path: folder, isPrivate: true });

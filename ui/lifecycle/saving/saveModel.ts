@@ -11,7 +11,7 @@ import { getDocument } from '../../store/document.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { removeBackup } from '../backups/backupFiles.ts';
-import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
+import { printModelInChunks } from '../../../formats/modelFile/writeModelFile.ts';
 import { documentSaved } from '../../store/openFile.ts';
 import { findOutsideChange } from '../outsideChanges.ts';
 import { addFilePathToRecentFiles } from '../recent/recentFiles.ts';
@@ -94,7 +94,7 @@ export const writeModel = ({ path, fileId, document: given }: Destination): Thun
     const target = getTarget(getState());
     const written = { ...document, model: updateViews({ target, model: document.model }) };
     const request = { document: written, target, applicationVersion: host.start.version, fileId };
-    await host.main.request('files:writeText', { path, text: prepareModelContentForSave(request) });
+    await host.main.request('files:writeText', { path, text: printModelInChunks(request) });
 
     dispatch(addFilePathToRecentFiles(path));
     const { openFile } = getState();
