@@ -9,7 +9,7 @@ import { isBlank, pick } from '../../model/objects.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { getFieldSources } from '../../modelling/lineage/sources.ts';
-import { isRows, type Row } from './pairIds.ts';
+import { getAlternatives, isRows, type Row } from './pairIds.ts';
 
 export interface Merging {
   readonly target: TargetConfigs;
@@ -44,6 +44,11 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, incoming: Item,
     const own = category === 'collection' ? markKeyFields({ target, entity: rekeyed, before: existing }) : rekeyed;
     merged['properties'] = mergeFields(own.properties, incoming.properties, below);
   }
+  const alternatives = getAlternatives(incoming)?.map((each) => {
+    const own = indexById(getAlternatives(existing)).get(each.id);
+    return own ? mergeItem(own, each, below) : each;
+  });
+  if (alternatives) merged['multipleTypes'] = alternatives;
   if (existing.definitions && incoming.definitions) {
     const properties = mergeFields(existing.definitions.properties ?? [], incoming.definitions.properties ?? [], below);
     merged['definitions'] = { ...existing.definitions, properties };

@@ -1,10 +1,12 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, ownValue, textOf } from '../../model/objects.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 
-export type Row = Readonly<Record<string, unknown>> & { readonly id: Id };
+type Values = Readonly<Record<string, unknown>>;
+
+export type Row = Values & { readonly id: Id };
 
 export interface Pairing {
   /** From imported ids to those of the model. It is written to. */
@@ -18,36 +20,53 @@ export interface Pairing {
  */
 export const pairIds = (existing: TreeItem, incoming: TreeItem, pairing: Pairing): void => {
   pairing.idMap[incoming.id] = existing.id;
-  pairRowIds(existing, incoming, pairing);
-  if (existing.definitions && incoming.definitions) pairIds(existing.definitions, incoming.definitions, pairing);
-  if (!existing.properties || !incoming.properties) return;
-
   const keyOf = (field: Field): string => getFieldKey(field, pairing.displayName);
-  for (const [own, field] of pair(existing.properties, incoming.properties, keyOf)) pairIds(own, field, pairing);
+  const below = [
+    ...pair(existing.properties, incoming.properties, keyOf),
+    ...pair(getAlternatives(existing), getAlternatives(incoming), typeOf),
+  ];
+  for (const [own, field] of below) pairIds(own, field, pairing);
+  if (existing.definitions && incoming.definitions) pairIds(existing.definitions, incoming.definitions, pairing);
+  // After the fields: the parts of a key are known by theirs.
+  pairRowIds(existing, incoming, pairing);
 };
 
-/** The same for the rows of its lists alone. */
-export const pairRowIds = (
-  existing: Readonly<Record<string, unknown>>,
-  incoming: Readonly<Record<string, unknown>>,
-  { idMap }: Pick<Pairing, 'idMap'>,
-): void => {
-  for (const [keyword, rows] of Object.entries(incoming)) {
+/** The same for its blocks and the rows of its lists alone, at any depth. */
+export const pairRowIds = (existing: Values, incoming: Values, pairing: Pick<Pairing, 'idMap'>): void => {
+  const { idMap } = pairing;
+  const keyOf = (row: Row): string => {
+    const keyId = textOf(row['keyId']);
+    return keyId ? (ownValue(idMap, keyId) ?? keyId) : (getRowName(row) ?? row.id);
+  };
+  for (const [keyword, value] of Object.entries(incoming)) {
+    if (typeof value !== 'object' || keysOfNoRows.has(keyword)) continue;
+
     const own = existing[keyword];
-    if (keyword === 'properties' || keyword === 'sources' || !isRows(rows) || !isRows(own)) continue;
-    for (const [ownRow, row] of pair(own, rows, (each) => getRowName(each) ?? each.id)) idMap[row.id] = ownRow.id;
+    const rows = isRows(own) && isRows(value) ? pair(own, value, keyOf) : [];
+    for (const [ownRow, row] of isRow(own) && isRow(value) ? [[own, value] as const] : rows) {
+      idMap[row.id] = ownRow.id;
+      pairRowIds(ownRow, row, pairing);
+    }
   }
 };
 
+const keysOfNoRows: ReadonlySet<string> = new Set(['properties', 'multipleTypes', 'definitions', 'sources']);
+
+/** What a field of several types says for each of them. */
+export const getAlternatives = (item: TreeItem): readonly Field[] | undefined => (item as Field).multipleTypes;
+
+const isRow = (value: unknown): value is Row => isRecord(value) && typeof value['id'] === 'string';
+
 export const isRows = (value: unknown): value is readonly Row[] =>
-  Array.isArray(value) && value.length > 0 && value.every((row) => isRecord(row) && typeof row['id'] === 'string');
+  Array.isArray(value) && value.length > 0 && value.every(isRow);
 
 /** Those of one key are paired in their order: routines may share a name, and alternatives have none. */
 const pair = <Item>(
-  existing: readonly Item[],
-  incoming: readonly Item[],
+  existing: readonly Item[] | undefined,
+  incoming: readonly Item[] | undefined,
   keyOf: (item: Item) => string,
 ): readonly (readonly [Item, Item])[] => {
+  if (!existing || !incoming) return [];
   const free = Map.groupBy(existing, keyOf);
 
   return incoming.flatMap((item) => {
