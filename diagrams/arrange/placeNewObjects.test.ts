@@ -58,3 +58,10 @@ test('changed entities are measured again, unless a person has sized them', asyn
 test('it ends when it is cancelled', async () => {
   await expect(place(shop, emptyLayout, { signal: AbortSignal.abort('enough') })).rejects.toBe('enough');
 });
+
+test('in a graph target, each new entity has a node of the graph view too', async () => {
+  const graphTarget = { ...target, featuresConfigJSON: { graphDB: true } };
+  const { layout } = await place(shop, emptyLayout, { target: graphTarget });
+
+  expect(layout.graphView?.erd.map(({ id }) => id)).toEqual(['customers', 'orders']);
+});

@@ -58,6 +58,7 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   return {
     parts: finishParts(request, { collections: [entity] }),
     warnings,
+    containerName: textOf(content['collectionName']) ?? textOf(content['title']),
     ...(reducedChoices.size > 0 && { reducedChoices: [...reducedChoices] }),
   };
 };

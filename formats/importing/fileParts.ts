@@ -22,7 +22,8 @@ export const getFileParts = (target: TargetConfigs, model: Model, { path, format
   return {
     path,
     sourceKind: content === 'schema' ? schemaSourceKind : sourceKind,
-    containerName: containerAfter ? containerNames[containerAfter] : getText(target, 'NEW___BUCKET_NAME'),
+    containerName:
+      result.containerName || (containerAfter ? containerNames[containerAfter] : getText(target, 'NEW___BUCKET_NAME')),
     parts: { ...parts, modelProperties },
   };
 };

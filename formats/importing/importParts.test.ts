@@ -265,11 +265,18 @@ test('what is read follows the model’s draft of JSON Schema', async () => {
 
 test('blocks and the alternatives of a field keep their ids in a merge, and what was written by hand', async () => {
   const read = (prefix: string, more: Partial<Field>) =>
-    sales(prefix, { orders: ['total'] }, {
-      type: 'multiple',
-      identity: { id: `${prefix}identity` },
-      multipleTypes: [{ id: `${prefix}text`, type: 'string', ...more }, { id: `${prefix}null`, type: 'null' }],
-    });
+    sales(
+      prefix,
+      { orders: ['total'] },
+      {
+        type: 'multiple',
+        identity: { id: `${prefix}identity` },
+        multipleTypes: [
+          { id: `${prefix}text`, type: 'string', ...more },
+          { id: `${prefix}null`, type: 'null' },
+        ],
+      },
+    );
   const model = await run(await run(empty, read('', { pattern: '^a' })), read('+', { maxLength: 9 }), 'merge');
 
   expect(model.collections?.[0]?.properties).toMatchObject([

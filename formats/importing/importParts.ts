@@ -132,10 +132,10 @@ const sendToDestination = (parts: ModelParts, request: PartsImport, { containerN
   const { target, model, destination, container } = request;
   if (destination === 'model_definition') return asDefinitions(target, model, parts);
 
-  const contained = container
-    ? gatherInContainer(target, parts, container)
-    : giveContainer(target, parts, containerName);
-  return nameContainerKeys(target, contained);
+  return nameContainerKeys(
+    target,
+    container ? gatherInContainer(target, parts, container) : giveContainer(target, parts, containerName),
+  );
 };
 
 /** References tell their way by names too. That is another one where an object was renamed, or stands in a folder. */

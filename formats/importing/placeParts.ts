@@ -16,7 +16,7 @@ import type { ModelParts } from './reader.ts';
 /** Puts all into one container: the first that the file has, under this name, or a new one. */
 export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name: string): ModelParts => {
   const [first] = parts.buckets ?? [];
-  const container = first ? { ...first, name, code: '' } : getBucket({ target, data: { name } });
+  const container = { ...(first ?? getBucket({ target, data: { name } })), name, code: name };
 
   return { ...moveToContainers(parts, () => container.id), buckets: [container] };
 };

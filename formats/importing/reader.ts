@@ -80,6 +80,8 @@ export interface ReadResult {
   readonly warnings?: readonly ReadWarning[];
   /** What lineage calls the file, where the format leaves a choice. */
   readonly content?: 'document' | 'schema';
+  /** For the container of its entities, where the file has a better name than theirs. */
+  readonly containerName?: string | undefined;
   /** The names of choices of which only the first subschema was kept. The person is asked whether to go on. */
   readonly reducedChoices?: readonly string[];
   /** The file is a saved model. The person is asked whether it was meant as data. */

@@ -29,7 +29,7 @@ export const fitValues = (
     const own = declared.get(keyword) ?? (keyword === 'description' ? declared.get('comments') : undefined);
     const [descriptor] = own ?? [];
     if (!own || !descriptor?.fieldKeyword || value === null || isBlank(value)) continue;
-    const result = fitValue(value, withAllOptions(own), findFieldId);
+    const result = fitValue(value, { ...descriptor, options: getAllOptions(own) }, findFieldId);
     if (result !== undefined) fitted[descriptor.fieldKeyword] = result;
   }
   return fitted;
@@ -52,10 +52,7 @@ export const findGroup = (descriptors: Descriptors, keywords: readonly string[])
 /** Several descriptors may share a keyword, each for items of another kind. */
 const byKeyword = memoize((descriptors: Descriptors) => Map.groupBy(descriptors, ({ fieldKeyword }) => fieldKeyword));
 
-const withAllOptions = memoize((own: Descriptors): PropertyDescriptor => ({
-  ...own[0]!,
-  options: own.flatMap(({ options = [] }) => options),
-}));
+const getAllOptions = memoize((own: Descriptors) => own.flatMap(({ options = [] }) => options));
 
 const fitValue = (value: unknown, descriptor: PropertyDescriptor, findFieldId?: FindFieldId): unknown => {
   const { fieldType, structure, isCompositeKey } = descriptor;
