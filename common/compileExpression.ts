@@ -4,14 +4,15 @@ const compiled = new Map<string, RegExp | undefined>();
  * An expression that came from a plugin, a model or a person, or nothing when it can't be read: a faulty one must not
  * take down what it was meant to check.
  */
-export const compileExpression = (source: string): RegExp | undefined => {
-  if (!compiled.has(source)) compiled.set(source, compile(source));
-  return compiled.get(source);
+export const compileExpression = (source: string, flags = ''): RegExp | undefined => {
+  const key = `${flags}/${source}`;
+  if (!compiled.has(key)) compiled.set(key, compile(source, flags));
+  return compiled.get(key);
 };
 
-const compile = (source: string): RegExp | undefined => {
+const compile = (source: string, flags: string): RegExp | undefined => {
   try {
-    return new RegExp(source);
+    return new RegExp(source, flags);
   } catch {
     return undefined;
   }

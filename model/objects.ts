@@ -94,3 +94,8 @@ export const deepPickBy = (
 };
 
 const isRecordOrList = (value: unknown): value is object => typeof value === 'object' && value !== null;
+
+/** The rows of a group. A block, which is stored by itself, counts as one. */
+export const listRows = (rows: unknown): readonly Readonly<Record<string, unknown>>[] => [rows].flat().filter(isRecord);
+
+export const getFirstRow = (rows: unknown): Readonly<Record<string, unknown>> => listRows(rows)[0] ?? {};

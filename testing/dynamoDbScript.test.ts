@@ -19,6 +19,7 @@ const orders = entity(
     field('number', 'numeric', { sortKey: true, sample: 7 }),
     field('hash', 'binary', { sample: 'AQI=' }),
     field(awkwardName, 'string', { sample: 'x' }),
+    field('paid', 'boolean', { sample: true }),
     field('hidden', 'string', { isActivated: false }),
   ],
   {
@@ -33,6 +34,8 @@ const orders = entity(
         nonKeyAttributes: [{ keyId: 'hash' }],
         readCapacity: 5,
       },
+      { id: 'unnamed', partitionKey: [{ keyId: 'hash' }] },
+      { id: 'unfit', name: 'byPaid', partitionKey: [{ keyId: 'paid' }] },
       { id: 'off', name: 'byHidden', partitionKey: [{ keyId: 'hidden' }] },
     ],
   },
@@ -87,6 +90,12 @@ it('the DynamoDB script makes its table, with indexes and a sample item', { time
     ],
   });
   expect((await client.send(new ScanCommand({ TableName: 'orders' }))).Items).toEqual([
-    { buyer: { S: 'Ann' }, number: { N: '7' }, hash: { B: new Uint8Array([1, 2]) }, [awkwardName]: { S: 'x' } },
+    {
+      paid: { BOOL: true },
+      buyer: { S: 'Ann' },
+      number: { N: '7' },
+      hash: { B: new Uint8Array([1, 2]) },
+      [awkwardName]: { S: 'x' },
+    },
   ]);
 });

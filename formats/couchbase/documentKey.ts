@@ -1,7 +1,7 @@
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { getNewGuid } from '../../model/ids.ts';
-import { isBlank, isRecord, pick } from '../../model/objects.ts';
+import { isBlank, listRows, pick } from '../../model/objects.ts';
 import { findDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import { followPointer } from '../jsonSchema/jsonSchema.ts';
 import { getSampleValue } from '../samples/sampleDocument.ts';
@@ -40,7 +40,5 @@ export const getKeyFieldSample = async (job: ScriptJob, entity: Entity, document
   const fallback = toText(sample) || getNewGuid();
   return fakerFunction ? toText(await generate({ fakerFunction, sample: fallback })) || fallback : fallback;
 };
-
-const listRows = (rows: unknown) => [rows].flat().filter(isRecord);
 
 const toText = (value: unknown): string => (isBlank(value) || typeof value === 'object' ? '' : String(value));

@@ -1,9 +1,8 @@
-import { compileExpression } from '../../common/compileExpression.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { ownValue, textOf } from '../../model/objects.ts';
 import { toCount, toNumber } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
-import { toValueOfType, writeSchemas } from '../mongoose/writeSchemas.ts';
+import { toValueOfType, writePattern, writeSchemas } from '../mongoose/writeSchemas.ts';
 import { code, joinStatements, statement } from '../scripts/javaScript.ts';
 import type { ScriptWriter } from '../scripts/writer.ts';
 import { getItemName } from '../scripts/writeScript.ts';
@@ -32,7 +31,7 @@ const describeScalar = (field: TreeItem, jsonType = '') => {
   if (!type) return undefined;
 
   const pattern = textOf(field['pattern']);
-  const regexp = pattern ? compileExpression(pattern) : undefined;
+  const regexp = writePattern(pattern);
   return {
     type: code(type),
     default: toValueOfType(field['default'], jsonType),
@@ -40,7 +39,7 @@ const describeScalar = (field: TreeItem, jsonType = '') => {
       enum: toValueOfType(field['enum'], jsonType),
       minLength: toCount(field['minLength']),
       maxLength: toCount(field['maxLength']),
-      validator: regexp && { regexp: code(String(regexp)), message: `${getSchemaName(field)} must match ${pattern}` },
+      validator: regexp && { regexp, message: `${getSchemaName(field)} must match ${pattern}` },
     }),
     ...(type === 'Number' && {
       intVal: jsonType === 'integer' || undefined,

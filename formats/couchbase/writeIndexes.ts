@@ -1,6 +1,6 @@
 import type { Container } from '../../model/container.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, textOf } from '../../model/objects.ts';
+import { getFirstRow, listRows, textOf } from '../../model/objects.ts';
 import { getItemPathById } from '../../modelling/fieldIndex.ts';
 import { getDocumentPath, isMember } from '../../modelling/keys/documentPaths.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
@@ -29,8 +29,6 @@ export const writeIndexes = (model: Model, container: Container, bucketName: str
 /** A backslash begins an escape there, as in a text. */
 export const quoteName = (name: string): string =>
   `\`${JSON.stringify(name).slice(1, -1).replaceAll('\\"', '"').replaceAll('`', '``')}\``;
-
-const listRows = (rows: unknown): readonly Values[] => [rows].flat().filter(isRecord);
 
 interface Term {
   readonly text: string;
@@ -96,7 +94,7 @@ const getAdditionalOptions = (model: Model, index: Values): string => {
     partition?.isActivated && `PARTITION BY HASH ${partition.text}`,
     filter && `WHERE ${filter.text}`,
     usingGSI && 'USING GSI',
-    getWithClause(listRows(index['withOptions'])[0] ?? {}),
+    getWithClause(getFirstRow(index['withOptions'])),
   ]
     .filter(Boolean)
     .join('\n\t');

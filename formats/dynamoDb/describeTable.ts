@@ -2,32 +2,42 @@ import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, ownValue, textOf } from '../../model/objects.ts';
+import { listRows, ownValue, textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { findDocumentPath, getDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
+import { isItemActivated } from '../scripts/deactivated.ts';
 import { getItemName } from '../scripts/writeScript.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** What CreateTable takes. Views are global indexes. Nothing for a table without a partition key. */
-export const describeTable = (model: Model, table: Entity, views: readonly View[] = []): Values | undefined => {
+export interface DescribedTable {
+  /** What the command takes. Nothing when none can be sent. */
+  readonly description?: Values;
+  /** What the database would refuse, and is left out: a sentence each. */
+  readonly faults: readonly string[];
+}
+
+/** For CreateTable. Views are global indexes. */
+export const describeTable = (model: Model, table: Entity, views: readonly View[] = []): DescribedTable => {
   const [partitionKey, sortKey] = ['partitionKey', 'sortKey'].map((key) =>
     table.properties?.find((field) => field[key] === true),
   );
-  if (!partitionKey) return undefined;
+  if (!partitionKey) return { faults: [`The table "${getItemName(table)}" needs a partition key.`] };
 
-  const indexes = [
-    ...(table.indexes ?? []).map((index) => readIndex(model, table, { index, partitionKey })),
+  const read = [
+    ...(table.indexes ?? []).filter(isItemActivated).map((row) => readIndex(model, table, { row, partitionKey })),
     ...views.map((view) => readView(model, table, view)),
-  ].filter((index) => index !== undefined);
+  ];
+  const faults = read.map((index) => findFault(model, index, sortKey));
+  const indexes = read.filter((_index, place) => !faults[place]);
   const listIndexes = (isLocal: boolean) =>
     unlessEmpty(indexes.filter((index) => index.isLocal === isLocal).map((index) => describeIndex(table, index)));
   const { streamEnabled, streamViewType, encryptionType, encryptionKeyId, tableClass } = table;
 
-  return {
+  const description = {
     TableName: getItemName(table),
     AttributeDefinitions: defineAttributes(model, [partitionKey, sortKey, ...indexes.flatMap(({ keys }) => keys)]),
     KeySchema: describeKeys([partitionKey, sortKey]),
@@ -45,19 +55,24 @@ export const describeTable = (model: Model, table: Entity, views: readonly View[
     TableClass: tableClass || undefined,
     Tags: describeTags(model, table),
   };
+  return { description, faults: faults.filter((fault) => fault !== undefined) };
 };
 
-/** What UpdateTable takes to give a table that exists the index of a view. */
-export const describeView = (model: Model, table: Entity, view: View): Values | undefined => {
-  const index = readView(model, table, view);
+/** For UpdateTable, which gives a table that exists the index of a view. */
+export const describeView = (model: Model, view: View): DescribedTable => {
+  const table = indexById(model.collections).get(view.viewOn ?? '');
+  if (!table) return { faults: [`The view "${getItemName(view)}" needs a table.`] };
 
-  return (
-    index && {
-      TableName: getItemName(table),
-      AttributeDefinitions: defineAttributes(model, index.keys),
-      GlobalSecondaryIndexUpdates: [{ Create: describeIndex(table, index) }],
-    }
-  );
+  const index = readView(model, table, view);
+  const fault = findFault(model, index, undefined);
+  if (fault) return { faults: [fault] };
+
+  const description = {
+    TableName: getItemName(table),
+    AttributeDefinitions: defineAttributes(model, index.keys),
+    GlobalSecondaryIndexUpdates: [{ Create: describeIndex(table, index) }],
+  };
+  return { description, faults: [] };
 };
 
 export const isOnDemand = ({ capacityMode }: Entity): boolean => capacityMode === 'On-demand';
@@ -84,15 +99,14 @@ interface Index {
 const readIndex = (
   model: Model,
   table: Entity,
-  { index, partitionKey }: { readonly index: GroupRow; readonly partitionKey: TreeItem },
-): Index | undefined => {
+  { row: index, partitionKey }: { readonly row: GroupRow; readonly partitionKey: TreeItem },
+): Index => {
   // The database knows only the attributes at the top of an item.
   const listFields = (keyword: string): readonly TreeItem[] =>
     listRows(index[keyword]).flatMap(({ keyId }) => findDocumentPath(model, table, String(keyId))?.fields[0] ?? []);
   const isLocal = index['lsi'] === true;
   const [sortKey] = isLocal || index['includeSortKey'] !== false ? listFields('sortKey') : [];
   const keys = [isLocal ? partitionKey : listFields('partitionKey')[0], sortKey];
-  if (index['isActivated'] === false || !keys[0] || (isLocal && !sortKey)) return undefined;
 
   const { projectionType } = index;
   const included = projectionType === 'Include' ? listFields('nonKeyAttributes').map(getSchemaName) : undefined;
@@ -100,7 +114,7 @@ const readIndex = (
   return { name: textOf(index['name']) ?? '', isLocal, keys, attributes, capacity: index };
 };
 
-const readView = (model: Model, table: Entity, view: View): Index | undefined => {
+const readView = (model: Model, table: Entity, view: View): Index => {
   const findShown = (item: TreeItem | undefined): TreeItem | undefined =>
     item?.refIdPath?.[0] === table.id ? getDocumentPath(model, item.refIdPath)?.fields[0] : undefined;
   // A key names a field of the view, or one of the table.
@@ -108,13 +122,31 @@ const readView = (model: Model, table: Entity, view: View): Index | undefined =>
     const id = String([view[key]].flat().at(-1));
     return findShown(getItemByPath(model, [view.id, id])) ?? indexById(table.properties).get(id);
   });
-  if (!keys[0]) return undefined;
 
   const shown = (view.properties ?? []).flatMap((field) => findShown(field) ?? []);
   const isKey = (field: TreeItem) =>
     field['partitionKey'] || field['sortKey'] || keys.some((key) => key?.id === field.id);
   const attributes = shown.length > 0 ? shown.filter((field) => !isKey(field)).map(getSchemaName) : undefined;
   return { name: getItemName(view), isLocal: false, keys, attributes, capacity: table };
+};
+
+/** One such index would keep the whole table from being made, or every item from being stored. */
+const findFault = (model: Model, { name, isLocal, keys }: Index, tableSortKey: Keys[0]): string | undefined => {
+  const unfit = keys.find((field) => field && !getKeyType(model, field));
+  const need = [
+    !name && 'a name',
+    !keys[0] && 'a partition key',
+    isLocal && !keys[1] && 'a sort key',
+    isLocal && !tableSortKey && 'a table with a sort key',
+    unfit && `a string, a number or binary data in place of "${getSchemaName(unfit)}"`,
+  ].find(Boolean);
+
+  return need ? `The index "${name}" needs ${need}.` : undefined;
+};
+
+const getKeyType = (model: Model, field: TreeItem): string | undefined => {
+  const { type = '' } = (isReference(field) && getDefinitionByReference(field, model)) || field;
+  return ownValue({ string: 'S', numeric: 'N', number: 'N', binary: 'B' }, type);
 };
 
 const describeIndex = (table: Entity, { name, isLocal, keys, attributes, capacity }: Index): Values => ({
@@ -135,10 +167,10 @@ const describeKeys = (keys: Keys): readonly Values[] =>
 const defineAttributes = (model: Model, keys: Keys): readonly Values[] => {
   const fields = new Map(keys.flatMap((field) => (field ? [[getSchemaName(field), field] as const] : [])));
 
-  return [...fields].map(([AttributeName, field]) => {
-    const { type = '' } = (isReference(field) && getDefinitionByReference(field, model)) || field;
-    return { AttributeName, AttributeType: ownValue({ numeric: 'N', number: 'N', binary: 'B' }, type) ?? 'S' };
-  });
+  return [...fields].map(([AttributeName, field]) => ({
+    AttributeName,
+    AttributeType: getKeyType(model, field) ?? 'S',
+  }));
 };
 
 /** An index is paid for as its table is. */
@@ -154,7 +186,5 @@ const describeTags = (model: Model, { bucketId = '' }: Entity): readonly Values[
       tagKey ? { Key: tagKey, Value: tagValue } : [],
     ),
   );
-
-const listRows = (rows: unknown): readonly Values[] => [rows].flat().filter(isRecord);
 
 const unlessEmpty = (list: readonly Values[]): readonly Values[] | undefined => (list.length > 0 ? list : undefined);

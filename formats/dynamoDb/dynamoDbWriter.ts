@@ -1,5 +1,4 @@
 import type { Entity } from '../../model/entity.ts';
-import { indexById } from '../../model/indexById.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { toPlainJson } from '../jsonSchema/texts.ts';
@@ -50,11 +49,11 @@ const send = (command: string, input: unknown): string =>
 const writeTable = async (job: ScriptJob, table: Entity, views: readonly View[] = []): Promise<string> => {
   const { target, model } = job;
   const TableName = getItemName(table);
-  const description = describeTable(model, table, views);
-  if (!description) return commentLines(`The table "${TableName}" needs a partition key.`);
+  const { description, faults } = describeTable(model, table, views);
+  if (!description) return tell(faults);
 
   const steps = [
-    ...views.filter((view) => !describeView(model, table, view)).map(tellOfView),
+    tell(faults),
     send('CreateTableCommand', description),
     `await dynamodb.waitUntilTableExists({ client, minDelay: 1, maxWaitTime: 300 }, { TableName: ${print(TableName)} });`,
     ...listScaledSides(table).map((side) => writeScaling(table, side)),
@@ -67,14 +66,12 @@ const writeTable = async (job: ScriptJob, table: Entity, views: readonly View[] 
 };
 
 const writeView = ({ model }: ScriptJob, view: View): string => {
-  const table = indexById(model.collections).get(view.viewOn ?? '');
-  const update = table && describeView(model, table, view);
+  const { description, faults } = describeView(model, view);
 
-  return update ? send('UpdateTableCommand', update) : tellOfView(view);
+  return description ? send('UpdateTableCommand', description) : tell(faults);
 };
 
-const tellOfView = (view: View): string =>
-  commentLines(`The view "${getItemName(view)}" needs a table and a partition key.`);
+const tell = (faults: readonly string[]): string => commentLines(faults.join('\n'));
 
 /** The client takes binary data as bytes, and would encode a text once more. */
 const withBytes = (typed: unknown): unknown => {

@@ -38,7 +38,8 @@ const literals: Readonly<Record<MarkerKind, (content: string) => unknown>> = {
   },
   regexp: (content) => {
     const [, source = content, flags = ''] = /^\/(.*)\/([a-z]*)$/s.exec(content) ?? [];
-    return call('BSONRegExp', source, flags);
+    // The others are JavaScript's alone, and the shell stops at them.
+    return call('BSONRegExp', source, flags.replace(/[^imsux]/g, ''));
   },
   binary: (content) => {
     const [, subtype = '0', data = content] = /^(\d*)_(.*)$/s.exec(content) ?? [];

@@ -1,11 +1,12 @@
 import type { Entity } from '../../model/entity.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, textOf } from '../../model/objects.ts';
+import { getFirstRow, textOf } from '../../model/objects.ts';
 import { findDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
+import { commentLines } from '../scripts/comments.ts';
 import { isItemActivated } from '../scripts/deactivated.ts';
 import { isOff, joinStatements, offWhen, statement } from '../scripts/javaScript.ts';
 import type { ScriptJob } from '../scripts/writer.ts';
@@ -86,9 +87,9 @@ const getVersion = ({ dbVersion = '' }: Model): number => Number(/\d+(?:\.\d)?/.
 const getTimeSeries = (model: Model, entity: Entity) => {
   if (getVersion(model) < 5 || entity['timeseries'] !== true || entity['capped'] === true) return undefined;
 
-  const { timeField, metaField, granularity, expireAfterSeconds } = firstOf(entity['timeseriesOptions']);
+  const { timeField, metaField, granularity, expireAfterSeconds } = getFirstRow(entity['timeseriesOptions']);
   const writeField = (keys: unknown): unknown => {
-    const path = findDocumentPath(model, entity, String(firstOf(keys)['keyId']));
+    const path = findDocumentPath(model, entity, String(getFirstRow(keys)['keyId']));
     return path && offWhen(!path.isActivated, path.names.join('.'));
   };
   return {
@@ -101,14 +102,16 @@ const getTimeSeries = (model: Model, entity: Entity) => {
   };
 };
 
-const firstOf = (rows: unknown): Values => [rows].flat().find(isRecord) ?? {};
-
 const writeSharding = (model: Model, entity: Entity): string | undefined => {
   const container = indexById(model.buckets).get(entity.bucketId ?? '');
-  const { key, hashed, unique, collation, numInitialChunks } = firstOf(entity['sharding']);
+  const { key, hashed, unique, collation, numInitialChunks } = getFirstRow(entity['sharding']);
   if (!container?.['enableSharding'] || typeof key !== 'string' || !key) return undefined;
 
   const field = entity.properties?.find(({ id, name }) => id === key || name === key);
+  // Sharded by a field that no document has, all would lie on one server for good.
+  if (!field && key !== '_id' && !key.includes('.'))
+    return commentLines(`The shard key "${key}" is no field any more.`);
+
   const database = container.code || container.name;
   const shard = statement(
     'sh.shardCollection',

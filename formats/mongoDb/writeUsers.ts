@@ -1,6 +1,6 @@
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord } from '../../model/objects.ts';
+import { listRows } from '../../model/objects.ts';
 import { call, print, statement } from '../scripts/javaScript.ts';
 import { getItemName } from '../scripts/writeScript.ts';
 
@@ -45,11 +45,7 @@ export const writeCollectionUsers = (entity: Entity): readonly string[] => {
 
 const actions = { read: ['find'], readWrite: ['find', 'insert', 'update', 'remove'] };
 
-const listUsers = (users: unknown): readonly User[] =>
-  [users]
-    .flat()
-    .filter(isRecord)
-    .filter(({ name }) => name);
+const listUsers = (users: unknown): readonly User[] => listRows(users).filter(({ name }) => name);
 
 /** Several collections may name the same user. The shell asks for the password: a model has none. */
 const writeUser = (database: string, { name }: User, roles: readonly unknown[]): string => {

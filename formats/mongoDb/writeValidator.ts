@@ -1,7 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, isRecord, ownValue, pick, textOf } from '../../model/objects.ts';
+import { getFirstRow, isBlank, isRecord, ownValue, pick, textOf } from '../../model/objects.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from '../jsonSchema/jsonSchema.ts';
 import { choiceKeywords } from '../jsonSchema/keywords.ts';
 import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
@@ -42,7 +42,7 @@ export const isOff = (schema: unknown): boolean => isRecord(schema) && schema['i
 
 const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
   const bsonType = getBsonTypes(schema);
-  const encryption = canEncrypt && schema['encrypt'] === true ? getBlock(schema['encryptionOptions']) : undefined;
+  const encryption = canEncrypt && schema['encrypt'] === true ? getFirstRow(schema['encryptionOptions']) : undefined;
   if (encryption?.['explicit']) return { bsonType: 'binData', ...pick(schema, ['title', 'description']) };
   if (encryption && !encryption['encryptMetadata']) return { encrypt: { ...writeEncryption(encryption), bsonType } };
 
@@ -51,6 +51,7 @@ const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
     const entries = listNamedSchemas(named);
     return entries.length > 0 ? new Map(entries.map(([name, child]) => [name, write(child)])) : undefined;
   };
+  const writeAdditional = (rule: unknown): unknown => (isRecord(rule) ? write(rule) : rule);
   const { items, pattern, enum: allowed } = schema;
 
   return {
@@ -61,8 +62,10 @@ const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
     enum: Array.isArray(allowed) ? allowed.map((value) => toValueOfType(value, bsonType)) : undefined,
     properties: writeNamed(schema['properties']),
     patternProperties: writeNamed(schema['patternProperties']),
+    additionalProperties: writeAdditional(schema['additionalProperties']),
     ...writeNameRules(schema),
     items: Array.isArray(items) ? unlessEmpty(listSchemas(items).map(write)) : listSchemas(items).map(write)[0],
+    additionalItems: writeAdditional(schema['additionalItems']),
     ...Object.fromEntries(
       choiceKeywords.map((keyword) => {
         const alternatives = listSchemas(schema[keyword]).map(write);
@@ -74,9 +77,7 @@ const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
 };
 
 const plainKeywords = `title description minimum exclusiveMinimum maximum exclusiveMaximum multipleOf minLength
-  maxLength minItems maxItems uniqueItems additionalItems minProperties maxProperties additionalProperties`.split(
-  /\s+/,
-);
+  maxLength minItems maxItems uniqueItems minProperties maxProperties`.split(/\s+/);
 
 /** Which fields must be there: always, and with others. */
 const writeNameRules = ({ properties, required, dependencies }: JsonSchema): Values => {
@@ -128,10 +129,8 @@ export const fixRegExpForPCRE2 = (pattern: string): string =>
     (short ?? long) ? `\\x{${short ?? long}}` : escape,
   );
 
-const getBlock = (value: unknown): Values => [value].flat().find(isRecord) ?? {};
-
 const writeMetadata = (options: unknown): Values => {
-  const metadata = writeEncryption(getBlock(options));
+  const metadata = writeEncryption(getFirstRow(options));
   return { encryptMetadata: Object.values(metadata).every(isBlank) ? undefined : metadata };
 };
 

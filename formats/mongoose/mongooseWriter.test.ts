@@ -18,6 +18,7 @@ const orders = entity(
     field('total', 'numeric', { mode: 'decimal128' }),
     field('at', 'date', { now: true }),
     field('scan', 'binary'),
+    field('initial', 'string', { pattern: '^\\p{Lu}$', sample: 'Ä' }),
     field('lines', 'array', {
       properties: [
         itemOf('line', 'document', {
@@ -36,12 +37,16 @@ const address = field('address', 'document', {
 const model = modelOf([orders], { definitions: { id: 'definitions', properties: [address] } });
 const write = (kindKey: string) => scriptOf({ target, model, kindKey }, { level: 'entity', id: orders.id });
 
-it('loads in Mongoose, takes the sample document and refuses a wrong one', async () => {
+const load = (script: string) => {
   const module = {} as { exports: MongooseModel<Record<string, unknown>> };
-  const library = Object.assign(new mongoose.Mongoose({ autoIndex: false, autoCreate: false }));
+  const library = new mongoose.Mongoose({ autoIndex: false, autoCreate: false });
   // oxlint-disable-next-line no-new-func, no-implied-eval
-  new Function('require', 'module', await write('Mongoose Schema'))(() => library, module);
-  const Order = module.exports;
+  new Function('require', 'module', script)(() => library, module);
+  return module.exports;
+};
+
+it('loads in Mongoose, takes the sample document and refuses a wrong one', async () => {
+  const Order = load(await write('Mongoose Schema'));
   const sample: object = JSON.parse(await write('JSON Document'));
   const findFaults = (document: object) =>
     new Order(document).validate().then(
@@ -67,4 +72,31 @@ it('is read again with the same fields', async () => {
 
   expect(warnings).toEqual([]);
   expect(parts.collections).toMatchObject([{ properties: kept, indexes: [{ name: 'byType', unique: true }] }]);
+});
+
+it('keeps timestamps and what an alternative refers to, and loads beside a name that it can have no path for', async () => {
+  const base = { ...reference('base', 'address'), subschema: true };
+  const fields = [
+    field('at', 'timestamp', { sample: '2021-03-25 11:32:55' }),
+    field('at.zone', 'string'),
+    field('all', 'choice', { choice: 'allOf', properties: [base] }),
+  ];
+  const request = { target, model: { ...model, collections: [entity('log', fields)] } };
+  const Log = load(await scriptOf({ ...request, kindKey: 'Mongoose Schema' }));
+  const { at } = JSON.parse(await scriptOf({ ...request, kindKey: 'JSON Document' }));
+
+  expect(new Log({ at }).get('at')).toEqual(new Date('2021-03-25T11:32:55Z'));
+  expect(Log.schema.path('city')).toBeDefined();
+});
+
+it('writes arrays once that share others', async () => {
+  const lists = Array.from({ length: 30 }, (_none, depth) => {
+    const both = ['left', 'right'].map((side) => reference(side, `list${depth + 1}`));
+    return field(`list${depth}`, 'array', { properties: [itemOf('item', 'document', { properties: both })] });
+  });
+  const tree = modelOf([entity('tree', [reference('root', 'list0')])], {
+    definitions: { id: 'definitions', properties: lists },
+  });
+
+  expect((await scriptOf({ target, model: tree, kindKey: 'Mongoose Schema' })).length).toBeLessThan(20_000);
 });

@@ -1,4 +1,3 @@
-import { compileExpression } from '../../common/compileExpression.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -9,7 +8,7 @@ import { describeIndexes } from '../mongoDb/writeIndexes.ts';
 import { code, joinStatements, print, statement } from '../scripts/javaScript.ts';
 import type { ScriptWriter } from '../scripts/writer.ts';
 import { getItemName } from '../scripts/writeScript.ts';
-import { toValueOfType, writeSchemas } from './writeSchemas.ts';
+import { toValueOfType, writePattern, writeSchemas } from './writeSchemas.ts';
 
 /** A module for each collection, which exports its model. */
 export const mongooseWriter: ScriptWriter = {
@@ -17,6 +16,7 @@ export const mongooseWriter: ScriptWriter = {
     const collection = getItemName(entity);
     const dialect = {
       describeScalar: (field: TreeItem, jsonType: string | undefined) => describeScalar(job.model, field, jsonType),
+      unfitName: /\.|^(?:|__proto__|constructor|prototype|_doc)$/,
       innerOptions: { _id: false },
     };
     const { name, statements } = writeSchemas(job, entity, { dialect, options: { collection } });
@@ -25,6 +25,7 @@ export const mongooseWriter: ScriptWriter = {
 
     return joinStatements([
       'const mongoose = require("mongoose");\nconst { Schema } = mongoose;',
+      statements.some((text) => text.includes('"set": fromTimestamp')) && fromTimestamp,
       ...statements,
       // A filter may hold values that only the shell knows by these names.
       indexing.some((text) => /\b(?:ObjectId|ISODate|Int32|Long|Double|Decimal128)\(/.test(text)) && shellNames,
@@ -39,19 +40,24 @@ const ISODate = (text) => new Date(text);
 const Decimal128 = (text) => mongoose.Types.Decimal128.fromString(text);
 const [Int32, Long, Double] = [Number, BigInt, Number];`;
 
+/** Mongoose has no type for a timestamp, and makes no date of one by itself: as a value, or as "seconds,count". */
+const fromTimestamp = `const fromTimestamp = (value) => {
+    const seconds = value?.t ?? /^(\\d+),\\d+$/.exec(value)?.[1];
+    return seconds === undefined ? value : new Date(seconds * 1000);
+};`;
+
 const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefined) => {
   const type = ownValue(typeNames, field['mode'] === 'decimal128' ? 'decimal128' : (field.type ?? ''));
   if (!type) return undefined;
 
-  const pattern = textOf(field['pattern']);
-  const match = pattern ? compileExpression(pattern) : undefined;
   const parent = indexById(model.collections).get(textOf(field['foreignCollection']) ?? '');
   return {
     type: code(type),
+    set: field.type === 'timestamp' ? code('fromTimestamp') : undefined,
     ref: parent && getItemName(parent),
     default: field['now'] === true ? code('Date.now') : toPlainJson(toValueOfType(field['default'], jsonType)),
     ...(type === 'String' && {
-      match: match && code(String(match)),
+      match: writePattern(field['pattern']),
       minlength: toCount(field['minLength']),
       maxlength: toCount(field['maxLength']),
     }),

@@ -1,14 +1,15 @@
+import { compileExpression } from '../../common/compileExpression.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { isBlank } from '../../model/objects.ts';
+import { isBlank, textOf } from '../../model/objects.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
 import { findDefinition } from '../jsonSchema/findDefinition.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { deleteWrongValues, toNumber } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
-import { call, code, print } from '../scripts/javaScript.ts';
+import { call, code, isOff, offWhen, print } from '../scripts/javaScript.ts';
 import type { ScriptJob } from '../scripts/writer.ts';
 
 type Values = Readonly<Record<string, unknown>>;
@@ -17,6 +18,8 @@ type Values = Readonly<Record<string, unknown>>;
 export interface SchemaDialect {
   /** The library's type of a field without children, and what it says about its values. Nothing for "any". */
   readonly describeScalar: (field: TreeItem, jsonType: string | undefined) => Values | undefined;
+  /** Names that the library takes for something else. Such a field is a comment, and passes unchecked. */
+  readonly unfitName?: RegExp;
   /** Of a schema inside of another. */
   readonly innerOptions?: Values;
   /** Such a schema stands by itself, and can have nothing beside it. */
@@ -26,7 +29,7 @@ export interface SchemaDialect {
 export interface WrittenSchemas {
   /** The constant that holds the entity's schema. */
   readonly name: string;
-  /** A constant for each definition of a document, behind those that it uses; then the entity's own. */
+  /** A constant for each definition of a document or an array, behind those that it uses; then the entity's own. */
   readonly statements: readonly string[];
 }
 
@@ -46,7 +49,7 @@ interface Writing extends Pick<ScriptJob, 'target' | 'model'> {
   readonly root: Entity;
   readonly dialect: SchemaDialect;
   /** By the id of a definition. It has none while it is being written. */
-  readonly constants: Map<Id, string | undefined>;
+  readonly constants: Map<Id, Values | undefined>;
   readonly taken: Set<string>;
   readonly statements: string[];
 }
@@ -62,19 +65,32 @@ const takeName = ({ taken }: Writing, text: string): string => {
 const writeSchema = (writing: Writing, item: TreeItem, options: Values | undefined): unknown => {
   const members = listMembers(writing, item);
   const named = members.filter(({ isPatternField }) => !isPatternField);
-  const paths = new Map(named.map((field) => [getSchemaName(field), writePath(writing, field)]));
+  const paths = new Map(
+    named.map((field) => {
+      const name = getSchemaName(field);
+      return [name, offWhen(writing.dialect.unfitName?.test(name) === true, writePath(writing, field))];
+    }),
+  );
+  const isOpen = named.length < members.length || [...paths.values()].some(isOff);
   // What the schema doesn't name would be dropped when a document is saved.
-  const all = { ...options, ...(named.length < members.length && { strict: false }) };
+  const all = { ...options, ...(isOpen && { strict: false }) };
 
   return isBlank(all) ? call('new Schema', paths) : call('new Schema', paths, all);
 };
 
 /** The libraries know no alternatives: a document may have the fields of any. */
-const listMembers = (writing: Writing, item: TreeItem): readonly Field[] => {
+const listMembers = (writing: Writing, item: TreeItem, entered = new Set<Id>()): readonly Field[] => {
+  if (isReference(item)) {
+    const definition = findDefinition(item, writing);
+    return definition && !entered.has(definition.id)
+      ? listMembers(writing, definition, entered.add(definition.id))
+      : [];
+  }
+
   const { named, choices } = groupChildren(writing.target, item);
   const offered = choices.flatMap(({ choice, properties = [] }) =>
     (choice === 'not' ? [] : properties)
-      .flatMap((alternative) => listMembers(writing, alternative))
+      .flatMap((alternative) => listMembers(writing, alternative, entered))
       .map((field) => (choice === 'allOf' ? field : { ...field, required: false })),
   );
 
@@ -117,26 +133,30 @@ const describe = (writing: Writing, field: TreeItem): Values => {
   return isOpen ? mixed : { schema: writeSchema(writing, field, dialect.innerOptions) };
 };
 
+/** Documents and arrays are written once: definitions that share others would multiply. */
 const describeReference = (writing: Writing, reference: TreeItem): Values => {
   const { constants, statements } = writing;
   const definition = findDefinition(reference, writing);
   if (!definition) return mixed;
-  if (constants.has(definition.id)) {
-    const name = constants.get(definition.id);
-    // A constant can't be used inside of itself.
-    return name ? { schema: code(name) } : mixed;
-  }
+  // A constant can't be used inside of itself.
+  if (constants.has(definition.id)) return constants.get(definition.id) ?? mixed;
 
   constants.set(definition.id, undefined);
   const described = describe(writing, deleteWrongValues(definition));
-  if (!described['schema'] || isReference(definition)) {
-    constants.delete(definition.id);
-    return described;
-  }
-  const name = takeName(writing, getSchemaName(definition));
-  constants.set(definition.id, name);
-  statements.push(`const ${name} = ${print(described['schema'])};`);
-  return { schema: code(name) };
+  const key = described['schema'] ? 'schema' : Array.isArray(described['type']) ? 'type' : undefined;
+  const name = key && !isReference(definition) ? takeName(writing, getSchemaName(definition)) : undefined;
+  const used = key && name ? { [key]: code(name) } : described;
+  if (key && name) statements.push(`const ${name} = ${print(described[key])};`);
+  constants.set(definition.id, used);
+  return used;
+};
+
+/** As a literal, or nothing for one that JavaScript can't read. Classes of letters need the flag for Unicode. */
+export const writePattern = (pattern: unknown): unknown => {
+  const source = textOf(pattern) ?? '';
+  const expression = source ? compileExpression(source, /\\[pPu]\{/.test(source) ? 'u' : '') : undefined;
+
+  return expression && code(String(expression));
 };
 
 /** The pane keeps as text what a person types. */

@@ -139,6 +139,10 @@ const getDefaultData = (field: TreeItem, value: unknown, { target }: Sampling): 
   const hasBson = checkFeature(target, 'forwardEngineering.jsonData.enableBson');
   const marker = hasBson ? ownValue(markersByType, field.type ?? '') : undefined;
   if (marker && (text !== undefined || typeof value === 'number')) {
+    // Documents that were read tell a timestamp as a moment.
+    const seconds = field.type === 'timestamp' && text?.includes('-') ? toSeconds(text) : Number.NaN;
+    if (seconds >= 0) return `${marker}${seconds},1`;
+
     const literal = textOf(encode({ type: field.type, data: String(value) }));
     if (literal?.startsWith('$__')) return literal;
     return marker + (field.type === 'regex' ? `/${String(value)}/` : (literal ?? String(value)));
@@ -155,6 +159,9 @@ const getDefaultData = (field: TreeItem, value: unknown, { target }: Sampling): 
     ? /^t/i.test(text)
     : parseJsonText(value);
 };
+
+const toSeconds = (moment: string): number =>
+  Math.floor(Date.parse(/ [\d:.]+$/.test(moment) ? `${moment.replace(' ', 'T')}Z` : moment) / 1000);
 
 /** A target's sample may give a text whose bytes are meant. */
 const generatedBinary = '$__bindatagenerate_';

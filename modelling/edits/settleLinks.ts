@@ -1,10 +1,11 @@
 import { checkFeature } from '../../config/features/features.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { withChanges } from '../../model/objects.ts';
-import { getItemById } from '../fieldIndex.ts';
+import { textOf, withChanges } from '../../model/objects.ts';
+import { getItemById, indexFields } from '../fieldIndex.ts';
 import { getKeyLinksOfEntity, type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { isReference, isThere } from '../navigation.ts';
 import { getShownIds } from '../references/shownIds.ts';
@@ -51,7 +52,8 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
       views &&
       mapList(views, (view) => {
         const kept = withoutShownFields(view, isLost);
-        return kept !== view || owners.has(view.id) ? forgetKeys({ target, model }, kept, 'view') : view;
+        const isTouched = kept !== view || owners.has(view.id) || owners.has(view.viewOn ?? '');
+        return isTouched ? forgetKeys({ target, model }, kept, 'view') : view;
       }),
   });
 };
@@ -89,6 +91,8 @@ const forgetKeys = <Item extends TreeItem>(
   if (category === 'collection' && !isReference(item) && getKeyLinksOfEntity(target, item).size === 0) return item;
 
   const shown: ReadonlySet<Id> = getShownIds(model, item);
-  const change = (row: KeyRow): KeyRow | undefined => (!row.keyId || shown.has(row.keyId) ? row : undefined);
+  const source = category === 'view' ? indexById(model.collections).get(textOf(item['viewOn']) ?? '') : undefined;
+  const isKnown = (id: Id): boolean => shown.has(id) || (source !== undefined && indexFields(source).has(id));
+  const change = (row: KeyRow): KeyRow | undefined => (!row.keyId || isKnown(row.keyId) ? row : undefined);
   return changeShownItem(model, item, (each) => mapKeyRows({ target, item: each, category, change })) as Item;
 };

@@ -37,12 +37,14 @@ export const findDocumentPath = (model: Model, entity: TreeItem, fieldId: Id): D
   return fields && toDocumentPath(fields);
 };
 
-/** Of the field at an id path that begins with its entity. */
+/** Of the field at an id path that begins with its entity. It is deactivated with that, too. */
 export const getDocumentPath = (model: Model, path: IdPath): DocumentPath | undefined => {
   const items = path.map((_id, index) => getItemByPath(model, path.slice(0, index + 1)));
   const fields = items.slice(1).filter((_item, index) => !isReference(items[index]));
 
-  return fields.length > 0 && fields.every((field) => field !== undefined) ? toDocumentPath(fields) : undefined;
+  if (fields.length === 0 || !fields.every((field) => field !== undefined)) return undefined;
+
+  return { ...toDocumentPath(fields), ...(items[0]?.isActivated === false && { isActivated: false }) };
 };
 
 const toDocumentPath = (fields: readonly TreeItem[]): DocumentPath => ({

@@ -5,9 +5,10 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord } from '../../model/objects.ts';
+import { listRows, textOf } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { changeField } from '../edits/fieldTree.ts';
 import { indexFields } from '../fieldIndex.ts';
@@ -67,7 +68,13 @@ const findMarkedField = (model: Model, owner: TreeItem, id: string): IdPath | un
     const definition = getDefinitionByReference(reference, model);
     return definition !== undefined && (definition.id === id || indexFields(definition).has(id));
   };
-  const path = indexFields(content).get(id)?.path ?? findAllReferences(content).find(hasField)?.path;
+  const own = indexFields(content).get(id)?.path;
+  // A key of a view may name a field of the entity that it is defined on.
+  const source = own ? undefined : indexById(model.collections).get(textOf(owner['viewOn']) ?? '');
+  const inSource = source && indexFields(source).get(id)?.path;
+  if (inSource) return inSource;
+
+  const path = own ?? findAllReferences(content).find(hasField)?.path;
 
   return path && (isReference(stored) ? [owner.id, ...path] : path);
 };
@@ -124,11 +131,11 @@ const listRules = (descriptors: readonly PropertyDescriptor[], above: readonly s
 const isPrimaryKey = ({ fieldType, fieldKeyword, changeAction = '' }: PropertyDescriptor): boolean =>
   fieldType === 'primaryKeySetter' ||
   fieldKeyword === 'compositePrimaryKey' ||
-  changeAction.startsWith('addCompositePrimaryKey');
+  /^add(?:View)?CompositePrimaryKey/.test(changeAction);
 
 const readMarks = (item: TreeItem | undefined, rule: Rule, findCarrier: FindCarrier): ReadonlyMap<string, unknown> => {
   const read = (holder: Values, [keyword = '', ...below]: readonly string[]): readonly [string, unknown][] => {
-    const rows = [holder[keyword]].flat().filter(isRecord);
+    const rows = listRows(holder[keyword]);
     if (below.length > 0) return rows.flatMap((row) => read(row, below));
 
     const value = rule.kind === 'handedOn' ? holder[rule.keyword] : true;

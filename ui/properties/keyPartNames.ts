@@ -2,6 +2,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import { isArray, isDocument, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -11,8 +12,11 @@ import type { KeyPart } from './keyLists.ts';
 import { getEntityOfKeys, textOf, type Owner } from './owner.ts';
 
 /** Whose fields a key is chosen from. A container's key is made of fields of all that is in it. */
-export const getEntitiesOfKeys = (model: Model, owner: Owner, keyword = ''): readonly Id[] => {
+export const getEntitiesOfKeys = (model: Model, owner: Owner, descriptor: PropertyDescriptor): readonly Id[] => {
+  const { fieldKeyword: keyword = '', dataToLoad } = descriptor;
   const [id = ''] = owner.selected.path;
+  if (dataToLoad === 'viewOn') return [indexById(model.views).get(id)?.viewOn ?? ''].filter(Boolean);
+
   return owner.selected.category === 'bucket'
     ? (model.collections ?? []).filter(({ bucketId }) => bucketId === id).map((entity) => entity.id)
     : [getEntityOfKeys(owner, keyword)].filter(Boolean);

@@ -26,7 +26,7 @@ const passingOn = new Set(operators('first last min max ifNull cond'));
 
 const resultTypes = new Map(
   Object.entries({
-    numeric: `abs add avg ceil cmp count dateDiff dayOfMonth dayOfWeek dayOfYear divide exp floor hour indexOfArray
+    numeric: `abs add avg ceil cmp count dateDiff denseRank documentNumber rank dayOfMonth dayOfWeek dayOfYear divide exp floor hour indexOfArray
       indexOfCP isoWeek ln log log10 millisecond minute mod month multiply pow rand round second size sqrt stdDevPop
       stdDevSamp strLenBytes strLenCP subtract sum toDecimal toDouble toInt toLong trunc week year`,
     boolean: `allElementsTrue and anyElementTrue eq gt gte in isArray isNumber lt lte ne not or regexMatch setEquals

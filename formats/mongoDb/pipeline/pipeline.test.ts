@@ -109,3 +109,73 @@ it('comments deactivated fields in a script', () => {
   expect(text).toContain('// "to": 1,');
   expect(JSON.parse(text.replace(/\/\/.*/g, ''))).toEqual([{ $project: { _id: 0, at: 1 } }]);
 });
+
+const each = (change: (field: Field) => Field | readonly Field[], name: string) => {
+  const below = (fields: readonly Field[] = []): readonly Field[] =>
+    fields.flatMap((one) =>
+      one.name === name ? change(one) : one.properties ? { ...one, properties: below(one.properties) } : one,
+    );
+  return below;
+};
+const remove = (name: string) => each(() => [], name);
+const renamed = (name: string) => each((one) => ({ ...one, name: 'new' }), name);
+const doubled = { $map: { input: '$lines', as: 'line', in: { twice: { $multiply: ['$$line.price', 2] } } } };
+
+it.each<[string, readonly object[], (fields?: readonly Field[]) => readonly Field[], readonly object[]]>([
+  [
+    'sorts by a field that the view has lost',
+    [{ $project: { at: 1, to: 1 } }, { $sort: { at: -1 } }],
+    remove('at'),
+    [{ $project: { _id: 1, to: 1, at: 1 } }, { $sort: { at: -1 } }, { $project: { at: 0 } }],
+  ],
+  [
+    'matches by a field that has another name now',
+    [{ $project: { to: { city: 1 } } }, { $match: { 'to.city': 'Ulm' } }],
+    renamed('city'),
+    [
+      { $project: { _id: 1, to: { new: '$to.city', city: 1 } } },
+      { $match: { 'to.city': 'Ulm' } },
+      { $project: { 'to.city': 0 } },
+    ],
+  ],
+  [
+    'shows nothing of a document whose last field is gone',
+    [{ $project: { 'to.city': 1 } }],
+    remove('city'),
+    [{ $project: { _id: 1, to: { $literal: {} } } }],
+  ],
+  [
+    'keeps expressions and constants what they are',
+    [{ $project: { doubled, none: '', at: 1 } }],
+    remove('at'),
+    [{ $project: { _id: 1, doubled, none: { $literal: '' } } }],
+  ],
+  [
+    'finds an array inside of a document',
+    [{ $project: { 'box.lines': '$lines' } }, { $project: { 'box.lines.price': 1 } }],
+    renamed('price'),
+    [
+      { $project: { 'box.lines': '$lines' } },
+      {
+        $project: {
+          _id: 1,
+          box: { lines: { $map: { input: '$box.lines', as: 'item', in: { new: '$$item.price' } } } },
+        },
+      },
+    ],
+  ],
+])('%s', (_title, stages, edit, written) => {
+  const view = read(stages);
+  const updated = updateView({ target, model, view: { ...view, properties: edit(view.properties) } });
+
+  expect(JSON.parse(updated.pipeline ?? '')).toEqual(written);
+  expect(updateView({ target, model, view: updated })).toBe(updated);
+});
+
+it('looks nothing up in a deactivated collection', () => {
+  const collections = model.collections!.map((one) => ({ ...one, isActivated: one.id === 'orders' }));
+  const view = read([{ $lookup }, { $project: { buyer: 1 } }]);
+  const text = print(writePipeline({ target, model: { ...model, collections }, view, isForScript: true }));
+
+  expect(JSON.parse(text.replace(/\/\/.*/g, ''))).toEqual([{ $project: { _id: 1 } }]);
+});

@@ -3,7 +3,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { isRecord, omit, ownValue, pick, textOf } from '../../../model/objects.ts';
+import { isRecord, listRows, omit, ownValue, pick, textOf } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getField } from '../../../modelling/items/newFields.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
@@ -16,6 +16,7 @@ import {
   findMember,
   getMembers,
   isArrayField,
+  isNested,
   type Shape,
   showMembers,
   type Stage,
@@ -78,16 +79,14 @@ const stageReaders: Readonly<Record<string, (scope: Scope, content: unknown) => 
   $set: (scope, content) => add(scope, scope.shape, nest(recordOf(content))),
   $unset: (scope, content) =>
     exclude(scope, scope.shape, nest(Object.fromEntries([content].flat().map((path) => [path, 0])))),
-  $lookup: (scope, content) => put(scope.shape, readLookup(scope, recordOf(content))),
-  $graphLookup: (scope, content) => put(scope.shape, readLookup(scope, recordOf(content), false)),
-  $unwind: (scope, content) =>
-    unwind(
-      scope,
-      scope.shape,
-      String(recordOf(content)['path'] ?? content)
-        .slice(1)
-        .split('.'),
-    ),
+  $setWindowFields: (scope, content) => add(scope, scope.shape, nest(recordOf(recordOf(content)['output']))),
+  $lookup: (scope, content) => putAtPath(scope, scope.shape, readLookup(scope, recordOf(content))),
+  $graphLookup: (scope, content) => putAtPath(scope, scope.shape, readLookup(scope, recordOf(content), false)),
+  $unwind: (scope, content) => {
+    const { path = content, includeArrayIndex: index } = recordOf(content);
+    const unwound = unwind(scope, scope.shape, String(path).slice(1).split('.'));
+    return typeof index === 'string' ? add(scope, unwound, nest({ [index]: { $literal: 0 } })) : unwound;
+  },
   $group: (scope, content) => readMembers(scope, recordOf(content)),
   $count: (scope, content) => readMembers(scope, { [String(content)]: { $count: {} } }),
   $sortByCount: (scope, content) => readMembers(scope, { _id: content, count: { $count: {} } }),
@@ -95,15 +94,13 @@ const stageReaders: Readonly<Record<string, (scope: Scope, content: unknown) => 
   $bucketAuto: (scope, content) => readBuckets(scope, recordOf(content)),
   $facet: (scope, content) =>
     Object.entries(recordOf(content)).map(([name, stages]) => {
-      const members = applyStages(scope, scope.shape, [stages].flat().filter(isRecord)).map(asInput);
+      const members = applyStages(scope, scope.shape, listRows(stages)).map(asInput);
       return createArray(scope, name, [createDocument(scope, '', members)]);
     }),
-  $replaceRoot: (scope, content) => getMembers(scope.model, readExpression(scope, '', recordOf(content)['newRoot'])),
-  $replaceWith: (scope, content) => getMembers(scope.model, readExpression(scope, '', content)),
+  $replaceRoot: (scope, content) => readRoot(scope, recordOf(content)['newRoot']),
+  $replaceWith: (scope, content) => readRoot(scope, content),
 };
 
-const isOperator = (value: Stage): boolean => Object.keys(value).some((key) => key.startsWith('$'));
-const isNested = (value: unknown): value is Stage => isRecord(value) && !isOperator(value);
 const isFlag = (value: unknown): boolean => typeof value === 'number' || typeof value === 'boolean';
 
 /** `"a.b": 1` is `a: { b: 1 }`. */
@@ -157,6 +154,22 @@ const put = (shape: Shape, field: Field): Shape => {
   return place < 0 ? [...shape, field] : shape.with(place, field);
 };
 
+/** Dots in the field's name lead into documents. */
+const putAtPath = (scope: Scope, shape: Shape, field: Field): Shape => {
+  const [name = '', ...below] = getSchemaName(field).split('.');
+  if (below.length === 0) return put(shape, field);
+
+  const present = findMember(shape, name);
+  const members = putAtPath(scope, getMembers(scope.model, present), { ...field, name: below.join('.') });
+  return put(shape, withMembers(scope, { name, present }, members));
+};
+
+const readRoot = (scope: Scope, root: unknown): Shape =>
+  [recordOf(root)['$mergeObjects'] ?? root]
+    .flat()
+    .flatMap((document) => getMembers(scope.model, readExpression(scope, '', document)))
+    .reduce(put, []);
+
 const unwind = (scope: Scope, shape: Shape, [name = '', ...below]: readonly string[]): Shape => {
   const present = findMember(shape, name);
   if (!present) return shape;
@@ -178,7 +191,7 @@ const readLookup = (scope: Scope, lookup: Stage, isPlain = true): Field => {
   const { model, view } = scope;
   const namesakes = indexByName(model.collections ?? []).get(String(lookup['from'])) ?? [];
   const from = namesakes.find(({ bucketId }) => bucketId === view.bucketId) ?? namesakes[0];
-  const stages = [lookup['pipeline']].flat().filter(isRecord);
+  const stages = listRows(lookup['pipeline']);
   const members = readPipeline({ ...scope, view: { ...view, viewOn: from?.id ?? '' } }, stages);
   const stage = pick(lookup, ['from', 'localField', 'foreignField', 'as']);
   const findPath = (entityId: string | undefined, name: unknown) =>
@@ -209,7 +222,10 @@ const readMembers = (scope: Scope, entries: Stage): Shape =>
 const readExpression = (scope: Scope, name: string, value: unknown): Field => {
   if (typeof value === 'string') {
     const linked = value.startsWith('$') ? follow(scope, value) : undefined;
-    return linked ? rename(linked, name) : createUnknown(scope, name, value);
+    // Kept bare, these two would be taken for no expression at all, and for one of operators.
+    const isMistakable = value === '' || value.trimStart().startsWith('{');
+    if (linked) return rename(linked, name);
+    return createUnknown(scope, name, isMistakable ? JSON.stringify({ $literal: value }) : value);
   }
   if (Array.isArray(value))
     return createArray(
@@ -244,7 +260,11 @@ const readMap = (scope: Scope, name: string, { input, as = 'this', in: members }
   if (!item || !isNested(members)) return undefined;
 
   const variables = new Map([...(scope.variables ?? []), [`$${String(as)}`, item]]);
-  return withMembers(scope, { name, present }, readMembers({ ...scope, variables }, members));
+  const fields = readMembers({ ...scope, variables }, members);
+  // It is written again with a variable of another name, which an expression inside wouldn't know.
+  const usesVariable = ({ pipeline, properties = [] }: Field): boolean =>
+    (as !== 'item' && textOf(pipeline)?.includes(`$$${String(as)}`)) || properties.some(usesVariable);
+  return fields.some(usesVariable) ? undefined : withMembers(scope, { name, present }, fields);
 };
 
 /** A document, or an array of documents where the field that comes in is one. */

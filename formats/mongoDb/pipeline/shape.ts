@@ -66,3 +66,7 @@ export const isArrayField = (model: Model, field: Field | undefined): boolean =>
 /** The field that holds the `stage` of a lookup: the item of its array or, unwound, the field itself. */
 export const findLookupDocument = (field: Field): Field | undefined =>
   [field, ...(field.properties ?? []).filter(({ arrayItem }) => arrayItem)].find((each) => each['isLookupRef']);
+
+/** Fields under their names, and no operator. */
+export const isNested = (value: unknown): value is Stage =>
+  isRecord(value) && !Object.keys(value).some((key) => key.startsWith('$'));

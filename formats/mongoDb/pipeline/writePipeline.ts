@@ -8,6 +8,7 @@ import { parseJsonText } from '../../jsonSchema/jsonSchema.ts';
 import { getSchemaName } from '../../jsonSchema/writing.ts';
 import { isOff, offWhen, print } from '../../scripts/javaScript.ts';
 import { type PipelineOfView, readPipeline } from './readPipeline.ts';
+import { isSelecting, projectAround } from './selectingStages.ts';
 import {
   findLookupDocument,
   findMember,
@@ -32,7 +33,7 @@ export const writePipeline = (request: PipelineRequest): readonly unknown[] | un
   const stored = parseStages(pipeline);
   if (!stored || fields.length === 0) return stored;
 
-  const last = stored.findLastIndex((stage) => !Object.keys(stage).every((name) => selecting.has(name)));
+  const last = stored.findLastIndex((stage) => !isSelecting(stage));
   const isProjected = isRecord(stored[last]?.['$project']);
   const [before, after] = isProjected ? [stored.slice(0, last), stored.slice(last + 1)] : [stored, []];
   const head = withLookups(request, before);
@@ -42,12 +43,8 @@ export const writePipeline = (request: PipelineRequest): readonly unknown[] | un
   const given = writeProjection({ ...request, shape, isForScript: false }, readPipeline(request, stored));
   if (print([head, $project]) === print([before, given])) return stored;
 
-  const stages = [...head, { $project }, ...after];
-  return stages.filter((stage) => !isUnusedLookup(stage, stages));
+  return dropUnusedLookups([...head, ...projectAround(after, { wanted: $project, given })]);
 };
-
-/** They choose documents, and leave their fields alone. */
-const selecting = new Set(['$match', '$sort', '$limit', '$skip', '$sample']);
 
 /** With a stage for each lookup that the view has. What was renamed since is called as it is now. */
 const withLookups = ({ model, view }: PipelineRequest, stages: readonly Stage[]): readonly Stage[] =>
@@ -73,19 +70,24 @@ const withLookups = ({ model, view }: PipelineRequest, stages: readonly Stage[])
     return present['pipeline'] ? result : result.with(place, { $lookup: { ...present, ...names } });
   }, stages);
 
-const isUnusedLookup = (stage: Stage, stages: readonly Stage[]): boolean => {
-  const name = isRecord(stage['$lookup']) ? textOf(stage['$lookup']['as']) : undefined;
-  if (name === undefined) return false;
+/** One that only deactivated fields need is a comment like them. */
+const dropUnusedLookups = (stages: readonly Stage[]): readonly unknown[] =>
+  stages.flatMap((stage) => {
+    const [name] = (isRecord(stage['$lookup']) && textOf(stage['$lookup']['as'])?.split('.')) || [];
+    if (name === undefined) return stage;
 
-  const others = print(stages.filter((each) => each !== stage));
-  return !others.includes(JSON.stringify(name).slice(1, -1)) && !others.includes('$$ROOT');
-};
+    const others = print(stages.filter((each) => each !== stage));
+    const isUsedIn = (text: string) => text.includes(JSON.stringify(name).slice(1, -1)) || text.includes('$$ROOT');
+    return isUsedIn(others) ? offWhen(!isUsedIn(others.replace(/^ *\/\/.*/gm, '')), stage) : [];
+  });
 
 interface Scope extends PipelineRequest {
   /** What comes into the stage. */
   readonly shape: Shape;
   /** Inside of a `$map`: the fields of its item. */
   readonly item?: Shape;
+  /** Inside of a document: the link to it, up to the last dot. */
+  readonly above?: string;
 }
 
 const writeProjection = (scope: Scope, fields: Shape): Stage => {
@@ -117,8 +119,10 @@ const writeValue = (scope: Scope, field: Field, present: Field | undefined): unk
   if (expression && present?.['pipeline'] === expression) return 1;
   if (computed) return `$$item.${getSchemaName(computed)}`;
   if (expression) return [parseJsonText(expression)].find(isRecord) ?? expression;
-  if (!refIdPath)
-    return properties.length > 0 ? writeContainer(scope, field, present) : present ? 1 : `$${getSchemaName(field)}`;
+  if (!refIdPath && properties.length > 0) return writeContainer(scope, field, present);
+  // A 1 would show all that a person has just taken out of it.
+  if (!refIdPath && getMembers(model, present).length > 0) return { $literal: field.type === 'array' ? [] : {} };
+  if (!refIdPath) return present ? 1 : `$${getSchemaName(field)}`;
   if (present?.refIdPath?.join() === refIdPath.join()) return 1;
 
   const [inItem, inDocument] = [locate(scope, item, refIdPath), locate(scope, shape, refIdPath)];
@@ -129,43 +133,69 @@ const writeValue = (scope: Scope, field: Field, present: Field | undefined): unk
 };
 
 const writeContainer = (scope: Scope, field: Field, present: Field | undefined): unknown => {
-  const { model, shape } = scope;
+  const { model, above = '$' } = scope;
   const { type, properties = [] } = field;
+  const link = above + getSchemaName(field);
+  const inside = { ...scope, above: `${link}.` };
   const write = (fields: Shape, within: Scope, beside: Shape): unknown => {
     const entries = writeMembers(within, fields, beside);
-    return offWhen(Object.values(entries).every(isOff), entries);
+    return offWhen(fields.length > 0 && Object.values(entries).every(isOff), entries);
   };
-  if (type !== 'array') return write(properties, scope, isArrayField(model, present) ? [] : getMembers(model, present));
+  const isPresentArray = isArrayField(model, present);
+  if (type !== 'array') return write(properties, inside, isPresentArray ? [] : getMembers(model, present));
 
   const [only] = properties;
   const members = properties.length === 1 && only?.type === 'document' ? (only.properties ?? []) : undefined;
-  const source = members && findSource(scope, field, present);
+  const own = present && isPresentArray ? { array: present, link } : undefined;
+  const source = members && (findLookedUp(scope, field) ?? own ?? findSource(scope, members));
   if (!members || !source) return properties.map((each) => writeField(scope, each));
 
-  const beside = getMembers(model, source);
+  const beside = getMembers(model, source.array);
   const isTakenOver = (value: unknown): boolean =>
     value === 1 || (isRecord(value) && Object.values(value).every(isTakenOver));
-  if (source === present && isTakenOver(writeMembers({ ...scope, isForScript: false }, members, beside))) {
-    return members.length > 0 ? write(members, scope, beside) : 1;
+  if (source.link === own?.link && isTakenOver(writeMembers({ ...inside, isForScript: false }, members, beside))) {
+    if (members.length > 0) return write(members, inside, beside);
+    if (beside.length === 0) return 1;
   }
   // A path through an array would give each item the values of all.
-  const input = `${shape.includes(source) ? '$' : '$$item.'}${getSchemaName(source)}`;
   const mapped = write(members, { ...scope, item: beside }, []);
-  return offWhen(isOff(mapped), { $map: { input, as: 'item', in: mapped } });
+  return offWhen(isOff(mapped), { $map: { input: source.link, as: 'item', in: mapped } });
 };
 
-/** The array whose documents a field of the view shows. */
-const findSource = (scope: Scope, field: Field, present: Field | undefined): Field | undefined => {
-  const { model, shape, item = [] } = scope;
-  const stage = findLookupDocument(field)?.['stage'];
-  if (isRecord(stage)) return findMember(shape, String(stage['as']));
-  if (isArrayField(model, present)) return present;
+/** The array whose documents a field of the view shows, and how an expression names it. */
+interface Source {
+  readonly array: Field;
+  readonly link: string;
+}
 
-  const shown = getMembers(model, field).find(({ refIdPath }) => refIdPath)?.refIdPath;
-  return (
-    shown &&
-    [...item, ...shape].find((each) => isArrayField(model, each) && locate(scope, getMembers(model, each), shown))
-  );
+const findLookedUp = (scope: Scope, field: Field): Source | undefined => {
+  const stage = findLookupDocument(field)?.['stage'];
+  return isRecord(stage) ? findArray(scope, scope.shape, ['$', String(stage['as']).split('.')]) : undefined;
+};
+
+const findSource = (scope: Scope, members: Shape): Source | undefined => {
+  const { shape, item = [] } = scope;
+  for (const { refIdPath, pipeline } of members) {
+    const inItem = refIdPath && locate(scope, item, refIdPath);
+    const names = inItem ?? (refIdPath ? locate(scope, shape, refIdPath) : textOf(pipeline)?.slice(1).split('.'));
+    const source = findArray(scope, inItem ? item : shape, [inItem ? '$$item.' : '$', names?.slice(0, -1) ?? []]);
+    if (source) return source;
+  }
+  return undefined;
+};
+
+/** The first one on the way along these names. */
+const findArray = (
+  scope: Scope,
+  shape: Shape,
+  [above, [name = '', ...below]]: readonly [string, readonly string[]],
+): Source | undefined => {
+  const field = findMember(shape, name);
+  if (!field) return undefined;
+
+  return isArrayField(scope.model, field)
+    ? { array: field, link: above + name }
+    : findArray(scope, getMembers(scope.model, field), [`${above}${name}.`, below]);
 };
 
 /** The names that lead to a field of an entity. */

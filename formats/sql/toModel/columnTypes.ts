@@ -142,4 +142,5 @@ const findTypeOfFamily = (target: TargetConfigs, { type }: TypeData): TargetType
 };
 
 export const isOffered = ({ fieldConfiguration }: TargetConfigs, type: string): boolean =>
-  Object.hasOwn(fieldConfiguration.options, type);
+  Object.hasOwn(fieldConfiguration.options, type) &&
+  !fieldConfiguration.fieldTypesDescriptions?.[type]?.isNotSelectable;

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { addCompositeKeys } from '../../../config/plugins/compositeKeys.ts';
 import { updateViews } from '../../../formats/mongoDb/pipeline/updateView.ts';
 import { changeChildren } from '../../../modelling/edits/fieldTree.ts';
 import { settleLinks } from '../../../modelling/edits/settleLinks.ts';
 import { markKeyFieldsInModel } from '../../../modelling/keys/markKeyFields.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
 import { findJoin, getRelatedTables } from '../../../modelling/views/joins.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
@@ -120,4 +122,21 @@ test('a key of a view marks its fields, and forgets those that the view loses', 
   expect(settleLinks({ target, model: emptied }, marked).views).toMatchObject([
     { properties: [], compositePartitionKey: [] },
   ]);
+});
+
+test('a key of a view that names a field of its entity marks that, and goes with it', () => {
+  const key = { fieldKeyword: 'compositePartitionKey', fieldType: 'tagInput', isCompositeKey: true };
+  const viewLevelConfigJSON = [{ tabName: 'Details', structure: [key] }];
+  const fieldConfiguration = addCompositeKeys(mongoDbTarget.fieldConfiguration, viewLevelConfigJSON);
+  const target = { ...mongoDbTarget, viewLevelConfigJSON, fieldConfiguration };
+  const before = { ...shopModel.views![0]!, viewOn: 'orders', properties: [] };
+  const after = { ...before, compositePartitionKey: [{ keyId: 'buyer' }] };
+  const marked = markKeyFieldsInModel({ ...shopModel, views: [after] }, { target, category: 'view', before, after });
+  expect(getItemByPath(marked, ['orders', 'buyer'])).toMatchObject({ compositePartitionKey: true });
+
+  const keyAfter = (kept: (id: string) => boolean) => {
+    const model = changeChildren(marked, ['orders'], (fields) => fields.filter(({ id }) => kept(id)));
+    return settleLinks({ target, model }, marked).views![0]!['compositePartitionKey'];
+  };
+  expect([keyAfter((id) => id === 'buyer'), keyAfter((id) => id !== 'buyer')]).toEqual([[{ keyId: 'buyer' }], []]);
 });

@@ -1,5 +1,6 @@
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import { renameInShardKey } from '../../../modelling/keys/shardKey.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getStoredPath } from '../../../modelling/edits/changeItemAt.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -36,7 +37,8 @@ const changeNames = (path: IdPath, change: (field: Field) => Field): Thunk =>
     dispatch(
       editFields([ownPath.slice(0, -1)], ({ model }) => {
         const renamed = changeField(model, ownPath, change);
-        return renamed === model ? model : renameInReferences(renamed, getStoredPath(model, ownPath));
+        if (renamed === model) return model;
+        return renameInReferences(renameInShardKey(renamed, model, ownPath), getStoredPath(model, ownPath));
       }),
     );
   };

@@ -23,7 +23,7 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
   const list: KeyList = getKeyList(owner, descriptor, value);
   const addText = useControlText(owner, descriptor)('add');
 
-  const entityIds = getEntitiesOfKeys(model, owner, descriptor.fieldKeyword);
+  const entityIds = getEntitiesOfKeys(model, owner, descriptor);
   const most = getMostParts(descriptor, entityIds.length);
   const isFull = isDisabled || list.parts.length >= most;
   const hasOrder = !disableOrder && most > 1 && list.parts.length > 1;

@@ -17,7 +17,7 @@ export const NamePathInput = ({ owner, descriptor, value, inputId, isDisabled, t
   const dispatch = useWindowDispatch();
   const { fieldName = '', fieldKeyword, templateOptions } = descriptor;
   const text = textOf(value);
-  const entityIds = getEntitiesOfKeys(model, owner, fieldKeyword);
+  const entityIds = getEntitiesOfKeys(model, owner, descriptor);
   const change = (namePaths: readonly (readonly string[])[]) =>
     dispatch(changeNamePaths({ owner, descriptor, diagramId, previous: value, namePaths }));
 

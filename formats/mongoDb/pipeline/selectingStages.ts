@@ -1,0 +1,60 @@
+import { isRecord, ownValue } from '../../../model/objects.ts';
+import { isOff } from '../../scripts/javaScript.ts';
+import { isNested, type Stage } from './shape.ts';
+
+/** It chooses documents, and leaves their fields alone. */
+export const isSelecting = (stage: Stage): boolean => Object.keys(stage).every((name) => selecting.has(name));
+
+const selecting = new Set(['$match', '$sort', '$limit', '$skip', '$sample']);
+
+interface Projections {
+  readonly wanted: Stage;
+  /** The one that the stages were written for. */
+  readonly given: Stage;
+}
+
+/**
+ * A new projection, and the selecting stages behind it. What those read and the view has lost or renamed is there for
+ * them still, and taken out at the end: else the view would show other documents, or none.
+ */
+export const projectAround = (stages: readonly Stage[], projections: Projections): readonly Stage[] => {
+  const { kept, hidden } = keepRead(
+    projections,
+    listNames(stages).map((path) => path.split('.')),
+  );
+
+  return [{ $project: kept }, ...stages, ...(hidden.length > 0 ? [{ $project: exclude(hidden) }] : [])];
+};
+
+const exclude = (paths: readonly string[]): Stage => Object.fromEntries(paths.map((path) => [path, 0]));
+
+/** All that may be the path of a field: keys, and texts behind a "$". */
+const listNames = (value: unknown): readonly string[] => {
+  if (typeof value === 'string') return value.startsWith('$') ? [value.slice(1)] : [];
+  if (Array.isArray(value)) return value.flatMap(listNames);
+  return isRecord(value) ? Object.entries(value).flatMap(([key, member]) => [key, ...listNames(member)]) : [];
+};
+
+const keepRead = (
+  { wanted, given }: Projections,
+  paths: readonly (readonly string[])[],
+): { readonly kept: Stage; readonly hidden: readonly string[] } => {
+  const kept = new Map(Object.entries(wanted));
+  const hidden = [];
+  for (const [name, value] of Object.entries(given)) {
+    // An empty path reads all.
+    const below = paths.filter(([first = name]) => first === name).map((path) => path.slice(1));
+    const present = ownValue(wanted, name);
+    if (below.length === 0 || value === 0) continue;
+
+    if (present === undefined || present === 0 || isOff(present)) {
+      kept.set(name, value);
+      hidden.push(name);
+    } else if (isNested(value) && isNested(present)) {
+      const inner = keepRead({ wanted: present, given: value }, below);
+      kept.set(name, inner.kept);
+      hidden.push(...inner.hidden.map((path) => `${name}.${path}`));
+    }
+  }
+  return { kept: Object.fromEntries(kept), hidden };
+};
