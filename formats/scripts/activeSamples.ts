@@ -2,7 +2,7 @@ import { memoizeWith } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
-import { filterEntity, filterModelDeactivatedItems } from './deactivated.ts';
+import { filterEntity, filterModelDeactivatedItems, getLostDefinitionIds } from './deactivated.ts';
 import type { ScriptJob } from './writer.ts';
 
 export const includesSamples = ({ options }: ScriptJob): boolean =>
@@ -13,7 +13,7 @@ export const samplesTitle = 'Sample data';
 /** Writers that comment get deactivated fields too. Their samples must not have those. */
 export const withoutDeactivatedFields = (job: ScriptJob, entity: Entity): readonly [ScriptJob, Entity] => [
   { ...job, model: filterOnce(job.model, job.target) },
-  filterEntity(job.target, entity).filtered,
+  filterEntity(job.target, entity, getLostDefinitionIds(job.target, job.model)).filtered,
 ];
 
 const filterOnce = memoizeWith((model: Model, target: TargetConfigs) => filterModelDeactivatedItems(target, model));

@@ -43,7 +43,7 @@ export const filterModelDeactivatedItems = (target: TargetConfigs, whole: Model)
   const keepActive = <Item extends { readonly id: Id }>(items: readonly Item[]): readonly Item[] =>
     without(items, (item) => !isItemActivated(item) && Boolean(gone.add(item.id)));
   const filter = <Item extends TreeItem>(item: Item): Item => {
-    const { filtered, deactivatedIds } = filterOnce(item, target);
+    const { filtered, deactivatedIds } = filterOnce(item, target, getLostDefinitionIds(target, model));
     for (const id of deactivatedIds) gone.add(id);
     return filtered as Item;
   };
@@ -79,13 +79,28 @@ interface Filtered<Item> {
   readonly deactivatedIds: ReadonlySet<Id>;
 }
 
-const filterOnce = memoizeWith((item: TreeItem, target: TargetConfigs) => filterEntity(target, item));
+const filterOnce = memoizeWith((item: TreeItem, target: TargetConfigs, gone: ReadonlySet<Id>) =>
+  filterEntity(target, item, gone),
+);
+
+/** The model's deactivated definitions, and fields of them. A reference to one would lead nowhere. */
+export const getLostDefinitionIds = (target: TargetConfigs, { definitions }: Model): ReadonlySet<Id> => {
+  const ids = definitions && findLostOnce(definitions, target);
+  // Always the same one, or a change of any definition would have all entities filtered anew.
+  return ids?.size ? ids : noIds;
+};
+
+const findLostOnce = memoizeWith(
+  (block: TreeItem, target: TargetConfigs) => filterEntity(target, block).deactivatedIds,
+);
+
+const noIds: ReadonlySet<Id> = new Set();
 
 /** `gone` are items elsewhere: a field that refers to one of them goes as well. */
 export const filterEntity = <Item extends TreeItem>(
   target: TargetConfigs,
   item: Item,
-  gone: ReadonlySet<Id> = new Set(),
+  gone: ReadonlySet<Id> = noIds,
 ): Filtered<Item> => {
   const deactivatedIds = new Set<Id>();
   const forget = ({ id, properties = [] }: Field): true => {
@@ -94,14 +109,16 @@ export const filterEntity = <Item extends TreeItem>(
     return true;
   };
   const isGone = (field: Field): boolean =>
-    (!isItemActivated(field) || leadsThrough(field.refIdPath, gone)) && forget(field);
+    (!isItemActivated(field) || leadsThrough(field.refIdPath, gone) || leadsThrough(field.refIdPath, deactivatedIds)) &&
+    forget(field);
   const filterBelow = <Holder extends TreeItem>(holder: Holder): Holder => {
     const { properties, definitions } = holder;
     if (!properties && !definitions) return holder;
 
     return withChanges<TreeItem>(holder, {
-      ...(properties && { properties: mapList(without(properties, isGone), filterBelow) }),
+      // First, so that the fields that refer to them can follow.
       ...(definitions && { definitions: filterBelow(definitions) }),
+      ...(properties && { properties: mapList(without(properties, isGone), filterBelow) }),
     }) as Holder;
   };
 

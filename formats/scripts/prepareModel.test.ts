@@ -46,6 +46,15 @@ test.each([
   expect(new Set(listIds(shop).filter((each) => !left.has(each)))).toEqual(new Set(gone));
 });
 
+test('a reference goes with its definition', () => {
+  const refIdPath = [shop.id, shop.definitions!.id, 'money'];
+  const total = { id: 'total', name: 'total', type: 'reference', refType: 'model', refIdPath } as const;
+  const model = switchOff('money');
+  const collections = model.collections!.map((entity) => ({ ...entity, properties: [total] }));
+
+  expect(listIds(prepare({ ...model, collections }))).not.toContain('total');
+});
+
 test('an index loses a deactivated field, and goes with its last', () => {
   expect(prepare(switchOff('address')).collections?.[0]?.indexes).toEqual([index('byBoth', 'customerId')]);
 });

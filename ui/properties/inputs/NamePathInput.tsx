@@ -15,7 +15,7 @@ export const NamePathInput = ({ owner, descriptor, value, inputId, isDisabled, t
   const { target, model } = selection;
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const dispatch = useWindowDispatch();
-  const { fieldName = '', fieldKeyword, templateOptions } = descriptor;
+  const { fieldName = '', templateOptions } = descriptor;
   const text = textOf(value);
   const entityIds = getEntitiesOfKeys(model, owner, descriptor);
   const change = (namePaths: readonly (readonly string[])[]) =>
