@@ -87,7 +87,7 @@ test.each([
 test.each([
   ['mysql', "bit(1) DEFAULT b'1'", { childType: 'bit', default: true }],
   ['mysql', 'bit(8)', { childType: 'varbinary' }],
-  ['mysql', "varchar(9) DEFAULT 'NULL'", { default: 'NULL' }],
+  ['mysql', "varchar(9) DEFAULT 'NULL'", { default: "'NULL'" }],
   ['mysql', "enum('a', 'long')", { childType: 'varchar', length: 4 }],
   ['mssql', 'AS CASE WHEN 1 = 1 THEN 1 END + 1 PERSISTED', { expression: 'CASE WHEN 1 = 1 THEN 1 END + 1' }],
   ['mysql', 'int KEY', { primaryKey: true }],

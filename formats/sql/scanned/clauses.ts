@@ -1,6 +1,7 @@
 import type { DdlProperties } from '../parsedDdl.ts';
 import { memoize } from '../../../common/memoize.ts';
 import { readNumber } from '../commands/readNumber.ts';
+import { asDefault } from '../writing/expressions.ts';
 import type { Cursor } from './cursor.ts';
 
 /** By the words that begin a clause: what it says, under the keywords of the model's properties. */
@@ -67,11 +68,12 @@ export const expression =
   (keyword: string): Clause =>
   (cursor) => ({ [keyword]: cursor.expression() });
 
-/** The text NULL keeps its quotes: without them it says that there is no default. */
+/** Some texts keep their quotes: without them, NULL says that there is no default. */
 export const columnDefault: Clause = (cursor) => {
-  const isText = cursor.peek()?.kind === 'text';
+  let first = cursor.peek();
+  while (first?.items?.length === 1) [first] = first.items;
   const value = cursor.expression();
-  return { default: isText && /^null$/i.test(value) ? `'${value}'` : value };
+  return { default: first?.kind === 'text' && first.value === value ? asDefault(value) : value };
 };
 
 /** A list in brackets of names or texts. */

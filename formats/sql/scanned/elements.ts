@@ -16,11 +16,16 @@ export interface InTableReading {
 /** What stands between two commas in a table's brackets: a column, and what it adds to the table, or only the latter. */
 export interface Element {
   readonly row?: ParsedRow;
+  /** The two columns that say when a row was valid. */
+  readonly period?: readonly string[];
   readonly commands: readonly DdlCommand[];
 }
 
 export const readElement = (cursor: Cursor, within: InTableReading): Element => {
   if (beginsIndex(cursor, within.reading)) return { commands: readIndexOfTable(cursor, within) };
+  if (cursor.takes('PERIOD FOR SYSTEM_TIME')) {
+    return { period: cursor.list().flatMap((member) => member.name() ?? []), commands: [] };
+  }
   if (cursor.takes('PERIOD FOR')) return { commands: [] };
   const commands = beginsTableConstraint(cursor) && readConstraint(cursor, within);
   return commands ? { commands } : readColumn(cursor, within);

@@ -16,17 +16,17 @@ export const readSchema: StatementReader = (cursor, reading, modifiers) => {
 export const readDatabase: StatementReader = (cursor, reading, modifiers) => {
   if (!reading.dialect.hasDatabases) return readSchema(cursor, reading, modifiers);
   readExistence(cursor);
-  return reading.dialect.entersSchemas ? enterDatabase(cursor, reading) : [];
+  return reading.dialect.entersSchemas ? enterDatabase(cursor.name(), reading) : [];
 };
 
 export const readUse: StatementReader = (cursor, reading) => {
   // `USE $(name)`: only the client knows which database that is, but it is no longer the one before.
-  if (cursor.word === '$') reading.currentDatabase = undefined;
+  if (cursor.word === '$' && reading.currentDatabase) return enterDatabase(undefined, reading);
   const kind = cursor.peek(1)?.kind === 'sign' || cursor.peek(1) === undefined ? undefined : cursor.word;
   if (kind !== undefined && kind !== 'SCHEMA' && kind !== 'DATABASE') return [];
   if (kind) cursor.skip();
   const isSchema = !reading.dialect.hasDatabases || kind === 'SCHEMA' || cursor.peek(1)?.word === '.';
-  return isSchema ? describeSchema(cursor, reading, { enters: true, said: {} }) : enterDatabase(cursor, reading);
+  return isSchema ? describeSchema(cursor, reading, { enters: true, said: {} }) : enterDatabase(cursor.name(), reading);
 };
 
 /** `SET search_path TO sales, public`. */
@@ -35,11 +35,11 @@ export const readSearchPath: StatementReader = (cursor, reading) => {
   return describeSchema(cursor, reading, { enters: true, said: {} });
 };
 
-const enterDatabase = (cursor: Cursor, reading: Reading): readonly DdlCommand[] => {
-  reading.currentDatabase = cursor.name();
+const enterDatabase = (databaseName: string | undefined, reading: Reading): readonly DdlCommand[] => {
+  reading.currentDatabase = databaseName;
   reading.currentSchema = reading.defaultSchemaName;
   const name = nameSchema([reading.currentSchema], reading) ?? '';
-  return [{ type: 'addSchema', data: { name, data: { databaseName: reading.currentDatabase } } }];
+  return [{ type: 'addSchema', data: { name, data: { databaseName } } }];
 };
 
 const describeSchema = (

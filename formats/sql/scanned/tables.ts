@@ -1,5 +1,6 @@
 import type { DdlProperties, LikeClause, ParsedRow } from '../parsedDdl.ts';
 import type { DdlCommand } from '../commands/commands.ts';
+import { isSameName } from '../commands/namedObjects.ts';
 import { readClause } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
 import { type Element, type InTableReading, readColumn, readElement } from './elements.ts';
@@ -27,12 +28,26 @@ export const readCreateTable: StatementReader = (cursor, reading, modifiers) => 
 
   const { data, elements, like, asSelect } = parts;
   const rows = elements.flatMap(({ row }): ParsedRow | [] => row ?? []);
-  const created = { ...table, like, asSelect, data: { ...data, ...describeQuery(asSelect) }, tableContent: { rows } };
+  const created = {
+    ...table,
+    like,
+    asSelect,
+    data: { ...data, ...describeQuery(asSelect), ...describePeriod(elements) },
+    tableContent: { rows },
+  };
   return [{ type: 'addTable', data: created }, ...elements.flatMap(({ commands }): readonly DdlCommand[] => commands)];
 };
 
 const describeQuery = (asSelect: string | undefined): DdlProperties =>
   asSelect ? { asSelect, selectStatement: asSelect } : {};
+
+const describePeriod = (elements: readonly Element[]): DdlProperties => {
+  const [startTime, endTime] = (elements.find(({ period }) => period)?.period ?? []).map((name) => {
+    const isHidden = elements.some(({ row }) => row?.['isHidden'] && isSameName(row.name, name));
+    return { name, type: isHidden ? 'hidden' : 'visible' };
+  });
+  return endTime ? { periodForSystemTime: { startTime, endTime } } : {};
+};
 
 const readPart = (cursor: Cursor, within: InTableReading, parts: TableParts): void => {
   const { dialect } = within.reading;

@@ -1,5 +1,6 @@
 import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
 import { memoize } from '../../../common/memoize.ts';
+import { checkFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { validate } from '../../../config/values/checks/validate.ts';
 import type { Definition, Field } from '../../../model/field.ts';
@@ -10,6 +11,7 @@ import { type FieldValues, getFieldByType, getReference } from '../../../modelli
 import { createRefText } from '../../../modelling/references/definitions.ts';
 import { readNumber } from '../commands/readNumber.ts';
 import { describeSqlType } from '../sqlTypes.ts';
+import { asDefault } from '../writing/expressions.ts';
 import { findColumnType, hasTimeZone, isWideBit, largeTexts } from './columnTypes.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, type Descriptors, fitValues, getFieldDescriptors } from './fitValues.ts';
@@ -194,7 +196,8 @@ const getDefault = (target: TargetConfigs, row: ParsedRow, { type, childType = t
   const family = getParentType(target, childType);
   // `(0)::numeric` is the number.
   if (family === 'numeric') return readNumber(value.replace(/^\(([-\d.]+)\)::[\w ]+$/, '$1')) ?? value;
-  return family === 'boolean' ? (truthValues.get(value.toLowerCase()) ?? value) : value;
+  if (family === 'boolean') return truthValues.get(value.toLowerCase()) ?? value;
+  return quoted !== undefined && checkFeature(target, 'enableForwardEngineering.ddl') ? asDefault(value) : value;
 };
 
 const truthValues: ReadonlyMap<string, boolean> = new Map(

@@ -1,9 +1,10 @@
 import type { DdlProperties, KeyOptions, ParsedRow, ParsedTable } from '../parsedDdl.ts';
 import type { Field } from '../../../model/field.ts';
-import { isRecord } from '../../../model/objects.ts';
+import { isRecord, omit } from '../../../model/objects.ts';
 import { setCompositeField } from '../../../modelling/keys/fieldKeys.ts';
 import { isSameName } from '../commands/namedObjects.ts';
 import { findColumn } from '../commands/relationships.ts';
+import { saysAnything } from '../writing/values.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, findGroup, fitValues, getDescriptors, getFieldDescriptors } from './fitValues.ts';
 import { hasUniqueIndexes } from './indexes.ts';
@@ -63,7 +64,7 @@ const placeKey = (placing: Placing, kind: Kind, key: Key): readonly DdlPropertie
     declares(descriptors, kind.options) || (declares(descriptors, kind.flag) && !options['constraintName']);
   if (members.length === 1 && (isKeptByField || !hasList)) {
     const marked = kind === primary ? markPrimary(conversion, first, 0) : markUnique(placing, first, key);
-    const said = Object.keys(options).some((keyword) => keyword !== 'id' && keyword !== kind.list && options[keyword]);
+    const said = saysAnything(omit(options, [kind.list]), kind === primary);
     replace(first, { ...marked, ...(said && fitValues({ [kind.options]: options }, descriptors)) });
     return [];
   }

@@ -114,10 +114,35 @@ describe('read again', () => {
   test('the database is the one that the script builds in, not the one that it starts from', async () => {
     const model = await modelOfDdl('USE master; CREATE DATABASE shop; USE shop; CREATE TABLE t (a int)');
     expect(await writeDdl(model)).toMatch(/USE \[shop\]\nGO\n\nCREATE TABLE \[dbo\]\.\[t\]/);
+    expect(await writeDdl(await modelOfDdl('USE master; USE $(name); CREATE TABLE t (a int)'))).not.toContain('master');
+  });
+
+  test.each([
+    [
+      "CREATE TABLE t (a varchar(9) DEFAULT ('Smith(Jr)'), b char DEFAULT '', c char(4) DEFAULT 'NULL')",
+      "[a] VARCHAR(9) DEFAULT N'Smith(Jr)', [b] CHAR(1) DEFAULT N'', [c] CHAR(4) DEFAULT N'NULL'",
+    ],
+    ['CREATE TABLE t (a int PRIMARY KEY NONCLUSTERED)', 'PRIMARY KEY NONCLUSTERED ([a])'],
+    [
+      `CREATE TABLE t (a datetime2 GENERATED ALWAYS AS ROW START HIDDEN, b datetime2 GENERATED ALWAYS AS ROW END,
+        PERIOD FOR SYSTEM_TIME (a, b)) WITH (SYSTEM_VERSIONING = ON (HISTORY_TABLE = old.t))`,
+      'START HIDDEN, [b] DATETIME2 GENERATED ALWAYS AS ROW END, PERIOD FOR SYSTEM_TIME([a], [b]) ) WITH ( SYSTEM_VERSIONING=ON (HISTORY_TABLE=[old].[t]) )',
+    ],
+    [
+      'CREATE TABLE t (a geometry); CREATE SPATIAL INDEX i ON t (a) USING GEOMETRY_GRID WITH (BOUNDING_BOX = (-1, 0, 8, 9))',
+      'USING GEOMETRY_GRID WITH ( BOUNDING_BOX = ( XMIN=-1,YMIN=0,XMAX=8,YMAX=9 ) )',
+    ],
+    ['CREATE TABLE t (a int, b int); CREATE VIEW v (b, a) AS SELECT a, b FROM t', '[v] ( [b], [a] ) AS'],
+    ['CREATE TABLE t (a int, b int); CREATE VIEW v (c, d) AS SELECT * FROM t', '[v] ( [c], [d] ) AS'],
+    ['CREATE TABLE t (a int); CREATE VIEW v AS SELECT a AS b, a c, d = a, * FROM t', '[v] AS'],
+  ])('%s survives two rounds', async (sql, written) => {
+    const script = await writeDdl(await modelOfDdl(sql));
+    expect(script.replace(/\s+/g, ' ')).toContain(written);
+    expect(await writeDdl(await modelOfDdl(script))).toBe(script);
   });
 
   test.each(dialects)('%s: a name stays a name', async (format) => {
-    const tail = ` ]"'*/ /* -- \\\n$&;DROP TABLE x`;
+    const tail = ` ]"'*/ /* -- \\\nGO\n$&;DROP TABLE x`;
     const nameKeywords = ['name', 'code', 'collectionName', 'constraintName', 'indxName', 'description'];
     const rename = (key: string, value: unknown) =>
       nameKeywords.includes(key) && value ? `${String(value)}${tail}` : value;
@@ -125,7 +150,9 @@ describe('read again', () => {
     const listNames = (model: Model) => outlineTables(model).filter((line) => /^(?:table|key|reference) /.test(line));
 
     for (const model of [odd, switchOff(odd, shop.collections![1]!.properties![1]!.id)]) {
-      const again = await modelOfDdl(await writeDdl(model, { format }), format);
+      const script = await writeDdl(model, { format });
+      expect(format === 'mssql' && /^GO\n\$&/m.test(script)).toBe(false);
+      const again = await modelOfDdl(script, format);
       const columnsOf = ({ collections = [] }: Model) =>
         collections.flatMap(({ properties = [] }) =>
           properties.flatMap((field) => (field.isActivated ? field.name : [])),

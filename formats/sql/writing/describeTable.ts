@@ -23,7 +23,7 @@ import type {
   SchemaObject,
   Table,
 } from './provider.ts';
-import { rowsOf, trimmedText } from './values.ts';
+import { rowsOf, saysAnything, trimmedText } from './values.ts';
 
 export const describeSchema = ({ model, provider }: DdlJob, bucketId: Id = ''): Schema => {
   const container = indexById(model.buckets).get(bucketId);
@@ -197,10 +197,6 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
   });
   return { columns, keys };
 };
-
-/** A primary key is clustered unless it says otherwise. */
-const saysAnything = (row: Properties, isPrimary: boolean): boolean =>
-  (isPrimary && row['clustered'] === false) || Object.keys(row).some((keyword) => keyword !== 'id' && row[keyword]);
 
 export const describeIndexes = (owner: TreeItem, findKeys: Table['findKeys']): readonly Index[] =>
   rowsOf(owner['Indxs']).map((row, place) => {

@@ -14,7 +14,7 @@ import {
   nameOf,
   readKeyList,
 } from './describeTable.ts';
-import { findNames, findUsedNames, getDependentEntityNames } from './expressions.ts';
+import { findAliases, findNames, findUsedNames, getDependentEntityNames } from './expressions.ts';
 import { isActive } from './lists.ts';
 import type { DdlJob, ForeignKey, KeyPart, SchemaObject, SqlView, ViewColumn, ViewSource } from './provider.ts';
 import { rowsOf, trimmedText } from './values.ts';
@@ -105,10 +105,14 @@ const describeViewColumn = (job: DdlJob, field: Field): ViewColumn => {
 };
 
 const renamesColumns = (selectStatement: string, columns: readonly ViewColumn[]): boolean => {
-  if (!selectStatement || /(?:select|[,.])\s{0,200}\*/i.test(selectStatement)) return false;
+  if (!selectStatement) return false;
 
-  const names = findNames(selectStatement);
-  return columns.some(({ name }) => !names.has(name.toLowerCase()));
+  const [names, aliases] = [findNames(selectStatement), findAliases(selectStatement)];
+  const hasStar = /(?:select|[,.])\s{0,200}\*/i.test(selectStatement);
+  return columns.some((column) => {
+    const [name, shown] = [column.name.toLowerCase(), column.source?.name.toLowerCase()];
+    return shown === undefined ? !hasStar && !names.has(name) : shown !== name && !aliases.has(name);
+  });
 };
 
 /** Each table once, tied to an earlier one by a foreign key where the model has one. */

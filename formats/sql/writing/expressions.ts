@@ -43,10 +43,17 @@ export const writeDefault = (value: unknown, family: string, { quoteText, truthV
   const isTruth = typeof value === 'boolean' || family === 'boolean';
   if (isTruth && /^(?:true|false|0|1)$/i.test(text)) return truthValues[/^[t1]/i.test(text) ? 1 : 0];
   if (typeof value === 'number' || (family === 'numeric' && readNumber(text) !== undefined)) return text;
-  if (/^N?'[^'\\]*(?:''[^'\\]*)*'$/.test(text))
-    return quoteText(text.slice(text.indexOf("'") + 1, -1).replaceAll("''", "'"));
+  if (quotedText.test(text)) return quoteText(text.slice(text.indexOf("'") + 1, -1).replaceAll("''", "'"));
   return isExpression(text.trim(), family) ? text.trim() : quoteText(text);
 };
+
+const quotedText = /^N?'[^'\\]*(?:''[^'\\]*)*'$/;
+
+/** A text as it must stand in that property to come out as itself: in quotes, where it would pass for something else. */
+export const asDefault = (text: string): string =>
+  text === '' || quotedText.test(text) || isExpression(text.trim(), 'string')
+    ? `'${text.replaceAll("'", "''")}'`
+    : text;
 
 const isExpression = (text: string, family: string): boolean => {
   // Square brackets quote in one dialect only: in the others, what is in them counts.
@@ -69,6 +76,16 @@ export const findNames = (sql: string): ReadonlySet<string> => new Set(splitInto
 export const findUsedNames = (sql: string): ReadonlySet<string> => {
   const tokens = splitIntoTokens(sql);
   return new Set(tokens.filter((_, place) => !/^as$/i.test(tokens[place - 1] ?? '')).map(toName));
+};
+
+/** What a query may call its columns: `a AS b`, `a b`, and SQL Server's `b = a`. */
+export const findAliases = (query: string): ReadonlySet<string> => {
+  const tokens = splitIntoTokens(query);
+  const isAlias = (place: number): boolean =>
+    /^(?:select|distinct|,)$/i.test(tokens[place - 1] ?? ',')
+      ? tokens[place + 1] === '='
+      : /^(?:from|,)$/i.test(tokens[place + 1] ?? ',') && tokens[place - 1] !== '.';
+  return new Set(tokens.filter((_, place) => isAlias(place)).map(toName));
 };
 
 /** What a query reads from, each as its name and that of its schema, in small letters. */

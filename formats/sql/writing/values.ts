@@ -32,6 +32,10 @@ export const rowsOf = (value: unknown): readonly Properties[] => {
 
 const noRows: readonly Properties[] = [];
 
+/** The options of a key. A primary one is clustered unless they say otherwise. */
+export const saysAnything = (row: Properties, isPrimary: boolean): boolean =>
+  (isPrimary && row['clustered'] === false) || Object.keys(row).some((keyword) => keyword !== 'id' && row[keyword]);
+
 /** The words with the value behind them, when there is one. 0 is one. */
 export const clause = (words: string, value: string | number | undefined): string =>
   value === undefined || value === '' ? '' : words + value;

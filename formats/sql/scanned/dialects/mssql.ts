@@ -29,7 +29,31 @@ const indexOptions: Clauses = {
   ),
   ...byOwnName(number, 'FILLFACTOR COMPRESSION_DELAY'),
   DATA_COMPRESSION: text('DATA_COMPRESSION'),
+  BOUNDING_BOX: (cursor) => {
+    cursor.takes('=');
+    // The corners may stand without their names.
+    const corners = cursor.list().map((corner, place) => {
+      const name = corner.takesOne(cornerNames) ?? cornerNames[place];
+      return [name, number('value')(corner)['value']];
+    });
+    return { boundingBox: Object.fromEntries(corners) };
+  },
 };
+
+const cornerNames = ['XMIN', 'YMIN', 'XMAX', 'YMAX'];
+
+const systemVersioning: Clause = (cursor) => {
+  const isOn = cursor.value()?.toUpperCase() === 'ON';
+  return { systemVersioning: isOn, temporal: isOn, ...historyOptions(cursor) };
+};
+
+const historyOptions = inBrackets({
+  HISTORY_TABLE: (cursor) => {
+    cursor.takes('=');
+    return { historyTable: cursor.path().join('.') };
+  },
+  DATA_CONSISTENCY_CHECK: toggle('dataConsistencyCheck'),
+});
 
 const filter: Clause = (cursor) => ({
   indxFilterExpression: cursor.textUntil(({ word }) => word === 'WITH' || word === 'ON'),
@@ -74,6 +98,7 @@ export const mssql: DdlDialectConfig = {
   column: {
     ...standard.column,
     SPARSE: flag('sparse'),
+    HIDDEN: flag('isHidden'),
     PERSISTED: flag('persisted'),
     'MASKED WITH': inBrackets({ FUNCTION: text('maskedWithFunction') }),
   },
@@ -81,7 +106,7 @@ export const mssql: DdlDialectConfig = {
     WITH: inBrackets({
       MEMORY_OPTIMIZED: toggle('memory_optimized'),
       DURABILITY: text('durability'),
-      SYSTEM_VERSIONING: toggle('systemVersioning'),
+      SYSTEM_VERSIONING: systemVersioning,
       LEDGER: toggle('ledger'),
     }),
     'AS NODE': nothing,
@@ -91,6 +116,7 @@ export const mssql: DdlDialectConfig = {
   index: {
     ...kindsOfIndex,
     HASH: nothing,
+    USING: text('using'),
     INCLUDE: names('indxInclude'),
     WHERE: filter,
     WITH: inBrackets(indexOptions),

@@ -18,6 +18,7 @@ import { createIndex, hydrateIndex } from './indexes.ts';
 import {
   describe,
   findObject,
+  hasBatchEnd,
   inOwnBatch,
   isDefaultSchema,
   quote,
@@ -32,7 +33,12 @@ const createDatabase = (database: Database): string => {
   return `${writeBatches(`CREATE DATABASE ${quote(database.name)}`, [], existing)}\n${enterDatabase(database)}`;
 };
 
-const enterDatabase = ({ name }: Database): string => writeBatches(`USE ${quote(name)}`);
+const enterDatabase = ({ name }: Database): string => {
+  // A USE that is run from a text holds only for that text.
+  if (hasBatchEnd(name))
+    throw new Error(`The database ${JSON.stringify(name)} needs a name without a line that says GO.`);
+  return writeBatches(`USE ${quote(name)}`);
+};
 
 const createSchema = (schema: Schema): string => {
   const { name, properties } = schema;

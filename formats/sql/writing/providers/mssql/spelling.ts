@@ -6,8 +6,19 @@ import { createStandardSql } from '../standard.ts';
 
 export const quote = (name: string): string => `[${name.replaceAll(']', ']]')}]`;
 
-/** In a text, a backslash before a line break takes both away: such a pair gets another one to do that to. */
-export const quoteText = (text: string): string => `N'${text.replaceAll("'", "''").replace(/\\(\r?\n)/g, '\\\\$1$1')}'`;
+/**
+ * In a text, a backslash before a line break takes both away. So such a pair gets another one to do that to, and one
+ * more cuts a line with GO in two: many clients end a batch there without looking for quotes.
+ */
+export const quoteText = (text: string): string =>
+  `N'${text
+    .replaceAll("'", "''")
+    .replace(/\\(\r?\n)/g, '\\\\$1$1')
+    .replace(batchEnd, '$&\\\n')}'`;
+
+const batchEnd = /[\r\n][ \t]*g(?=o[ \t\d;]*(?:--|[\r\n]))/gi;
+
+export const hasBatchEnd = (text: string): boolean => text.search(batchEnd) >= 0;
 
 /** A name that a person typed with its schema: `history.orders`, or `[history].[orders]`. */
 export const quotePath = (path: string, schema: Schema): string => {
@@ -35,8 +46,10 @@ const terminator = '\nGO';
  */
 export const writeBatches = (first: string, others: readonly Statement[] = [], existing = ''): string => {
   const ending = existing ? ';' : terminator;
-  const rest = others.map((each) => commentIfDeactivated(each.statement + ending, each)).join('\n');
-  const statements = joinFilled([first + ending, rest], '\n\n');
+  // In a name, nothing can cut a line with GO. In a text, it can be done.
+  const end = (statement: string): string => (hasBatchEnd(statement) ? inOwnBatch(statement) : statement) + ending;
+  const rest = others.map((each) => commentIfDeactivated(end(each.statement), each)).join('\n');
+  const statements = joinFilled([end(first), rest], '\n\n');
   return existing ? `IF NOT EXISTS (SELECT * FROM ${existing})\nBEGIN\n${statements}\nEND${terminator}` : statements;
 };
 
