@@ -21,8 +21,10 @@ test.each([
   '^(?:a?){3}b',
   '^y$',
 ])('agrees with the engine on /%s/', (source) => {
+  // The alternative never matches, and keeps the search from being handed to the engine.
+  const risky = `${source}|(?:~+)+~`;
   for (const flags of ['', 'i', 'ms']) {
-    expect(texts.filter((text) => boundedMatch(source, text, flags))).toEqual(
+    expect(texts.filter((text) => boundedMatch(risky, text, flags))).toEqual(
       texts.filter((text) => new RegExp(source, flags).test(text)),
     );
   }
@@ -31,5 +33,9 @@ test.each([
 test.each([
   ['^(a+)+$', `${'a'.repeat(45)}!`],
   ['(?:(?:){9999}){99999}x', 'a'],
+  ['a*a*a*a*a*a*a*a*a*b', 'a'.repeat(60)],
   ['(', 'a'],
 ])('gives up on /%s/', (source, text) => expect(boundedMatch(source, text)).toBeUndefined());
+
+test('a harmless expression judges a long text', () =>
+  expect(['', '!'].map((end) => boundedMatch('^[a-z]*$', 'a'.repeat(20_000) + end))).toEqual([true, false]));

@@ -6,49 +6,81 @@ import { RegExpParser, type AST } from '@eslint-community/regexpp';
  * for an expression that can't be read.
  */
 export const boundedMatch = (source: string, text: string, flags = ''): boolean | undefined => {
-  const pattern = compile(source, flags);
-  if (!pattern) return undefined;
+  const expression = compile(source, flags);
+  if (!expression) return undefined;
+  if (text.length <= expression.safeLength) return expression.native.test(text);
 
-  const search: Search = { text, steps: 0, captures: new Map() };
+  // One that has lost its way often is asked about 100,000 more names, and mustn't take its time with each.
+  const stepsLeft = expression.failures < mostFailures ? mostSteps : mostSteps / 50;
+  const search: Search = { text, stepsLeft, captures: new Map() };
   try {
-    for (let start = 0; start <= text.length; start++) if (pattern(search, start, () => true)) return true;
+    for (let start = 0; start <= text.length; start++) if (expression.match(search, start, () => true)) return true;
     return false;
   } catch (error) {
     // Out of steps, or out of stack.
-    if (error instanceof RangeError) return undefined;
-    throw error;
+    if (!(error instanceof RangeError)) throw error;
+    expression.failures += 1;
+    return undefined;
   }
 };
 
 const mostSteps = 100_000;
+const mostFailures = 20;
+
+interface Expression {
+  readonly native: RegExp;
+  /** With texts up to this length the engine has too few ways to get lost. */
+  readonly safeLength: number;
+  readonly match: Matcher;
+  failures: number;
+}
 
 interface Search {
   readonly text: string;
   readonly captures: Map<AST.CapturingGroup, string | undefined>;
-  steps: number;
+  stepsLeft: number;
 }
 
 /** Tries one way after the other to match at a place, until what must follow agrees with where one of them ends. */
 type Matcher = (search: Search, at: number, follows: (end: number) => boolean) => boolean;
 
-const compiled = new Map<string, Matcher | undefined>();
+const compiled = new Map<string, Expression | undefined>();
 
-const compile = (source: string, flags: string): Matcher | undefined => {
+const compile = (source: string, flags: string): Expression | undefined => {
   const key = `${flags}/${source}`;
-  if (!compiled.has(key)) {
-    try {
-      const own = flags.replace(/[^imsu]/g, '');
-      const parser = new RegExpParser({ ecmaVersion: 2023 });
-      compiled.set(key, anyOf(parser.parsePattern(source, 0, source.length, { unicode: own.includes('u') }), own));
-    } catch {
-      compiled.set(key, undefined);
-    }
-  }
+  if (!compiled.has(key)) compiled.set(key, readExpression(source, flags.replace(/[^imsu]/g, '')));
   return compiled.get(key);
 };
 
+const readExpression = (source: string, flags: string): Expression | undefined => {
+  try {
+    const parser = new RegExpParser({ ecmaVersion: 2023 });
+    const tree = parser.parsePattern(source, 0, source.length, { unicode: flags.includes('u') });
+    const isAnchored = !flags.includes('m') && tree.alternatives.every(({ elements }) => elements[0]?.raw === '^');
+    const isSafe = (length: number) => source.length * countWays(tree, length) * (isAnchored ? 1 : length) <= 2e6;
+    const safeLength = [65_536, 4096, 512, 128, 64, 32, 16].find(isSafe) ?? -1;
+
+    return { native: new RegExp(source, flags), safeLength, match: anyOf(tree, flags), failures: 0 };
+  } catch {
+    return undefined;
+  }
+};
+
+/** No search tries more ways than these at one place of a text of this length. */
+const countWays = (node: AST.Pattern | AST.Element, length: number): number => {
+  if ('alternatives' in node) {
+    return node.alternatives
+      .map(({ elements }) => elements.reduce((ways, element) => ways * countWays(element, length), 1))
+      .reduce((sum, ways) => sum + ways);
+  }
+  if (node.type !== 'Quantifier') return node.type === 'Backreference' ? length : 1;
+
+  const rounds = Math.min(node.max, node.min + length);
+  return (rounds + 1) * countWays(node.element, length) ** rounds;
+};
+
 const step = (search: Search): true => {
-  if (++search.steps > mostSteps) throw new RangeError('The search takes too long');
+  if (--search.stepsLeft < 0) throw new RangeError('The search takes too long');
   return true;
 };
 

@@ -2,7 +2,7 @@ const compiled = new Map<string, RegExp | undefined>();
 
 /**
  * An expression that came from a plugin, a model or a person, or nothing when it can't be read: a faulty one must not
- * take down what it was meant to check.
+ * take down what it was meant to check. To search with it is for `boundedMatch`.
  */
 export const compileExpression = (source: string, flags = ''): RegExp | undefined => {
   const key = `${flags}/${source}`;

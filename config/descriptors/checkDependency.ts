@@ -1,4 +1,4 @@
-import { compileExpression } from '../../common/compileExpression.ts';
+import { boundedMatch } from '../../common/boundedMatch.ts';
 import { isList } from '../../model/lists.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { DependencyCondition, LogicalCondition, PropertyCondition } from './dependencyCondition.ts';
@@ -117,4 +117,4 @@ const isWithinBounds = (value: unknown, test: PropertyCondition): boolean => {
 };
 
 const matchesPattern = (value: unknown, pattern: string): boolean =>
-  value !== undefined && value !== null && (compileExpression(pattern)?.test(String(value)) ?? false);
+  value !== undefined && value !== null && boundedMatch(pattern, String(value)) === true;

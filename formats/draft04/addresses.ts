@@ -24,7 +24,11 @@ const resolveDocument = (base: string, reference: string): string => {
   if (!urn && URL.canParse(reference, base)) return new URL(reference, base).href;
   if (urn && path === '') return base;
 
-  const resolved = decodeSafely(new URL(reference, lentRoot + path.replace(/^\//, '')).pathname);
+  const lent = lentRoot + path.replace(/^\//, '');
+  // What is no address leads to no schema, and is reported as that.
+  if (!URL.canParse(reference, lent)) return reference;
+
+  const resolved = decodeSafely(new URL(reference, lent).pathname);
   return urn + (path.startsWith('/') || reference.startsWith('/') ? resolved : resolved.slice(1));
 };
 

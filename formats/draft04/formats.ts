@@ -58,9 +58,7 @@ export const formats: Readonly<Record<string, Format>> = {
   date: { accepts: isDate, desc: 'not a valid date' },
   time: { accepts: whole(String.raw`${clock}(?:\.\d{1,7})?`), desc: 'not a valid time' },
   duration: {
-    accepts: whole(
-      String.raw`/?[+-]?P?(\d+[Yy])?(\d+[Mm])?(\d+[DdWw])?[Tt]?(\d+[Hh])?(\d+[Mm]|\d+[Mm]?(?!\d+[Ss]))?(\d+[Ss])?`,
-    ),
+    accepts: whole(String.raw`/?[+-]?P?(\d+[Yy])?(\d+[Mm])?(\d+[DdWw])?[Tt]?(\d+[Hh])?(\d+|(\d+[Mm])?(\d+[Ss])?)`),
     desc: 'not a valid duration',
   },
   email: { accepts: isEmail, desc: 'not a valid email address' },

@@ -27,16 +27,13 @@ const descend = (evaluation: Evaluation, { schema, scope, part = [evaluation.ins
 const toRecord = (value: unknown): Schema => (isRecord(value) ? value : {});
 const toList = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
-export const jsonEqual = (left: unknown, right: unknown): boolean => {
-  if (Array.isArray(left) && Array.isArray(right)) {
-    return left.length === right.length && left.every((element, index) => jsonEqual(element, right[index]));
-  }
-  if (!isRecord(left) || !isRecord(right)) return left === right;
-  const keys = Object.keys(left);
-  return (
-    keys.length === Object.keys(right).length &&
-    keys.every((key) => Object.hasOwn(right, key) && jsonEqual(left[key], right[key]))
-  );
+/** The same text for values that are equal, in whatever order their members stand. */
+const toFingerprint = (value: unknown): string => {
+  if (Array.isArray(value)) return `[${value.map(toFingerprint).join()}]`;
+  if (!isRecord(value)) return typeof value === 'string' ? JSON.stringify(value) : String(value);
+
+  const members = Object.keys(value).map((key) => `${JSON.stringify(key)}:${toFingerprint(value[key])}`);
+  return `{${members.sort().join()}}`;
 };
 
 const runBranch = (evaluation: Evaluation, keyword: string) => (schema: unknown, index: number) =>
@@ -54,7 +51,7 @@ const fitsNone = 'does not validate against any of these schemas';
 export const generalChecks: Checks<unknown> = {
   enum: (evaluation) => {
     const { schema, inst } = evaluation;
-    return toList(schema['enum']).some((member) => jsonEqual(member, inst))
+    return toList(schema['enum']).map(toFingerprint).includes(toFingerprint(inst))
       ? []
       : fail(evaluation, 'enum', { testedValue: inst });
   },
@@ -135,13 +132,15 @@ export const arrayChecks: Checks<readonly unknown[]> = {
     });
   },
   ...limits<readonly unknown[]>(['maxItems', 'minItems'], 'ArrayValidationError', ({ length }) => length),
-  uniqueItems: (evaluation) =>
-    evaluation.inst.flatMap((element, index, all) =>
-      evaluation.schema['uniqueItems'] === true &&
-      all.some((other, later) => later > index && jsonEqual(element, other))
-        ? fail(evaluation, 'uniqueItems', { kind: 'ArrayValidationError', desc: `failed at index ${index}` })
-        : [],
-    ),
+  uniqueItems: (evaluation) => {
+    const fingerprints = evaluation.schema['uniqueItems'] === true ? evaluation.inst.map(toFingerprint) : [];
+    const lastPlaces = new Map(fingerprints.map((fingerprint, index) => [fingerprint, index]));
+    return fingerprints.flatMap((fingerprint, index) =>
+      lastPlaces.get(fingerprint) === index
+        ? []
+        : fail(evaluation, 'uniqueItems', { kind: 'ArrayValidationError', desc: `failed at index ${index}` }),
+    );
+  },
 };
 
 const kind = 'NumericValidationError';

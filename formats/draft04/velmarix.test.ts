@@ -97,3 +97,10 @@ test('a missing file ends the validation with an error', async () => {
     { kind: 'SchemaLoaderError', constraintValue: '/schemas/line.json' },
   ]);
 });
+
+test('long values and references that are no address are judged like others', () => {
+  const distinct = Array.from({ length: 50_000 }, (_, index) => ({ index }));
+  expect(validate({ uniqueItems: true }, distinct)).toEqual([]);
+  expect(validate({ format: 'duration' }, `${'1'.repeat(200_000)}!`)).toMatchObject([{ constraintName: 'format' }]);
+  expect(validate({ $ref: 'http://[bad' }, 1)).toMatchObject([{ desc: 'schema not available: http://[bad#' }]);
+});

@@ -8,12 +8,14 @@ import { checkNames, hasGivenNames } from './checkNames.ts';
 
 /** Marks the names of a whole model: somebody may have edited its file by hand, or under other rules. */
 export const checkAllNames = (target: TargetConfigs, model: Model): Model => {
-  const collections = model.collections && mapList(model.collections, (item) => checkNamesBelow(target, model, item));
+  const checkFields = <Owner extends TreeItem>(owners: readonly Owner[] | undefined) =>
+    owners && mapList(owners, (owner) => checkNamesBelow(target, model, owner));
+  const checked = withChanges(model, { collections: checkFields(model.collections), views: checkFields(model.views) });
 
-  return checkNamesOfObjects(target, withChanges(model, { collections }));
+  return checkNamesOfObjects(target, checked);
 };
 
-/** All but the fields of entities, which are the many. */
+/** All but the fields of entities and views, which are the many. */
 export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model => {
   const check = { target, model };
   const { buckets, collections, views, graphConnections, definitions } = model;

@@ -2,12 +2,15 @@ import { memoize } from '../../common/memoize.ts';
 import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
 import { filterConfig } from '../../config/descriptors/filterConfig.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import type { PropertyRecord } from '../../config/descriptors/propertyValues.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { validate } from '../../config/values/checks/validate.ts';
 import type { AnyItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
-import { isField, mergeErrors } from './itemErrors.ts';
+import { isRecord } from '../../model/objects.ts';
+import { duplicateMark } from './checkNames.ts';
+import { getMark, isField, mergeErrors } from './itemErrors.ts';
 
 export interface ItemCheck<Item> {
   readonly target: TargetConfigs;
@@ -22,46 +25,79 @@ export const markItem = <Item extends AnyItem>(check: ItemCheck<Item>): Item =>
 
 /**
  * By keyword, false for a mark that is out of date. An item is judged as a whole, since one of its properties decides
- * what the others may be: a default, for example, keeps within the minimum.
+ * what the others may be: a default, for example, keeps within the minimum. A group is marked for any of its rows.
  */
-export const findMarks = ({
-  target,
-  item,
-  category,
-  context,
-}: ItemCheck<AnyItem>): Readonly<Record<string, boolean | string>> => {
+export const findMarks = (check: ItemCheck<AnyItem>): Readonly<Record<string, boolean | string>> => {
+  const { target, item, category } = check;
+  // Names are judged among those of the siblings, by whoever changes them.
+  const isLeftAlone = (keyword: string): boolean =>
+    names.has(keyword) && (!withoutSiblings.has(category) || getMark(item, category, keyword) === duplicateMark);
   const marks: Record<string, boolean | string> = {};
   const stored = isField(category) ? item['error'] : item.quorvelanMeta?.validationErrors;
-  // Other keys are the marks of rows: "indexes[2].key".
+  // Keys with a bracket are the marks of rows: "indexes[2].key".
   for (const keyword of Object.keys(stored ?? {}))
-    if (!names.has(keyword) && !keyword.includes('[')) marks[keyword] = false;
+    if (!isLeftAlone(keyword) && !keyword.includes('[')) marks[keyword] = false;
 
-  // Most properties are unset, and only one with a rule of its own can be wrong for that.
-  const descriptors = getJudged(getConfigStructureByItemAndCategory({ target, item, category })).filter(
-    ({ fieldKeyword = '', validation }) => validation !== undefined || item[fieldKeyword] !== undefined,
-  );
-  const parent = context.parent as AnyItem | undefined;
-  for (const descriptor of filterConfig({ descriptors, item, context })) {
-    const { fieldKeyword = '' } = descriptor;
-    const found = validate({
-      target,
-      descriptor,
-      data: item,
-      value: item[fieldKeyword],
-      category,
-      ...(parent && { parent }),
-    });
-    const own = found[fieldKeyword];
-    const mark = typeof own === 'string' ? own : [own, found['enums'], found['exampleItems']].flat().some(Boolean);
-    if (mark) marks[fieldKeyword] = mark;
-  }
+  const descriptors = getConfigStructureByItemAndCategory({ target, item, category });
+  for (const [keyword, mark] of listWrongValues(check, { values: item, descriptors }))
+    if (!isLeftAlone(keyword)) marks[keyword] = mark;
   return marks;
 };
 
-/** Names are judged among those of the siblings, by whoever changes them. */
 const names: ReadonlySet<string> = new Set(['name', 'collectionName', 'code']);
+const withoutSiblings: ReadonlySet<ItemCategory> = new Set(['model', 'relationship']);
 
-/** What is wrong in the rows of a group is found when they are shown. */
+/** The item itself, or a row or block in it. */
+interface Owner {
+  readonly values: PropertyRecord;
+  readonly descriptors: readonly PropertyDescriptor[];
+}
+
+/** As the pane judges them, so that a mark in the tree always leads to a message there. */
+const listWrongValues = (
+  check: ItemCheck<AnyItem>,
+  { values, descriptors }: Owner,
+): readonly (readonly [keyword: string, mark: true | string])[] => {
+  const { item, category, context } = check;
+  const hasNames = values !== item || withoutSiblings.has(category);
+  // Most properties are unset, and only one with a rule of its own can be wrong for that.
+  const judged = getJudged(descriptors).filter(
+    (descriptor) =>
+      (descriptor.validation !== undefined || readValue(values, descriptor) !== undefined) &&
+      (hasNames || !names.has(descriptor.fieldKeyword ?? '')),
+  );
+  return filterConfig({ descriptors: judged, item: values, context }).flatMap((descriptor) => {
+    const mark = !descriptor.disabled && judgeValue(check, values, descriptor);
+    return mark ? [[descriptor.fieldKeyword ?? '', mark] as const] : [];
+  });
+};
+
+const judgeValue = (
+  check: ItemCheck<AnyItem>,
+  data: PropertyRecord,
+  descriptor: PropertyDescriptor,
+): boolean | string => {
+  const { target, category, context } = check;
+  const { fieldKeyword = '', structure } = descriptor;
+  const value = readValue(data, descriptor);
+  if (structure) {
+    const isWrong = (values: PropertyRecord) => listWrongValues(check, { values, descriptors: structure }).length > 0;
+    // The rows of the model are items of their own, or say where it came from.
+    return category !== 'model' && [value].flat().filter(isRecord).some(isWrong);
+  }
+  const parent = context.parent as AnyItem | undefined;
+  const found = validate({ target, descriptor, data, value, category, ...(parent && { parent }) });
+  const own = found[fieldKeyword];
+  return typeof own === 'string' ? own : [own, found['enums'], found['exampleItems']].flat().some(Boolean);
+};
+
+const readValue = (values: PropertyRecord, descriptor: PropertyDescriptor): unknown => {
+  const { fieldKeyword = '', parentObject, fallbackValueKeyword } = descriptor;
+  const record = parentObject && values[parentObject];
+  const value = (isRecord(record) ? record : values)[fieldKeyword];
+  return value === undefined && fallbackValueKeyword ? values[fallbackValueKeyword] : value;
+};
+
 const getJudged = memoize((descriptors: readonly PropertyDescriptor[]) =>
-  descriptors.filter(({ fieldKeyword, structure }) => fieldKeyword && !names.has(fieldKeyword) && !structure),
+  descriptors.filter(({ fieldKeyword, referencedInput }) => fieldKeyword && !referencedInput),
 );

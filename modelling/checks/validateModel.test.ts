@@ -33,10 +33,22 @@ test.each([
   expect((await check(model)).collections![0]!.properties![0]!.properties![0]!.error).toEqual(marks);
 });
 
+test.each([
+  [[], { indexes: true }],
+  [[{ keyId: 'f', type: 'ascending' }], undefined],
+])('an index with the keys %j marks its entity %j', async (key, marks) => {
+  const model = withEntity({
+    indexes: [{ id: 'i', name: 'i', key }],
+    quorvelanMeta: { validationErrors: { old: true } },
+  });
+  expect((await check(model)).collections![0]!.quorvelanMeta?.validationErrors).toEqual(marks);
+});
+
 test('the marks of a polyglot entity stand in its differences, beside what it has removed', async () => {
   const fields = [
     { id: 'a', name: 'a', type: 'string', maxLength: 2 },
     { id: 'b', name: 'b', type: 'string' },
+    { id: 'c', name: '$c', type: 'string' },
   ];
   const vodaravoDefinitions = {
     id: 'v',
@@ -53,7 +65,11 @@ test('the marks of a polyglot entity stand in its differences, beside what it ha
 
   const marked = await check(withEntity(reference, { vodaravoDefinitions }));
   expect(marked.collections![0]!.referenceDiff).toEqual({
-    properties: [removed, { id: 'a', minLength: 9, error: { minLength: true, maxLength: true } }],
+    properties: [
+      removed,
+      { id: 'a', minLength: 9, error: { minLength: true, maxLength: true } },
+      { id: 'c', error: { name: true } },
+    ],
   });
   expect(marked.vodaravoDefinitions).toBe(vodaravoDefinitions);
   expect(await check(marked)).toBe(marked);

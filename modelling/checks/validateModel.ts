@@ -14,6 +14,7 @@ import {
 } from '../navigation.ts';
 import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
 import { isCrossTargetReference, isVodaravoReference } from '../references/referenceKinds.ts';
+import { checkNamesBelow } from './checkAllNames.ts';
 import { mergeErrors } from './itemErrors.ts';
 import { findMarks, markItem } from './markItem.ts';
 
@@ -40,7 +41,7 @@ export const validateModel = async ({
     for (const item of items) {
       if (checked.has(item)) continue;
       await breathe();
-      const marked = validateModelItemByCategory({ ...scope, item, category });
+      const marked = await validateModelItemByCategory({ ...scope, item, category, breathe });
       if (marked !== item) replaced.set(item, marked);
       checked.add(marked);
     }
@@ -70,16 +71,20 @@ const lists = [
   ['collections', 'collection'],
   ['views', 'view'],
   ['relationships', 'relationship'],
+  ['graphConnections', 'graphConnection'],
 ] as const;
 
-interface TopItem extends Pick<ModelCheck, 'target' | 'model'> {
+interface TopItem extends Pick<ModelCheck, 'target' | 'model' | 'breathe'> {
   readonly item: AnyItem;
   readonly category: ItemCategory;
 }
 
 /** An item at the top of a model, with all fields below it. */
-export const validateModelItemByCategory = (top: TopItem): AnyItem => {
+const validateModelItemByCategory = (top: TopItem): Promise<AnyItem> => {
   const { target, model, item, category } = top;
+  // Its own properties are those of its relationship.
+  if (category === 'graphConnection') return markFields(top, item);
+
   const isPolyglot = category !== 'field' && isVodaravoReference(item) && !isCrossTargetReference(item, model);
   const definition = isPolyglot ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model) : undefined;
   if (definition) return validateVodaravoEntityReference(top, resolveVodaravoReferenceByDefinition(item, definition));
@@ -90,28 +95,30 @@ export const validateModelItemByCategory = (top: TopItem): AnyItem => {
   );
 };
 
-const markFields = (top: TopItem, parent: AnyItem): AnyItem => {
-  const { target, model, item: root } = top;
+/** One entity may have tens of thousands of fields, so there is a breath after each. */
+const markFields = async (top: TopItem, parent: AnyItem): Promise<AnyItem> => {
+  const { target, model, item: root, breathe } = top;
   const { properties, definitions } = parent;
-  if (!properties && !definitions) return parent;
-
-  const markField = (item: AnyItem) => {
+  const fields: AnyItem[] = [];
+  for (const item of properties ?? []) {
     const definition = isReference(item) ? getDefinitionByReference(item, model) : undefined;
     const context = { target, model, root, parent, objectRoot: item, definition };
-    return markFields(top, markItem({ target, item, category: 'field', context }));
-  };
+    const marked = markItem({ target, item, category: 'field', context });
+    fields.push(marked.properties || marked.definitions ? await markFields(top, marked) : marked);
+    await breathe();
+  }
   return withChanges(parent, {
-    ...(properties && { properties: mapList<AnyItem>(properties, markField) }),
-    ...(definitions && { definitions: markFields(top, definitions) }),
+    ...(properties && { properties: mapList<AnyItem>(properties, (field, index) => fields[index] ?? field) }),
+    ...(definitions && { definitions: await markFields(top, definitions) }),
   } as Partial<AnyItem>);
 };
 
 /** Its fields belong to the polyglot model, which other targets judge otherwise: their marks stand in its differences. */
-const validateVodaravoEntityReference = (top: TopItem, shown: AnyItem): AnyItem => {
+const validateVodaravoEntityReference = async (top: TopItem, shown: AnyItem): Promise<AnyItem> => {
   const { target, model, item, category } = top;
   const context = { target, model, root: shown, objectRoot: shown };
   const reference = mergeErrors(item, category, findMarks({ target, item: shown, category, context }));
-  const marked = markFields({ ...top, item: shown }, shown);
+  const marked = await markFields({ ...top, item: shown }, checkNamesBelow(target, model, shown));
 
   return marked === shown
     ? reference

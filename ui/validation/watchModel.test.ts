@@ -6,10 +6,10 @@ import type { Host } from '../host/host.ts';
 import { showDocument } from '../lifecycle/opening/showDocument.ts';
 import { getDocument } from '../store/document.ts';
 import { undo } from '../store/history.ts';
-import { isModelChanged } from '../store/openFile.ts';
+import { documentSaved, isModelChanged } from '../store/openFile.ts';
 import { watchModel } from './watchModel.ts';
 
-test('the marks of an opened model are no edit, and outlast the undo of one that came first', async () => {
+test('the marks of an opened model are no edit, and outlast the undo of one that came first, and a slow save', async () => {
   const store = createShopStore();
   const { dispatch, getState } = store;
   const { model, layout } = getDocument(getState());
@@ -21,6 +21,7 @@ test('the marks of an opened model are no edit, and outlast the undo of one that
   dispatch(
     showDocument({ document: { layout, model: { ...model, collections: [wrong, ...model.collections!] } as Model } }),
   );
+  const beingSaved = getDocument(getState());
   watchModel({ store, host: {} as Host });
   dispatch(
     renameItem({
@@ -33,6 +34,7 @@ test('the marks of an opened model are no edit, and outlast the undo of one that
   const getMarks = () => getState().mainModel.collections![0]!.properties![0]!.error;
 
   await vi.waitFor(() => expect(getMarks()).toEqual({ minLength: true, maxLength: true }), 10_000);
+  dispatch(documentSaved({ saved: beingSaved }));
   dispatch(undo);
   expect([getMarks(), isModelChanged(getState()), getState().history.undoable]).toEqual([
     { minLength: true, maxLength: true },

@@ -1,11 +1,11 @@
 import { createBreather } from '../../common/breathe.ts';
-import { memoize } from '../../common/memoize.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import type { Model } from '../../model/model.ts';
 import { validateModel } from '../../modelling/checks/validateModel.ts';
 import type { Host } from '../host/host.ts';
+import { getDocument } from '../store/document.ts';
 import { historyRewritten } from '../store/history.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { backupChanged, savedDocumentRewritten } from '../store/openFile.ts';
@@ -20,49 +20,60 @@ const pause = 200;
  * once, in slices between the frames, so that an edit costs what it changed and nothing is copied to another thread.
  */
 export const watchModel = ({ host, store }: { readonly host: Host; readonly store: WindowStore }): void => {
-  const getChecked = memoize((_target: TargetConfigs) => new WeakSet<object>());
+  const markedModels = new WeakMap<Model, Model>();
+  let checked = new WeakSet<object>();
   let last: { readonly model?: Model; readonly target?: TargetConfigs | undefined } = {};
   let isBusy = false;
 
   const check = async () => {
     const { mainModel: model, openFile } = store.getState();
     const target = findTarget(store.getState());
+    if (target !== last.target || groundsOfMarks.some((key) => model[key] !== last.model?.[key]))
+      checked = new WeakSet();
     last = { model, target };
-    const mark =
-      target && (await validateModel({ target, model, breathe: createBreather(), checked: getChecked(target) }));
-    if (mark && store.getState().openFile.session === openFile.session) store.dispatch(noteMarks(mark));
+    const mark = target && (await validateModel({ target, model, breathe: createBreather(), checked }));
+    if (mark && store.getState().openFile.session === openFile.session) store.dispatch(noteMarks(mark, markedModels));
   };
   const checkSoon = () => {
     const state = store.getState();
     if (isBusy || (state.mainModel === last.model && findTarget(state) === last.target)) return;
     isBusy = true;
-    setTimeout(() => {
-      void check()
-        .catch((error: unknown) =>
-          host.main.push('log:write', {
-            kind: 'error',
-            title: 'revalidateModel adapter error',
-            data: toPlainError(error),
-          }),
-        )
-        .finally(() => {
-          isBusy = false;
-          checkSoon();
-        });
+    setTimeout(async () => {
+      try {
+        await check();
+      } catch (error) {
+        const title = 'revalidateModel adapter error';
+        host.main.push('log:write', { kind: 'error', title, data: toPlainError(error) });
+      }
+      isBusy = false;
+      checkSoon();
     }, pause);
   };
+  // A save that began before the marks came reports a model that isn't the open one any more, though nobody has edited.
+  const followSave = () => {
+    const { saved } = store.getState().openFile;
+    const model = saved && markedModels.get(saved.model);
+    if (model) store.dispatch(savedDocumentRewritten({ ...saved, model }));
+  };
+  store.subscribe(followSave);
   store.subscribe(checkSoon);
   checkSoon();
 };
 
-/** Marks are no edit: they are nothing to undo and nothing to save, so every state that is remembered gets them. */
-const noteMarks = (mark: (model: Model) => Model): Thunk =>
-  function noteMarksAction(dispatch, getState) {
-    const { mainModel, openFile } = getState();
-    const { saved, backup } = openFile;
-    const inDocument = <Kept extends Document>(document: Kept): Kept => ({ ...document, model: mark(document.model) });
+/** What else decides whether the values of an item are right. */
+const groundsOfMarks = ['dbVersion', 'vodaravoDefinitions'] as const;
 
-    dispatch(modelReplaced({ model: mark(mainModel) }));
+/** Marks are no edit: they are nothing to undo and nothing to save, so every state that is remembered gets them. */
+const noteMarks = (mark: (model: Model) => Model, markedModels: WeakMap<Model, Model>): Thunk =>
+  function noteMarksAction(dispatch, getState) {
+    const { saved, backup } = getState().openFile;
+    const inDocument = <Kept extends Document>(document: Kept): Kept => {
+      const model = mark(document.model);
+      if (model !== document.model) markedModels.set(document.model, model);
+      return { ...document, model };
+    };
+
+    dispatch(modelReplaced({ model: inDocument(getDocument(getState())).model }));
     dispatch(historyRewritten(inDocument));
     if (saved) dispatch(savedDocumentRewritten(inDocument(saved)));
     if (backup) dispatch(backupChanged({ ...backup, document: inDocument(backup.document) }));

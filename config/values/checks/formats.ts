@@ -1,5 +1,5 @@
 import { ownValue } from '../../../model/objects.ts';
-import { breaksExpression, isExpression } from './expressions.ts';
+import { isExpression, toText } from './expressions.ts';
 
 const date = String.raw`\d{4}-(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])`;
 const time = String.raw`([01]\d|2[0-3]):[0-5]\d:([0-5]\d|60)(\.\d+)?(z|[+-]([01]\d|2[0-3]):?[0-5]\d)`;
@@ -31,5 +31,5 @@ export const breaksFormat = (format: unknown, value: unknown): boolean => {
   if (typeof format !== 'string') return false;
   if (format === 'regex') return !isExpression(value);
   if (format === 'ipv6') return !URL.canParse(`http://[${String(value)}]`);
-  return breaksExpression(ownValue(formats, format), value);
+  return ownValue(formats, format)?.test(toText(value)) === false;
 };

@@ -5,7 +5,7 @@ import { ownValue } from '../../../model/objects.ts';
 import type { LevelConfig } from '../../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import type { PropertyRecord } from '../../descriptors/propertyValues.ts';
-import { breaksExpression, breaksPattern, isExpression } from './expressions.ts';
+import { breaksExpression, isExpression } from './expressions.ts';
 import { checkIndexKey } from './indexKeys.ts';
 import { type CheckingTarget, isFilledText, type Mark, type Marks, type PropertyCheck } from './propertyCheck.ts';
 
@@ -54,7 +54,7 @@ const checkPatternName = (keyword: string, name: unknown, data: PropertyRecord):
   const sampleName = data['sampleName'];
   return {
     [keyword]: isWrong,
-    sampleName: isWrong || (isFilledText(sampleName) && breaksPattern(String(name), sampleName)),
+    sampleName: isWrong || (isFilledText(sampleName) && breaksExpression(String(name), sampleName)),
   };
 };
 

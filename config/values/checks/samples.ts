@@ -1,7 +1,7 @@
 import { checkDependency } from '../../descriptors/checkDependency.ts';
 import { isRecord } from '../../../model/objects.ts';
 import type { PropertyRecord } from '../../descriptors/propertyValues.ts';
-import { breaksPattern } from './expressions.ts';
+import { breaksExpression } from './expressions.ts';
 import { checkMaximum, checkMinimum } from './numbers.ts';
 import { isPresent, type Mark } from './propertyCheck.ts';
 import { checkPropertiesByType, type FieldValue } from './typedValues.ts';
@@ -32,7 +32,7 @@ const checkConstraints = (
   const { length } = String(value);
   return (
     (typeof validateAs === 'string' && !isOfKind(validateAs, value)) ||
-    (typeof pattern === 'string' && breaksPattern(pattern, value)) ||
+    (typeof pattern === 'string' && breaksExpression(pattern, value)) ||
     (isPresent(minLength) && length < Number(minLength)) ||
     (isPresent(maxLength) && length > Number(maxLength)) ||
     checkMinimum({ value, limit: minimum }) ||

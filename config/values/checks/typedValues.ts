@@ -1,7 +1,7 @@
 import { isRecord } from '../../../model/objects.ts';
 import type { PropertyRecord } from '../../descriptors/propertyValues.ts';
 import { checkFeature } from '../../features/features.ts';
-import { breaksExpression, breaksPattern, isExpression } from './expressions.ts';
+import { breaksExpression, isExpression } from './expressions.ts';
 import { breaksFormat } from './formats.ts';
 import { breaksNumberMode, checkMaximum, checkMinimum, checkMultiple, toWholeNumber } from './numbers.ts';
 import { type CheckingTarget, isFilledText, isPresent, type Mark } from './propertyCheck.ts';
@@ -66,7 +66,7 @@ export const hasNull = (type: unknown): boolean => type === 'multiple' || type =
 const breaksTextLimits = ({ pattern, format, minLength, maxLength }: PropertyRecord, value: unknown): boolean => {
   const { length } = String(value);
   return (
-    (isFilledText(pattern) && breaksPattern(pattern, value)) ||
+    (isFilledText(pattern) && breaksExpression(pattern, value)) ||
     breaksFormat(format, value) ||
     (isPresent(minLength) && length < Number(minLength)) ||
     (isPresent(maxLength) && length > Number(maxLength))

@@ -1,6 +1,6 @@
 import type { DescriptorValidation } from '../../descriptors/propertyDescriptor.ts';
 import type { PropertyRecord } from '../../descriptors/propertyValues.ts';
-import { breaksExpression, breaksPattern } from './expressions.ts';
+import { breaksExpression } from './expressions.ts';
 import { breaksFormat } from './formats.ts';
 import { checkIndexKey } from './indexKeys.ts';
 import { checkByKeyword } from './keywords.ts';
@@ -27,7 +27,7 @@ export const validate = (check: PropertyCheck): Marks => {
   if (regex !== undefined && mark) return { [keyword]: mark };
   if (propertyFormat !== undefined) return { [keyword]: breaksFormat(propertyFormat, value) };
   if (keyword === 'sampleName' && data['isPatternField']) {
-    return { [keyword]: breaksPattern(String(data['name']), value) };
+    return { [keyword]: breaksExpression(String(data['name']), value) };
   }
   return checkByKeyword(check, mark);
 };
