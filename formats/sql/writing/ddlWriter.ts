@@ -56,7 +56,8 @@ export const ddlWriter: ScriptWriter = {
       views.push({ name: view.name, script: createViewDdl(job, view) });
       await job.progress(view.name);
     }
-    return { container: writeHead(job, chosen, []), entities, views };
+    const { head, steps } = writeHead(job, chosen, []);
+    return { container: joinStatements([head, ...steps.map(({ statement }) => statement)]), entities, views };
   },
 };
 
@@ -76,13 +77,18 @@ const findUsedTypes = ({ model }: DdlJob, entities: readonly Entity[]): readonly
   return types.filter(({ id }) => used.has(id));
 };
 
-const writeHead = (job: DdlJob, { container, entities }: ChosenContainer, moreTypes: readonly Field[]): string => {
+/** What stands above a container's tables, and the routines that must wait for some. */
+const writeHead = (job: DdlJob, { container, entities }: ChosenContainer, moreTypes: readonly Field[]) => {
   const schema = describeSchema(job, container?.id);
-  return joinStatements([
+  const { first = [], waiting = [] } = Object.groupBy(createSchemaObjectsDdl(job, schema), ({ needs }) =>
+    needs.length > 0 ? 'waiting' : 'first',
+  );
+  const head = joinStatements([
     createSchemaDdl(job, schema),
     createTypesDdl(job, [...findUsedTypes(job, entities), ...moreTypes], schema),
-    createSchemaObjectsDdl(job, schema),
+    ...first.map(({ statement }) => statement),
   ]);
+  return { head, steps: waiting.map((routine): Step => ({ ...routine, id: '', schema })) };
 };
 
 /** A script while it is written. */
@@ -94,7 +100,7 @@ interface Progress {
   readonly late: Step[];
 }
 
-/** A foreign key or a view. */
+/** A foreign key, a routine or a view. */
 interface Step {
   readonly id: Id;
   readonly schema: Schema;
@@ -109,8 +115,10 @@ const writeContainers = async (job: DdlJob, containers: readonly ChosenContainer
   const homeOfTypes = containers.find(({ container }) => container?.isActivated !== false) ?? containers[0];
   let databaseName = '';
   for (const chosen of containers) {
-    const head = writeHead(job, chosen, chosen === homeOfTypes ? unusedTypes : []);
-    parts.push(joinStatements([head, ...(await writeContent(job, chosen, progress))]));
+    const { head, steps } = writeHead(job, chosen, chosen === homeOfTypes ? unusedTypes : []);
+    const tables = await writeTables(job, chosen, progress);
+    const rest = placeSteps([...tables.steps, ...steps, ...(await writeViews(job, chosen))], progress);
+    parts.push(joinStatements([head, ...tables.statements, ...rest]));
     const schema = describeSchema(job, chosen.container?.id);
     if (schema.isActivated) databaseName = schema.databaseName || databaseName;
   }
@@ -124,7 +132,7 @@ const writeContainers = async (job: DdlJob, containers: readonly ChosenContainer
 };
 
 /** A foreign key stands inside of its table only when its parent is written above. */
-const writeContent = async (job: DdlJob, chosen: ChosenContainer, { pending, written, late }: Progress) => {
+const writeTables = async (job: DdlJob, chosen: ChosenContainer, { pending, written }: Progress) => {
   const statements: string[] = [];
   const steps: Step[] = [];
   for (const entity of sortTables(job, chosen.entities)) {
@@ -145,12 +153,22 @@ const writeContent = async (job: DdlJob, chosen: ChosenContainer, { pending, wri
     pending.delete(entity.id);
     await job.progress(table.name);
   }
+  return { statements, steps };
+};
 
+const writeViews = async (job: DdlJob, chosen: ChosenContainer): Promise<readonly Step[]> => {
+  const steps: Step[] = [];
   for (const view of chosen.views.map((each) => describeView(job, each))) {
     const needs = findSources(job, view).flatMap(({ id }) => (id === view.id ? [] : [id]));
     steps.push({ id: view.id, schema: view.schema, needs, statement: createViewDdl(job, view) });
     await job.progress(view.name);
   }
+  return steps;
+};
+
+/** The statements of those that can run by now. */
+const placeSteps = (steps: readonly Step[], { pending, late }: Progress): readonly string[] => {
+  const statements: string[] = [];
   for (const step of sortSteps(steps)) {
     if (step.needs.some((id) => pending.has(id))) late.push(step);
     else {

@@ -16,7 +16,7 @@ import {
 } from './describeTable.ts';
 import { findAliases, findNames, findUsedNames, getDependentEntityNames } from './expressions.ts';
 import { isActive } from './lists.ts';
-import type { DdlJob, ForeignKey, KeyPart, SchemaObject, SqlView, ViewColumn, ViewSource } from './provider.ts';
+import type { DdlJob, ForeignKey, KeyPart, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from './provider.ts';
 import { rowsOf, trimmedText } from './values.ts';
 
 /** A view is off with what it can't be created without, be that several views away. */
@@ -135,18 +135,21 @@ const joinTables = (job: DdlJob, given: readonly (SchemaObject | undefined)[]): 
   return [...sources.values()];
 };
 
-/** The tables and views that must stand before it. A name without a schema is looked for in the view's own first. */
-export const findSources = (job: DdlJob, view: SqlView): readonly SchemaObject[] => {
-  if (!view.selectStatement) return [...view.sources.map(({ table }) => table), ...view.partitionedTables];
+/** The tables and views that must stand before it. */
+export const findSources = (job: DdlJob, view: SqlView): readonly SchemaObject[] =>
+  view.selectStatement
+    ? findSourcesOfQuery(job, view.selectStatement, view.schema)
+    : [...view.sources.map(({ table }) => table), ...view.partitionedTables];
 
-  return getDependentEntityNames(view.selectStatement).flatMap(({ name, schemaName }) => {
+/** A name without a schema is looked for in the query's own first. */
+export const findSourcesOfQuery = (job: DdlJob, query: string, own: Schema): readonly SchemaObject[] =>
+  getDependentEntityNames(query).flatMap(({ name, schemaName }) => {
     const namesakes = (groupByName(job.model).get(name) ?? []).map((item) => describeObject(job, item));
     const lyingIn = (home: string) => namesakes.filter(({ schema }) => schema.name.toLowerCase() === home);
-    const found = lyingIn(schemaName ?? view.schema.name.toLowerCase());
+    const found = lyingIn(schemaName ?? own.name.toLowerCase());
     if (found.length > 0) return found;
     return schemaName ? lyingIn('') : namesakes;
   });
-};
 
 /** Several schemas may have a table of the same name. */
 const groupByName = memoize(({ collections = [], views = [] }: Model) =>

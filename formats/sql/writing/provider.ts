@@ -32,7 +32,7 @@ interface Creation {
   readonly enterDatabase: (database: Database) => string;
   readonly createSchema: (schema: Schema) => string;
   /** Sequences, routines and tags. */
-  readonly createSchemaObjects: (schema: Schema) => readonly Statement[];
+  readonly createSchemaObjects: (schema: Schema) => readonly ObjectStatement[];
   /** Where this is empty, columns of the type are written with what it stands for. */
   readonly createUdt: (type: Column, schema: Schema) => string;
 
@@ -98,6 +98,11 @@ export interface Switched {
 
 export interface Statement extends Switched {
   readonly statement: string;
+}
+
+export interface ObjectStatement extends Statement {
+  /** SQL in it that the database checks at once: what that reads must stand before it. */
+  readonly query?: string;
 }
 
 export interface Constraint extends Statement {

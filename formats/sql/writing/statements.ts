@@ -1,5 +1,6 @@
 import type { Field } from '../../../model/field.ts';
 import { describeColumn, isKeySeparate, isSeparate } from './describeTable.ts';
+import { findSourcesOfQuery } from './describeView.ts';
 import type { Constraint, DdlJob, ForeignKey, Index, Schema, Statement, SqlView, Table } from './provider.ts';
 import { joinFilled } from './values.ts';
 
@@ -16,11 +17,12 @@ export const createSchemaDdl = ({ provider }: DdlJob, schema: Schema): string =>
     schema,
   );
 
-export const createSchemaObjectsDdl = (job: DdlJob, schema: Schema): string =>
-  job.provider.commentIfDeactivated(
-    joinStatements(job.provider.createSchemaObjects(schema).map((each) => writeStatement(job, each))),
-    schema,
-  );
+/** Each with the tables and views that must stand before it. */
+export const createSchemaObjectsDdl = (job: DdlJob, schema: Schema) =>
+  job.provider.createSchemaObjects(schema).map(({ statement, isActivated, query = '' }) => ({
+    statement: writeStatement(job, { statement, isActivated: isActivated && schema.isActivated }),
+    needs: findSourcesOfQuery(job, query, schema).map(({ id }) => id),
+  }));
 
 export const createTypesDdl = (job: DdlJob, definitions: readonly Field[], schema: Schema): string =>
   joinStatements(

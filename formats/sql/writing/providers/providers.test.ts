@@ -325,6 +325,16 @@ test.each([
   expect(await write(format, { bucketId: 's' }, { buckets })).toContain(written);
 });
 
+test.each([
+  ['mssql', 'TABLE', true],
+  ['mssql', 'int', false],
+  ['snowflake', 'int', true],
+])('%s: a function that returns %s waits for its table: %s', async (format, result, waits) => {
+  const buckets = [{ id: 's', name: 's', UDFs: [{ name: 'f', result, body: 'RETURN (SELECT a FROM t)' }] }];
+  const script = await write(format, { bucketId: 's' }, { buckets });
+  expect(script.indexOf('FUNCTION') > script.indexOf('CREATE TABLE')).toBe(waits);
+});
+
 test('a view without a statement selects its columns, and joins by the foreign keys', async () => {
   const show = (name: string, ...refIdPath: readonly string[]) => ({
     id: name,

@@ -15,6 +15,7 @@ import type {
   DdlProvider,
   Index,
   Named,
+  ObjectStatement,
   Properties,
   Quote,
   Schema,
@@ -52,13 +53,13 @@ const createSchema = (schema: Schema): string => {
   );
 };
 
-const createSchemaObjects = (schema: Schema): readonly Statement[] => [
+const createSchemaObjects = (schema: Schema): readonly ObjectStatement[] => [
   ...standard.createEach(
     schema,
-    ['sequences'],
+    'sequences',
     (name, row) => `CREATE SEQUENCE IF NOT EXISTS ${name}${writeSequenceSteps(row)};`,
   ),
-  ...standard.createEach(schema, ['tags'], (name, properties) => {
+  ...standard.createEach(schema, 'tags', (name, properties) => {
     const values = rowsOf(properties['allowedValues']).map(({ value }) => quoteEscapedText(textOf(value) ?? ''));
     return `CREATE TAG IF NOT EXISTS ${name}${clause(' ALLOWED_VALUES ', values.join(', '))}${writeComment({ properties })};`;
   }),

@@ -8,6 +8,7 @@ import type {
   Key,
   KeyPart,
   Named,
+  ObjectStatement,
   Properties,
   Quote,
   Schema,
@@ -82,22 +83,34 @@ export const createStandardSql = (quote: Quote) => {
   const addConstraint = ({ statement }: Constraint, table: SchemaObject): string =>
     `ALTER TABLE ${getFullName(table)} ADD ${statement}`;
 
-  /** One statement for each row of a schema's list that has a name. */
-  const createEach = (schema: Schema, keywords: readonly string[], create: CreateObject): readonly Statement[] =>
+  /** The rows of a schema's lists that have a name. */
+  const listNamed = (schema: Schema, keywords: readonly string[]) =>
     keywords
       .flatMap((keyword) => rowsOf(schema.properties[keyword]))
       .flatMap((row) => {
         const name = trimmedText(row['name'] ?? row['sequenceName']);
-        const statement = name && create(getFullName({ ...schema, name, schema }), row);
-        return statement ? [{ statement, isActivated: isItemActivated(row) }] : [];
+        return name ? [{ fullName: getFullName({ ...schema, name, schema }), row }] : [];
       });
 
-  const createRoutines = (schema: Schema, create: (routine: Routine) => string): readonly Statement[] =>
+  const createEach = (schema: Schema, keyword: string, create: CreateObject): readonly Statement[] =>
+    listNamed(schema, [keyword]).map(({ fullName, row }) => ({
+      statement: create(fullName, row),
+      isActivated: isItemActivated(row),
+    }));
+
+  /** `isChecked` says of a function that its tables must be there. No database asks that for a procedure. */
+  const createRoutines = (
+    schema: Schema,
+    create: (routine: Routine) => string,
+    isChecked = (_: Routine): boolean => true,
+  ): readonly ObjectStatement[] =>
     (['FUNCTION', 'PROCEDURE'] as const).flatMap((kind) =>
-      createEach(schema, routineLists[kind], (fullName, row) => {
+      listNamed(schema, routineLists[kind]).flatMap(({ fullName, row }) => {
         const [parameters, body] = [endComment(trimmedText(row['args'])), trimmedText(row['body'])];
         const result = trimmedText(row['result'] ?? row['returnType']);
-        return body && create({ kind, fullName, parameters, result, body, properties: row });
+        const routine = { kind, fullName, parameters, result, body, properties: row };
+        const query = when(kind === 'FUNCTION' && isChecked(routine), body);
+        return body ? [{ statement: create(routine), isActivated: isItemActivated(row), query }] : [];
       }),
     );
 

@@ -4,6 +4,7 @@ import type {
   Database,
   DdlProvider,
   ForeignKey,
+  ObjectStatement,
   Schema,
   SchemaObject,
   SqlView,
@@ -11,7 +12,7 @@ import type {
 } from '../../provider.ts';
 import { clause, joinFilled, numberOf, oneOf, rowsOf, when } from '../../values.ts';
 import { commonOperations } from '../common.ts';
-import { writeSequenceSteps } from '../standard.ts';
+import { type Routine, writeSequenceSteps } from '../standard.ts';
 import { alterations } from './alterations.ts';
 import { convertColumnDefinition, getBaseType, hydrateColumn, hydrateJsonSchemaColumn } from './columns.ts';
 import { createIndex, hydrateIndex } from './indexes.ts';
@@ -51,8 +52,8 @@ const createSchema = (schema: Schema): string => {
     : writeBatches(statement, description);
 };
 
-const createSchemaObjects = (schema: Schema): readonly Statement[] => [
-  ...standard.createEach(schema, ['sequences'], (fullName, sequence) => {
+const createSchemaObjects = (schema: Schema): readonly ObjectStatement[] => [
+  ...standard.createEach(schema, 'sequences', (fullName, sequence) => {
     const { dataType, minValue, maxValue, cycle } = sequence;
     const statement =
       `CREATE SEQUENCE ${fullName}` +
@@ -63,11 +64,14 @@ const createSchemaObjects = (schema: Schema): readonly Statement[] => [
       when(cycle === true || cycle === 'cycle', ' CYCLE');
     return writeBatches(statement, [], when(schema.properties['ifNotExist'], findObject(fullName)));
   }),
-  ...standard.createRoutines(schema, ({ kind, fullName, parameters, result, body }) => {
-    const head = kind === 'FUNCTION' ? `(${parameters})\nRETURNS ${result}` : clause(' ', parameters);
-    return writeBatches(`CREATE OR ALTER ${kind} ${fullName}${head}\nAS ${body}`);
-  }),
+  // Other functions come before the tables, whose columns and checks may call them.
+  ...standard.createRoutines(schema, createRoutine, ({ result }) => /^table\b/i.test(result)),
 ];
+
+const createRoutine = ({ kind, fullName, parameters, result, body }: Routine): string => {
+  const head = kind === 'FUNCTION' ? `(${parameters})\nRETURNS ${result}` : clause(' ', parameters);
+  return writeBatches(`CREATE OR ALTER ${kind} ${fullName}${head}\nAS ${body}`);
+};
 
 const createUdt = (type: Column, schema: Schema): string => {
   const base = getBaseType(type);
