@@ -102,7 +102,7 @@ export const createStandardSql = (quote: Quote) => {
   const createRoutines = (
     schema: Schema,
     create: (routine: Routine) => string,
-    isChecked = (_: Routine): boolean => true,
+    isChecked: (routine: Routine) => boolean = () => true,
   ): readonly ObjectStatement[] =>
     (['FUNCTION', 'PROCEDURE'] as const).flatMap((kind) =>
       listNamed(schema, routineLists[kind]).flatMap(({ fullName, row }) => {
