@@ -71,6 +71,10 @@ export const mongoDbScriptKinds: Readonly<Record<string, ScriptKind>> = {
     filterName: 'JavaScript',
     feLevelSelector: { model: true, container: true, entity: true },
     additionalOptions: [includeSamples],
+    options: [
+      { keyword: 'shell', name: 'Shell' },
+      { keyword: '$jsonschema', name: '$jsonSchema' },
+    ],
     generateSamplesInBulk: true,
     hasUpdateScript: true,
     validation: true,

@@ -5,7 +5,7 @@ import type { Model } from '../../model/model.ts';
 import { awkwardName, entity, field, itemOf, modelOf } from '../../testing/documentModels.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
 import type { ScriptOptions } from '../scripts/writer.ts';
-import { validateMongoDbScript } from './validateScript.ts';
+import { validateMongoDbScript, validateValidators } from './validateScript.ts';
 
 const write = (model: Model, options: ScriptOptions = {}) =>
   scriptOf({ target, model, kindKey: 'MongoDB Script', options });
@@ -251,4 +251,12 @@ it('tells what a server would refuse', async () => {
     'The time series "log" needs a time field.',
   ]);
   expect(validateMongoDbScript('db.createCollection(')).toMatchObject([{ type: 'error' }]);
+});
+
+it('writes a validator by itself, and checks its encryption', async () => {
+  const model = modelOf([entity('orders', [field('secret', 'string', { encrypt: true })])]);
+  const text = await scriptOf({ target, model, kindKey: 'MongoDB Script', format: '$jsonSchema' });
+
+  expect(JSON.parse(text)).toMatchObject({ $jsonSchema: { title: 'orders', properties: { secret: { encrypt: {} } } } });
+  expect(validateValidators(text)).toMatchObject([{ title: expect.stringContaining('needs a key id') }]);
 });

@@ -13,10 +13,10 @@ import { getItemName } from '../scripts/writeScript.ts';
 import { writeCollation } from './collation.ts';
 import { writePipeline } from './pipeline/writePipeline.ts';
 import { printCollection, toShellValue } from './shellValues.ts';
-import { getCollectionScript } from './writeCollection.ts';
+import { getCollectionScript, getValidatorText } from './writeCollection.ts';
 import { writeModelUsers } from './writeUsers.ts';
 
-/** Scripts for the shell. */
+/** Scripts for the shell, or only the validators of collections. */
 export const mongoDbWriter: ScriptWriter = {
   entity: (job, entity) => writeScript(job, [{ ...findContainer(job, entity), entities: [entity], views: [] }]),
   view: (job, view) => writeScript(job, [{ ...findContainer(job, view), entities: [], views: [view] }]),
@@ -27,8 +27,13 @@ export const mongoDbWriter: ScriptWriter = {
     );
     return writeScript(job, containers, writeModelUsers(job.model, databases));
   },
-  validate: async (_job, script) => (await import('./validateScript.ts')).validateMongoDbScript(script),
+  validate: async (job, script) => {
+    const { validateMongoDbScript, validateValidators } = await import('./validateScript.ts');
+    return isValidatorsOnly(job) ? validateValidators(script) : validateMongoDbScript(script);
+  },
 };
+
+const isValidatorsOnly = ({ format }: ScriptJob): boolean => format?.keyword === '$jsonschema';
 
 const findContainer = ({ model }: ScriptJob, { bucketId = '' }: Entity | View) => {
   const container = indexById(model.buckets).get(bucketId);
@@ -42,25 +47,28 @@ const writeScript = async (
   containers: readonly ChosenContainer[],
   closing: readonly string[] = [],
 ): Promise<Script> => {
+  const isShell = !isValidatorsOnly(job);
   const statements: string[] = [];
   const samples: string[] = [];
   for (const { container, entities, views } of containers) {
     const use = container ? getUseDb(job, container) : '';
-    statements.push(use);
+    if (isShell) statements.push(use);
     if (includesSamples(job) && entities.length > 0) samples.push(use);
 
     for (const entity of entities) {
       await job.progress(getItemName(entity));
-      statements.push(getCollectionScript(job, entity));
+      statements.push(isShell ? getCollectionScript(job, entity) : getValidatorText(job, entity));
       if (includesSamples(job)) samples.push(await getSamplesScript(job, entity));
     }
     for (const view of views) {
       await job.progress(getItemName(view));
-      statements.push(getViewScript(job, view));
+      statements.push(
+        isShell ? getViewScript(job, view) : commentLines(`The view "${getItemName(view)}" has no validator.`),
+      );
     }
   }
 
-  const script = joinStatements([...statements, ...closing]);
+  const script = joinStatements(isShell ? [...statements, ...closing] : statements);
   return samples.length > 0 ? [{ script }, { title: samplesTitle, script: joinStatements(samples) }] : script;
 };
 

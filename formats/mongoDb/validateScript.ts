@@ -5,7 +5,14 @@ import type { ScriptMessage } from '../scripts/writer.ts';
 type Values = Readonly<Record<string, unknown>>;
 
 /** What a server would refuse of a script, or take otherwise than it was meant. The script is read, never run. */
-export const validateMongoDbScript = (script: string): readonly ScriptMessage[] => {
+export const validateMongoDbScript = (script: string): readonly ScriptMessage[] =>
+  runChecks(script, [checkDatabase, checkIndex, checkEncryption, checkTimeSeries]);
+
+/** Of validators that stand by themselves. Only their own braces begin a line. */
+export const validateValidators = (script: string): readonly ScriptMessage[] =>
+  runChecks(script.replace(/^\{/gm, 'runCommand({ validator: {').replace(/^\}$/gm, '} });'), [checkEncryption]);
+
+const runChecks = (script: string, checks: readonly Check[]): readonly ScriptMessage[] => {
   let calls: readonly Call[];
   try {
     const code = script.replace(/^use ([\w-]+);$/gm, 'use("$1");');
@@ -15,7 +22,7 @@ export const validateMongoDbScript = (script: string): readonly ScriptMessage[] 
     return [{ type: 'error', title: error.message }];
   }
 
-  return [checkDatabase, checkIndex, checkEncryption, checkTimeSeries].flatMap((check) =>
+  return checks.flatMap((check) =>
     calls.flatMap((call, place) =>
       check(call, place)
         .filter((title) => title !== false)

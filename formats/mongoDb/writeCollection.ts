@@ -8,7 +8,7 @@ import { toNumber } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
 import { commentLines } from '../scripts/comments.ts';
 import { isItemActivated } from '../scripts/deactivated.ts';
-import { isOff, joinStatements, offWhen, statement } from '../scripts/javaScript.ts';
+import { isOff, joinStatements, offWhen, print, statement } from '../scripts/javaScript.ts';
 import type { ScriptJob } from '../scripts/writer.ts';
 import { getItemName } from '../scripts/writeScript.ts';
 import { writeCollation } from './collation.ts';
@@ -38,6 +38,13 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
     ],
     isItemActivated(entity),
   );
+};
+
+/** The validator by itself, to be pasted where a tool asks for one. */
+export const getValidatorText = ({ target, model }: ScriptJob, entity: Entity): string => {
+  const validator = writeJsonSchemaValidator(getSchema(target, model, entity), getVersion(model) >= 4.2);
+
+  return joinStatements([print(validator)], isItemActivated(entity));
 };
 
 const writeCreateOptions = (model: Model, entity: Entity, validation: Values): Values => {

@@ -2,8 +2,10 @@ import { describe, expect, it } from 'vitest';
 import { mongoDbTarget as target } from '../../../config/builtInTargets.ts';
 import type { Field } from '../../../model/field.ts';
 import type { View } from '../../../model/view.ts';
+import { changeField } from '../../../modelling/edits/fieldTree.ts';
 import { entity, field, itemOf, modelOf } from '../../../testing/documentModels.ts';
 import { print } from '../../scripts/javaScript.ts';
+import { renameInPipelines } from './renameInPipelines.ts';
 import { generateViewFromPipeline, updateView } from './updateView.ts';
 import { writePipeline } from './writePipeline.ts';
 
@@ -178,4 +180,22 @@ it('looks nothing up in a deactivated collection', () => {
   const text = print(writePipeline({ target, model: { ...model, collections }, view, isForScript: true }));
 
   expect(JSON.parse(text.replace(/\/\/.*/g, ''))).toEqual([{ $project: { _id: 1 } }]);
+});
+
+it('stages follow a renamed field of the collection, up to one that gives names of its own', () => {
+  const stages = (lines: string) => [
+    { $match: { $or: [{ [`${lines}.price`]: { $gt: 1 } }, { linesOfText: '$lines' }] } },
+    { $unwind: `$${lines}` },
+    { $group: { _id: `$${lines}.article`, lines: { $sum: 1 } } },
+    { $sort: { lines: -1 } },
+  ];
+  const before = { ...model, views: [read(stages('lines'))] };
+  const path = ['orders', 'lines'];
+  const after = renameInPipelines(
+    changeField(before, path, (one) => ({ ...one, code: 'items' })),
+    before,
+    path,
+  );
+
+  expect(updateView({ target, model: after, view: after.views![0]! }).pipeline).toBe(JSON.stringify(stages('items')));
 });

@@ -44,7 +44,7 @@ test('a view’s fields follow its pipeline, in one step, and the pipeline follo
   expect(getView().properties).toEqual([who]);
 
   dispatch(changeFieldBusinessName({ path: ['orders', 'buyer'], value: 'payer' }));
-  expect(getView().pipeline).toBe('[{"$project":{"who":"$payer","_id":0}}]');
+  expect(getView().pipeline).toBe('[{"$project":{"who":"$payer"}}]');
 });
 
 test('on another collection, a view shows the fields of that one and lies in its database', () => {

@@ -1,3 +1,4 @@
+import { renameInPipelines } from '../../../formats/mongoDb/pipeline/renameInPipelines.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { renameInShardKey } from '../../../modelling/keys/shardKey.ts';
@@ -38,7 +39,9 @@ const changeNames = (path: IdPath, change: (field: Field) => Field): Thunk =>
       editFields([ownPath.slice(0, -1)], ({ model }) => {
         const renamed = changeField(model, ownPath, change);
         if (renamed === model) return model;
-        return renameInReferences(renameInShardKey(renamed, model, ownPath), getStoredPath(model, ownPath));
+
+        const followed = renameInPipelines(renameInShardKey(renamed, model, ownPath), model, ownPath);
+        return renameInReferences(followed, getStoredPath(model, ownPath));
       }),
     );
   };
