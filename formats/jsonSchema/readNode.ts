@@ -107,7 +107,9 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   );
   const distinct = [...new Map(found.toReversed().map((each) => [each.type, each])).values()].toReversed();
   const isOneOnly = distinct.length > 1 && checkFeature(target, 'disableMultipleTypes');
-  const chosen = isOneOnly ? distinct.filter(({ type }) => type !== 'null').slice(0, 1) : distinct;
+  // Of plain values, a text has room for all others.
+  const text = types.includes('object') || types.includes('array') ? undefined : found[types.indexOf('string')];
+  const chosen = isOneOnly ? (text ? [text] : distinct.filter(({ type }) => type !== 'null').slice(0, 1)) : distinct;
 
   const kinds = chosen.map(({ type }) => getStandardType(target, { id: '', type, subtype: schema['subtype'] }).type);
   const isComplex = kinds.every((kind) => kind === 'object' || kind === 'array');
