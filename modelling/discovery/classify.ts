@@ -11,5 +11,11 @@ export const classify = <Name extends string>(
   let sum = bias;
   for (const name in features) sum += weights[name as Name] * Number(features[name as Name] ?? 0);
 
-  return 1 / (1 + Math.exp(-sum));
+  const probability = 1 / (1 + Math.exp(-sum));
+  if (Number.isFinite(probability)) return probability;
+
+  const vector = Object.keys(weights).map((name) => Number(features[name as Name] ?? 0));
+  throw new Error(
+    `The result is not a number: ${probability}. The input vector that caused the error: ${vector.join(', ')}.`,
+  );
 };

@@ -115,6 +115,26 @@ test.each([
     ],
   ],
   [
+    'names that are shortened word by word or to their initials, and a table that joins three',
+    `purchase_orders id* cost_ctr_id
+     cost_centers id*
+     items id* ext_id
+     receipts po_id item_id cc_id amount`,
+    [
+      'key receipts.po_id receipts.item_id receipts.cc_id',
+      'purchase_orders.cost_ctr_id > cost_centers.id',
+      'receipts.po_id > purchase_orders.id',
+      'receipts.item_id > items.id',
+      'receipts.cc_id > cost_centers.id',
+    ],
+  ],
+  [
+    'roles that stand behind',
+    `address id_address*
+     cart id_cart id_address_delivery addressIdOld address_id_type`,
+    ['key cart.id_cart', 'cart.id_address_delivery > address.id_address', 'cart.addressIdOld > address.id_address'],
+  ],
+  [
     'natural keys, and what only looks like a foreign key',
     `countries code:char* name:varchar
      products sku:varchar*

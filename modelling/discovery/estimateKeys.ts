@@ -87,9 +87,10 @@ const findOtherParts = (likeliest: Likeliest): readonly Column[] => {
   const completesName = (other: Column): boolean =>
     [other, column].every(({ identifies, stem }) => identifies && stem.length > 0) &&
     [[...column.stem, ...other.stem].join(''), [...other.stem, ...column.stem].join('')].includes(table.name);
-  const partner =
-    table.columns.find((other) => other.name === twin || completesName(other)) ??
-    (uniqueRatio === undefined ? undefined : others.find(({ statistics }) => statistics.uniqueRatio !== undefined));
+  const partner = table.columns.find((other) => other.name === twin || completesName(other));
+  // The product of the shares of distinct values only falls, so once the first isn't enough, all likely ones are needed.
+  const measured = others.filter(({ statistics }) => statistics.uniqueRatio !== undefined);
+  if (!partner && uniqueRatio !== undefined && measured.length > 0) return measured;
   if (isForeign(column)) return [...(partner ? [partner] : []), ...findPartsOfDependent(likeliest)];
   if (partner) return [partner];
 
@@ -112,6 +113,11 @@ const findPartsOfDependent = ({ column: first, table, isForeign }: Likeliest): r
       filled.find(({ family, field }) => family === 'date' && field.required);
     return last ? [...(last === discriminator ? [] : joined), last] : joined;
   }
+  // Those that stand in front with the ones that it is called after belong to the key as well.
+  const end = table.columns.findIndex((column) => !isForeign(column) || (column !== first && !filled.includes(column)));
+  const leading = end < 0 ? table.columns : table.columns.slice(0, end);
+  const isJunction = leading.length > 1 && (joined.length > 0 || leading.length * 2 >= table.columns.length);
+  if (isJunction && leading.length <= mostPartsOfJunction) return [...leading, ...joined];
   if (joined.length > 0 || !next) return joined;
   const tellsApart =
     next === discriminator || (next.identifies !== undefined && next.stem.at(-1) === table.words.at(-1));
@@ -119,3 +125,4 @@ const findPartsOfDependent = ({ column: first, table, isForeign }: Likeliest): r
 };
 
 const mostColumnsOfJunction = 4;
+const mostPartsOfJunction = 3;

@@ -1,8 +1,11 @@
+import { distance as getLevenshteinDistance } from 'fastest-levenshtein';
 import { classify, type Features } from './classify.ts';
 import type { Lead, ParentIndex, ParentKey } from './parentIndex.ts';
+import { getGroupBelongingProbability, getTokenShareRatio, getTpcSimilarity } from './similarity.ts';
 import type { Column, Table } from './tables.ts';
-import { offeredFrom, pairClassifier } from './weights.ts';
-import { rarelyFilledParts } from './wordLists.ts';
+import { offeredFrom, pairClassifier, uniqueFrom } from './weights.ts';
+import { rarelyFilledParts, synonymGroups } from './wordLists.ts';
+import { findDoppelganger } from './words.ts';
 
 export interface ForeignKey {
   readonly table: Table;
@@ -23,7 +26,9 @@ export const findForeignKeys = (table: Table, index: ParentIndex): readonly Fore
         index
           .findLeads(column, table)
           .filter((lead) => isPossible(column, table, lead))
-          .map((lead) => toForeignKey({ table, columns: [column], parent: lead.parent }, describeLead(column, lead))),
+          .map((lead) =>
+            toForeignKey({ table, columns: [column], parent: lead.parent }, describeLead(column, table, lead)),
+          ),
       ),
     );
 
@@ -43,11 +48,16 @@ const chooseBest = (candidates: readonly ForeignKey[]): readonly ForeignKey[] =>
   if (!best) return [];
 
   const isTied = others.some(
-    (each) => each.probability === best.probability && each.parent.table !== best.parent.table,
+    (each) => toOdds(each) * leastLead > toOdds(best) && each.parent.table !== best.parent.table,
   );
   const probability = isTied ? best.probability / 2 : best.probability;
   return probability >= offeredFrom ? [{ ...best, probability }] : [];
 };
+
+/** A letter more or less in a name decides nothing. */
+const leastLead = 1.2;
+
+const toOdds = ({ probability }: ForeignKey): number => probability / (1 - probability);
 
 const isPossible = (column: Column, table: Table, lead: Lead): boolean => {
   const [key] = lead.parent.columns;
@@ -61,7 +71,7 @@ const isPossible = (column: Column, table: Table, lead: Lead): boolean => {
 
 /** `parent_category_id` does. `customer_no` in `customers` is only another name for the row itself. */
 const mayReferToOwnTable = (column: Column, table: Table, { hint, roleWords }: Lead): boolean => {
-  if (table.key.includes(column) || hint === 'resemblesTable') return false;
+  if (table.key.includes(column)) return false;
   if (hint === 'namesSelf') return true;
   if (column.identifies === undefined && !column.hasIdentifierType) return false;
 
@@ -80,13 +90,21 @@ const mayShareKey = (name: string, table: Table, { parent, hint, roleWords }: Le
 export const isWholeKey = (columns: readonly Column[], { key }: Table): boolean =>
   key.length === columns.length && columns.every((column) => key.includes(column));
 
-const describeLead = (column: Column, { parent, hint, roleWords }: Lead): PairFeatures => {
+const describeLead = (column: Column, table: Table, { parent, hint, roleWords }: Lead): PairFeatures => {
   const { ending, identifies } = column;
   const [key = column] = parent.columns;
   const endsLikeKey = ending === '' ? column.plainName.endsWith(key.plainName) : ending === key.ending;
 
   return {
     [hint]: true,
+    ...compareNames(column, key, parent.table),
+    isDoppelganger:
+      findDoppelganger(
+        column.name,
+        table.columns.map(({ name }) => name),
+      ) !== undefined,
+    violatesRange: violatesRange(column, key),
+    violatesCardinalityConstraint: (key.statistics.uniqueRatio ?? 1) < uniqueFrom,
     hasRole: Math.log2(roleWords + 1),
     isLooseMatch: roleWords > 0 && hint === 'namesEndOfTable',
     keyNamesOther: parent.namesOther && !column.plainName.endsWith(key.plainName),
@@ -101,6 +119,23 @@ const describeLead = (column: Column, { parent, hint, roleWords }: Lead): PairFe
     avgWidthDiff: Math.abs(Math.log((column.statistics.widthAvg ?? NaN) / (key.statistics.widthAvg ?? NaN))) || 0,
   };
 };
+
+const compareNames = (column: Column, key: Column, keyTable: Table): PairFeatures => {
+  const getWords = ({ stem, ending }: Column) => (ending ? [...stem, ending] : stem);
+  const words = { column: getWords(column), key: getWords(key), keyTable: keyTable.words };
+  const groups = column.dataTypeName === key.dataTypeName ? synonymGroups : [];
+
+  return {
+    tokenShareRatioLd: getTokenShareRatio(words),
+    tpcSimilarity: getTpcSimilarity(words),
+    levenshteinToTable: getLevenshteinDistance(column.stem.join(''), keyTable.name),
+    groupBelonging: Math.max(0, ...groups.map((group) => getGroupBelongingProbability(words, group.words))),
+  };
+};
+
+/** No length is allowed to both. */
+const violatesRange = (column: Column, key: Column): boolean =>
+  Number(column.field['minLength']) > Number(key.size) || Number(key.field['minLength']) > Number(column.size);
 
 const getSuspiciousNullRatio = ({ name, statistics: { nullRatio } }: Column): number | undefined =>
   nullRatio && rarelyFilledParts.some((part) => name.toLowerCase().includes(part)) ? 0 : nullRatio;

@@ -2,7 +2,7 @@ import { namesOwnTable, type TableNames } from './tableNames.ts';
 import type { Column, Table } from './tables.ts';
 import type { pairClassifier } from './weights.ts';
 import { selfWords, synonymGroups } from './wordLists.ts';
-import { listRuns, listTails, resembles } from './words.ts';
+import { listRuns, listTails } from './words.ts';
 
 /** Columns that others may refer to. */
 export interface ParentKey {
@@ -58,7 +58,7 @@ export const createParentIndex = (names: TableNames, mayBeParent: (column: Colum
       for (const parent of listKeys(table, names, mayBeParent))
         for (const [kind, name] of listNames(parent)) enter(kind, name, parent);
     },
-    findLeads: (column, table) => findLeads(column, table, (hint, name) => find(hint, name, table)),
+    findLeads: (column, table) => findLeads(column, { table, names, find: (hint, name) => find(hint, name, table) }),
     findComposite: (column, table) => find('namesAllParts', column.plainName, table),
   };
 };
@@ -92,17 +92,20 @@ const listNames = ({ table, columns, isBorrowed }: ParentKey): readonly (readonl
   return [
     ['namesTable', table.name],
     ['namesSelf', table.id],
-    ['resemblesTable', table.name.slice(0, 3)],
     ...ends.map((end) => ['namesEndOfTable', end] as const),
     isBorrowed ? ['namesHeir', `${column.plainName} ${table.name}`] : ['namesKey', column.plainName],
   ];
 };
 
-const findLeads = (
-  column: Column,
-  table: Table,
-  find: (hint: Hint, name: string) => readonly ParentKey[],
-): readonly Lead[] => {
+/** From where a column looks for its parent. */
+interface Search {
+  readonly table: Table;
+  readonly names: TableNames;
+  readonly find: (hint: Hint, name: string) => readonly ParentKey[];
+}
+
+const findLeads = (column: Column, search: Search): readonly Lead[] => {
+  const { table, find } = search;
   const { stem, ending, identifies, hasIdentifierType } = column;
   if (stem.length === 0) return [];
 
@@ -112,7 +115,7 @@ const findLeads = (
   const last = stem.at(-1) ?? '';
   // `user2_id` is a user's id, unless a table is numbered like that.
   if (/^\d/.test(last) && !listTails(stem).some((tail) => find('namesTable', tail).length > 0))
-    return findLeads({ ...column, stem: stem.slice(0, -1) }, table, find);
+    return findLeads({ ...column, stem: stem.slice(0, -1) }, search);
 
   const literal = listTails(stem).flatMap((tail, roleWords) => [
     ...follow('namesTable', tail, roleWords),
@@ -140,8 +143,21 @@ const findLeads = (
     ...heirs.filter(({ parent }) => parent.table !== table).slice(0, 1),
     ...synonyms,
     ...(isSelf ? follow('namesSelf', table.id) : []),
-    ...(mayBeShort ? follow('resemblesTable', name.slice(0, 3)) : []).filter(({ parent }) =>
-      resembles(name, parent.table.name),
-    ),
+    ...(mayBeShort ? findLooseLeads(column, search) : []),
   ];
+};
+
+/** For a name that no table has as it stands. The reading that leaves the fewest words over holds. */
+const findLooseLeads = ({ stem, isIdFirst }: Column, { names, find }: Search): readonly Lead[] => {
+  for (let roleWords = 0; roleWords < stem.length; roleWords++) {
+    const words = isIdFirst ? stem.slice(0, stem.length - roleWords) : stem.slice(roleWords);
+    // Two letters may be short for anything. Behind another word they mostly are a unit or a code.
+    const longForms = roleWords > 0 && words.join('').length < 3 ? [] : names.findLongForms(words);
+    const parents = [
+      ...longForms.flatMap((name) => find('namesTable', name)),
+      ...(isIdFirst ? find('namesKey', `${words.join('')}id`) : []),
+    ];
+    if (parents.length > 0) return parents.map((parent) => ({ parent, hint: 'resemblesTable', roleWords }));
+  }
+  return [];
 };

@@ -1,30 +1,59 @@
 import type { Column, Table } from './tables.ts';
-import { listTails, resembles } from './words.ts';
+import { getAbbreviation, isShortForm, listTails } from './words.ts';
 
 /** What the tables of a model are called. */
 export interface TableNames {
   readonly whole: ReadonlySet<string>;
   /** Also without their first words. */
   readonly tails: ReadonlySet<string>;
+  /** The whole names that some words are short for. */
+  readonly findLongForms: (words: readonly string[]) => readonly string[];
 }
 
-export const collectTableNames = (tables: readonly Table[]): TableNames => ({
-  whole: new Set(tables.map(({ name }) => name)),
-  tails: new Set(tables.flatMap(({ words }) => listTails(words))),
-});
+export const collectTableNames = (tables: readonly Table[]): TableNames => {
+  const distinct = [...new Map(tables.map((table) => [table.name, table])).values()];
+  const byInitials = Map.groupBy(distinct, ({ words }) => getAbbreviation(words));
+  const byBeginning = Map.groupBy(distinct, ({ name }) => name.slice(0, 3));
+  const known = new Map<string, readonly string[]>();
+  const search = (words: readonly string[], text: string): readonly string[] => {
+    const inOneWord = words.length === 1 ? [byInitials.get(text), byBeginning.get(text.slice(0, 3))] : [];
+    const candidates = new Set([byInitials.get(getAbbreviation(words)), ...inOneWord].flatMap((each) => each ?? []));
+    const found = [...candidates].filter((table) => isShortForm(words, table.words));
+    return found.length > mostLongForms ? [] : found.map(({ name }) => name);
+  };
+
+  return {
+    whole: new Set(distinct.map(({ name }) => name)),
+    tails: new Set(distinct.flatMap(({ words }) => listTails(words))),
+    findLongForms: (words) => {
+      const text = words.join(' ');
+      const names = known.get(text) ?? search(words, text);
+      known.set(text, names);
+      return names;
+    },
+  };
+};
+
+/** What is short for more names than these tells nothing. */
+const mostLongForms = 4;
 
 /** `order_id` does in `orders` and, unless another table has a better claim, in `shop_order` and `order_header`. */
-export const namesOwnTable = ({ stem }: Column, table: Table, { whole, tails }: TableNames): boolean => {
+export const namesOwnTable = ({ stem }: Column, table: Table, names: TableNames): boolean => {
   const name = stem.join('');
-  if (name === '' || whole.has(name)) return name !== '' && name === table.name;
-  if (table.name.endsWith(name)) return true;
+  if (name === '' || names.whole.has(name)) return name !== '' && name === table.name;
+  // Where names share a prefix, `shop_product` has it rather than `shop_cart_product`.
+  const prefixed = `${table.words[0]}${name}`;
+  if (table.name.endsWith(name)) return prefixed === table.name || !names.whole.has(prefixed);
+  if (names.tails.has(name)) return false;
 
-  return (
-    !tails.has(name) && (table.name.startsWith(name) || listTails(table.words).some((tail) => resembles(name, tail)))
-  );
+  // `dept_id` in `department_managers` is short for the departments, if there are any.
+  const [shortest] = names.findLongForms(stem).toSorted((left, right) => left.length - right.length);
+  if (shortest !== undefined && shortest.length < table.name.length) return false;
+  return table.name.startsWith(name) || table.words.some((_, place) => isShortForm(stem, table.words.slice(place)));
 };
 
 export const namesOtherTable = (column: Column, table: Table, names: TableNames): boolean =>
   column.identifies !== undefined &&
   !namesOwnTable(column, table, names) &&
-  listTails(column.stem).some((tail) => tail !== table.name && names.tails.has(tail));
+  (listTails(column.stem).some((tail) => tail !== table.name && names.tails.has(tail)) ||
+    names.findLongForms(column.stem).some((name) => name !== table.name));

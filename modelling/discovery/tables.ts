@@ -34,6 +34,8 @@ export interface Column extends ColumnName, ColumnType {
   readonly field: Field;
   readonly path: IdPath;
   readonly name: string;
+  /** It is written as `id_address`, so a role stands behind what it refers to. */
+  readonly isIdFirst: boolean;
   /** Stem and ending without gaps: the same for every spelling. */
   readonly plainName: string;
   readonly identifies: 'surely' | 'perhaps' | undefined;
@@ -103,7 +105,9 @@ const findPrefix = (reader: Reader, fields: readonly Field[]): string | undefine
   const [prefix = ''] = fields[0] ? getTokens(reader, fields[0]) : [];
   const hasIt = (field: Field) => getTokens(reader, field).length > 1 && getTokens(reader, field)[0] === prefix;
 
-  return prefix.length <= 3 && fields.length > 2 && fields.every(hasIt) ? prefix : undefined;
+  return prefix.length <= 3 && !identifierWords.has(prefix) && fields.length > 2 && fields.every(hasIt)
+    ? prefix
+    : undefined;
 };
 
 /** What fields stand in. */
@@ -136,6 +140,7 @@ const readColumns = (reader: Reader, fields: readonly Field[], holder: Holder): 
         field,
         path,
         name: nameOf(field),
+        isIdFirst: own[0] === 'id',
         plainName: name.stem.join('') + name.ending,
         identifies: getCertainty(name),
         isUnique: field['unique'] === true,

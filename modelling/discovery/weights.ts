@@ -41,7 +41,7 @@ export const keyClassifier = {
 
 /** Whether a column, or several, refer to a key. */
 export const pairClassifier = {
-  bias: -4,
+  bias: -5.25,
   weights: {
     // What the column's name points to. One of these holds.
     /** `customer_id` to `customers` */
@@ -59,10 +59,21 @@ export const pairClassifier = {
     /** `dept_id` to `departments` */
     resemblesTable: 2,
     /** It has a column of the same name for each part of a composite key. */
-    namesAllParts: 5.5,
+    namesAllParts: 6.75,
+
+    /** How much of the key's name the column has. */
+    tokenShareRatioLd: 0.25,
+    /** How much of the column's name the key and its table account for. */
+    tpcSimilarity: 1,
+    /** How many letters its name is away from the table's. */
+    levenshteinToTable: -0.01,
+    /** Column and table are called by words of one meaning: 0.3 at most. */
+    groupBelonging: 1.5,
+    /** `team1_id` beside `team2_id` */
+    isDoppelganger: 0.25,
 
     /** Words before what it points to, as in `billing_address_id`: 1 for one, and less for each further one. */
-    hasRole: -1,
+    hasRole: -0.65,
     /** Neither name is matched as a whole: `purchase_order_id` to `work_order`. */
     isLooseMatch: -1.5,
     isIdentifier: 2,
@@ -94,6 +105,9 @@ export const pairClassifier = {
     /** It is all of its table's key. */
     isWholeKey: -0.5,
     suspiciousNullRatio: -1.5,
+    violatesRange: -4,
+    /** The key's values were counted, and they repeat. */
+    violatesCardinalityConstraint: -3,
     /** By how many times the average widths differ, as a logarithm. */
     avgWidthDiff: -1.5,
   },

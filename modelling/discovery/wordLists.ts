@@ -11,6 +11,11 @@ export const weakIdentifierWords = setOf('code cd no nr num number slug');
 /** These identify by themselves, but say of what: `isbn`. */
 export const naturalKeyWords = setOf('sku isbn ean iban vin ssn email username login');
 
+/** Behind `id` they say something about it, or repeat it. Any other word there is a role: `team_id_home`. */
+export const aboutIdWords = setOf(
+  'type desc description name count hash format length prefix number no code fk pk key ref',
+);
+
 /** What people write on to a word without a gap: `customerid`, `deptno`. */
 export const gluedEndings = ['uuid', 'guid', 'id', 'key', 'code', 'number', 'no'];
 
@@ -32,16 +37,21 @@ export const tableAffixes = setOf('t tb tbl table dim fact d f header hdr');
 /** What a row calls another of its own table. */
 export const selfWords = setOf('parent pid manager mgr supervisor boss reportto predecessor');
 
-/** The role that a column names, and what the tables are called whose rows play it. The likeliest stands first. */
-export const synonymGroups: readonly { readonly roles: ReadonlySet<string>; readonly tables: readonly string[] }[] = [
+const roleGroups = [
   {
-    roles: setOf('user author owner creator editor assignee reviewer sender recipient by'),
+    roles: setOf('user author owner creator editor assignee reporter approver requester reviewer sender recipient by'),
     tables: ['user', 'member', 'person', 'account', 'employee'],
   },
   { roles: setOf('manager mgr supervisor rep clerk'), tables: ['employee', 'staff', 'emp'] },
   { roles: setOf('customer client buyer'), tables: ['customer', 'client'] },
   { roles: setOf('supplier vendor'), tables: ['supplier', 'vendor'] },
 ];
+
+/** The role that a column names, and what the tables are called whose rows play it. The likeliest stands first. */
+export const synonymGroups = roleGroups.map((group) => ({
+  ...group,
+  words: new Set([...group.roles, ...group.tables]),
+}));
 
 /** A column with one of these in its name is often empty, and is none the worse a foreign key for it. */
 export const rarelyFilledParts = 'parent 3 4 5 6 7 8 9 10 11 12 close cancel return refund reason'.split(' ');

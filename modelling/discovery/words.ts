@@ -1,6 +1,7 @@
 import { distance as getLevenshteinDistance } from 'fastest-levenshtein';
 import { memoize } from '../../common/memoize.ts';
 import {
+  aboutIdWords,
   gluedEndings,
   identifierWords,
   irregularPlurals,
@@ -11,7 +12,15 @@ import {
 
 /** The words of a name in any spelling, in lower case and in the singular: "ShipToAddressIDs" is ship, to, address, id. */
 export const tokenize = (name: string): readonly string[] =>
-  (name.replace(/IDs(?!\p{Ll})/u, 'Id').match(wordPattern) ?? []).map((word) => toSingular(word.toLowerCase()));
+  (
+    name
+      .slice(-longestName)
+      .replace(/IDs(?!\p{Ll})/u, 'Id')
+      .match(wordPattern) ?? []
+  ).map((word) => toSingular(word.toLowerCase()));
+
+/** Words are compared each with each, which a name of thousands of them would keep at for hours. */
+const longestName = 128;
 
 const wordPattern = /\p{Lu}+(?!\p{Ll})|\p{Lu}?\p{Ll}+|\p{Lo}+|\d+/gu;
 
@@ -38,13 +47,21 @@ export interface ColumnName {
 export const readColumnName = (tokens: readonly string[]): ColumnName => {
   // The number in `team_id_2` only tells it from its twin.
   const numbered = /^\d+$/.test(tokens.at(-1) ?? '') && tokens.length > 1 ? tokens.slice(0, -1) : tokens;
-  const words = [...numbered.slice(0, -1), ...splitGlued(numbered.at(-1) ?? '')];
+  const inOrder = moveRoleToFront(numbered);
+  const words = [...inOrder.slice(0, -1), ...splitGlued(inOrder.at(-1) ?? '')];
   const [first = '', last = ''] = [words[0], words.at(-1)];
   const stem = first === 'fk' || first === 'id' ? words.slice(1) : words;
 
   if (stem.length > 0 && (identifierWords.has(last) || weakIdentifierWords.has(last)))
     return { stem: stem.slice(0, -1), ending: last };
   return { stem, ending: stem === words ? '' : 'id' };
+};
+
+/** `team_id_home` is `home_team_id`. */
+const moveRoleToFront = (words: readonly string[]): readonly string[] => {
+  const last = words.at(-1) ?? '';
+  const isBehind = words.length > 2 && words.at(-2) === 'id' && !aboutIdWords.has(last);
+  return isBehind ? [last, ...words.slice(0, -1)] : words;
 };
 
 const splitGlued = (word: string): readonly string[] => {
@@ -66,14 +83,27 @@ export const listRuns = memoize((words: readonly string[]): readonly string[] =>
 
 const mostWords = 8;
 
-/** Whether a name is a short form of another, as `dept` is of `department`, or misspells it. */
-export const resembles = (short: string, long: string): boolean => {
-  if (short.length < 3 || short.slice(0, 2) !== long.slice(0, 2) || /\d/.test(short)) return false;
-  if (short.length > 5) return getLevenshteinDistance(short, long) <= 1;
+/** Whether a word is a short form of another, as `dept` is of `department`, or misspells it. */
+export const shortens = (short: string, long: string): boolean => {
+  if (short.length < 2 || short[0] !== long[0] || /\d/.test(short)) return short === long;
+  if (short.length > 5) return long.startsWith(short) || getLevenshteinDistance(short, long) <= 1;
+  // `cust` keeps the beginning and `grp` drops the vowels. `cat` isn't short for `contract`.
+  if (short[1] !== long[1] && /.[aeiou]/.test(short)) return false;
 
   let found = 0;
   for (const letter of long) if (letter === short[found]) found += 1;
   return found === short.length;
+};
+
+export const getAbbreviation = (words: readonly string[]): string => words.map((word) => word[0]).join('');
+
+/** Word by word, as `cost_ctr` is of `cost_center`; or all in one, as `cc` and `costctr` are. */
+export const isShortForm = (short: readonly string[], long: readonly string[]): boolean => {
+  if (short.length === long.length) return short.every((word, place) => shortens(word, long[place] ?? ''));
+
+  const [word = '', ...others] = short;
+  const isGlued = word.length > 2 && word.slice(0, 2) === long[0]?.slice(0, 2) && shortens(word, long.join(''));
+  return others.length === 0 && (word === getAbbreviation(long) || isGlued);
 };
 
 /** The one other name that makes a numbered pair with this: `address1` and `address2`, `phone` and `phone_b`. */
