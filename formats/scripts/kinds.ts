@@ -72,6 +72,15 @@ export const getWriterKey = (choice: KindChoice): string => {
   return format?.isNativeTarget ? format.keyword : choice.kindKey;
 };
 
+/** Not all of the target's scripts are left to the application. */
+export const hasPluginCode = (target: TargetConfigs): boolean => {
+  const choice = { target, kindKey: 'TargetScript' };
+  if (!listKinds(target).includes(choice.kindKey)) return false;
+
+  const formats = getKind(choice).options?.map(({ keyword }) => keyword) ?? [undefined];
+  return formats.some((format) => getWriterKey({ ...choice, format }) === choice.kindKey);
+};
+
 export const getFileInfo = (choice: KindChoice): { readonly extension: string; readonly filterName: string } => {
   const { extension = '', filterName = '' } = getKind(choice);
   const extensions = findFormat(choice)?.fileExtensions;

@@ -5,21 +5,25 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { isCancellation } from '../../common/cancellation.ts';
 import { packTexts } from '../../common/messages/packedTexts.ts';
 import { startPluginProcess } from './pluginProcess.ts';
+import { createPluginRuns } from './pluginRuns.ts';
 
-/** Runs `code` as a plugin's method. Before that, the plugin tells its process. */
-const run = (code: string, { method = 'generateScript', patience = 20_000 } = {}) => {
+/** Its method is `code`. Before that, the plugin tells its process. */
+const createPlugin = (code: string): string => {
   const pluginPath = mkdtempSync(join(tmpdir(), 'plugin-'));
   mkdirSync(join(pluginPath, 'forward_engineering'));
   writeFileSync(
     join(pluginPath, 'forward_engineering/api.js'),
     `exports.generateScript = async (data, logger, callback, app) => { logger.progress({ message: process.pid }); ${code} };`,
   );
+  onTestFinished(() => rmSync(pluginPath, { recursive: true }));
+  return pluginPath;
+};
+
+const run = (code: string, { method = 'generateScript', patience = 20_000 } = {}) => {
+  const pluginPath = createPlugin(code);
   const reports: string[] = [];
   const plugin = startPluginProcess({ patience, onProgress: ({ message }) => reports.push(message) });
-  onTestFinished(() => {
-    plugin.end();
-    rmSync(pluginPath, { recursive: true });
-  });
+  onTestFinished(plugin.end);
   return {
     plugin,
     reports,
@@ -72,6 +76,19 @@ test('a plugin that hangs is stopped', async () => {
 
   await expect(answer).rejects.toThrow('The plugin gave no answer for 3 seconds');
   await expectGone(reports[0]);
+});
+
+test('a process that stood ready serves one run only', async () => {
+  const pluginPath = createPlugin('callback(null, process.pid)');
+  const runs = createPluginRuns(() => {});
+  onTestFinished(runs.endAll);
+  const call = (runId: string) => runs.call({ runId, pluginPath, method: 'generateScript', data: packTexts({}) });
+  runs.expect();
+  const [first, again, other] = [await call('first'), await call('first'), await call('other')];
+
+  expect([again === first, other === first]).toEqual([true, false]);
+  runs.endAll();
+  await Promise.all([first, other].map(expectGone));
 });
 
 test.skipIf(process.platform === 'win32')('a cancel is silent, and ends what the plugin started too', async () => {

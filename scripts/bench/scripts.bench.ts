@@ -100,6 +100,8 @@ const measurePanel = (choice: KindChoice): Measure => ({
     const { model } = createDocument(choice.target, 5000);
     const subject = { level: 'entity', id: model.collections![4000]!.id } as const;
     const time = async (shown: Model): Promise<number> => {
+      // A window has the process started when the entity's tab opens, and again after each script.
+      if (getWriterKey(choice) === 'TargetScript') await sleep(500, runs.expect());
       const start = performance.now();
       await withPlugin({ ...choice, model: shown }, (request) => writeScript(request, subject));
       return performance.now() - start;
@@ -107,8 +109,6 @@ const measurePanel = (choice: KindChoice): Measure => ({
     const first = await time(model);
     const later = [];
     for (let count = 0; count < 5; count += 1) {
-      // A panel has the next process started while the person reads.
-      if (getWriterKey(choice) === 'TargetScript') await sleep(500, runs.expect());
       later.push(
         await time({ ...model, collections: model.collections!.with(4000, { ...model.collections![4000]! }) }),
       );
@@ -142,8 +142,12 @@ const measureCommand = (target: TargetConfigs, words: string): Measure => ({
       if (ended.status !== status) throw new Error(ended.stderr);
       return performance.now() - start;
     };
-    const opening = Math.min(...[1, 2, 3].map(() => time(['--selectedObjects', 'nothing'], 1)));
-    const whole = Math.min(...[1, 2, 3].map((run) => time(['--path', `out${run}`], 0)));
+    // In turns, so that whatever else the machine does slows both alike.
+    let [opening, whole] = [Infinity, Infinity];
+    for (const run of [1, 2, 3]) {
+      opening = Math.min(opening, time(['--selectedObjects', 'nothing'], 1));
+      whole = Math.min(whole, time(['--path', `out${run}`], 0));
+    }
     rmSync(home, { recursive: true });
     return `${formatTime(whole)}, ${(whole / opening).toFixed(1)} times the opening`;
   },

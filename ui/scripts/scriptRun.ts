@@ -12,6 +12,7 @@ import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
+import { expectPluginRun } from './expectPluginRuns.ts';
 
 /** What is wanted of the open model. Options that it doesn't name are as the person has set them. */
 export type ScriptChoice = Pick<ScriptRequest, 'kindKey' | 'format' | 'options' | 'ids'>;
@@ -29,7 +30,8 @@ export const runScripts = <Result>(
   { signal, onItem, onPluginProgress }: ScriptRun,
   work: (request: ScriptRequest) => Promise<Result>,
 ): Thunk<Promise<Result>> =>
-  async function runScriptsAction(_dispatch, getState, { host: { main, start } }) {
+  async function runScriptsAction(_dispatch, getState, { host }) {
+    const { main, start } = host;
     const request = getScriptRequest(getState(), choice);
     const pluginPath = request.target.target.pluginPath ?? '';
     const runId = getNewGuid();
@@ -40,8 +42,7 @@ export const runScripts = <Result>(
       if (report.runId === runId) onPluginProgress?.(report);
     });
     signal.addEventListener('abort', endProcess);
-    const expectRun = () =>
-      getWriterKey(request) === 'TargetScript' && void main.request('scripts:expectRun', undefined).catch(() => {});
+    const expectRun = () => getWriterKey(request) === 'TargetScript' && expectPluginRun(host);
     // The process starts while its data is collected.
     expectRun();
 

@@ -57,6 +57,7 @@ export const collectViewData = (job: ScriptJob, view: View) => {
 export const collectBucketData = async (job: ScriptJob, chosen: ChosenContainer) => ({
   ...getSharedData(job),
   ...(await getContainerRecord(job, chosen)),
+  relationships: chosen.entities.flatMap(({ id }) => getRelationshipsOfChild(job.model, id)),
 });
 
 export const collectModelData = async (job: ScriptJob, chosen: readonly ChosenContainer[]) => {
@@ -137,7 +138,6 @@ const getContainerRecord = async (job: ScriptJob, { container, entities, views }
     viewData: byId(views, (view) => getViewData(job, view)),
     internalDefinitions: byId(entities, ({ definitions }) => getDefinitionsText(job, definitions)),
     collectionRefsDefinitionsMap: getCollectionRefsDefinitionsMap(job, views),
-    relationships: entities.flatMap(({ id }) => getRelationshipsOfChild(job.model, id)),
     ...getRelatedData(job, relatedIds),
   };
 };
