@@ -8,7 +8,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ErdBox, Point, Rectangle } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import type { BoxMove } from '../actions.ts';
-import { getCentre, moveBy } from '../geometry/rectangles.ts';
+import { getBoundaries, getCentre, intersects, moveBy } from '../geometry/rectangles.ts';
 import { frameGap, groupByContainer, noContainer } from '../layout/containers.ts';
 import { getContainerInset } from '../layout/putPosition.ts';
 import { bundleBoxes, createBundle, unbundle, type Bundle } from './bundles.ts';
@@ -58,6 +58,16 @@ export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement
     boxes: placed.flatMap(unbundle).map((box) => ({ ...box, x: Math.round(box.x), y: Math.round(box.y) })),
     containers: placed.filter(({ id }) => id !== noContainer).map(({ members: _members, ...frame }) => frame),
   };
+};
+
+/** A rectangle that stayed behind newly arranged boxes would mark out others than it was drawn for. */
+export const setAside = (rectangles: readonly ErdBox[], { boxes, containers }: Arrangement): Arrangement => {
+  const taken = getBoundaries([...boxes, ...containers]);
+  const area = getBoundaries(rectangles);
+  if (!taken || !area || !rectangles.some((rectangle) => intersects(rectangle, taken))) return { boxes, containers };
+
+  const offset = { x: taken.x + taken.width + erdConfig.padding - area.x, y: 0 };
+  return { boxes: [...boxes, ...rectangles.map((rectangle) => moveBy(rectangle, offset))], containers };
 };
 
 const getLinks = ({ relationships = [] }: Model): readonly Link[] =>

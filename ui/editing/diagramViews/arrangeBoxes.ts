@@ -6,7 +6,7 @@ import {
   getDecorativeSymbolsSettings,
 } from '../../../diagrams/layout/annotations.ts';
 import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
-import { arrangeBoxes, type Arrangement } from '../../../diagrams/arrange/arrange.ts';
+import { arrangeBoxes, setAside, type Arrangement } from '../../../diagrams/arrange/arrange.ts';
 import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
 import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
@@ -57,12 +57,14 @@ const arrangeSelected = (arrange: (layout: ErdLayout, diagram: { readonly diagra
 export const arrangeDiagram: Thunk<Promise<void>> = async function arrangeDiagramAction(dispatch, getState) {
   const { model, layout, target } = getDiagramSource(getState());
   const { diagramId } = getShownDiagram(getState());
-  const boxes = getAllBoxesFromDbLevel(layout, diagramId).filter((box) => !isGround(model, box));
+  const all = getAllBoxesFromDbLevel(layout, diagramId);
+  const boxes = all.filter((box) => !isGround(model, box));
+  const grounds = all.filter((box) => isGround(model, box));
   const containerIds = getContainerBoxes(layout, diagramId).map(({ id }) => id);
   const arranged = await arrangeBoxes({ model, layout, target, boxes, containerIds });
 
   // By now the person may have opened another model.
-  if (getState().mainModel.id === model.id) dispatch(moveArranged(arranged, diagramId));
+  if (getState().mainModel.id === model.id) dispatch(moveArranged(setAside(grounds, arranged), diagramId));
 };
 
 const moveArranged = (arranged: Arrangement, diagramId: Id | undefined): Thunk =>

@@ -254,3 +254,14 @@ function createPlacedShop() {
   store.dispatch(noteGivenPlaces({ before: emptyLayout }));
   return store;
 }
+
+test('arranging puts nothing on a rectangle', async () => {
+  const { dispatch, getState } = createShopStore();
+  const id = dispatch(addAnnotation({ type: 'rectangle', position: { x: 150, y: 150 } }));
+  await dispatch(arrangeDiagram);
+  const { buckets, decorativeSymbols } = getState().layout;
+
+  expect(countOverlaps([...(buckets as readonly Rectangle[]), decorativeSymbols.find((box) => box.id === id)!])).toBe(
+    0,
+  );
+});

@@ -41,6 +41,7 @@ const CodeEditor = ({ mode, text, label, isReadOnly, onChange }: CodeEditorProps
       initialText.current = editor.getValue();
       report.current(editor.getValue());
     });
+    if (!isReadOnly) editor.navigateFileEnd();
     editor.focus();
     return () => editor.destroy();
   }, [mode, isReadOnly, label]);

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect, useRef, useState } from 'react';
+import { lazy, Suspense, useEffect, useRef, useState, type ComponentProps } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DialogProps } from '../dialogs/dialogViews.tsx';
 import { Modal } from '../dialogs/Modal.tsx';
@@ -30,6 +30,15 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
     });
   };
   const apply = () => wrongLine === undefined && onAnswer(isReadOnly ? undefined : text);
+  const areaProps = {
+    ref: area,
+    'aria-label': title,
+    'data-autofocus': true,
+    value: text,
+    readOnly: isReadOnly,
+    onChange: ({ target }) => setText(target.value),
+    onKeyDown: (event) => event.key === 'Enter' && (event.ctrlKey || event.metaKey) && apply(),
+  } satisfies ComponentProps<'textarea'> & { readonly 'data-autofocus': true };
 
   return (
     <Modal
@@ -69,7 +78,8 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
     >
       <div className="modal-body property-editor">
         {mode ? (
-          <Suspense fallback={<div className="code-editor" />}>
+          // What is typed while the editor loads must not be lost.
+          <Suspense fallback={<textarea className="input code-editor" {...areaProps} />}>
             <CodeEditor mode={mode} text={text} label={title} isReadOnly={isReadOnly} onChange={setText} />
           </Suspense>
         ) : (
@@ -77,17 +87,7 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
             {!(isMarkdown && isReadOnly) && (
               <label>
                 {isMarkdown && getText(wording, 'MODAL_WINDOW___TEXTAREA_MARKDOWN_EDITOR_TITLE')}
-                <textarea
-                  ref={area}
-                  className="input"
-                  aria-label={title}
-                  data-autofocus
-                  rows={14}
-                  value={text}
-                  readOnly={isReadOnly}
-                  onChange={({ target }) => setText(target.value)}
-                  onKeyDown={(event) => event.key === 'Enter' && (event.ctrlKey || event.metaKey) && apply()}
-                />
+                <textarea className="input" rows={14} {...areaProps} />
               </label>
             )}
             {isMarkdown && (

@@ -31,7 +31,7 @@ export const DetailsInput = (props: InputProps) => {
     const opens = event.key === 'Enter' ? draft === undefined : isChanging && !isInPlace && !isReadOnly;
     if (!opens) return inputProps.onKeyDown(event);
     event.preventDefault();
-    void edit(isWords && isTyped ? text + event.key : text);
+    void edit(isTyped ? text + event.key : text);
   };
   // An input would join the lines.
   const paste = (event: ClipboardEvent<HTMLInputElement>) => {
