@@ -80,7 +80,8 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   const joinedParts: ModelParts[] = [];
   for (const file of files) {
     const source = isLineageEnabled ? createModelSource(file.sourceKind, file.path) : undefined;
-    const named = await nameParts(adaptToModel(target, model, file.parts), { target, kind: request.namesAre, breathe });
+    const adapted = await adaptToModel({ target, model }, file.parts, breathe);
+    const named = await nameParts(adapted, { target, kind: request.namesAre, breathe });
     const traced = source ? await traceParts(named, source.id, breathe) : named;
     const parts = sendToDestination(traced, { ...request, container: containerName }, file);
     joinedParts.push(parts);

@@ -1,13 +1,16 @@
+import { mapBreathing, type Breathe } from '../../common/breathe.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getSnippet } from '../../config/registry/snippets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/propertyAdapters.ts';
 import { withContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { getBucket } from '../../modelling/items/newEntities.ts';
 import { replaceFieldPaths } from '../../modelling/paths/rewritePaths.ts';
 import { findSourcePath } from '../../modelling/references/definitionSources.ts';
@@ -79,8 +82,20 @@ export const followToDefinitionFolder = (target: TargetConfigs, model: Model, pa
 };
 
 /** Readers say things as their files do. The model may want other words: those of an older draft of JSON Schema. */
-export const adaptToModel = (target: TargetConfigs, model: Model, parts: ModelParts): ModelParts =>
-  changeAsModel(parts, (read) => adaptModelByCurrentModelAdapters({ target, model: read }, model));
+export const adaptToModel = async (
+  { target, model }: ModelOfTarget,
+  parts: ModelParts,
+  breathe: Breathe,
+): Promise<ModelParts> => {
+  const adapt = (some: ModelParts): ModelParts =>
+    changeAsModel(some, (read) => adaptModelByCurrentModelAdapters({ target, model: read }, model));
+  const adaptEntity = (entity: Entity): Entity => adapt({ collections: [entity] }).collections?.[0] ?? entity;
+
+  return {
+    ...adapt({ ...parts, collections: [] }),
+    collections: await mapBreathing(parts.collections, adaptEntity, breathe),
+  };
+};
 
 const changeAsModel = (parts: ModelParts, change: (model: Model) => Model): ModelParts => {
   const block = { id: '', properties: parts.definitions ?? [] };

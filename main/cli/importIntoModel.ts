@@ -1,3 +1,4 @@
+import { setFlagsFromString } from 'node:v8';
 import { getText } from '../../config/texts/getText.ts';
 import {
   describeFailures,
@@ -45,6 +46,7 @@ export const importIntoModel = async (
 
   await window.openOrCreateModel({ path: options.model, target, targetVersion });
   if (targetVersion) await window.perform(changeVersion(targetVersion));
+  keepYoungMemorySmall();
   const { imported, warnings } = await window.perform(
     importOrFail({
       files,
@@ -65,6 +67,12 @@ export const importIntoModel = async (
     [imported, describeSkipped(warnings), '', 'Model saved.'].filter((line) => line !== undefined).join('\n'),
   );
 };
+
+/**
+ * Nearly all that an import makes stays alive, so more room for young records spares no clearing up. It only has them
+ * copied through memory that is new to the process, which costs a tenth of the command's time.
+ */
+const keepYoungMemorySmall = (): void => setFlagsFromString('--semi-space-growth-factor=1');
 
 /** What the model has already follows its new version, as in the window. */
 const changeVersion = (value: string): Thunk<Promise<void>> =>

@@ -28,7 +28,28 @@ const timePrograms = (home: string, programs: readonly ((run: number) => readonl
   return best;
 };
 
-/** Imports a dump into a new model and then merges it once more, in a real window. */
+/** Up to the picture that shows the result. */
+const timeInPage = async (work: 'import' | 'backup', path: string) => {
+  const { store, operations } = globalThis.measuring!;
+  const nextFrame = () => new Promise(requestAnimationFrame);
+  const ticks = [performance.now()];
+  const timer = setInterval(() => ticks.push(performance.now()));
+  if (work === 'import') {
+    const files = [{ path, format: 'ddl' as const }];
+    await store.dispatch(operations.runImport({ files, options: { dialect: 'postgres' }, strategy: 'merge' }));
+  } else {
+    // A window that is left writes its backup.
+    dispatchEvent(new Event('blur'));
+    while (!store.getState().openFile.backup) await nextFrame();
+  }
+  await nextFrame();
+  await nextFrame();
+  clearInterval(timer);
+  const pauses = ticks.slice(1).map((tick, index) => tick - ticks[index]!);
+  return { whole: performance.now() - ticks[0]!, pause: Math.max(...pauses) };
+};
+
+/** Imports a dump into a new model, backs that up and then merges the dump once more, in a real window. */
 const measureWindow = async (tableCount: number): Promise<string> => {
   const home = mkdtempSync(join(tmpdir(), 'bench-'));
   const path = join(home, 'dump.sql');
@@ -39,20 +60,11 @@ const measureWindow = async (tableCount: number): Promise<string> => {
   await driver.setViewport({ width: 1600, height: 1000 });
   for (const name of ['New data model', 'MongoDB', 'Create']) await createPerson(driver).click(name);
 
-  const timeImport = async () => {
-    const { whole, pause } = await driver.evaluate(async (path) => {
-      const { store, operations } = globalThis.measuring!;
-      const ticks = [performance.now()];
-      const timer = setInterval(() => ticks.push(performance.now()));
-      const files = [{ path, format: 'ddl' as const }];
-      await store.dispatch(operations.runImport({ files, options: { dialect: 'postgres' }, strategy: 'merge' }));
-      clearInterval(timer);
-      const pauses = ticks.slice(1).map((tick, index) => tick - ticks[index]!);
-      return { whole: performance.now() - ticks[0]!, pause: Math.max(...pauses) };
-    }, path);
+  const time = async (work: 'import' | 'backup') => {
+    const { whole, pause } = await driver.evaluate(timeInPage, work, path);
     return `${formatTime(whole)}, longest pause ${formatTime(pause)}`;
   };
-  const told = `${await timeImport()}; merged again ${await timeImport()}`;
+  const told = `${await time('import')}; first backup ${await time('backup')}; merged again ${await time('import')}`;
   await application.close();
   rmSync(home, { recursive: true });
   return told;
