@@ -3,6 +3,7 @@ import type { AnyItem, Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, isRecord } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { duplicateMark } from '../../modelling/checks/checkNames.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { isValid } from '../../modelling/relationships/rules.ts';
 import { readName, toKey, type NamePart } from './glossary.ts';
@@ -37,14 +38,18 @@ const reservedLevels: Partial<Record<Subject['type'], 'container' | 'entity' | '
 const toLowerCase = memoize((words: readonly string[]) => new Set(words.map((word) => word.toLowerCase())));
 
 /** What the pane marks: names that are taken or not allowed, and values that break the target's rules. */
-const hasNoMarks: Judge = ({ item }) =>
-  listOrPass(
-    [item['error'], item.quorvelanMeta?.validationErrors]
-      .filter(isRecord)
-      .flatMap((marks) => Object.keys(marks).filter((key) => [marks[key]].flat().some(Boolean))),
-  );
+const hasNoMarks: Judge = ({ item }) => {
+  const marks = [item['error'], item.quorvelanMeta?.validationErrors].filter(isRecord).flatMap(Object.entries);
+  const describe = ([keyword, mark]: readonly [string, unknown]): string => {
+    const value = item[keyword] ?? '';
+    const text = typeof value === 'object' ? keyword : `${keyword}: ${JSON.stringify(value)}`;
+    return mark === duplicateMark ? `${text} (duplicate)` : text;
+  };
+  return listOrPass(marks.filter(([, mark]) => [mark].flat().some(Boolean)).map(describe));
+};
 
-const described: Entry = ['description', 'Has a description', ({ item }) => !isBlank(item['description'])];
+const described = ['description', 'Has a description', ({ item }) => !isBlank(item['description'])] satisfies Entry;
+const filled: Entry = ['content', 'Has attributes', ({ item }) => Boolean(item.properties?.length)];
 const sound: Entry = ['values', 'Name and values are valid', hasNoMarks, error];
 
 const ofNamed: readonly Entry[] = [
@@ -85,14 +90,20 @@ const keyFlags = ['primaryKey', 'compositePrimaryKey', 'partitionKey', 'composit
 const isKey = (field: AnyItem): boolean => keyFlags.some((flag) => field[flag] === true);
 const hasKey = ({ properties = [] }: AnyItem): boolean => properties.some((field) => isKey(field) || hasKey(field));
 
-const followsPropertyRule: Judge = ({ item, propRule }) =>
-  listOrPass(
-    Object.entries(propRule?.properties ?? {}).flatMap(([keyword, wanted]) => {
-      const values = keyword === 'type' ? [item.type, item.childType, item['mode']] : [item[keyword] ?? false];
+const followsPropertyRule: Judge = ({ item, model, propRule }) => {
+  if (!propRule) return true;
+  // A reference has the type of its definition, and whatever it doesn't say itself.
+  const typed: AnyItem = (isReference(item) && getDefinitionByReference(item, model)) || item;
+
+  return listOrPass(
+    Object.entries(propRule.properties).flatMap(([keyword, wanted]) => {
+      const values =
+        keyword === 'type' ? [typed.type, typed.childType, typed['mode']] : [item[keyword] ?? typed[keyword] ?? false];
       const allowed = [wanted].flat();
       return values.some((value) => allowed.includes(value)) ? [] : [`${keyword}: ${allowed.join(' or ')}`];
     }),
   );
+};
 
 interface KeyList {
   readonly name: string;
@@ -132,15 +143,19 @@ const getEnds = ({ item, model }: Subject, end: 'parentField' | 'childField'): r
 
 const joinsSameTypes: Judge = (subject) => {
   const [parents, children] = [getEnds(subject, 'parentField'), getEnds(subject, 'childField')];
-  const describe = (field: Field) => field.childType || field.type;
   return listOrPass(
     parents.flatMap((parent, index) => {
       const child = children[index];
-      return parent && child && describe(parent) !== describe(child)
-        ? [`${describe(parent)} ≠ ${describe(child)}`]
-        : [];
+      const types = parent && child ? [parent, child].map(describeType) : [];
+      return types[0] === types[1] ? [] : [types.join(' ≠ ')];
     }),
   );
+};
+
+/** "varchar(20)". */
+const describeType = (field: Field): string => {
+  const details = ['mode', 'length', 'precision', 'scale'].map((keyword) => field[keyword]).filter(Boolean);
+  return (field.childType || field.type) + (details.length > 0 ? `(${details.join(', ')})` : '');
 };
 
 const ofEntities = { types: ['collection'] } as const;
@@ -176,7 +191,7 @@ const entries: Readonly<Record<RuleGroup, readonly Entry[]>> = {
   entity: [
     ...ofNamed,
     described,
-    ['content', 'Has attributes', ({ item }) => Boolean(item.properties?.length)],
+    filled,
     [
       'size',
       'Has at most this many attributes',
@@ -186,10 +201,10 @@ const entries: Readonly<Record<RuleGroup, readonly Entry[]>> = {
     ['container', 'Lies in a container', ({ container }) => container !== undefined, off],
     ['related', 'Has a relationship', ({ item, model }) => getRelated(model).has(item.id), off],
   ],
-  view: [...ofNamed, described, ['content', 'Has attributes', ({ item }) => Boolean(item.properties?.length)]],
+  view: [...ofNamed, described, filled],
   attribute: [
     ...ofNamed,
-    ['description', described[1], described[2], off],
+    [...described, off],
     ['depth', 'Is nested at most this deep', ({ names = [] }, most) => names.length <= most, { inputValue: 6 }],
     ['properties', 'Follows the attribute properties rules', followsPropertyRule, error],
   ],
@@ -206,7 +221,7 @@ const entries: Readonly<Record<RuleGroup, readonly Entry[]>> = {
   relationship: [
     ['ends', 'Has both of its ends', ({ item, model }) => isValid(item as RelationshipRecord, model), error],
     ['types', 'Joins attributes of the same type', joinsSameTypes],
-    ['description', described[1], described[2], off],
+    [...described, off],
   ],
   annotation: [['content', 'Has a text', ({ item }) => item.type === 'rectangle' || !isBlank(item['value'])]],
 };

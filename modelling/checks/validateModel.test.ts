@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
-import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { builtInTargets, mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopModel } from '../../testing/exampleShop.ts';
+import { getBucket, getCollection, getEmptyModel, getView } from '../items/newEntities.ts';
+import { getField } from '../items/newFields.ts';
 import { validateModel } from './validateModel.ts';
 
 const check = async (model: Model) =>
@@ -74,3 +77,32 @@ test('the marks of a polyglot entity stand in its differences, beside what it ha
   expect(marked.vodaravoDefinitions).toBe(vodaravoDefinitions);
   expect(await check(marked)).toBe(marked);
 });
+
+test('the expressions of a plugin judge relationships, and none of them can hold the check up', async () => {
+  const validationRegularExpressions = { relationshipName: '^(a+)+$' };
+  const ends = { relationshipType: 'Foreign Key', parentField: [], childField: [] };
+  const relationships = ['b', 'aa', `${'a'.repeat(60)}!`].map((name) => ({ id: name, name, ...ends }));
+  const model = withEntity({}, { relationships });
+  const plugin = { ...target, validationConfigJSON: { validationRegularExpressions } };
+
+  const mark = await validateModel({ target: plugin, model, breathe: async () => {} });
+  expect(mark?.(model).relationships?.map(({ quorvelanMeta }) => quorvelanMeta)).toEqual([
+    { validationErrors: { name: true } },
+    undefined,
+    undefined,
+  ]);
+});
+
+test.each([...builtInTargets, exampleTarget].map((each) => [each.target.link, each] as const))(
+  'nothing that is new in %s has a mark',
+  async (_, target) => {
+    const properties = Object.keys(target.fieldConfiguration.structure).map((type) => getField({ target, type }));
+    const model = {
+      ...getEmptyModel(target),
+      buckets: [getBucket({ target })],
+      collections: [{ ...getCollection({ target }), properties }],
+      views: [getView({ target })],
+    };
+    expect((await validateModel({ target, model, breathe: async () => {} }))?.(model) ?? model).toEqual(model);
+  },
+);

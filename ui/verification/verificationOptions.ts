@@ -1,6 +1,8 @@
+import { fromBase64 } from '../../common/base64.ts';
 import type {} from '../../common/channels/files.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { createDecoder } from '../../formats/importing/decodeText.ts';
 import type { Rule, RuleOption } from '../../formats/verification/rule.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
 import { defineDialog } from '../frame/dialogs/dialogs.ts';
@@ -72,7 +74,8 @@ export const readRulesFile = <Content>(
   async function readRulesFileAction(_dispatch, _getState, { host }) {
     if (!path) return undefined;
     try {
-      return read((await host.main.request('files:readText', { path })).replace(/^\uFEFF/, ''));
+      // A spreadsheet saves its CSV in the encoding of its country.
+      return read(createDecoder()(fromBase64(await host.main.request('files:readBytes', { path })), true));
     } catch (error) {
       const message = getText(undefined, 'VERIFY_DATA_MODEL__UNREADABLE_FILE', {
         path,
