@@ -154,6 +154,8 @@ const fillColumns = <Box extends ErdBox>({ columns, loose, height, spacing }: Fi
 
 /** Sets the columns side by side. A box that is wider than its column pushes aside only those that it would meet. */
 const closeUp = <Box extends ErdBox>(columns: Columns<Box>, { aisle, gap }: Spacing): readonly Box[] => {
+  // Beside a box that juts out, the aisle may be a little narrower.
+  const getClearEdge = ({ x, width }: ErdBox): number => x + width + Math.min(60, aisle);
   const placed: Box[] = [];
   let reaching: readonly ErdBox[] = [];
   let left = 0;
@@ -173,6 +175,3 @@ const closeUp = <Box extends ErdBox>(columns: Columns<Box>, { aisle, gap }: Spac
   }
   return placed;
 };
-
-/** Beside a box that juts out, the gap may be a little narrower. */
-const getClearEdge = ({ x, width }: ErdBox): number => x + width + narrowestAisle;

@@ -12,13 +12,26 @@ export const getUnfoldingDepth = (model: Model, definition: TreeItem): number =>
   for (let depth = 1; depth < deepest; depth += 1) {
     const [size, deeper] = [countFields(model, definition, depth), countFields(model, definition, depth + 1)];
     if (deeper === size) return Infinity;
-    if (deeper > mostFields) return depth;
+    if (deeper > alwaysShown && deeper > getMostFields(model)) return depth;
   }
   return deepest;
 };
 
-const mostFields = 1000;
+const alwaysShown = 50;
 const deepest = 32;
+
+/** Below one reference. Where a model has thousands of them, each gets less, or together they would be millions. */
+const getMostFields = memoize(({ collections = [], definitions }: Model): number => {
+  const references = [...collections, ...(definitions ? [definitions] : [])].reduce(
+    (sum, item) => sum + countReferences(item),
+    0,
+  );
+  return Math.min(1000, 200_000 / references);
+});
+
+const countReferences = memoize(({ properties = [] }: TreeItem): number =>
+  properties.reduce((sum, field) => sum + (isReference(field) ? 1 : field.properties ? countReferences(field) : 0), 0),
+);
 
 const getCounts = memoize((_model: Model) => new Map<Id, number[]>());
 

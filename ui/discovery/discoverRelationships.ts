@@ -11,7 +11,7 @@ import {
 import { takenFrom } from '../../modelling/discovery/weights.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { applyNamingOptions } from '../../modelling/names/coupledNames.ts';
-import { autoExpandEntities } from '../editing/diagramViews/fitBoxes.ts';
+import { measureAhead } from '../editing/diagramViews/fitBoxes.ts';
 import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
 import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
@@ -109,14 +109,20 @@ const chooseGuesses = (scope: ModelOfTarget, found: Discovery): Thunk<Promise<Ch
 export const finishDiscoveryPrimaryKeysAndRelationships = (chosen: ChosenGuesses): Thunk<Promise<void>> =>
   async function finishDiscoveryAction(dispatch, getState) {
     const message = getText(undefined, 'MODAL_WINDOW___DISCOVERY_APPLYING');
-    const model = await dispatch(
-      runLong({ title, message }, (run) => dispatch(withGuesses(getState().mainModel, chosen, run))),
+    const result = await dispatch(
+      runLong({ title, message }, async (run) => {
+        const model = await dispatch(withGuesses(getState().mainModel, chosen, run));
+        return {
+          model,
+          fitBoxes: await dispatch(measureAhead(model, [...new Set(listChangedEntities(chosen))], run.signal)),
+        };
+      }),
     );
-    if (!model) return;
+    if (!result) return;
 
     dispatch(function setDiscoveredRelationshipsAndPrimaryKeysAction() {
-      dispatch(modelReplaced({ model }));
-      dispatch(autoExpandEntities(listChangedEntities(chosen)));
+      dispatch(modelReplaced({ model: result.model }));
+      dispatch(result.fitBoxes);
     });
   };
 

@@ -1,3 +1,4 @@
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { pick } from '../../../model/objects.ts';
@@ -22,8 +23,9 @@ export const getBoxSettings = (
 ): Readonly<Record<string, unknown>> => {
   const inView = findDiagramView(layout, diagramId)?.entities.find((box) => box.id === id);
   const box = inView ?? indexById(layout.erd).get(id) ?? indexById(layout.decorativeSymbols).get(id);
+  const usual = box && !indexById(layout.erd).has(id) && { layer: erdConfig.decorativeSymbol.rectangle.layer };
 
-  return { ...getBoxOptions(layout, id, options.general), ...(box && pick(box, ofBox)) };
+  return { ...usual, ...getBoxOptions(layout, id, options.general), ...(box && pick(box, ofBox)) };
 };
 
 interface BoxSetting {

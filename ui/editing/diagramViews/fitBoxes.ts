@@ -1,7 +1,9 @@
+import { createBreather } from '../../../common/breathe.ts';
 import type { Id } from '../../../model/ids.ts';
 import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { getBoxOptions, getFreeSides, type UsualBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
 import type { ErdBox, Size } from '../../../model/layout.ts';
+import type { Model } from '../../../model/model.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { arrangeNested } from './arrangeNested.ts';
@@ -48,6 +50,29 @@ export const fitWaitingBoxes: Thunk = inLastStep(function fitWaitingBoxesAction(
   });
   if (sizes.length > 0) dispatch(resizeToContent(sizes, diagramId));
 });
+
+/**
+ * For an edit of thousands of boxes, which the diagram would measure without a pause: measures them in slices, as they
+ * will be in the coming model.
+ * @returns what fits them, to be dispatched with the edit
+ */
+export const measureAhead = (model: Model, ids: readonly Id[], signal: AbortSignal): Thunk<Promise<Thunk>> =>
+  async function measureAheadAction(_dispatch, getState) {
+    const { diagramId } = getShownDiagram(getState());
+    const measure = createMeasure(getDiagramContent({ ...getDiagramSource(getState()), model }, diagramId));
+    const breathe = createBreather(signal);
+    const sizes: (Size & { readonly id: Id })[] = [];
+    for (const id of ids) {
+      const size = measure(id);
+      if (size) sizes.push({ id, ...size });
+      await breathe();
+    }
+
+    return function fitMeasuredAction(dispatch) {
+      dispatch(autoExpandEntities(ids));
+      dispatch(resizeToContent(sizes, diagramId));
+    };
+  };
 
 /** The sizes that a diagram measured. They belong to the edit that changed the content, and hold on others like it. */
 export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], diagramId?: Id): Thunk =>
