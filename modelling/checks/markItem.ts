@@ -53,6 +53,10 @@ interface Owner {
   readonly descriptors: readonly PropertyDescriptor[];
 }
 
+/** The rows of the model are items of their own, or say where it came from. */
+export const isRowWrong = (check: ItemCheck<AnyItem>, row: Owner): boolean =>
+  check.category !== 'model' && listWrongValues(check, row).length > 0;
+
 /** As the pane judges them, so that a mark in the tree always leads to a message there. */
 const listWrongValues = (
   check: ItemCheck<AnyItem>,
@@ -80,11 +84,9 @@ const judgeValue = (
   const { target, category, context } = check;
   const { fieldKeyword = '', structure } = descriptor;
   const value = readValue(data, descriptor);
-  if (structure) {
-    const isWrong = (values: PropertyRecord) => listWrongValues(check, { values, descriptors: structure }).length > 0;
-    // The rows of the model are items of their own, or say where it came from.
-    return category !== 'model' && [value].flat().filter(isRecord).some(isWrong);
-  }
+  if (structure)
+    return [value].flat().some((row) => isRecord(row) && isRowWrong(check, { values: row, descriptors: structure }));
+
   const parent = context.parent as AnyItem | undefined;
   const found = validate({ target, descriptor, data, value, category, ...(parent && { parent }) });
   const own = found[fieldKeyword];

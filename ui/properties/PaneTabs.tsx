@@ -1,16 +1,19 @@
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import { useWindowDispatch, useWording } from '../frame/hooks.tsx';
+import { FaultMark } from './FaultMark.tsx';
 import { propertiesTabShown } from './propertiesPane.ts';
 import { ToolButton } from '../look/ToolButton.tsx';
 
 interface PaneTabsProps {
   readonly names: readonly string[];
   readonly shown: string;
+  /** Those with a wrong value. */
+  readonly marked: readonly string[];
 }
 
 /** The tabs of the pane. Where they don't fit, two buttons lead to the rest. */
-export const PaneTabs = ({ names, shown }: PaneTabsProps) => {
+export const PaneTabs = ({ names, shown, marked }: PaneTabsProps) => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
   const strip = useRef<HTMLDivElement>(null);
@@ -68,6 +71,7 @@ export const PaneTabs = ({ names, shown }: PaneTabsProps) => {
             onClick={() => dispatch(propertiesTabShown(name))}
           >
             {name}
+            {marked.includes(name) && <FaultMark />}
           </button>
         ))}
       </div>

@@ -1,7 +1,9 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { shallowEqual } from 'react-redux';
 import { getText } from '../../config/texts/getText.ts';
+import type { AnyItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
+import { getMark } from '../../modelling/checks/itemErrors.ts';
 import { focusCentralPage } from '../frame/panes/paneFocus.tsx';
 import { nameFieldFocused } from '../store/selection.ts';
 import { Icon, type IconName } from '../look/Icon.tsx';
@@ -38,6 +40,11 @@ export const PropertiesPane = () => {
   const { owner, tabs } = shown;
   const { category } = selected;
   const tab = (isNameAsked ? undefined : tabs.find(({ tabName }) => tabName === activeTab)) ?? tabs[0];
+  const marked = tabs
+    .filter(({ structure }) =>
+      structure.some(({ fieldKeyword = '' }) => getMark(owner.values as AnyItem, category, fieldKeyword)),
+    )
+    .map(({ tabName }) => tabName);
   const icon = owner.values['type'] === 'rectangle' ? 'squareDashed' : icons[category];
   const name = getHeading(model, selected, owner.values as never, displayName);
   const kind = getKindName(target, category, owner.values);
@@ -50,7 +57,9 @@ export const PropertiesPane = () => {
         </h2>
         {name && <span className="secondary kind">{kind}</span>}
       </header>
-      <div className="band properties-tabs">{tab && <PaneTabs names={names} shown={tab.tabName} />}</div>
+      <div className="band properties-tabs">
+        {tab && <PaneTabs names={names} shown={tab.tabName} marked={marked} />}
+      </div>
       <div ref={body} key={tab?.tabName} className="scroll properties" role="tabpanel">
         {tab?.hintText && <Markup className="secondary hint" html={tab.hintText} />}
         {tab && tab.structure.length > 0 ? (

@@ -1,11 +1,14 @@
 import { useEffect, useRef } from 'react';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import type { AnyItem } from '../../../model/field.ts';
+import { isRowWrong } from '../../../modelling/checks/markItem.ts';
 import type { Selection } from '../../../modelling/pane/itemOptions.ts';
 import { getPropertySource } from '../../../modelling/pane/propertySources.ts';
 import { prepareProperties } from '../../../modelling/pane/settings.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { moveRow, removeRow, type Direction } from '../editProperty.ts';
+import { FaultMark } from '../FaultMark.tsx';
 import { getRowName } from '../itemNames.ts';
 import { getPlaceKey, ownerInside, textOf, type Values } from '../owner.ts';
 import { MoveButtons } from '../MoveButtons.tsx';
@@ -30,6 +33,8 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
   const [isOpen, toggle] = useFold(getPlaceKey(rowOwner), isNew);
   const name = getRowName({ ...row, ...getChosenNames(selection, structure, row) }, index);
   const { target } = selection;
+  const check = { target, item: owner.values as AnyItem, category: owner.selected.category, context };
+  const hidesFault = !isOpen && !isDisabled && isRowWrong(check, { values: row, descriptors: structure });
 
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -43,6 +48,7 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
   return (
     <div ref={element}>
       <EntryHeader name={name} isOpen={isOpen} onToggle={() => toggle()}>
+        {hidesFault && <FaultMark />}
         {isOpen && !isDisabled && moveAction && count > 1 && <MoveButtons index={index} count={count} onMove={move} />}
         {isOpen && !isDisabled && removeAction && (
           <ToolButton
