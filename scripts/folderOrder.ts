@@ -10,7 +10,7 @@ export interface SourceFile {
   readonly text: string;
 }
 
-/** Imports that run upward, and circles among the features: a sentence for each. */
+/** Imports that run upward, and circles among the features and among the formats: a sentence for each. */
 export const findWrongImports = (files: readonly SourceFile[]): readonly string[] => {
   const faults: string[] = [];
   const ties = new Map<string, Map<string, string>>();
@@ -26,7 +26,7 @@ export const findWrongImports = (files: readonly SourceFile[]): readonly string[
   return [...faults, ...findCircles(ties)];
 };
 
-const getFolder = (path: string): string => /^ui\/[^/]+(?=\/)|^[^/]+/.exec(path)?.[0] ?? path;
+const getFolder = (path: string): string => /^(ui|formats)\/[^/]+(?=\/)|^[^/]+/.exec(path)?.[0] ?? path;
 
 const getRank = (path: string): number => {
   const [top = '', inner = ''] = path.split('/');

@@ -1,4 +1,4 @@
-import type { ModelParts } from '../formats/importing/reader.ts';
+import type { ModelParts } from '../formats/reading/reader.ts';
 import type { TreeItem } from '../model/field.ts';
 import { getFieldPaths } from '../model/relationship.ts';
 import { typeOf } from '../modelling/fieldTypes/fieldTypes.ts';

@@ -1,6 +1,6 @@
 import type { TargetConfigs } from '../config/target.ts';
-import type { Reader, ReadOptions, ReadResult } from '../formats/importing/reader.ts';
-import { createTextFile } from '../formats/importing/sourceFile.ts';
+import type { Reader, ReadOptions, ReadResult } from '../formats/reading/reader.ts';
+import { createTextFile } from '../formats/reading/sourceFile.ts';
 import type { Model } from '../model/model.ts';
 
 /** What a reader makes of a text, for an empty model with the ids "model" and "definitions". */

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { readLines } from '../formats/importing/sourceFile.ts';
+import { readLines } from '../formats/reading/sourceFile.ts';
 import { openSourceFile } from './openSourceFile.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'source-files-'));

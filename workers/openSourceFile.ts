@@ -4,8 +4,8 @@ import { basename, dirname, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { getText } from '../config/texts/getText.ts';
 import { createDecoder } from '../formats/importing/decodeText.ts';
-import { createReadFailure } from '../formats/importing/readFailure.ts';
-import type { SourceFile } from '../formats/importing/sourceFile.ts';
+import { createReadFailure } from '../formats/reading/readFailure.ts';
+import type { SourceFile } from '../formats/reading/sourceFile.ts';
 
 /** A file of this computer, as readers want it. */
 export const openSourceFile = async (given: string): Promise<SourceFile> => {

@@ -1,11 +1,11 @@
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import { toPlainJson } from '../jsonSchema/texts.ts';
-import { includesSamples, samplesTitle, withoutDeactivatedFields } from '../scripts/activeSamples.ts';
-import { commentInline } from '../scripts/comments.ts';
-import { isItemActivated } from '../scripts/deactivated.ts';
-import { createDocuments } from '../scripts/sampleWriters.ts';
-import type { ChosenContainer, Script, ScriptJob, ScriptWriter } from '../scripts/writer.ts';
+import { includesSamples, samplesTitle, withoutDeactivatedFields } from '../writing/activeSamples.ts';
+import { commentInline } from '../writing/comments.ts';
+import { isItemActivated } from '../writing/deactivated.ts';
+import { createDocuments } from '../writing/sampleWriters.ts';
+import type { ChosenContainer, Script, ScriptJob, ScriptWriter } from '../writing/writer.ts';
 import { getKeyFieldSample } from './documentKey.ts';
 import { quoteName, writeIndexes } from './writeIndexes.ts';
 

@@ -5,7 +5,7 @@ import { isBlank, listRows, pick } from '../../model/objects.ts';
 import { findDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import { followPointer } from '../jsonSchema/jsonSchema.ts';
 import { getSampleValue } from '../samples/sampleDocument.ts';
-import type { ScriptJob } from '../scripts/writer.ts';
+import type { ScriptJob } from '../writing/writer.ts';
 
 /** The key of a sample document: by the key's structure, its fake data or its sample, or else a new UUID. */
 export const getKeyFieldSample = async (job: ScriptJob, entity: Entity, document: unknown): Promise<string> => {

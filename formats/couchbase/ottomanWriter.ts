@@ -3,9 +3,9 @@ import { ownValue, textOf } from '../../model/objects.ts';
 import { toCount, toNumber } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
 import { toValueOfType, writePattern, writeSchemas } from '../mongoose/writeSchemas.ts';
-import { code, joinStatements, statement } from '../scripts/javaScript.ts';
-import type { ScriptWriter } from '../scripts/writer.ts';
-import { getItemName } from '../scripts/writeScript.ts';
+import { code, joinStatements, statement } from '../writing/javaScript.ts';
+import type { ScriptWriter } from '../writing/writer.ts';
+import { getItemName } from '../writing/itemName.ts';
 
 /** A module for each kind of document, which exports its model. */
 export const ottomanWriter: ScriptWriter = {

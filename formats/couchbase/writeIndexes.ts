@@ -5,8 +5,8 @@ import { getItemPathById } from '../../modelling/fieldIndex.ts';
 import { getDocumentPath, isMember } from '../../modelling/keys/documentPaths.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
-import { commentInline } from '../scripts/comments.ts';
-import { isItemActivated } from '../scripts/deactivated.ts';
+import { commentInline } from '../writing/comments.ts';
+import { isItemActivated } from '../writing/deactivated.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 

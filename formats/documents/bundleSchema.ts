@@ -1,8 +1,8 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import { isRecord, omit, textOf } from '../../model/objects.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
-import { isReadFailure } from '../importing/readFailure.ts';
-import { getNameWithoutExtension, type SourceFile } from '../importing/sourceFile.ts';
+import { isReadFailure } from '../reading/readFailure.ts';
+import { getNameWithoutExtension, type SourceFile } from '../reading/sourceFile.ts';
 import { followPointer, getPointerSteps, type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { getNotation, loadContent } from './loadContent.ts';
 

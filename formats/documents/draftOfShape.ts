@@ -3,7 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { type EntityDraft, type FieldDraft, withValues } from '../drafts/draft.ts';
-import type { ReadWarning } from '../importing/reader.ts';
+import type { ReadWarning } from '../reading/reader.ts';
 import { limits, type Shape, type Variant } from './shapes.ts';
 
 interface Drafting {

@@ -1,8 +1,8 @@
 import { getText } from '../../config/texts/getText.ts';
 import { isRecord } from '../../model/objects.ts';
-import type { ReadRequest, ReadWarning } from '../importing/reader.ts';
-import type { Place } from '../importing/readFailure.ts';
-import { readLines, type SourceFile } from '../importing/sourceFile.ts';
+import type { ReadRequest, ReadWarning } from '../reading/reader.ts';
+import type { Place } from '../reading/readFailure.ts';
+import { readLines, type SourceFile } from '../reading/sourceFile.ts';
 import { createParseFailure, isFilled } from './loadContent.ts';
 import { parseJson } from './parseJson.ts';
 import { createSampler, getSampleDocSize, isRecordSampling } from './sampling.ts';

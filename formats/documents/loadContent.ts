@@ -1,7 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { createReadFailure, type Place } from '../importing/readFailure.ts';
-import { readLines, type SourceFile } from '../importing/sourceFile.ts';
+import { createReadFailure, type Place } from '../reading/readFailure.ts';
+import { readLines, type SourceFile } from '../reading/sourceFile.ts';
 import { parseJson } from './parseJson.ts';
 
 export type Notation = 'json' | 'yaml';

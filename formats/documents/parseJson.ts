@@ -1,6 +1,6 @@
 import { LiteralSyntaxError, parseLiteralValues } from '../../common/bson/literalJson.ts';
 import { ownValue } from '../../model/objects.ts';
-import type { Place } from '../importing/readFailure.ts';
+import type { Place } from '../reading/readFailure.ts';
 
 export type Parsed = { readonly value: unknown } | { readonly fault: string; readonly place: Place };
 

@@ -1,5 +1,5 @@
 import { type Document, isScalar, parseAllDocuments, visit } from 'yaml';
-import { getPlaceAt } from '../importing/readFailure.ts';
+import { getPlaceAt } from '../reading/readFailure.ts';
 import type { Parsed } from './parseJson.ts';
 
 /** The document of a YAML text, or the list of them where it has several. */

@@ -1,8 +1,8 @@
 import { getText } from '../../config/texts/getText.ts';
 import { isRecord } from '../../model/objects.ts';
-import type { Reader, ReadRequest, ReadResult } from '../importing/reader.ts';
-import { isReadFailure } from '../importing/readFailure.ts';
-import type { SourceFile } from '../importing/sourceFile.ts';
+import type { Reader, ReadRequest, ReadResult } from '../reading/reader.ts';
+import { isReadFailure } from '../reading/readFailure.ts';
+import type { SourceFile } from '../reading/sourceFile.ts';
 import { isValidatorFile, readValidator } from '../mongoDb/readValidator.ts';
 import type { DocumentSource } from './inferShape.ts';
 import { isJsonSchema } from './isJsonSchema.ts';

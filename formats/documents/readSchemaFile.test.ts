@@ -3,7 +3,7 @@ import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
-import type { Reader } from '../importing/reader.ts';
+import type { Reader } from '../reading/reader.ts';
 import { isJsonSchema } from './isJsonSchema.ts';
 import { readJson } from './readFile.ts';
 

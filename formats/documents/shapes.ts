@@ -1,7 +1,7 @@
 import { isRecord } from '../../model/objects.ts';
 import { numberKinds, type ValueKind } from '../drafts/valueKinds.ts';
 import { type DateTimeFormat, detectDateTimeFormat } from './dateTimeFormats.ts';
-import { readExtendedJson, readMarker, readNumber, type TypedValue } from './typedValues.ts';
+import { readExtendedJson, readMarker, readNumber, type TypedValue } from '../drafts/typedValues.ts';
 
 /**
  * All that the values at one place of many documents have been. It grows in place, one document at a time, so no

@@ -12,7 +12,7 @@ import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getArrayItem, getChoice, getField, getReference, getSubschema } from '../../modelling/items/newFields.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { createRefText } from '../../modelling/references/definitions.ts';
-import type { ReadWarning } from '../importing/reader.ts';
+import type { ReadWarning } from '../reading/reader.ts';
 import { type FieldDraft, withValues } from './draft.ts';
 import { fillField } from './fieldValues.ts';
 import { findJsonTypeOfKind, findTypeOfKind, type KindType } from './typeOfKind.ts';

@@ -8,7 +8,7 @@ import { getCollection } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
-import type { ReadRequest, ReadResult, ReadWarning } from '../importing/reader.ts';
+import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { buildFields, type Building } from './buildFields.ts';
 import type { EntityDraft, ModelDraft } from './draft.ts';
 import { finishParts, isNormalizing } from './finishParts.ts';

@@ -6,7 +6,7 @@ import { getFieldPaths } from '../../model/relationship.ts';
 import { convertNonRequiredAsNull, getPathWithNullChoices } from '../../modelling/convert/optionalAsNull.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { normalize } from '../../modelling/normalization/normalize.ts';
-import type { ModelParts, ReadOptions, ReadRequest } from '../importing/reader.ts';
+import type { ModelParts, ReadOptions, ReadRequest } from '../reading/reader.ts';
 import { placePrimaryKey } from './placeKeys.ts';
 import { findTypeOfKind } from './typeOfKind.ts';
 

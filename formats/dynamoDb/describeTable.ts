@@ -8,8 +8,8 @@ import { findDocumentPath, getDocumentPath } from '../../modelling/keys/document
 import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
-import { isItemActivated } from '../scripts/deactivated.ts';
-import { getItemName } from '../scripts/writeScript.ts';
+import { isItemActivated } from '../writing/deactivated.ts';
+import { getItemName } from '../writing/itemName.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 

@@ -4,12 +4,12 @@ import type { View } from '../../model/view.ts';
 import { toPlainJson } from '../jsonSchema/texts.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
 import { getDefaultDynamoDbJsonData } from '../samples/dynamoDb.ts';
-import { includesSamples } from '../scripts/activeSamples.ts';
-import { commentLines } from '../scripts/comments.ts';
-import { call, indent, joinStatements, print } from '../scripts/javaScript.ts';
-import { createDocuments } from '../scripts/sampleWriters.ts';
-import type { ChosenContainer, ScriptJob, ScriptWriter } from '../scripts/writer.ts';
-import { getItemName } from '../scripts/writeScript.ts';
+import { includesSamples } from '../writing/activeSamples.ts';
+import { commentLines } from '../writing/comments.ts';
+import { call, indent, joinStatements, print } from '../writing/javaScript.ts';
+import { createDocuments } from '../writing/sampleWriters.ts';
+import type { ChosenContainer, ScriptJob, ScriptWriter } from '../writing/writer.ts';
+import { getItemName } from '../writing/itemName.ts';
 import { describeTable, describeView, isOnDemand } from './describeTable.ts';
 
 /** A program for Node.js. Region, credentials and address come from where the client always looks for them. */

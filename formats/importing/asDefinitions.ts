@@ -10,7 +10,7 @@ import { deleteRelationshipLinks } from '../../modelling/items/relationshipLinks
 import { resetCompositeKey } from '../../modelling/keys/fieldKeys.ts';
 import { createRefText } from '../../modelling/references/definitions.ts';
 import type { ReadFile } from './channels.ts';
-import type { ModelParts } from './reader.ts';
+import type { ModelParts } from '../reading/reader.ts';
 
 /**
  * Entities as definitions of the model, and their own definitions beside them. What only entities can have is left

@@ -2,7 +2,7 @@ import type { PlainError } from '../../common/messages/plainError.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
 import type { ImportFormat } from './formats.ts';
-import type { Question, ReadOptions, ReadResult } from './reader.ts';
+import type { Question, ReadOptions, ReadResult } from '../reading/reader.ts';
 
 /** A window reads one list of files at a time, in a worker that the main process starts for it. */
 export interface ImportingChannels {

@@ -2,9 +2,9 @@ import { findText, getText, type TextKey, type Wording } from '../../config/text
 import { textOf } from '../../model/objects.ts';
 import type { FailedFile, ReadFile } from './channels.ts';
 import { formats } from './formats.ts';
-import type { Place } from './readFailure.ts';
-import type { ModelParts, ReadWarning } from './reader.ts';
-import { getFileName } from './sourceFile.ts';
+import type { Place } from '../reading/readFailure.ts';
+import type { ModelParts, ReadWarning } from '../reading/reader.ts';
+import { getFileName } from '../reading/sourceFile.ts';
 
 /** A warning that knows its file. */
 export interface ImportWarning extends ReadWarning {

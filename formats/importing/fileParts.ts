@@ -5,7 +5,7 @@ import { omit } from '../../model/objects.ts';
 import type { ReadFile } from './channels.ts';
 import { formats } from './formats.ts';
 import type { FileParts } from './importParts.ts';
-import { getFileName, getNameWithoutExtension } from './sourceFile.ts';
+import { getFileName, getNameWithoutExtension } from '../reading/sourceFile.ts';
 
 /** What a file gave, with what follows from its format and its name. */
 export const getFileParts = (target: TargetConfigs, model: Model, { path, format, result }: ReadFile): FileParts => {

@@ -11,7 +11,7 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { createStrategyChooser, type Conflict, type Strategy } from './conflicts.ts';
 import { importParts, type PartsImport } from './importParts.ts';
-import type { ModelParts } from './reader.ts';
+import type { ModelParts } from '../reading/reader.ts';
 
 /** A container "sales" with these entities. Ids begin with the prefix; "orders.buyer" refers to "customers.id". */
 const sales = (prefix: string, entities: Record<string, readonly string[]>, more: Partial<Field> = {}): ModelParts => {

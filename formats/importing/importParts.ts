@@ -23,7 +23,7 @@ import type { ChooseStrategy } from './conflicts.ts';
 import { joinParts, type Joining } from './joinParts.ts';
 import { nameParts } from './nameParts.ts';
 import { adaptToModel, gatherInContainer, giveContainer, nameContainerKeys } from './placeParts.ts';
-import type { Destination, ModelParts } from './reader.ts';
+import type { Destination, ModelParts } from '../reading/reader.ts';
 
 export interface PartsImport {
   readonly target: TargetConfigs;

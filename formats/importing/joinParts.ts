@@ -22,7 +22,7 @@ import { findLostFields, forgetLostFields } from './forgetLostFields.ts';
 import { mergeContainer, mergeItem, mergeValues } from './mergeItems.ts';
 import { pairIds, pairRowIds, type Pairing } from './pairIds.ts';
 import { fitIntoContainers, followToDefinitionFolder, moveToContainers } from './placeParts.ts';
-import type { ModelParts } from './reader.ts';
+import type { ModelParts } from '../reading/reader.ts';
 
 /** One import, over all its files. The sets and `idMap` are written to. */
 export interface Joining extends Pairing {

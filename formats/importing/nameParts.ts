@@ -7,7 +7,7 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { coupleNames } from '../../modelling/names/coupledNames.ts';
 import { canEntityBeCoupled } from '../../modelling/names/nameCoupling.ts';
-import type { ModelParts } from './reader.ts';
+import type { ModelParts } from '../reading/reader.ts';
 
 /**
  * Takes the names of a file as business or as technical names, and lets the other one of each item follow. Without a

@@ -14,7 +14,7 @@ import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { getBucket } from '../../modelling/items/newEntities.ts';
 import { replaceFieldPaths } from '../../modelling/paths/rewritePaths.ts';
 import { findSourcePath } from '../../modelling/references/definitionSources.ts';
-import type { ModelParts } from './reader.ts';
+import type { ModelParts } from '../reading/reader.ts';
 
 /** Puts all into one container: the first that the file has, under this name, or a new one. */
 export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name: string): ModelParts => {

@@ -2,10 +2,10 @@ import { isCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { FileOutcome, FilesToRead, ReadProgress } from './channels.ts';
-import { createReadFailure, isReadFailure } from './readFailure.ts';
-import type { ModelParts, ReadRequest, ReadResult } from './reader.ts';
+import { createReadFailure, isReadFailure } from '../reading/readFailure.ts';
+import type { ModelParts, ReadRequest, ReadResult } from '../reading/reader.ts';
 import { readers } from './readers.ts';
-import type { SourceFile } from './sourceFile.ts';
+import type { SourceFile } from '../reading/sourceFile.ts';
 
 interface Surroundings extends Pick<ReadRequest, 'ask' | 'adaptSchema'> {
   readonly openFile: (path: string) => Promise<SourceFile>;

@@ -1,5 +1,5 @@
 import type { ImportFormat } from './formats.ts';
-import type { Reader, ReadOptions } from './reader.ts';
+import type { Reader, ReadOptions } from '../reading/reader.ts';
 
 /** The reader of each format, loaded when a file of it is read. Only the worker imports this table. */
 export const readers: Readonly<Record<ImportFormat, (options: ReadOptions) => Promise<Reader>>> = {

@@ -5,7 +5,7 @@ import { getIndex } from '../../modelling/entities/indexes.ts';
 import { getEmptyCollection } from '../../modelling/items/newEntities.ts';
 import { type EntityDraft, type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
 import { findByNames, locateFields, withIds } from '../drafts/locate.ts';
-import type { ReadWarning } from '../importing/reader.ts';
+import type { ReadWarning } from '../reading/reader.ts';
 import { readCollation } from './collation.ts';
 
 /** An index as MongoDB tells it. */

@@ -4,7 +4,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { awkwardName, entity, field, itemOf, modelOf } from '../../testing/documentModels.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
-import type { ScriptOptions } from '../scripts/writer.ts';
+import type { ScriptOptions } from '../writing/writer.ts';
 import { validateMongoDbScript, validateValidators } from './validateScript.ts';
 
 const write = (model: Model, options: ScriptOptions = {}) =>

@@ -1,6 +1,6 @@
 import { type MarkerKind, markers } from '../../common/bson/markers.ts';
 import { isRecord, ownValue } from '../../model/objects.ts';
-import { call, print } from '../scripts/javaScript.ts';
+import { call, print } from '../writing/javaScript.ts';
 
 /** Data with the shell's own values in place of marker strings, and of the forms that extended JSON has for them. */
 export const toShellValue = (value: unknown): unknown => {

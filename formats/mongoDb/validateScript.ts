@@ -1,6 +1,6 @@
 import { type Expression, parse, type SpreadElement, type Statement } from 'acorn';
 import { isRecord } from '../../model/objects.ts';
-import type { ScriptMessage } from '../scripts/writer.ts';
+import type { ScriptMessage } from '../writing/writer.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 

@@ -4,8 +4,8 @@ import { isBlank, isRecord, ownValue, textOf } from '../../model/objects.ts';
 import { type DocumentPath, findDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import { parseJsonText } from '../jsonSchema/jsonSchema.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
-import { commentLines } from '../scripts/comments.ts';
-import { joinStatements, offWhen, statement } from '../scripts/javaScript.ts';
+import { commentLines } from '../writing/comments.ts';
+import { joinStatements, offWhen, statement } from '../writing/javaScript.ts';
 import { writeCollation } from './collation.ts';
 import { printCollection, toShellValue } from './shellValues.ts';
 

@@ -1,6 +1,6 @@
 import { isRecord } from '../../model/objects.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from '../jsonSchema/jsonSchema.ts';
-import { isOff as isCommented, offWhen, unlessEmpty } from '../scripts/javaScript.ts';
+import { isOff as isCommented, offWhen, unlessEmpty } from '../writing/javaScript.ts';
 import { fixRegExpForPCRE2, getBsonTypes, isOff, toValueOfType } from './writeValidator.ts';
 
 /** Servers up to 3.4 validate by a query: each field has its type and keeps its limits, or may be missing. */

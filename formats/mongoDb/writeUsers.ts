@@ -1,8 +1,8 @@
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { listRows } from '../../model/objects.ts';
-import { call, print, statement } from '../scripts/javaScript.ts';
-import { getItemName } from '../scripts/writeScript.ts';
+import { call, print, statement } from '../writing/javaScript.ts';
+import { getItemName } from '../writing/itemName.ts';
 
 type User = Readonly<Record<string, unknown>>;
 

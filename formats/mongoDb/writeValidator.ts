@@ -5,7 +5,7 @@ import { getFirstRow, isBlank, isRecord, ownValue, pick, textOf } from '../../mo
 import { type JsonSchema, listNamedSchemas, listSchemas } from '../jsonSchema/jsonSchema.ts';
 import { choiceKeywords } from '../jsonSchema/keywords.ts';
 import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
-import { call, offWhen, unlessEmpty } from '../scripts/javaScript.ts';
+import { call, offWhen, unlessEmpty } from '../writing/javaScript.ts';
 import { toShellValue } from './shellValues.ts';
 
 type Values = Readonly<Record<string, unknown>>;

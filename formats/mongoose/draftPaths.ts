@@ -6,7 +6,7 @@ import { isRecord, omit, ownValue, pick } from '../../model/objects.ts';
 import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
 import { mergeByName, nest } from '../drafts/locate.ts';
 import { isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
-import type { ReadWarning } from '../importing/reader.ts';
+import type { ReadWarning } from '../reading/reader.ts';
 import { getResult, memberOf, toData, type Value } from './evaluate.ts';
 
 export interface Drafting {

@@ -1,6 +1,6 @@
 import { memoize } from '../../common/memoize.ts';
 import { textOf } from '../../model/objects.ts';
-import { getNameWithoutExtension } from '../importing/sourceFile.ts';
+import { getNameWithoutExtension } from '../reading/sourceFile.ts';
 import { isSchema } from './draftPaths.ts';
 import { getCalls, toData, type Value } from './evaluate.ts';
 import type { Module } from './modules.ts';

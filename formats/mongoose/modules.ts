@@ -1,8 +1,8 @@
 import { type AnyNode, parse, type Program } from 'acorn';
 import { getText } from '../../config/texts/getText.ts';
-import type { ReadRequest } from '../importing/reader.ts';
-import { createReadFailure, getPlaceAt, isReadFailure } from '../importing/readFailure.ts';
-import type { SourceFile } from '../importing/sourceFile.ts';
+import type { ReadRequest } from '../reading/reader.ts';
+import { createReadFailure, getPlaceAt, isReadFailure } from '../reading/readFailure.ts';
+import type { SourceFile } from '../reading/sourceFile.ts';
 
 /** A JavaScript file as its syntax tree. It is a stranger's program, and is never run. */
 export interface Module {

@@ -5,9 +5,9 @@ import { ownValue, textOf } from '../../model/objects.ts';
 import { toPlainJson } from '../jsonSchema/texts.ts';
 import { toCount, toNumber } from '../jsonSchema/validValues.ts';
 import { describeIndexes } from '../mongoDb/writeIndexes.ts';
-import { code, joinStatements, print, statement } from '../scripts/javaScript.ts';
-import type { ScriptWriter } from '../scripts/writer.ts';
-import { getItemName } from '../scripts/writeScript.ts';
+import { code, joinStatements, print, statement } from '../writing/javaScript.ts';
+import type { ScriptWriter } from '../writing/writer.ts';
+import { getItemName } from '../writing/itemName.ts';
 import { toValueOfType, writePattern, writeSchemas } from './writeSchemas.ts';
 
 /** A module for each collection, which exports its model. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
-import type { Reader } from '../importing/reader.ts';
+import type { Reader } from '../reading/reader.ts';
 import { readMongoose } from './readMongoose.ts';
 
 const read = (text: string, others?: Record<string, string>, reader: Reader = readMongoose) =>

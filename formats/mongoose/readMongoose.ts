@@ -11,9 +11,9 @@ import {
   withValues,
 } from '../drafts/draft.ts';
 import { locateFields, mergeByName, withIds } from '../drafts/locate.ts';
-import { createPlacedWarnings } from '../importing/placedWarnings.ts';
-import type { OpenReference, Reader, ReadRequest } from '../importing/reader.ts';
-import { createReadFailure } from '../importing/readFailure.ts';
+import { createPlacedWarnings } from '../reading/placedWarnings.ts';
+import type { OpenReference, Reader, ReadRequest } from '../reading/reader.ts';
+import { createReadFailure } from '../reading/readFailure.ts';
 import { withIndexes } from '../mongoDb/indexes.ts';
 import { type Drafting, draftPaths, isSchema, type Marks, warnOfUnread } from './draftPaths.ts';
 import { type Call, getCalls, getCallsInside, memberOf, toData, type Value } from './evaluate.ts';

@@ -9,8 +9,8 @@ import { findDefinition } from '../jsonSchema/findDefinition.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { deleteWrongValues, toNumber } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
-import { call, code, isOff, offWhen, print } from '../scripts/javaScript.ts';
-import type { ScriptJob } from '../scripts/writer.ts';
+import { call, code, isOff, offWhen, print } from '../writing/javaScript.ts';
+import type { ScriptJob } from '../writing/writer.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 

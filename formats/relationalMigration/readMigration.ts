@@ -8,8 +8,8 @@ import { buildParts } from '../drafts/buildParts.ts';
 import { type EntityDraft, type FieldDraft, type RelationshipDraft, withValues } from '../drafts/draft.ts';
 import { mergeByName, nest, withIds } from '../drafts/locate.ts';
 import { type ValueKind, valueKinds } from '../drafts/valueKinds.ts';
-import type { Reader } from '../importing/reader.ts';
-import { createReadFailure } from '../importing/readFailure.ts';
+import type { Reader } from '../reading/reader.ts';
+import { createReadFailure } from '../reading/readFailure.ts';
 import { type Column, type Project, readProject, type Rule } from './project.ts';
 
 /** An entity for each collection of a migration project, with the foreign keys of its source and what is embedded. */

@@ -4,7 +4,7 @@ import { indexById } from '../../model/indexById.ts';
 import { textOf } from '../../model/objects.ts';
 import { toPlainJson } from '../jsonSchema/texts.ts';
 import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
-import type { ScriptJob, ScriptWriter } from '../scripts/writer.ts';
+import type { ScriptJob, ScriptWriter } from '../writing/writer.ts';
 
 // For each entity, the request that registers its JSON Schema.
 

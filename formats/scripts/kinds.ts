@@ -4,7 +4,7 @@ import { getScriptKinds } from '../../config/registry/scriptKinds.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
 import { ownValue } from '../../model/objects.ts';
-import { isFEScriptCommentsSupported } from './deactivated.ts';
+import { isFEScriptCommentsSupported } from '../writing/deactivated.ts';
 import { writers } from './writers.ts';
 
 /** A kind of script in one of its formats. */

@@ -10,9 +10,9 @@ import { sortPrimaryKeys } from '../../modelling/keys/sortPrimaryKeys.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../../modelling/navigation.ts';
 import { resolveVodaravoReferenceByDefinition } from '../../modelling/references/polyglot.ts';
 import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
-import { filterModelDeactivatedItems, inheritDeactivation } from './deactivated.ts';
+import { filterModelDeactivatedItems, inheritDeactivation } from '../writing/deactivated.ts';
 import { getIgnoredOptions } from './generationOptions.ts';
-import type { ScriptOptions } from './writer.ts';
+import type { ScriptOptions } from '../writing/writer.ts';
 
 export interface Preparation {
   readonly target: TargetConfigs;

@@ -2,8 +2,8 @@ import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { toYaml } from '../jsonSchema/texts.ts';
 import { convertCollectionToJsonSchema, getJsonSchemaOfDefinitions } from '../jsonSchema/writeSchema.ts';
-import { printJson } from './jsonTexts.ts';
-import type { ScriptJob, ScriptWriter, Written } from './writer.ts';
+import { printJson } from '../writing/jsonTexts.ts';
+import type { ScriptJob, ScriptWriter, Written } from '../writing/writer.ts';
 
 const createSchemaWriter = (
   print: (job: ScriptJob, schema: JsonSchema) => Written,

@@ -7,10 +7,10 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { cleanFileName, createNamer } from './fileNames.ts';
 import { findFormat, getFileInfo, getKind } from './kinds.ts';
-import type { ChosenContainer, ScriptWriter } from './writer.ts';
+import type { ChosenContainer, ScriptWriter } from '../writing/writer.ts';
+import { getItemName } from '../writing/itemName.ts';
 import {
   getChosenContainers,
-  getItemName,
   joinParts,
   startWriting,
   toParts,

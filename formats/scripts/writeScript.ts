@@ -7,10 +7,11 @@ import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { ownValue } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
+import { getItemName } from '../writing/itemName.ts';
 import { getIgnoredOptions, getScriptHeader, settleGenerationChoices } from './generationOptions.ts';
 import { commentsDeactivated, findFormat, getKind, getWriterKey, type KindChoice } from './kinds.ts';
 import { prepareModel } from './prepareModel.ts';
-import type { ChosenContainer, Script, ScriptJob, ScriptOptions, ScriptPart, ScriptWriter } from './writer.ts';
+import type { ChosenContainer, Script, ScriptJob, ScriptOptions, ScriptPart, ScriptWriter } from '../writing/writer.ts';
 import { writers } from './writers.ts';
 
 export interface ScriptRequest
@@ -161,10 +162,6 @@ const addHeader = ({ request, job }: Writing, parts: readonly ScriptPart[]): rea
   const header = getScriptHeader({ target, ignored, appVersion: request.appVersion ?? '' });
   return parts.with(0, { ...first, script: `${header}\n\n${first.script}` });
 };
-
-/** The name that the database knows. */
-export const getItemName = ({ code, collectionName, name }: Entity | View): string =>
-  code || (typeof collectionName === 'string' ? collectionName : (name ?? ''));
 
 export const toParts = (script: Script): readonly ScriptPart[] => (typeof script === 'string' ? [{ script }] : script);
 

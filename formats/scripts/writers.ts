@@ -1,5 +1,5 @@
 import type { ScriptKind } from '../../config/registry/scriptKind.ts';
-import type { ScriptWriter } from './writer.ts';
+import type { ScriptWriter } from '../writing/writer.ts';
 
 /**
  * The writer of each kind of script, by the key that the kind has in `config/registry/scriptKinds.ts`; and of each
@@ -8,8 +8,8 @@ import type { ScriptWriter } from './writer.ts';
 export const writers: Readonly<Record<string, (kind: ScriptKind) => Promise<ScriptWriter>>> = {
   'JSON Schema': async () => (await import('./schemaWriters.ts')).jsonSchemaWriter,
   'YAML Schema': async () => (await import('./schemaWriters.ts')).yamlSchemaWriter,
-  'JSON Document': async () => (await import('./sampleWriters.ts')).jsonDocumentWriter,
-  'YAML Data': async () => (await import('./sampleWriters.ts')).yamlDocumentWriter,
+  'JSON Document': async () => (await import('../writing/sampleWriters.ts')).jsonDocumentWriter,
+  'YAML Data': async () => (await import('../writing/sampleWriters.ts')).yamlDocumentWriter,
   'MongoDB Script': async () => (await import('../mongoDb/mongoDbWriter.ts')).mongoDbWriter,
   'Mongoose Schema': async () => (await import('../mongoose/mongooseWriter.ts')).mongooseWriter,
   'Couchbase Script': async () => (await import('../couchbase/couchbaseWriter.ts')).couchbaseWriter,

@@ -1,5 +1,5 @@
 import type { DdlParsingErrorDetails } from './parsedDdl.ts';
-import { getPlaceAt } from '../importing/readFailure.ts';
+import { getPlaceAt } from '../reading/readFailure.ts';
 
 /** The first statement of a script that can't be read. Its details are the error's own, so they cross to the window. */
 export class DdlParsingError extends Error implements DdlParsingErrorDetails {

@@ -1,6 +1,6 @@
 import type { DdlRequest, ParsedDdl } from './parsedDdl.ts';
-import { createReadFailure } from '../importing/readFailure.ts';
-import type { Reader } from '../importing/reader.ts';
+import { createReadFailure } from '../reading/readFailure.ts';
+import type { Reader } from '../reading/reader.ts';
 import { DdlParsingError } from './ddlParsingError.ts';
 import { findDialect, getDefaultDialect, sqlDialects } from './dialectNames.ts';
 import { parseDdl } from './parseDdl.ts';

@@ -6,7 +6,7 @@ import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import type { EntityDraft, FieldDraft } from '../drafts/draft.ts';
 import { isNormalizing } from '../drafts/finishParts.ts';
-import type { Reader, ReadRequest } from '../importing/reader.ts';
+import type { Reader, ReadRequest } from '../reading/reader.ts';
 import { type Constraints, readConstraints } from './constraints.ts';
 import { draftComplexType, draftDeclaration, type Drafting, findComplexType } from './members.ts';
 import { createRelationships } from './relationships.ts';

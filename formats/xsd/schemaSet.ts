@@ -1,8 +1,8 @@
 import { getText } from '../../config/texts/getText.ts';
-import { createPlacedWarnings, type SourceText } from '../importing/placedWarnings.ts';
-import type { ReadRequest, ReadWarning } from '../importing/reader.ts';
-import { createReadFailure, getPlaceAt, isReadFailure } from '../importing/readFailure.ts';
-import type { SourceFile } from '../importing/sourceFile.ts';
+import { createPlacedWarnings, type SourceText } from '../reading/placedWarnings.ts';
+import type { ReadRequest, ReadWarning } from '../reading/reader.ts';
+import { createReadFailure, getPlaceAt, isReadFailure } from '../reading/readFailure.ts';
+import type { SourceFile } from '../reading/sourceFile.ts';
 import { builtInTypes } from './builtInTypes.ts';
 import { childOf, childrenOf, descendantsOf, parseXml, splitName, type XmlNode } from './xmlTree.ts';
 

@@ -1,5 +1,5 @@
 import { XMLParser, XMLValidator } from 'fast-xml-parser';
-import type { Place } from '../importing/readFailure.ts';
+import type { Place } from '../reading/readFailure.ts';
 
 /** An element with its prefix resolved, so that nobody has to know whether a file writes "xs:", "xsd:" or nothing. */
 export interface XmlNode {

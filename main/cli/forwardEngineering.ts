@@ -16,7 +16,7 @@ import {
   listTargetKinds,
   type KindChoice,
 } from '../../formats/scripts/kinds.ts';
-import type { ScriptOptions } from '../../formats/scripts/writer.ts';
+import type { ScriptOptions } from '../../formats/writing/writer.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { findFakerProblems } from '../../ui/scripts/fakerProblems.ts';

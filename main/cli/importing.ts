@@ -1,5 +1,5 @@
 import type { ImportFormat } from '../../formats/importing/formats.ts';
-import type { ReadOptions } from '../../formats/importing/reader.ts';
+import type { ReadOptions } from '../../formats/reading/reader.ts';
 import type { KindName } from '../../ui/importing/importKinds.ts';
 import { withImportWorkerAhead } from '../processes/importWorker.ts';
 import type { CommandRun, OptionDescriptions } from './defineCommand.ts';

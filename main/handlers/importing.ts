@@ -1,6 +1,6 @@
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
 import type { FileOutcome, ImportingChannels } from '../../formats/importing/channels.ts';
-import type { Question } from '../../formats/importing/reader.ts';
+import type { Question } from '../../formats/reading/reader.ts';
 import { getEngineeringLogPath, startEngineeringLog, writeEngineeringLog } from '../log/engineeringLog.ts';
 import { takeImportWorker } from '../processes/importWorker.ts';
 import { readApplicationVersion } from '../version.ts';

@@ -1,6 +1,6 @@
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Destination } from '../../formats/importing/reader.ts';
+import type { Destination } from '../../formats/reading/reader.ts';
 import { getDefaultDialect } from '../../formats/sql/dialectNames.ts';
 import { pick } from '../../model/objects.ts';
 import { getFormat, importKinds, type KindName } from './importKinds.ts';

@@ -1,7 +1,7 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { FailedFile } from '../../formats/importing/channels.ts';
 import { describeFailures, type ImportWarning } from '../../formats/importing/describeImport.ts';
-import { isReadFailure } from '../../formats/importing/readFailure.ts';
+import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import { errorFromPlain } from '../../common/messages/plainError.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import { showWholeDiagram } from '../editing/diagramViews/arrangeNewObjects.ts';

@@ -2,7 +2,7 @@ import { createCancellation } from '../../common/cancellation.ts';
 import { findText, getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
 import type { ReadFile } from '../../formats/importing/channels.ts';
 import type { Conflict, ConflictAnswer, ConflictLevel } from '../../formats/importing/conflicts.ts';
-import type { Question } from '../../formats/importing/reader.ts';
+import type { Question } from '../../formats/reading/reader.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { defineDialog } from '../frame/dialogs/dialogs.ts';
 import { getFileName } from '../frame/dialogs/files/paths.ts';

@@ -13,7 +13,7 @@ import {
 import { getFileParts } from '../../formats/importing/fileParts.ts';
 import { formats } from '../../formats/importing/formats.ts';
 import { importParts } from '../../formats/importing/importParts.ts';
-import type { ReadOptions } from '../../formats/importing/reader.ts';
+import type { ReadOptions } from '../../formats/reading/reader.ts';
 import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';

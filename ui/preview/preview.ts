@@ -8,7 +8,7 @@ import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
 import type { TextMode } from '../../formats/jsonSchema/parseText.ts';
 import { type QuotingType, toJsonText, toYaml } from '../../formats/jsonSchema/texts.ts';
 import { convertCollectionToJsonSchema, type SchemaOptions } from '../../formats/jsonSchema/writeSchema.ts';
-import { filterEntity } from '../../formats/scripts/deactivated.ts';
+import { filterEntity } from '../../formats/writing/deactivated.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
 import type { Id } from '../../model/ids.ts';

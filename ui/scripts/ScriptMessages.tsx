@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { createCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
-import type { ScriptMessage } from '../../formats/scripts/writer.ts';
+import type { ScriptMessage } from '../../formats/writing/writer.ts';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { validateScript } from './panelScript.ts';

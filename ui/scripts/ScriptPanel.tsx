@@ -3,7 +3,7 @@ import { lazy, Suspense, useState } from 'react';
 import { shallowEqual } from 'react-redux';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
 import { getKind } from '../../formats/scripts/kinds.ts';
-import type { ScriptPart } from '../../formats/scripts/writer.ts';
+import type { ScriptPart } from '../../formats/writing/writer.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { showToast } from '../frame/toast/toast.ts';

@@ -1,7 +1,7 @@
 import { lazy, Suspense } from 'react';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
 import { findFormat, getFileInfo, getKind } from '../../formats/scripts/kinds.ts';
-import type { ScriptPart } from '../../formats/scripts/writer.ts';
+import type { ScriptPart } from '../../formats/writing/writer.ts';
 import { useWindowState } from '../frame/hooks.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { getTarget } from '../store/targets.ts';

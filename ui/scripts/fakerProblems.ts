@@ -1,6 +1,6 @@
 import type { FakeRequest } from '../../common/channels/samples.ts';
 import { hasSamples } from '../../formats/scripts/kinds.ts';
-import { getItemName } from '../../formats/scripts/writeScript.ts';
+import { getItemName } from '../../formats/writing/itemName.ts';
 import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
 import type { Thunk } from '../store/store.ts';
 import { getScriptRequest, type ScriptChoice } from './scriptRun.ts';

@@ -1,4 +1,4 @@
-import type { ScriptMessage, ScriptPart } from '../../formats/scripts/writer.ts';
+import type { ScriptMessage, ScriptPart } from '../../formats/writing/writer.ts';
 import {
   startWriting,
   writeSubject,

@@ -5,7 +5,7 @@ import { packTexts } from '../../common/messages/packedTexts.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getWriterKey } from '../../formats/scripts/kinds.ts';
-import type { ScriptOptions } from '../../formats/scripts/writer.ts';
+import type { ScriptOptions } from '../../formats/writing/writer.ts';
 import type { ScriptRequest } from '../../formats/scripts/writeScript.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';

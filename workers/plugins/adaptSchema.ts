@@ -1,6 +1,6 @@
 import type { Peer } from '../../common/messages/peer.ts';
 import type { FilesToRead } from '../../formats/importing/channels.ts';
-import type { NamedSchema } from '../../formats/importing/reader.ts';
+import type { NamedSchema } from '../../formats/reading/reader.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
 
 /** Lets the target's plugin change a JSON Schema before it is read. Most plugins don't care to. */

@@ -4,7 +4,7 @@ import type { Field } from '../../../model/field.ts';
 import type { View } from '../../../model/view.ts';
 import { changeField } from '../../../modelling/edits/fieldTree.ts';
 import { entity, field, itemOf, modelOf } from '../../../testing/documentModels.ts';
-import { print } from '../../scripts/javaScript.ts';
+import { print } from '../../writing/javaScript.ts';
 import { renameInPipelines } from './renameInPipelines.ts';
 import { generateViewFromPipeline, updateView } from './updateView.ts';
 import { writePipeline } from './writePipeline.ts';

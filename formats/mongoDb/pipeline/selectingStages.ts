@@ -1,5 +1,5 @@
 import { isRecord, ownValue } from '../../../model/objects.ts';
-import { isOff } from '../../scripts/javaScript.ts';
+import { isOff } from '../../writing/javaScript.ts';
 import { isNested, type Stage } from './shape.ts';
 
 /** It chooses documents, and leaves their fields alone. */

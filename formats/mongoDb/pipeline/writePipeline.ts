@@ -6,7 +6,7 @@ import { isRecord, textOf } from '../../../model/objects.ts';
 import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
 import { parseJsonText } from '../../jsonSchema/jsonSchema.ts';
 import { getSchemaName } from '../../jsonSchema/writing.ts';
-import { isOff, offWhen, print } from '../../scripts/javaScript.ts';
+import { isOff, offWhen, print } from '../../writing/javaScript.ts';
 import { type PipelineOfView, readPipeline } from './readPipeline.ts';
 import { isSelecting, projectAround } from './selectingStages.ts';
 import {

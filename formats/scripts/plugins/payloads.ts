@@ -18,8 +18,8 @@ import { getDefinitionByReference } from '../../../modelling/navigation.ts';
 import { mapJsonSchema } from '../../jsonSchema/jsonSchema.ts';
 import { toPlainJson } from '../../jsonSchema/texts.ts';
 import { convertCollectionToJsonSchema, convertDefinitionsToJsonSchema } from '../../jsonSchema/writeSchema.ts';
-import { createDocument } from '../sampleWriters.ts';
-import type { ChosenContainer, ScriptJob } from '../writer.ts';
+import { createDocument } from '../../writing/sampleWriters.ts';
+import type { ChosenContainer, ScriptJob } from '../../writing/writer.ts';
 import { cleanUpStructuresReferences } from './structureReferences.ts';
 
 // What the methods of a plugin are handed. Schemas are texts; an item's properties are records, one for each tab.

@@ -1,6 +1,6 @@
 import type { ScriptKind } from '../../../config/registry/scriptKind.ts';
 import { isRecord, textOf } from '../../../model/objects.ts';
-import type { NamedScript, ScriptJob, ScriptMessage, ScriptPart, ScriptWriter } from '../writer.ts';
+import type { NamedScript, ScriptJob, ScriptMessage, ScriptPart, ScriptWriter } from '../../writing/writer.ts';
 import { collectBucketData, collectEntityData, collectModelData, collectViewData, getSharedData } from './payloads.ts';
 
 /** Scripts that a plugin's code writes. Nothing that it answers is taken on trust. */

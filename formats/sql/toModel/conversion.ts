@@ -4,7 +4,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Definition } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import type { View } from '../../../model/view.ts';
-import type { ModelParts, ReadWarning } from '../../importing/reader.ts';
+import type { ModelParts, ReadWarning } from '../../reading/reader.ts';
 import { NamedObjects, type ObjectName } from '../commands/namedObjects.ts';
 import type { SqlDialect } from '../dialectNames.ts';
 

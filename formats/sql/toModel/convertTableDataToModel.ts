@@ -1,6 +1,6 @@
 import type { ParsedView } from '../parsedDdl.ts';
 import { checkFeature } from '../../../config/features/features.ts';
-import type { ReadResult } from '../../importing/reader.ts';
+import type { ReadResult } from '../../reading/reader.ts';
 import { getFullName, type ObjectName } from '../commands/namedObjects.ts';
 import { nameOf } from '../commands/script.ts';
 import { convertSchemas, getModelProperties } from './containers.ts';

@@ -3,7 +3,7 @@ import type { Field } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
-import type { ChosenContainer, NamedScript, ScriptWriter } from '../../scripts/writer.ts';
+import type { ChosenContainer, NamedScript, ScriptWriter } from '../../writing/writer.ts';
 import { describeForeignKeys, describeSchema, describeTable, isSeparate } from './describeTable.ts';
 import { describeView, findSources } from './describeView.ts';
 import { sortByDependencies, sortContainersByRelationships } from './order.ts';

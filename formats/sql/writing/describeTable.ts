@@ -8,7 +8,7 @@ import { convertReferenceToAttributeByDefinition } from '../../../modelling/conv
 import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
-import { isItemActivated } from '../../scripts/deactivated.ts';
+import { isItemActivated } from '../../writing/deactivated.ts';
 import { findNames } from './expressions.ts';
 import { isActive } from './lists.ts';
 import type {

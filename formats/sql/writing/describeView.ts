@@ -5,7 +5,7 @@ import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { textOf } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
-import { isItemActivated } from '../../scripts/deactivated.ts';
+import { isItemActivated } from '../../writing/deactivated.ts';
 import {
   describeForeignKeys,
   describeIndexes,

@@ -1,4 +1,4 @@
-import { commentInline, commentLines } from '../../scripts/comments.ts';
+import { commentInline, commentLines } from '../../writing/comments.ts';
 import type { Statement, Switched } from './provider.ts';
 
 // Lists that are sound SQL whichever of their members are comments.

@@ -1,6 +1,6 @@
 import type { Id } from '../../../model/ids.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
-import type { ChosenContainer } from '../../scripts/writer.ts';
+import type { ChosenContainer } from '../../writing/writer.ts';
 
 /** Each follows the containers of its tables' parents. What lies in none comes first. */
 export const sortContainersByRelationships = (

@@ -1,6 +1,6 @@
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
-import type { ScriptJob } from '../../scripts/writer.ts';
+import type { ScriptJob } from '../../writing/writer.ts';
 
 /** One dialect. The order of its statements, and which of them become comments, is the same for all. */
 export interface DdlProvider extends Hydration, Creation, Alteration {

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { Model } from '../../../../model/model.ts';
 import { exampleTarget as target } from '../../../../testing/examplePlugin.ts';
-import type { ScriptJob } from '../../../scripts/writer.ts';
+import type { ScriptJob } from '../../../writing/writer.ts';
 import { describeSchema, describeTable } from '../describeTable.ts';
 import type { Change } from '../provider.ts';
 import { withProvider } from './providers.ts';

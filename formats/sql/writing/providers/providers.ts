@@ -1,5 +1,5 @@
 import { ownValue } from '../../../../model/objects.ts';
-import type { ScriptJob } from '../../../scripts/writer.ts';
+import type { ScriptJob } from '../../../writing/writer.ts';
 import type { DdlJob, DdlProvider } from '../provider.ts';
 import { mssqlProvider } from './mssql/mssqlProvider.ts';
 import { redshiftProvider } from './redshift.ts';

@@ -3,7 +3,7 @@ import type { TreeItem } from '../../../../model/field.ts';
 import { textOf } from '../../../../model/objects.ts';
 import { indexFields } from '../../../../modelling/fieldIndex.ts';
 import { typeOf } from '../../../../modelling/fieldTypes/fieldTypes.ts';
-import { isItemActivated } from '../../../scripts/deactivated.ts';
+import { isItemActivated } from '../../../writing/deactivated.ts';
 import { nameOf } from '../describeTable.ts';
 import { endComment, inBrackets } from '../expressions.ts';
 import { isActive, writeElements, writeKeyList } from '../lists.ts';

@@ -1,4 +1,4 @@
-import { isItemActivated } from '../../../scripts/deactivated.ts';
+import { isItemActivated } from '../../../writing/deactivated.ts';
 import { endComment, inBrackets } from '../expressions.ts';
 import { isActive, writeKeyList } from '../lists.ts';
 import type {

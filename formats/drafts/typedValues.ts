@@ -1,6 +1,6 @@
 import { markers } from '../../common/bson/markers.ts';
 import { isRecord } from '../../model/objects.ts';
-import type { ValueKind } from '../drafts/valueKinds.ts';
+import type { ValueKind } from './valueKinds.ts';
 
 /** A value that says what it is, and what of it can be kept as a sample. */
 export interface TypedValue {

@@ -3,7 +3,7 @@ import { toYaml } from '../jsonSchema/texts.ts';
 import { getSampleDocument } from '../samples/sampleDocument.ts';
 import { printJson } from './jsonTexts.ts';
 import type { ScriptJob, ScriptWriter } from './writer.ts';
-import { getItemName } from './writeScript.ts';
+import { getItemName } from './itemName.ts';
 
 /** Several documents are a list. Minified, each has a line of it. */
 export const jsonDocumentWriter: ScriptWriter = {
