@@ -101,7 +101,6 @@ const storedTypes: Partial<Record<InputKind, string>> = {
   coupled: 'text',
   relationName: 'text',
   editableLink: 'text',
-  colorPicker: 'text',
   selecthashed: 'text',
   numeric: 'number',
   checkbox: 'boolean',
