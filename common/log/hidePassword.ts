@@ -12,10 +12,12 @@ const secretSetting = new RegExp(
   'gi',
 );
 
+export const isSecretName = (name: string): boolean => hiddenAnyway.includes(name) || secretKey.test(name);
+
 /** A copy that can be logged: what is a secret by its name shows as asterisks, at every depth. */
 export const hidePassword = (value: unknown, hiddenKeys: readonly string[] = []): unknown => {
-  const hidden = new Set([...hiddenAnyway, ...hiddenKeys]);
-  const isHidden = (key: string) => hidden.has(key) || secretKey.test(key);
+  const hidden = new Set(hiddenKeys);
+  const isHidden = (key: string) => hidden.has(key) || isSecretName(key);
   // What contains itself would be walked for ever.
   const seen = new Set<object>();
 

@@ -9,6 +9,10 @@ test.each([
     { message: 'Refused', connectionInfo: { password: 'sesame' } },
     { message: 'Refused', connectionInfo: {} },
   ],
+  [
+    { message: 'Refused', user: 'ali', password: 'sesame', options: { password: 'sesame' } },
+    { message: 'Refused', user: 'ali', options: {} },
+  ],
   [circle, { message: 'No way', code: 7 }],
   ['Refused', { message: 'Refused' }],
   [true, { message: 'Unknown error (true)' }],

@@ -1,3 +1,5 @@
+import { isSecretName } from '../log/hidePassword.ts';
+
 /** An error as data, so that it can cross to another process and be written to a log. */
 export interface PlainError {
   readonly message: string;
@@ -7,8 +9,8 @@ export interface PlainError {
 }
 
 /**
- * Keeps all that the thrower put on the error. Deeper down, only messages and members with the same names survive:
- * what an error drags along (a request, a connection with its password) stays behind.
+ * Keeps all that the thrower put on the error, but for secrets. Deeper down, only messages and members with the same
+ * names survive: what an error drags along (a request, a connection with its password) stays behind.
  */
 export const toPlainError = (thrown: unknown): PlainError => {
   // Plugins' code hands `true` to a callback to say that something went wrong, and no more.
@@ -16,8 +18,9 @@ export const toPlainError = (thrown: unknown): PlainError => {
 
   const { message, stack, code } = thrown as Partial<PlainError>;
   const text = typeof message === 'string' ? message : '';
+  const names = Object.getOwnPropertyNames(thrown).filter((name) => !isSecretName(name));
   try {
-    return { ...JSON.parse(JSON.stringify(thrown, [...Object.getOwnPropertyNames(thrown), 'message'])), message: text };
+    return { ...JSON.parse(JSON.stringify(thrown, [...names, 'message'])), message: text };
   } catch {
     // A member that refers to itself: what tells the person and the developer most still gets across.
     const isPlainCode = typeof code === 'string' || typeof code === 'number';

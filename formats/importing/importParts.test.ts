@@ -283,3 +283,11 @@ test('blocks and the alternatives of a field keep their ids in a merge, and what
     { identity: { id: 'identity' }, multipleTypes: [{ id: 'text', pattern: '^a', maxLength: 9 }, { id: 'null' }] },
   ]);
 });
+
+test('the fields of a view have their marks at once', async () => {
+  const properties = ['one', 'other'].map((id) => ({ id, name: 'twice', type: 'string' }));
+  const views = [{ id: 'view', name: 'view', type: 'object', bucketId: 'sales', properties }];
+  const model = await run(empty, { ...sales('', { customers: ['id'] }), views });
+
+  expect(model.views![0]!.properties!.map(({ error }) => Object.keys(error ?? {}))).toEqual([['name'], ['name']]);
+});

@@ -103,10 +103,15 @@ const completeModel = async (
   { target, before, breathe }: Pick<Joining, 'target' | 'breathe'> & { readonly before: Model },
 ): Promise<Model> => {
   const model = repairContainers(joined);
-  const untouched = new Set(before.collections);
-  const complete = (entity: Entity): Entity =>
-    repairLinksOfEntity(model, untouched.has(entity) ? entity : checkNamesBelow(target, model, entity));
-  const linked = repairReferences({ ...model, collections: await mapBreathing(model.collections, complete, breathe) });
+  const untouched = new Set<TreeItem>([...(before.collections ?? []), ...(before.views ?? [])]);
+  const checkFields = <Owner extends TreeItem>(owner: Owner): Owner =>
+    untouched.has(owner) ? owner : checkNamesBelow(target, model, owner);
+  const complete = (entity: Entity): Entity => repairLinksOfEntity(model, checkFields(entity));
+  const linked = repairReferences({
+    ...model,
+    collections: await mapBreathing(model.collections, complete, breathe),
+    ...(model.views && { views: await mapBreathing(model.views, checkFields, breathe) }),
+  });
   await breathe();
 
   return checkNamesOfObjects(target, linked);

@@ -2,6 +2,8 @@ import { isCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { FileOutcome, FilesToRead, ReadProgress } from './channels.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { deepestLevel } from '../modelFile/settleShapes.ts';
 import { createReadFailure, isReadFailure } from '../reading/readFailure.ts';
 import type { ModelParts, ReadRequest, ReadResult } from '../reading/reader.ts';
 import { readers } from './readers.ts';
@@ -42,6 +44,7 @@ export const readFiles = async (
         ...asking,
       });
       if (isEmpty(result.parts)) throw createEmptyFailure(target, result.warnings);
+      if (isTooDeep(result.parts)) throw createReadFailure(getText(target, 'READING___TOO_DEEP'));
 
       earlier.push(result.parts);
       outcomes.push({ ...chosen, result });
@@ -59,6 +62,16 @@ export const readFiles = async (
 /** A script may hold nothing but the foreign keys of tables that are there already. */
 const isEmpty = ({ collections, views, definitions, relationships }: ModelParts): boolean =>
   [collections, views, definitions, relationships].every((list) => !list?.length);
+
+/** A model with these could be saved, but never opened again. Its own blocks and folders take some levels too. */
+const isTooDeep = ({ collections, views, definitions }: ModelParts): boolean =>
+  [collections, views, definitions].some((items) => exceeds(items, deepestLevel - 10));
+
+const exceeds = (items: readonly TreeItem[] | undefined, levels: number): boolean =>
+  items?.some(
+    ({ properties, definitions }) =>
+      levels === 0 || exceeds(properties, levels - 1) || exceeds(definitions?.properties, levels - 1),
+  ) ?? false;
 
 /** What was skipped first mostly tells why there is nothing: the file is of another kind, or of another dialect. */
 const createEmptyFailure = (target: FilesToRead['target'], warnings: ReadResult['warnings'] = []): Error => {

@@ -33,14 +33,13 @@ interface Source {
   readonly reading: Reading;
   /** The ids of the block that the definitions go to, and of its owner. */
   readonly path: IdPath;
-  readonly refType: ReferenceType;
 }
 
 /**
  * The definitions of a schema. A schema may refer to any part of itself, a model only to definitions: such parts
  * become definitions too.
  */
-export const readDefinitions = ({ document, reading, path, refType }: Source): DocumentDefinitions => {
+export const readDefinitions = ({ document, reading, path }: Source): DocumentDefinitions => {
   const { declared, targets } = surveyDocument(document);
   const inBlock = { ...reading, paths: new Map<JsonSchema, IdPath>() };
   const definitions = [...readNamed(declared, { reading: inBlock, path })];
@@ -56,21 +55,9 @@ export const readDefinitions = ({ document, reading, path, refType }: Source): D
   const find = ($ref: string): Referent | undefined => {
     const schema = targets.get($ref);
     const place = schema && places.get(inBlock.paths.get(schema)?.at(-1) ?? '');
-    return place && { refType, ...place };
+    return place && { refType: 'internal', ...place };
   };
   return { definitions, find };
-};
-
-/** The same, for a schema whose definitions are among the model's already. */
-export const findAmongModelDefinitions = (document: JsonSchema, model: Model, $ref: string): Referent | undefined => {
-  const schema = surveyDocument(document).targets.get($ref);
-  if (!schema) return undefined;
-
-  const [block = '', ...steps] = getPointerSteps($ref);
-  const declared = surveyDocument(document).declared.find(([, each]) => each === schema);
-  const names = declared ? [declared[0]] : blockKeywords.includes(block) ? steps : [];
-  const copied = listOtherTargets(document, () => false).find((each) => each.schema === schema);
-  return findByNames(model, 'model', names) ?? (copied && findByNames(model, 'model', [copied.name]));
 };
 
 /** What a reference leads to outside of its schema: a definition of the model, or one that it has from a file. */

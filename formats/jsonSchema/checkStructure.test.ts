@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { orderSchema } from '../../testing/exampleSchemas.ts';
-import { findStructureFaults, validateJsonSchema } from './checkStructure.ts';
+import { findStructureFaults } from './checkStructure.ts';
 
 const later = { $schema: 'http://json-schema.org/draft-07/schema#' };
 
@@ -31,7 +31,7 @@ test.each<[unknown, readonly string[], object?, TargetConfigs?]>([
 
 test('texts, roots and normalization', () => {
   const check = (schema: unknown, normalization = false) =>
-    validateJsonSchema({ target: jsonTarget, schema, normalization });
+    findStructureFaults({ target: jsonTarget, schema, normalization }).map(({ errorMessage }) => errorMessage);
 
   expect(check(JSON.stringify(orderSchema))).toEqual([]);
   expect(check('{ "type": ')).toEqual(['System Error: Schema can`t be validated']);

@@ -32,12 +32,7 @@ export interface StructureFault {
   readonly namePath: string;
 }
 
-/** Why a schema can't become an entity of the target, in sentences. None when it can. */
-export const validateJsonSchema = (check: StructureCheck): readonly string[] =>
-  findStructureFaults(check).map(({ errorMessage, namePath }) =>
-    namePath ? `${errorMessage} (at ${namePath})` : errorMessage,
-  );
-
+/** Why a schema can't become an entity of the target. None when it can. */
 export const findStructureFaults = ({ schema: given, ...check }: StructureCheck): readonly StructureFault[] => {
   const schema = typeof given === 'string' ? encode({ data: given }) : given;
   if (schema === '') return [{ errorMessage: 'System Error: Schema can`t be validated', namePath: '' }];

@@ -17,7 +17,7 @@ import { getField } from '../../modelling/items/newFields.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { modelOfSchema, orderSchema } from '../../testing/exampleSchemas.ts';
 import type { JsonSchema } from './jsonSchema.ts';
-import { convertJsonSchemaToCollection, convertJsonSchemaToDefinitions } from './readSchema.ts';
+import { convertJsonSchemaToCollection } from './readSchema.ts';
 import { convertCollectionToJsonSchema } from './writeSchema.ts';
 
 /** The types and the parts of a field of several types have no subschema that could carry their ids. */
@@ -123,22 +123,4 @@ test('references lead to definitions, wherever the schema has what they mean', (
   ]);
   expect(entity.definitions!.properties![1]!.definitionRefs).toContainEqual([entity.id, entity.properties![4]!.id]);
   expect(warnings).toEqual([expect.stringContaining('#/definitions/none')]);
-});
-
-test('definitions may go to the model', () => {
-  const empty = getEmptyModel(jsonTarget);
-  const properties = convertJsonSchemaToDefinitions({ target: jsonTarget, model: empty, schema: orderSchema });
-  const model = { ...empty, definitions: { ...empty.definitions!, properties } };
-  const entity = convertJsonSchemaToCollection({
-    target: jsonTarget,
-    model,
-    schema: orderSchema,
-    definitionsIn: 'model',
-  });
-
-  expect(entity.definitions!.properties).toEqual([]);
-  expect(entity.properties!.find(({ name }) => name === 'category')).toMatchObject({
-    $ref: '#model/definitions/category',
-    refIdPath: [model.id, model.definitions.id, properties[1]!.id],
-  });
 });

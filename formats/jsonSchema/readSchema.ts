@@ -3,8 +3,7 @@ import { getJsonSchemaDraft, hasOwnDraft } from '../../config/descriptors/jsonSc
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Definition } from '../../model/field.ts';
-import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, textOf } from '../../model/objects.ts';
@@ -14,14 +13,7 @@ import { isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
-import {
-  bindReferences,
-  findAmongModelDefinitions,
-  findInModel,
-  findSubschema,
-  readDefinitions,
-  withUsers,
-} from './bindReferences.ts';
+import { bindReferences, findInModel, findSubschema, readDefinitions, withUsers } from './bindReferences.ts';
 import { getDraftOfSchema, type JsonSchema } from './jsonSchema.ts';
 import { isOfLaterDraft } from './keywords.ts';
 import { type Reading, takeId } from './reading.ts';
@@ -43,8 +35,6 @@ export interface SchemaSource {
 export interface EntitySource extends SchemaSource {
   /** The schema's own `GUID`, or a new id, when left out. */
   readonly collectionId?: Id;
-  /** "model" when `convertJsonSchemaToDefinitions` has put the schema's definitions there. */
-  readonly definitionsIn?: 'entity' | 'model';
 }
 
 /**
@@ -52,7 +42,7 @@ export interface EntitySource extends SchemaSource {
  * whoever puts the entity there.
  */
 export const convertJsonSchemaToCollection = (source: EntitySource): Entity => {
-  const { target, model, schema, collectionId, definitionsIn } = source;
+  const { target, model, schema, collectionId } = source;
   const reading = startReading(source);
   const id = takeId(collectionId ?? schema['GUID'], reading);
   const block = getEmptyDefinitions(indexById(model.collections).get(id)?.definitions?.id);
@@ -61,10 +51,7 @@ export const convertJsonSchemaToCollection = (source: EntitySource): Entity => {
   const root = withReferenceAsChoice(resolveRoot(schema));
   const isList = root['type'] === 'array' || (!root['type'] && ('items' in root || 'prefixItems' in root));
   const fields = readChildren(root, { reading, path: [id], types: [isList ? 'array' : 'object'] });
-  const own =
-    definitionsIn === 'model'
-      ? { definitions: [], find: ($ref: string) => findAmongModelDefinitions(schema, model, $ref) }
-      : readDefinitions({ document: schema, reading, path: blockPath, refType: 'internal' });
+  const own = readDefinitions({ document: schema, reading, path: blockPath });
 
   const users = new Map<Id, IdPath[]>();
   const binding = { reading, users, find: ($ref: string) => own.find($ref) ?? findInModel(model, $ref) };
@@ -89,18 +76,6 @@ export const convertJsonSchemaToCollection = (source: EntitySource): Entity => {
   };
   const structure = getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' });
   return setKeysToIds(target, generateIdForStructureInputs({ item: entity, structure }));
-};
-
-/** The definitions of a schema as definitions of the model, ready to be added to its own. */
-export const convertJsonSchemaToDefinitions = (source: SchemaSource): readonly Definition[] => {
-  const { model, schema } = source;
-  const reading = startReading(source);
-  const path = [model.id, model.definitions?.id ?? getNewGuid()];
-  const own = readDefinitions({ document: schema, reading, path, refType: 'model' });
-  const users = new Map<Id, IdPath[]>();
-  const find = ($ref: string) => own.find($ref) ?? findInModel(model, $ref);
-
-  return withUsers(bindReferences(own.definitions, path, { reading, find, users }), users);
 };
 
 const startReading = ({ target, model, schema, warn, keepsNesting }: SchemaSource): Reading => {

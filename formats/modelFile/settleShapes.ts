@@ -12,7 +12,7 @@ export interface Damage {
 type Item = Record<string, unknown>;
 
 /** Far more than anybody models, and far less than a walk can take. */
-const deepestLevel = 200;
+export const deepestLevel = 200;
 
 /**
  * Gives the members of a file that was just parsed the shapes that all else relies on, in place. What is missing or

@@ -27,7 +27,7 @@ const run = async (model: Model, options?: ScriptOptions): Promise<readonly unkn
     getRole: () => null,
     getName: () => 'sales',
   };
-  const values = ['ObjectId', 'ISODate', 'UUID', 'Int32', 'Long', 'passwordPrompt'].map((name) => [
+  const values = ['ObjectId', 'ISODate', 'UUID', 'Int32', 'Long', 'BSONSymbol', 'passwordPrompt'].map((name) => [
     name,
     (value = '') => `${name} ${value}`,
   ]);
@@ -142,6 +142,13 @@ it('creates a database with all that is in it', async () => {
     ],
   ]);
   expect(validateMongoDbScript(await write(model, { origin: 'ui' }))).toEqual([]);
+});
+
+it('inserts a symbol as a symbol, at any depth', async () => {
+  const properties = [field('sign', 'symbol'), field('signs', 'array', { properties: [itemOf('one', 'symbol')] })];
+  const calls = await run(modelOf([orders({ properties })]), { additionalOptions: { includeSamples: true } });
+
+  expect(calls.at(-1)).toEqual(['insert', 'orders', { sign: 'BSONSymbol €', signs: ['BSONSymbol €'] }]);
 });
 
 it('updates a collection, and makes its indexes anew', async () => {

@@ -12,7 +12,7 @@ import type { ChosenContainer, Script, ScriptJob, ScriptWriter } from '../writin
 import { getItemName } from '../writing/itemName.ts';
 import { writeCollation } from './collation.ts';
 import { writePipeline } from './pipeline/writePipeline.ts';
-import { printCollection, toShellValue } from './shellValues.ts';
+import { printCollection, toShellDocument, toShellValue } from './shellValues.ts';
 import { getCollectionScript, getValidatorText } from './writeCollection.ts';
 import { writeModelUsers } from './writeUsers.ts';
 
@@ -83,7 +83,9 @@ const getUseDb = ({ options }: ScriptJob, container: Container): string => {
 const getSamplesScript = async (job: ScriptJob, entity: Entity): Promise<string> => {
   const inserts = [];
   for await (const document of createDocuments(...withoutDeactivatedFields(job, entity))) {
-    inserts.push(statement(`${printCollection(getItemName(entity))}.insert`, toShellValue(document)));
+    inserts.push(
+      statement(`${printCollection(getItemName(entity))}.insert`, toShellDocument(document, entity, job.model)),
+    );
   }
   return joinStatements(inserts, isItemActivated(entity));
 };

@@ -1,5 +1,9 @@
 import { type MarkerKind, markers } from '../../common/bson/markers.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
 import { isRecord, ownValue } from '../../model/objects.ts';
+import { resolveEntity } from '../jsonSchema/findDefinition.ts';
+import { createFieldFinder } from '../samples/fieldsOfValues.ts';
 import { call, print } from '../writing/javaScript.ts';
 
 /** Data with the shell's own values in place of marker strings, and of the forms that extended JSON has for them. */
@@ -13,6 +17,21 @@ export const toShellValue = (value: unknown): unknown => {
   const kind = ownValue(extendedKinds, key);
   if (kind && typeof content === 'string') return literals[kind](content);
   return Object.fromEntries(entries.map(([name, member]) => [name, toShellValue(member)]));
+};
+
+/** A symbol has no marker: only its field tells it from a text, which the validator would refuse. */
+export const toShellDocument = (document: unknown, entity: TreeItem, model: Model): unknown => {
+  const root = resolveEntity(entity, model);
+  const withSymbols = (value: unknown, field: TreeItem | undefined): unknown => {
+    if (typeof value === 'string') return field?.type === 'symbol' ? call('BSONSymbol', value) : value;
+    if (!field?.properties || !(isRecord(value) || Array.isArray(value))) return value;
+
+    const findField = createFieldFinder(field, { model, root });
+    return Array.isArray(value)
+      ? value.map((item, index) => withSymbols(item, findField(index)))
+      : Object.fromEntries(Object.entries(value).map(([name, member]) => [name, withSymbols(member, findField(name))]));
+  };
+  return toShellValue(withSymbols(document, root));
 };
 
 const readMarked = (text: string): unknown => {

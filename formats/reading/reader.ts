@@ -67,8 +67,6 @@ export interface ReadOptions {
   readonly ndjson?: boolean;
   /** JSON and YAML: the documents of all files give one entity. */
   readonly combine?: boolean;
-  /** XSD: the tool that wrote the file. */
-  readonly source?: string;
   /** The person's options under `reverseEngineering`: sampling, pattern fields. */
   readonly settings?: Readonly<Record<string, unknown>>;
 }

@@ -209,3 +209,10 @@ test.each([
 ])('a wrong file gives a sentence and the place', async (text, message, line) => {
   await expect(read('', { text })).rejects.toMatchObject({ message: expect.stringMatching(message), place: { line } });
 });
+
+test('deep nesting is read, and nesting without end is called that', async () => {
+  const nest = (depth: number): string => (depth === 0 ? '' : element('a', `<sequence>${nest(depth - 1)}</sequence>`));
+
+  expect((await outline(nest(150))).join().match(/\ba\b/g)).toHaveLength(150);
+  await expect(read(nest(2000))).rejects.toThrow('nested too deeply');
+});

@@ -79,7 +79,9 @@ const loadSchema = async ({ target }: ReadRequest, file: SourceFile): Promise<Sc
 
   const root = parseXml(text);
   if ('fault' in root) {
-    const sentence = getText(target, 'READING_XSD___NOT_XML', { fault: root.fault });
+    const sentence = root.isTooDeep
+      ? getText(target, 'READING___TOO_DEEP')
+      : getText(target, 'READING_XSD___NOT_XML', { fault: root.fault });
     throw createReadFailure(sentence, { title, place: root.place });
   }
   if (root.name === 'schema') return { file, text, root };

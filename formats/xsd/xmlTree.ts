@@ -14,7 +14,14 @@ export interface XmlNode {
   readonly offset: number;
 }
 
-export const parseXml = (given: string): XmlNode | { readonly fault: string; readonly place: Place } => {
+interface XmlFault {
+  readonly fault: string;
+  readonly place: Place;
+  /** It may be well-formed all the same. */
+  readonly isTooDeep?: boolean;
+}
+
+export const parseXml = (given: string): XmlNode | XmlFault => {
   const text = withoutParameterEntities(given);
   const verdict = XMLValidator.validate(text);
   if (verdict !== true) return { fault: verdict.err.msg, place: { line: verdict.err.line, column: verdict.err.col } };
@@ -24,7 +31,8 @@ export const parseXml = (given: string): XmlNode | { readonly fault: string; rea
     return root ?? { fault: 'Start tag expected.', place: {} };
   } catch (error) {
     // Entities that are external or that multiply, and nesting without end.
-    return { fault: (error as Error).message, place: {} };
+    const { message } = error as Error;
+    return { fault: message, place: {}, isTooDeep: message.startsWith('Maximum nested tags') };
   }
 };
 
@@ -68,6 +76,8 @@ const parser = new XMLParser({
   htmlEntities: true,
   ignorePiTags: true,
   captureMetaData: true,
+  // An element in another takes three tags or more. This is beyond what a model can hold.
+  maxNestedTags: 1000,
 });
 
 type Parsed = Readonly<Record<string | symbol, unknown>>;

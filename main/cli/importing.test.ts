@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -35,6 +35,8 @@ test('a command creates its model, or merges into it, and never waits for an ans
   });
   again('--conflictresolution merge');
   expect(getEntityNames('shop.json')).toEqual(['größen']);
+  again('--update');
+  expect(getEntityNames('shop.json')).toEqual(['größen']);
   again();
   expect(getEntityNames('shop.json')).toEqual(['größen', 'größen_1']);
 
@@ -52,4 +54,25 @@ test.each([
 ])('%s fails and writes nothing', { timeout: 60_000 }, (line, message) => {
   expect(run(`${line} --model never.json`)).toMatchObject({ status: 1, stderr: expect.stringMatching(message) });
   expect(existsSync(join(home, 'never.json'))).toBe(false);
+});
+
+test.each([`${revengddl} --file shop.sql`, 'forweng --path out'])(
+  '%s takes no folder for a model',
+  { timeout: 60_000 },
+  (line) => {
+    mkdirSync(join(home, 'folder.json'), { recursive: true });
+
+    expect(run(`${line} --model folder.json`)).toMatchObject({
+      status: 1,
+      stderr: expect.stringContaining('This is a folder'),
+    });
+  },
+);
+
+test('a file is refused whose model could not be opened again', { timeout: 60_000 }, () => {
+  const [open, close] = ['<element name="a"><complexType><sequence>', '</sequence></complexType></element>'];
+  const content = open.repeat(250) + close.repeat(250);
+  writeFileSync(join(home, 'deep.xsd'), `<schema xmlns="http://www.w3.org/2001/XMLSchema">${content}</schema>`);
+
+  expect(run('revengxsd --target json --file deep.xsd --model deep.json').stderr).toContain('nested too deeply');
 });

@@ -35,7 +35,7 @@ import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
 import { closeProject } from './closeModel.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { createNewProject } from './newModel/newModel.ts';
-import { isModelChanged } from '../store/openFile.ts';
+import { documentSaved, isModelChanged, savedDocumentRewritten } from '../store/openFile.ts';
 import { openInNewInstanceByPath, openReferencedModel } from './opening/openInNewInstance.ts';
 import { openProject } from './opening/openModel.ts';
 import { showDocument } from './opening/showDocument.ts';
@@ -114,6 +114,24 @@ const saveAs = async (name: string): Promise<boolean> => {
   await answer([pathOf(`models/${name}`)]);
   return saved;
 };
+
+test.each([
+  ['marks arrive', savedDocumentRewritten({ ...shop }), 1],
+  ['the model is saved', documentSaved({ saved: { ...shop } }), 0],
+])('while a backup is written, %s', async (_, action, backups) => {
+  const files = createFileHandlers();
+  store = await startWindow({
+    'files:writeText': (...request) => {
+      store.dispatch(action);
+      return files['files:writeText'](...request);
+    },
+  });
+  store.dispatch(showDocument({ document: shop }));
+  rename('Not saved');
+  await store.dispatch(autoSaveModel());
+
+  expect(countBackups()).toBe(backups);
+});
 
 test('a model is saved, closed and opened again, and is as it was', async () => {
   store.dispatch(showDocument({ document: shop }));

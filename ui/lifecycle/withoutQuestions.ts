@@ -39,7 +39,8 @@ export const openModelIfExistsElseCreate = ({
     const path = addModelExtension(typed, getState().options);
     for (const candidate of new Set([typed, path])) {
       const found = await host.main.request('files:describe', { path: candidate });
-      if (!found || found.isFolder) continue;
+      // "shop" may mean "shop.json" beside a folder of that name.
+      if (!found || (found.isFolder && candidate !== path)) continue;
       await dispatch(openModelFile(candidate));
       const names = { found: getTarget(getState()).target.name, wanted: target.target.name };
       if (getState().mainModel.appTarget === target.target.link) return false;

@@ -17,6 +17,8 @@ export interface OpenFileState {
   readonly fileId?: Id | undefined;
   /** What the file holds; absent where nothing holds it, as after a restored backup. */
   readonly saved?: Document | undefined;
+  /** Tells whether a save came between. `saved` can't: it is also rewritten, as when marks arrive. */
+  readonly saveCount?: number;
   /** What is safe for the case that the application is killed, and where. */
   readonly backup?: { readonly path: string; readonly document: Document } | undefined;
   /** The person knows that the file can't be written. Until a save works, there are only backups. */
@@ -37,6 +39,7 @@ export const openFile = createSlice(
     documentSaved: (state, file: Pick<OpenFileState, 'path' | 'fileId' | 'saved'>): OpenFileState => ({
       ...omit(state, ['isAutoSaveSuspended']),
       ...file,
+      saveCount: (state.saveCount ?? 0) + 1,
     }),
     /** The person knows that somebody else changed the file, and goes on with what is in the window. */
     outsideChangeIgnored: (state, changedAt: number): OpenFileState => ({ ...state, changedAt }),
@@ -61,3 +64,7 @@ type State = Pick<WindowState, 'mainModel' | 'layout' | 'openFile'>;
 /** There is work that no file holds. */
 export const isModelChanged = ({ mainModel: model, layout, openFile: { saved } }: State): boolean =>
   model.id !== '' && !(saved && isSameDocument({ model, layout }, saved));
+
+/** No other model was opened between the two states, and nothing was saved. */
+export const isSameFile = (one: OpenFileState, other: OpenFileState): boolean =>
+  one.session === other.session && one.saveCount === other.saveCount;

@@ -45,6 +45,7 @@ export const modelsTexts = {
   MODAL_WINDOW___RESTORE_BACKUP_DETAILS: 'Model: ${name}\nBackup: ${moment}\n“Cancel” deletes this backup.',
   MODAL_WINDOW___RESTORE_BACKUP_MODEL: 'It looks like the app was closed unexpectedly and the model was not saved. Do you want to open the last unsaved model?',
   MODAL_WINDOW___SAVE_MODEL: 'Save model',
+  MODAL_WINDOW___MODEL_IS_FOLDER: 'This is a folder. Name the file of a model.',
   MODAL_WINDOW___THERE_IS_NO_FILE: 'There is no file in',
   MODAL_WINDOW___VODARAVO_HINT: 'For no database in particular; other models derive from it',
   MODAL_WINDOW___UNSAVED_CHANGES: 'Unsaved changes',

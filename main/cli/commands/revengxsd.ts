@@ -6,11 +6,14 @@ export const command = defineCommand({
   options: {
     ...importOptions,
     ...normalizationOption,
-    source: { kind: 'word', description: 'The tool that wrote the files.' },
+    source: {
+      kind: 'word',
+      description: 'The tool that wrote the files. Not needed: the files of all tools are read alike.',
+    },
   },
   run: async (run) => {
-    const { normalization, source } = run.options;
-    await importByCommand(run, { kind: 'xsd', format: 'xsd', options: { normalization, source } });
+    const { normalization } = run.options;
+    await importByCommand(run, { kind: 'xsd', format: 'xsd', options: { normalization } });
     run.output.report('Reverse engineering of XSD has been successfully finished.');
   },
 });

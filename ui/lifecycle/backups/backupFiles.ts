@@ -7,7 +7,7 @@ import { getDocument, isSameDocument } from '../../store/document.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { printModelInChunks, printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
-import { backupChanged, isModelChanged } from '../../store/openFile.ts';
+import { backupChanged, isModelChanged, isSameFile } from '../../store/openFile.ts';
 
 /**
  * Writes the open model to where the next start looks for it, unless it is there already. Where that isn't possible,
@@ -27,7 +27,8 @@ const writeBackup = (): Thunk<Promise<void>> =>
     await printModelAhead(getState().mainModel, getTarget(getState()));
     if (!isModelChanged(getState())) return;
 
-    const { session, saved, backup } = getState().openFile;
+    const { openFile } = getState();
+    const { session, backup } = openFile;
     const document = getDocument(getState());
     if (backup && isSameDocument(backup.document, document)) return;
 
@@ -38,8 +39,7 @@ const writeBackup = (): Thunk<Promise<void>> =>
     await host.main.request('files:createFolder', { path: folder, isPrivate: true });
     await host.main.request('files:writeText', { path, text, isPrivate: true });
 
-    const { openFile } = getState();
-    const isStillNeeded = openFile.session === session && openFile.saved === saved && isModelChanged(getState());
+    const isStillNeeded = isSameFile(getState().openFile, openFile) && isModelChanged(getState());
     if (isStillNeeded) dispatch(backupChanged({ path, document }));
     // It was saved or given up while the backup was written: nobody must be asked about it at the next start.
     else await host.main.request('files:remove', { path });

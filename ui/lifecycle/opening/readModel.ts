@@ -63,6 +63,7 @@ export const tryToRead = (path: string): Thunk<Promise<ModelReading>> =>
       if (code === 'EACCES' || code === 'EPERM') {
         return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___ERROR_UNREADABLE_FILE') };
       }
+      if (code === 'EISDIR') return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___MODEL_IS_FOLDER') };
       if (code !== 'ENOENT') return { kind: 'problem', message };
 
       dispatch(removeWrongPathFromRecentFiles(path));

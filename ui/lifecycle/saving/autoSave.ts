@@ -3,7 +3,7 @@ import { changeGeneralOptions } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { saveBackupToTempDirectory } from '../backups/backupFiles.ts';
-import { autoSaveSuspended, isModelChanged } from '../../store/openFile.ts';
+import { autoSaveSuspended, isModelChanged, isSameFile } from '../../store/openFile.ts';
 import { findOutsideChange } from '../outsideChanges.ts';
 import { saveProjectAs, showSavingFailure, writeModel } from './saveModel.ts';
 
@@ -16,7 +16,7 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
     await printModelAhead(getState().mainModel, getTarget(getState()));
     const isOwnFile = options.general.autoSave && !isAutoSaveSuspended && !(await dispatch(findOutsideChange));
     // Meanwhile the file may have become another one. Its turn comes next time.
-    if (getState().openFile !== openFile) return;
+    if (!isSameFile(getState().openFile, openFile)) return;
     if (path === undefined || !isOwnFile) {
       return dispatch(saveBackupToTempDirectory());
     }

@@ -130,6 +130,8 @@ export const explainSavingFailure = (error: unknown, path: string): string => {
       return getText(undefined, 'MODAL_WINDOW___ERROR_ACCESS_DENIED');
     case 'ENOENT':
       return getText(undefined, 'FILE_DIALOG___MISSING_FOLDER', { name: getFolderTrail(path).at(-2)?.path ?? path });
+    case 'EISDIR':
+      return getText(undefined, 'MODAL_WINDOW___MODEL_IS_FOLDER');
     case 'ENOSPC':
     case 'EDQUOT':
     case 'EFBIG':
