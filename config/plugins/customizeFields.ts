@@ -29,7 +29,8 @@ export const customizeFields = (target: TargetConfigs, tree: Partial<PluginConfi
     ),
     ...added,
   };
-  const ownTabs = tabs.filter((tab) => tab !== details).map((tab) => buildFieldTab(tab, Object.keys(structure)));
+  const allTypes = Object.keys(structure).map((name) => ({ ...tree.types?.[name], name }));
+  const ownTabs = tabs.filter((tab) => tab !== details).map((tab) => buildFieldTab(tab, allTypes));
 
   return {
     ...level,

@@ -31,7 +31,7 @@ export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig
   const [firstTab = {}, ...otherTabs] = settleTypeDefaults(getPluginTabs(tree).field);
 
   const ownTypes = Object.fromEntries(types.map((type) => [type.name, describeType(type, firstTab)]));
-  const tabs = [...otherTabs.map((tab) => buildFieldTab(tab, Object.keys(ownTypes))), ...baseFieldLevel.tabs];
+  const tabs = [...otherTabs.map((tab) => buildFieldTab(tab, types)), ...baseFieldLevel.tabs];
   const multiple = addCommonPropertiesToMultipleType({ multiple: fieldTypes.multiple, ownTypes, tabs });
   const structure = { ...structuralTypes, multiple, ...ownTypes };
 
@@ -99,10 +99,9 @@ const essentials = [
 export const describeType = (type: PluginFieldType, firstTab: PluginFieldLevel): readonly PropertyDescriptor[] => {
   const isOwnFamily = Object.hasOwn(fieldTypes, type.name) && !type.parentType;
   const typeSelector = isOwnFamily ? sharedField.type : sharedField.childType;
-  const adapted = adaptDescriptors(propertiesOfType(firstTab, type.name), fieldActions)
-    .filter(({ fieldKeyword }) => fieldKeyword !== 'type' && fieldKeyword !== 'childType')
-    .map(overlayShared)
-    .map((descriptor) => withSubtypes(descriptor, type));
+  const adapted = describeInTab(firstTab, type).filter(
+    ({ fieldKeyword }) => fieldKeyword !== 'type' && fieldKeyword !== 'childType',
+  );
 
   // What a type has of its own follows the choice of it.
   const [name, code, isActivated, ...others] = essentials;
@@ -113,6 +112,13 @@ export const describeType = (type: PluginFieldType, firstTab: PluginFieldLevel):
   );
 };
 
+type TypeInTab = Pick<PluginFieldType, 'name' | 'subTypes' | 'subtypes'>;
+
+const describeInTab = (tab: PluginFieldLevel, type: TypeInTab): readonly PropertyDescriptor[] =>
+  adaptDescriptors(propertiesOfType(tab, type.name), fieldActions)
+    .map(overlayShared)
+    .map((descriptor) => withSubtypes(descriptor, type));
+
 /** A plugin only names a property that the application knows ("primaryKey"); how it works comes from here. */
 const overlayShared = (descriptor: PropertyDescriptor): PropertyDescriptor => {
   const keyword = descriptor.fieldKeyword ?? '';
@@ -121,7 +127,7 @@ const overlayShared = (descriptor: PropertyDescriptor): PropertyDescriptor => {
 };
 
 /** A `subType` brings the fields of a snippet; a `subtype` says what the field may hold. */
-const withSubtypes = (descriptor: PropertyDescriptor, { subTypes, subtypes }: PluginFieldType): PropertyDescriptor => {
+const withSubtypes = (descriptor: PropertyDescriptor, { subTypes, subtypes }: TypeInTab): PropertyDescriptor => {
   if (descriptor.fieldKeyword === 'subtype' && subtypes) return { ...descriptor, changeAction: 'changeSubtype' };
   if (descriptor.fieldKeyword !== 'subType' || !subTypes) return descriptor;
 
@@ -141,13 +147,11 @@ const offeredTypes = (
 
 export const buildFieldTab = (
   { tabName = '', lowerTab: _lowerTab, tab: _tab, ...tab }: PluginFieldLevel,
-  types: readonly string[],
+  types: readonly TypeInTab[],
 ): FieldConfigTab => ({
   ...tab,
   tabName,
-  structure: Object.fromEntries(
-    types.map((type) => [type, adaptDescriptors(propertiesOfType(tab, type), fieldActions).map(overlayShared)]),
-  ),
+  structure: Object.fromEntries(types.map((type) => [type.name, describeInTab(tab, type)])),
 });
 
 export const newField = (type: PluginFieldType, tabs: readonly PluginFieldLevel[]): Values => {

@@ -20,7 +20,8 @@ export const getSnippetByType = ({
   readonly type: string;
   readonly subtype?: string;
 }): Snippet => {
-  const properties = target.fieldConfiguration.structure[type] ?? [];
+  const { structure, tabs = [] } = target.fieldConfiguration;
+  const properties = [structure, ...tabs.map((tab) => tab.structure)].flatMap((byType) => ownValue(byType, type) ?? []);
   const subtypes = properties.find(({ fieldKeyword }) => fieldKeyword === 'subType')?.options ?? [];
   for (const choice of subtypes) {
     if (typeof choice !== 'object' || choice.value !== subtype) continue;

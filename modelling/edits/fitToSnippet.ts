@@ -11,7 +11,7 @@ import { withoutField } from './withoutField.ts';
 
 /**
  * Lets an entity have the fields that a property of it asks for. They are told apart by their names: one that the entity
- * has already stays as it is.
+ * has already stays as it is, and so do the keys of its container.
  */
 export const fitToSnippet = ({ target, model }: ModelOfTarget, id: Id, changedKeyword: string): Model => {
   const entity = indexById(model.collections).get(id);
@@ -30,7 +30,7 @@ export const fitToSnippet = ({ target, model }: ModelOfTarget, id: Id, changedKe
   const present = new Set(properties.map(({ name }) => name));
 
   const fitting = properties
-    .filter(({ name }) => !names.has(name ?? ''))
+    .filter(({ name, containerLevelKey }) => !names.has(name ?? '') && !containerLevelKey)
     .reduce((changed, field) => withoutField({ target, model: changed }, [id, field.id]), model);
   const missing = templates.flatMap((template, index) =>
     present.has(template.name)

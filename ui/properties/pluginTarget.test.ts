@@ -131,7 +131,7 @@ test('a column may hold JSON, and only that has the types of JSON', () => {
   expect(fieldsOf('table', 'notes')).toMatchObject([{ type: 'jsonString', arrayItem: true }]);
 });
 
-test('a subtype, and a name, bring the fields of their snippets', () => {
+test.each([undefined, 'Shape'])('a subtype in the tab %s, and a name, bring the fields of their snippets', (tab) => {
   const { set, add, fieldsOf } = open({
     types: { shape: { name: 'shape', defaultValues: {}, subTypes: [{ name: 'line', snippet: 'line' }] } },
     snippets: {
@@ -142,7 +142,10 @@ test('a subtype, and a name, bring the fields of their snippets', () => {
       ...withEntityProperty({ propertyKeyword: 'collectionName', snippetDependency: { name: 'request' } })
         .properties_pane,
       field_level: {
-        fieldLevelConfig: { structure: { shape: [{ propertyKeyword: 'subType', propertyType: 'select' }] } },
+        fieldLevelConfig: {
+          ...(tab && { tab }),
+          structure: { shape: [{ propertyKeyword: 'subType', propertyType: 'select' }] },
+        },
       },
     },
   });
@@ -163,9 +166,14 @@ test('every table of a schema with a key has the key’s column', () => {
     typeName: 'Type',
   };
   const containerLevelKeys = [{ ...key, typeOptions: ['char'], defaultName: 'region' }];
-  const { dispatch, show, fieldsOf } = open({
-    properties_pane: { container_level: { containerLevelConfig: { containerLevelKeys } } },
+  const { dispatch, show, set, fieldsOf } = open({
+    snippets: { none: { properties: [] } },
+    properties_pane: {
+      ...withEntityProperty({ propertyKeyword: 'kind', snippetDependency: { name: 'none' } }).properties_pane,
+      container_level: { containerLevelConfig: { containerLevelKeys } },
+    },
   });
+  set(['table'], 'kind', 'plain');
   dispatch(addCollection({ id: 'moved' }));
   for (const bucketId of ['schema', undefined, 'schema']) dispatch(changeContainer({ ids: ['moved'], bucketId }));
 
