@@ -1,3 +1,4 @@
+import { isList } from '../../model/lists.ts';
 import { ownValue } from '../../model/objects.ts';
 import { checkDependency, type DependencyContext } from '../descriptors/checkDependency.ts';
 import type { Snippet, SnippetField, TargetConfigs } from '../target.ts';
@@ -21,7 +22,9 @@ export const getSnippetByType = ({
   readonly subtype?: string;
 }): Snippet => {
   const { structure, tabs = [] } = target.fieldConfiguration;
-  const properties = [structure, ...tabs.map((tab) => tab.structure)].flatMap((byType) => ownValue(byType, type) ?? []);
+  const properties = [structure, ...tabs.map((tab) => tab.structure)].flatMap((each) =>
+    isList(each) ? each : (ownValue(each, type) ?? []),
+  );
   const subtypes = properties.find(({ fieldKeyword }) => fieldKeyword === 'subType')?.options ?? [];
   for (const choice of subtypes) {
     if (typeof choice !== 'object' || choice.value !== subtype) continue;
