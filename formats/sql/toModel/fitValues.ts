@@ -27,9 +27,9 @@ export const fitValues = (
   for (const keyword of Object.keys(values)) {
     const value = values[keyword];
     const own = declared.get(keyword) ?? (keyword === 'description' ? declared.get('comments') : undefined);
-    const [descriptor] = own ?? [];
-    if (!own || !descriptor?.fieldKeyword || value === null || isBlank(value)) continue;
-    const result = fitValue(value, { ...descriptor, options: getAllOptions(own) }, findFieldId);
+    const descriptor = own && withAllOptions(own);
+    if (!descriptor?.fieldKeyword || value === null || isBlank(value)) continue;
+    const result = fitValue(value, descriptor, findFieldId);
     if (result !== undefined) fitted[descriptor.fieldKeyword] = result;
   }
   return fitted;
@@ -52,7 +52,10 @@ export const findGroup = (descriptors: Descriptors, keywords: readonly string[])
 /** Several descriptors may share a keyword, each for items of another kind. */
 const byKeyword = memoize((descriptors: Descriptors) => Map.groupBy(descriptors, ({ fieldKeyword }) => fieldKeyword));
 
-const getAllOptions = memoize((own: Descriptors) => own.flatMap(({ options = [] }) => options));
+/** The first of those that share a keyword, with the options of them all. */
+const withAllOptions = memoize(
+  (own: Descriptors) => own[0] && { ...own[0], options: own.flatMap(({ options = [] }) => options) },
+);
 
 const fitValue = (value: unknown, descriptor: PropertyDescriptor, findFieldId?: FindFieldId): unknown => {
   const { fieldType, structure, isCompositeKey } = descriptor;
