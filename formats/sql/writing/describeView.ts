@@ -19,17 +19,23 @@ import { isActive } from './lists.ts';
 import type { DdlJob, ForeignKey, KeyPart, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from './provider.ts';
 import { rowsOf, trimmedText } from './values.ts';
 
+export const describeView = (job: DdlJob, view: View): SqlView =>
+  job.provider.hydrateView({ ...describeAlone(view, job), isActivated: isViewActivated(job, view) });
+
 /** A view is off with what it can't be created without, be that several views away. */
-export const describeView = (job: DdlJob, view: View): SqlView => {
+const isViewActivated = (job: DdlJob, view: View): boolean => {
+  const sound = getSoundViews(job);
   const reached = new Set([view]);
-  let isActivated = true;
   for (const each of reached) {
-    const alone = describeAlone(each, job);
-    isActivated &&= alone.isActivated;
-    for (const source of alone.sourceViews) reached.add(source);
+    const { isActivated, sourceViews } = describeAlone(each, job);
+    if (!isActivated) return false;
+    for (const source of sourceViews) if (!sound.has(source)) reached.add(source);
   }
-  return job.provider.hydrateView({ ...describeAlone(view, job), isActivated });
+  for (const each of reached) sound.add(each);
+  return true;
 };
+
+const getSoundViews = memoize((_job: DdlJob) => new Set<View>());
 
 /** As if the views that it reads from were all there. */
 const describeAlone = memoizeWith((view: View, job: DdlJob) => {
