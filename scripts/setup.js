@@ -16,9 +16,14 @@ const run = (command, words) => {
   if (status !== 0) process.exit(status ?? 1);
 };
 
-if (!existsSync(stampFile) || readFileSync(stampFile, 'utf8') !== wanted) {
+// The tests bring whole servers along. Whoever only starts the application doesn't wait for those.
+const isForTests = process.argv.includes('--measuring');
+const stamp = isForTests ? wanted : `${wanted} without what tests need`;
+const installed = existsSync(stampFile) ? readFileSync(stampFile, 'utf8') : '';
+
+if (installed !== wanted && installed !== stamp) {
   console.log('Installing packages…');
-  run('npm', ['ci', '--no-fund', '--no-audit', '--loglevel=error']);
-  writeFileSync(stampFile, wanted);
+  run('npm', ['ci', isForTests ? '--include=dev' : '--omit=dev', '--loglevel=error']);
+  writeFileSync(stampFile, stamp);
 }
 run(join(root, 'node_modules/.bin/node'), [join(root, 'scripts/prepare.ts'), ...process.argv.slice(2)]);
