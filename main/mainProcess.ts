@@ -13,6 +13,7 @@ export interface MainProcessOptions {
   readonly settings?: Settings;
   /** The path of the model that the window shows first. */
   readonly modelToOpen?: string | undefined;
+  readonly updateReferences?: boolean | undefined;
   /** Serves the build that lets tests and the bench look inside. */
   readonly isMeasured?: boolean;
 }
@@ -23,6 +24,7 @@ export interface HandlerContext {
   readonly hiddenWindows: HiddenWindows;
   readonly settings: Settings;
   readonly modelToOpen: string | undefined;
+  readonly updateReferences?: boolean | undefined;
   /** All that a window can ask. */
   readonly handlers: FindHandlers;
   readonly loadHttp: () => Promise<HttpClient>;
@@ -37,6 +39,7 @@ export interface MainProcess extends HandlerContext {
 export const createMainProcess = ({
   settings = openSettings(),
   modelToOpen,
+  updateReferences,
   isMeasured = false,
 }: MainProcessOptions = {}): MainProcess => {
   const windows = createWindows();
@@ -59,6 +62,7 @@ export const createMainProcess = ({
     hiddenWindows: createHiddenWindows({ getServer, windows }),
     settings,
     modelToOpen,
+    updateReferences,
     handlers: createHandlerGroups(() => main),
     loadHttp: () => (http ??= import('./http/httpClient.ts').then(({ createHttpClient }) => createHttpClient(main))),
     getServer,

@@ -22,7 +22,9 @@ export const startWindow = async (typed: readonly string[]): Promise<void> => {
 };
 
 /** Opens the window that a person works in, for as long as this process runs. */
-export const openMainWindow = async ({ modelToOpen }: Pick<OpenOptions, 'modelToOpen'> = {}): Promise<void> => {
+export const openMainWindow = async (
+  first: Pick<OpenOptions, 'modelToOpen' | 'updateReferences'> = {},
+): Promise<void> => {
   logOpened({ appVersion: readApplicationVersion().text, policy: describePolicy(getDeploymentPolicy()) });
   process.once('exit', logClosed);
   // A fault in one corner, such as a connection that breaks, must not take the person's open work with it.
@@ -32,7 +34,7 @@ export const openMainWindow = async ({ modelToOpen }: Pick<OpenOptions, 'modelTo
   });
 
   const noteOpened = measureTime('Opening the window');
-  const application = await openApplication({ ...(modelToOpen && { modelToOpen }) });
+  const application = await openApplication(first);
   noteOpened();
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.on(signal, () => void closeWithBackup(application).finally(() => process.exit(0)));

@@ -5,6 +5,8 @@ export interface LinkChannels {
   'links:openPath': (request: { readonly path: string }) => void;
   /** What stands at a web address. */
   'links:readText': (request: { readonly address: string }) => string;
+  /** A file or an address that a model names. Whatever is no plain file, or has no end, is refused with a sentence. */
+  'links:readLinkedFile': (request: { readonly path: string }) => string;
 }
 
 declare module '../messages/channels.ts' {

@@ -25,6 +25,8 @@ export interface StartRecord {
   readonly settings: Readonly<Record<string, unknown>>;
   /** The model that the application was started with. */
   readonly modelToOpen?: string | undefined;
+  /** Whether its definitions of other files are read again, where the command line says so. */
+  readonly updateReferences?: boolean | undefined;
 }
 
 declare module '../messages/channels.ts' {

@@ -1,5 +1,6 @@
 import type { LinkChannels } from '../../common/channels/links.ts';
 import type { Handlers } from '../../common/messages/peer.ts';
+import { readLinkedFile } from '../files/readLinkedFile.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 import { openExternally, openPath } from '../window/openExternally.ts';
 
@@ -7,4 +8,5 @@ export const createHandlers = ({ loadHttp }: HandlerContext): Handlers<keyof Lin
   'links:open': ({ address }) => openExternally(address),
   'links:openPath': ({ path }) => openPath(path),
   'links:readText': async ({ address }) => (await (await loadHttp()).open(address)).text(),
+  'links:readLinkedFile': ({ path }) => readLinkedFile(path, loadHttp),
 });

@@ -8,7 +8,12 @@ import { readApplicationVersion } from '../version.ts';
 
 type AnsweredHere = Exclude<keyof WindowChannels, 'window:ready' | 'window:closeAttempted' | 'window:writeBackup'>;
 
-export const createHandlers = ({ windows, settings, modelToOpen }: HandlerContext): Handlers<AnsweredHere> => {
+export const createHandlers = ({
+  windows,
+  settings,
+  modelToOpen,
+  updateReferences,
+}: HandlerContext): Handlers<AnsweredHere> => {
   // A page that is loaded again after a crash offers the backup, not the file that the work began with.
   const modelsToOpen = [modelToOpen];
   return {
@@ -21,6 +26,7 @@ export const createHandlers = ({ windows, settings, modelToOpen }: HandlerContex
       lineEnd: EOL as '\n' | '\r\n',
       settings: settings.getAll(),
       modelToOpen: modelsToOpen.pop(),
+      updateReferences,
     }),
     'window:close': async (_, asking) => windows.findByPeer(asking)?.page?.close(),
     'window:pathOfDroppedFile': ({ name }, asking) => windows.findByPeer(asking)?.page?.pathOfDroppedFile(name),

@@ -20,8 +20,9 @@ export const isAnotherInstanceRunning = async (folder: string): Promise<boolean>
 };
 
 /** Starts the application once more. Neither waits for the other, nor ends with it. */
-export const startInstance = (modelPath?: string): void => {
-  const words = modelPath === undefined ? [] : ['open', `--model=${modelPath}`];
+export const startInstance = (modelPath?: string, updateReferences?: boolean): void => {
+  const flags = updateReferences === undefined ? [] : [`--${updateReferences ? '' : 'no-'}updatereferences`];
+  const words = modelPath === undefined ? [] : ['open', `--model=${modelPath}`, ...flags];
   const instance = spawn(process.execPath, [startFile, ...words], { detached: true, stdio: 'ignore' });
   instance.on('error', (error) =>
     writeLog({ kind: 'error', title: 'Starting another instance', data: toPlainError(error) }),

@@ -1,4 +1,7 @@
+import type { TextKey } from '../../config/texts/getText.ts';
 import type { ModelReading } from '../../formats/modelFile/readModelFile.ts';
+import type { Model } from '../../model/model.ts';
+import type { FileLink } from '../../modelling/external/links.ts';
 import { defineHook } from '../frame/hook.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
@@ -20,3 +23,14 @@ export interface KeptWithModel {
 
 /** What a feature remembers of how the person had a model in front of them. */
 export const keptWithModel = defineHook<KeptWithModel>();
+
+export interface FollowedFiles {
+  /** Those whose definitions the model uses. Without any, nothing is asked. */
+  readonly findLinks: (model: Model) => readonly FileLink[];
+  readonly question: TextKey;
+  /** Runs when the model is shown: what it changes can be undone, and isn't saved yet. */
+  readonly update: Thunk<Promise<unknown>>;
+}
+
+/** Other files that a model holds definitions of. Whoever opens it is asked whether those are to be read again. */
+export const followedFiles = defineHook<FollowedFiles>();

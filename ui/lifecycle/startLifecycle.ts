@@ -66,7 +66,7 @@ const tellOfEnd = showMessageBox({
 
 /** The model that the application was started with, or else the work of a run that ended without saving. */
 const openFirstModel: Thunk<Promise<void>> = async function openFirstModelAction(dispatch, _getState, { host }) {
-  const { modelToOpen } = host.start;
-  if (modelToOpen !== undefined) await dispatch(openProject({ path: modelToOpen }));
+  const { modelToOpen, updateReferences } = host.start;
+  if (modelToOpen !== undefined) await dispatch(openProject({ path: modelToOpen, updateReferences }));
   await dispatch(handleBackupModelOnStartup());
 };

@@ -1,5 +1,9 @@
 /** References to definitions, in other files and in polyglot models. */
 export const referencesTexts = {
+  LINKED_FILE___ASK_TO_CALL: 'Do you want to read a referenced file from ${computer}?',
+  LINKED_FILE___IS_NO_FILE: 'This is not a file.',
+  LINKED_FILE___NOT_CALLED: 'You chose not to read from ${computer}.',
+
   MODAL_WINDOW___ADD_REFERENCE_TO_DEFINITION: 'Add reference to definition',
   MODAL_WINDOW___BREAK_LINK_WITH_VODARAVO_MODEL: 'Breaking the link with the Vodaravo model <b>${fileName}</b> will make this model independent. After this action, updates from the Vodaravo will no longer be possible. Please note that this action cannot be undone.',
   MODAL_WINDOW___BREAK_LINK_WITH_VODARAVO_MODEL_CONFIRMATION: 'I understand that breaking the link with the Vodaravo is irreversible and I choose to proceed',

@@ -1,7 +1,10 @@
 import type {} from '../../../common/channels/files.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import type { Model } from '../../../model/model.ts';
 import { chooseFileToOpen } from '../../frame/dialogs/files/chooseFiles.ts';
 import type { Thunk } from '../../store/store.ts';
+import type { FollowedFiles } from '../hooks.ts';
+import { askToUpdateDefinitions } from '../linked/askToUpdate.ts';
 import { addFilePathToRecentFiles } from '../recent/recentFiles.ts';
 import { replaceModel } from '../replaceModel.ts';
 import { readUiSettings } from '../uiSettings/uiSettingsFile.ts';
@@ -14,20 +17,30 @@ export interface ModelToOpen {
   readonly path?: string;
   /** Where the person begins to look for it. */
   readonly startFolder?: string;
+  /** Whether definitions of other files are read again. Asked for when left out. */
+  readonly updateReferences?: boolean | undefined;
 }
 
 /** Opens a model in the place of the one that is open. Until all of it is read and sound, that one stays. */
-export const openProject = ({ path, startFolder }: ModelToOpen = {}): Thunk<Promise<boolean>> =>
-  function openProjectAction(dispatch) {
-    return dispatch(
+export const openProject = ({ path, startFolder, updateReferences }: ModelToOpen = {}): Thunk<Promise<boolean>> =>
+  async function openProjectAction(dispatch) {
+    let updates: readonly FollowedFiles[] | undefined;
+    const isOpen = await dispatch(
       replaceModel({
         discard: getText(undefined, 'MODAL_WINDOW___OPEN_WITHOUT_SAVING'),
         prepare: async () => {
           const chosen = path ?? (await dispatch(chooseModelFile(startFolder)));
-          return chosen === undefined ? undefined : dispatch(prepareToShow(chosen));
+          if (chosen === undefined) return undefined;
+          const prepared = await dispatch(prepareToShow(chosen));
+          updates =
+            prepared &&
+            (await dispatch(askToUpdateDefinitions({ model: prepared.model, path: chosen, updateReferences })));
+          return updates && prepared?.show;
         },
       }),
     );
+    for (const { update } of (isOpen && updates) || []) await dispatch(update);
+    return isOpen;
   };
 
 const chooseModelFile = (startFolder: string | undefined): Thunk<Promise<string | undefined>> =>
@@ -38,18 +51,20 @@ const chooseModelFile = (startFolder: string | undefined): Thunk<Promise<string 
     filters: [{ name: 'JSON', extensions: ['json'] }],
   });
 
-const prepareToShow = (path: string): Thunk<Promise<Thunk | undefined>> =>
+const prepareToShow = (path: string): Thunk<Promise<{ readonly model: Model; readonly show: Thunk } | undefined>> =>
   async function prepareToShowAction(dispatch, _getState, { host }) {
     const description = await host.main.request('files:describe', { path }).catch(() => undefined);
     const document = await dispatch(readModel(path));
     const uiSettings = document && (await dispatch(readUiSettings(document.model.id)));
 
     return (
-      document &&
-      function openModelAction(show) {
-        show(showDocument({ document, file: { path, changedAt: description?.changedAt }, uiSettings }));
-        show(addFilePathToRecentFiles(path));
-        void show(reportSchemaViolation());
+      document && {
+        model: document.model,
+        show: function openModelAction(show) {
+          show(showDocument({ document, file: { path, changedAt: description?.changedAt }, uiSettings }));
+          show(addFilePathToRecentFiles(path));
+          void show(reportSchemaViolation());
+        },
       }
     );
   };

@@ -1,0 +1,51 @@
+import { getText } from '../../../config/texts/getText.ts';
+import type { Model } from '../../../model/model.ts';
+import { findHost, getPathToFile } from '../../../modelling/external/links.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { listEntries } from '../../frame/hook.ts';
+import type { Thunk } from '../../store/store.ts';
+import { followedFiles, type FollowedFiles } from '../hooks.ts';
+import { agreeToRead, getModelFolders } from './linkedFiles.ts';
+
+interface Opening {
+  readonly model: Model;
+  readonly path: string;
+  /** The answer, given beforehand. */
+  readonly updateReferences?: boolean | undefined;
+}
+
+/** Before a model is shown: what is to follow its files afterwards. Nothing comes back when the person cancels. */
+export const askToUpdateDefinitions = (opening: Opening): Thunk<Promise<readonly FollowedFiles[] | undefined>> =>
+  async function askToUpdateDefinitionsAction(dispatch) {
+    const { model, path, updateReferences } = opening;
+    const folders = { ...dispatch(getModelFolders), currentModelPath: path };
+    const wanted: FollowedFiles[] = [];
+    for (const entry of updateReferences === false ? [] : listEntries(followedFiles)) {
+      const paths = [...new Set(entry.findLinks(model).map((link) => getPathToFile(link, folders)))];
+      if (paths.length === 0) continue;
+
+      const answer = updateReferences ? 'ok' : await dispatch(ask(entry, paths));
+      if (answer === 'no') continue;
+      if (answer !== 'ok') return undefined;
+      dispatch(agreeToRead(paths));
+      wanted.push(entry);
+    }
+    return wanted;
+  };
+
+const shownPaths = 8;
+
+/** Every other computer is named, however many files there are. */
+const ask = ({ question }: FollowedFiles, paths: readonly string[]): Thunk<Promise<string | undefined>> => {
+  const hosts = new Set(paths.slice(shownPaths).flatMap((path) => findHost(path) ?? []));
+  return showMessageBox({
+    type: 'warning',
+    title: getText(undefined, question),
+    message: [...paths.slice(0, shownPaths), ...hosts, ...(paths.length > shownPaths ? ['…'] : [])].join('\n'),
+    buttons: {
+      ok: getText(undefined, 'MODAL_WINDOW___OK'),
+      no: getText(undefined, 'MODAL_WINDOW___NO'),
+      cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+    },
+  });
+};

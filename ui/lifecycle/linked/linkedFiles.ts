@@ -1,0 +1,58 @@
+import type {} from '../../../common/channels/links.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { readModelFile } from '../../../formats/modelFile/readModelFile.ts';
+import { createReadFailure } from '../../../formats/reading/readFailure.ts';
+import type { Document } from '../../../model/document.ts';
+import { findHost, type ModelFolders } from '../../../modelling/external/links.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { createSlice } from '../../store/slice.ts';
+import type { Thunk } from '../../store/store.ts';
+
+declare module '../../store/state.ts' {
+  interface WindowState {
+    /** Other computers that the person has let this window call for a model. */
+    readonly agreedHosts: readonly string[];
+  }
+}
+
+const { hostsAgreed } = createSlice('agreedHosts', [], {
+  hostsAgreed: (known, hosts: readonly string[]) => [...new Set([...known, ...hosts])],
+}).actions;
+
+/** Where the links of the open model begin. */
+export const getModelFolders: Thunk<ModelFolders> = function getModelFoldersAction(_dispatch, getState, { host }) {
+  return { currentModelPath: getState().openFile.path ?? '', defaultModelPath: host.start.homeFolder };
+};
+
+/** The person has typed these paths, or has seen them in a question: reading them needs no other. */
+export const agreeToRead = (filePaths: readonly string[]): Thunk =>
+  function agreeToReadAction(dispatch) {
+    dispatch(hostsAgreed(filePaths.flatMap((path) => findHost(path) ?? [])));
+  };
+
+/** Fails with a read failure that says why. No other computer is called only because a file says so. */
+export const readLinkedText = (filePath: string): Thunk<Promise<string>> =>
+  async function readLinkedTextAction(dispatch, getState, { host }) {
+    const computer = findHost(filePath);
+    if (computer !== undefined && !host.unattended && !getState().agreedHosts.includes(computer)) {
+      const answer = await dispatch(
+        showMessageBox({
+          type: 'warning',
+          title: getText(undefined, 'LINKED_FILE___ASK_TO_CALL', { computer }),
+          message: filePath,
+          buttons: { yes: getText(undefined, 'MODAL_WINDOW___YES'), no: getText(undefined, 'MODAL_WINDOW___NO') },
+        }),
+      );
+      if (answer !== 'yes') throw createReadFailure(getText(undefined, 'LINKED_FILE___NOT_CALLED', { computer }));
+      dispatch(agreeToRead([filePath]));
+    }
+    return host.main.request('links:readLinkedFile', { path: filePath });
+  };
+
+/** Another model, as it would be opened. Fails with a read failure that says why. */
+export const readLinkedModel = (filePath: string): Thunk<Promise<Document>> =>
+  async function readLinkedModelAction(dispatch, getState) {
+    const reading = readModelFile(await dispatch(readLinkedText(filePath)), getState().targets);
+    if (reading.kind !== 'document') throw createReadFailure(reading.message);
+    return reading.document;
+  };
