@@ -32,7 +32,7 @@ import { selectionReset } from '../store/selection.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { importSteps } from './hooks.ts';
-import { reverseEngineeringOptions } from './options.ts';
+import { reverseEngineeringOptions } from '../store/reverseEngineeringOptions.ts';
 import {
   askAboutModelFile,
   askForReader,
@@ -140,7 +140,7 @@ const readInWorker = (
 ): Thunk<Promise<readonly FileOutcome[]>> =>
   async function readInWorkerAction(dispatch, getState, { host: { main } }) {
     signal.throwIfAborted();
-    const settings = reverseEngineeringOptions.get(getState());
+    const settings = { ...reverseEngineeringOptions.get(getState()) };
     const cancel = () => void main.request('importing:cancel');
     const endings = [
       main.listen('importing:progress', report),

@@ -15,6 +15,8 @@ export interface ForwardEngineeringOptions {
   readonly quotingType: QuotingType;
   readonly useStructuredPath: boolean;
   readonly skipUndefinedLevel: boolean;
+  /** In milliseconds. */
+  readonly applyToInstanceQueryRequestTimeout: number;
   /** By target. */
   readonly scriptGenerationOptions: Readonly<Record<string, GenerationChoices>>;
 }
@@ -27,5 +29,6 @@ export const forwardEngineeringOptions = defineOptions<ForwardEngineeringOptions
   quotingType: 'unquoted',
   useStructuredPath: false,
   skipUndefinedLevel: false,
+  applyToInstanceQueryRequestTimeout: 120_000,
   scriptGenerationOptions: {},
 });

@@ -19,6 +19,8 @@ export interface OptionsState {
     readonly defaultEntityCountWhenCreateContainer: number;
     /** Of the lines between the nodes of a graph. */
     readonly defaultLineThickness?: number;
+    /** Tree diagrams show the details of fields. */
+    readonly details: boolean;
     /** Types show their format, subtype and mode, too. */
     readonly enableAbbreviationMode: boolean;
     /** New files end in ".qzv.json", so that people tell models from other data. */
@@ -28,9 +30,19 @@ export interface OptionsState {
     readonly fkBehaviorCtrlDnd: ConnectingDirection;
     readonly graphDBNodeDefaultColor?: string;
     readonly graphDBNodeDefaultSize?: number;
+    /** For the targets whose boxes have details, those of APIs. */
+    readonly hideErdDetails: boolean;
     readonly hideModelViews: boolean;
     /** Of new models. */
     readonly isLineageEnabled: boolean;
+    /** In graphs, names of relationships lie along their lines. */
+    readonly nameAlongTheLine: boolean;
+    /** The tour of the application opens at the start. */
+    readonly shouldShowAppOverview: boolean;
+    /** In graphs. */
+    readonly showPropertiesBoxes: boolean;
+    /** In graphs. */
+    readonly showRelationshipName: boolean;
     /** Up to this zoom diagrams are drawn as a sketch. */
     readonly sketchyErdZoomLevel: number;
     readonly sortPrimaryKeysToTop: boolean;
@@ -40,11 +52,21 @@ export interface OptionsState {
     readonly displayName: 'business' | 'technical';
     readonly nameCoupling: NameCoupling;
   };
-  readonly paths: {
+  readonly paths: Readonly<Record<FileCategory, string>> & {
     /** Holds a folder for each target that the person changed. Empty for the application's own place. */
     readonly customPropertiesPath: string;
   };
 }
+
+/** What files are for. A person may name a folder for each, in which dialogs for such files start. */
+export type FileCategory =
+  | 'models'
+  | 'forwardEngineering'
+  | 'reverseEngineering'
+  | 'certificates'
+  | 'documentation'
+  | 'externalDefinitions'
+  | 'verificationReports';
 
 export type ConnectingDirection = 'parentToChild' | 'childToParent';
 
@@ -55,17 +77,32 @@ const defaultOptions: OptionsState = {
     autoWidth: true,
     defaultAttributeCountWhenCreateEntity: 0,
     defaultEntityCountWhenCreateContainer: 0,
+    details: false,
     enableAbbreviationMode: false,
     enableQuorvelanExtensionSuffix: false,
     fkBehaviorDnd: 'parentToChild',
     fkBehaviorCtrlDnd: 'childToParent',
+    hideErdDetails: false,
     hideModelViews: false,
     isLineageEnabled: false,
+    nameAlongTheLine: true,
+    shouldShowAppOverview: true,
+    showPropertiesBoxes: false,
+    showRelationshipName: true,
     sketchyErdZoomLevel: 0.33,
     sortPrimaryKeysToTop: false,
   },
   namingConvention: { displayName: 'business', nameCoupling: 'no' },
-  paths: { customPropertiesPath: '' },
+  paths: {
+    models: '',
+    forwardEngineering: '',
+    reverseEngineering: '',
+    certificates: '',
+    documentation: '',
+    externalDefinitions: '',
+    verificationReports: '',
+    customPropertiesPath: '',
+  },
 };
 
 declare module './state.ts' {

@@ -1,6 +1,7 @@
+import type { FileCategory } from '../../../store/options.ts';
 import type { Thunk } from '../../../store/store.ts';
 import { defineDialog, openDialog } from '../dialogs.ts';
-import { getLastFolder, rememberFolder, type FileCategory } from './lastFolders.ts';
+import { getStartFolder, rememberFolder } from './lastFolders.ts';
 import { getParentFolder } from './paths.ts';
 
 export interface FileChoice {
@@ -61,7 +62,7 @@ const choosePaths = (mode: FileDialogMode, choice: FileToSave): Thunk<Promise<re
   async function choosePathsAction(dispatch, _getState, { host }) {
     const { category } = choice;
     const { homeFolder, pathSeparator } = host.start;
-    const startFolder = choice.startFolder ?? (category && dispatch(getLastFolder(category))) ?? homeFolder;
+    const startFolder = choice.startFolder ?? (category && dispatch(getStartFolder(category))) ?? homeFolder;
 
     const paths = await dispatch(openDialog(fileDialog, { ...choice, mode, startFolder }));
     const [first] = paths ?? [];

@@ -1,13 +1,6 @@
+import type { FileCategory } from '../../../store/options.ts';
 import { createSlice } from '../../../store/slice.ts';
 import type { Thunk } from '../../../store/store.ts';
-
-/** What files are for. The dialog starts where the last file of the same kind was. */
-export type FileCategory =
-  | 'models'
-  | 'documentation'
-  | 'verificationReports'
-  | 'reverseEngineering'
-  | 'forwardEngineering';
 
 export type LastFolders = Readonly<Partial<Record<FileCategory, string>>>;
 
@@ -30,12 +23,12 @@ export const lastFolders = createSlice(
   },
 );
 
-/** The folder of this run, else the one of the run before. */
-export const getLastFolder = (category: FileCategory): Thunk<string | undefined> =>
-  function getLastFolderAction(_dispatch, getState, { host }) {
-    return (
-      getState().lastFolders[category] ?? (host.start.settings[settingsKey] as LastFolders | undefined)?.[category]
-    );
+/** Where such a file was last in this run; else the folder that the options name; else that of the run before. */
+export const getStartFolder = (category: FileCategory): Thunk<string | undefined> =>
+  function getStartFolderAction(_dispatch, getState, { host }) {
+    const { lastFolders: ofThisRun, options } = getState();
+    const kept = host.start.settings[settingsKey] as LastFolders | undefined;
+    return ofThisRun[category] ?? (options.paths[category] || kept?.[category]);
   };
 
 export const rememberFolder = ({

@@ -1,0 +1,20 @@
+import type { Thunk } from '../store/store.ts';
+import { defineDialog, openDialog } from './dialogs/dialogs.ts';
+
+export type OptionsPage =
+  | 'general'
+  | 'display'
+  | 'paths'
+  | 'proxy'
+  | 'reverseEngineering'
+  | 'forwardEngineering'
+  | 'documentation'
+  | 'customProperties'
+  | 'namingConventions';
+
+export const optionsDialog = defineDialog<{ readonly page: OptionsPage | undefined }>('options', {
+  answerUnattended: () => undefined,
+});
+
+/** Settles when the dialog is closed. Without a page it shows the one that the person looked at last. */
+export const openOptions = (page?: OptionsPage): Thunk<Promise<void>> => openDialog(optionsDialog, { page });
