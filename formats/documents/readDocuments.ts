@@ -52,7 +52,7 @@ const offerPatternFields = async (request: ReadRequest, shape: Shape, name: stri
   return found && (await ask(getPatternQuestion(target, found.example))) ? found.shape : shape;
 };
 
-const getPatternQuestion = (target: TargetConfigs, { path, keys, pattern }: PatternExample): Question => ({
+export const getPatternQuestion = (target: TargetConfigs, { path, keys, pattern }: PatternExample): Question => ({
   title: getText(target, 'READING_DOCUMENTS___PATTERN_FIELDS'),
   markup: getText(target, 'MODAL_WINDOW__PATTERN_FOUND', {
     collectionsLabel: getText(target, 'OBJECT___BROWSER_COLLECTION').toLowerCase(),

@@ -8,13 +8,17 @@ import { getCollection } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
-import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
+import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { buildFields, type Building } from './buildFields.ts';
 import type { EntityDraft, ModelDraft } from './draft.ts';
 import { finishParts, isNormalizing } from './finishParts.ts';
 
 /** The target's items for what a reader has drafted, and what didn't arrive as the file has it. */
-export const buildParts = (request: ReadRequest, draft: ModelDraft, found: readonly ReadWarning[] = []): ReadResult => {
+export const buildParts = (
+  request: PartsRequest,
+  draft: ModelDraft,
+  found: readonly ReadWarning[] = [],
+): ReadResult => {
   const { target, model, options, earlier } = request;
   const warnings = [...found];
   const reducedChoices = new Set<string>();

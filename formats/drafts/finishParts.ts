@@ -6,12 +6,12 @@ import { getFieldPaths } from '../../model/relationship.ts';
 import { convertNonRequiredAsNull, getPathWithNullChoices } from '../../modelling/convert/optionalAsNull.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { normalize } from '../../modelling/normalization/normalize.ts';
-import type { ModelParts, ReadOptions, ReadRequest } from '../reading/reader.ts';
+import type { ModelParts, ReadOptions, PartsRequest } from '../reading/reader.ts';
 import { placePrimaryKey } from './placeKeys.ts';
 import { findTypeOfKind } from './typeOfKind.ts';
 
 /** What is done to nested entities of any source: normalization where it was chosen, and what the target asks for. */
-export const finishParts = ({ target, model, options }: ReadRequest, read: ModelParts): ModelParts => {
+export const finishParts = ({ target, model, options }: PartsRequest, read: ModelParts): ModelParts => {
   const keyType = findTypeOfKind(target, 'int64');
   const flat = isNormalizing(options) ? { ...read, ...normalize({ target, model, keyType, ...read }) } : read;
   const edges = flat.relationships?.filter(({ level }) => level === 'entity') ?? [];
@@ -26,7 +26,7 @@ export const isNormalizing = ({ normalization, destination }: ReadOptions): bool
   normalization === true && destination !== 'model_definition';
 
 const withOptionalAsNull = (
-  { target, model }: Pick<ReadRequest, 'target' | 'model'>,
+  { target, model }: Pick<PartsRequest, 'target' | 'model'>,
   parts: ModelParts,
 ): ModelParts => {
   const given = { id: model.definitions?.id ?? '', type: 'definitions' as const, properties: parts.definitions };

@@ -15,8 +15,14 @@ import type { SourceFile } from './sourceFile.ts';
  */
 export type Reader = (request: ReadRequest) => Promise<ReadResult>;
 
-export interface ReadRequest {
+export interface ReadRequest extends PartsRequest {
   readonly file: SourceFile;
+  /** With `options.combine`: the other files, which give one entity together with `file`. */
+  readonly combined?: readonly SourceFile[];
+}
+
+/** What it takes to make parts of a model, of a file or of what a server says. */
+export interface PartsRequest {
   readonly target: TargetConfigs;
   /**
    * The model that the parts will join. It always has `definitions.id`; it has its entities, views and definitions
@@ -32,8 +38,8 @@ export interface ReadRequest {
   readonly ask: (question: Question) => Promise<boolean>;
   /** The schema as the target's plugin wants it read, with the name that it gives it. Without a plugin, as it is. */
   readonly adaptSchema?: (named: NamedSchema) => Promise<NamedSchema>;
-  /** With `options.combine`: the other files, which give one entity together with `file`. */
-  readonly combined?: readonly SourceFile[];
+  /** A question about `items`: after a yes, the person picks those that are meant. Gives their ids. */
+  readonly choose?: (question: Question) => Promise<readonly string[]>;
 }
 
 export interface NamedSchema {
@@ -49,6 +55,7 @@ export interface Question {
   readonly yes: string;
   readonly no: string;
   readonly unattendedAnswer: boolean;
+  readonly items?: readonly { readonly id: string; readonly name: string; readonly detail: string }[];
 }
 
 /** What a person or a command chose. Each reader takes what concerns it. */
@@ -67,6 +74,8 @@ export interface ReadOptions {
   readonly ndjson?: boolean;
   /** JSON and YAML: the documents of all files give one entity. */
   readonly combine?: boolean;
+  /** Databases: keys that look like data become pattern fields, where nobody can be asked. */
+  readonly detectPattern?: boolean;
   /** The person's options under `reverseEngineering`: sampling, pattern fields. */
   readonly settings?: Readonly<Record<string, unknown>>;
 }

@@ -70,4 +70,6 @@ export const connectionsTexts = {
   BASIC_AUTHENTICATION: 'Basic authentication',
 
   CONNECTION_ERROR: 'Connection error',
+  DATABASE_SESSION___SAMPLED: 'Documents read: ${count}',
+  DATABASE_SESSION___SAMPLING: 'Sampling documents',
 } as const;

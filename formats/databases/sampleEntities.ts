@@ -1,0 +1,107 @@
+import { checkFeature } from '../../config/features/features.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { draftEntity } from '../documents/draftOfShape.ts';
+import { defaultPatternOptions, optimizePatternFields } from '../documents/patternFields.ts';
+import { getPatternQuestion } from '../documents/readDocuments.ts';
+import { createInference, type Shape } from '../documents/shapes.ts';
+import type { EntityDraft } from '../drafts/draft.ts';
+import type { PartsRequest, ReadWarning } from '../reading/reader.ts';
+import type { DatabaseProgress } from './service.ts';
+
+export interface SampleSource {
+  readonly container: string;
+  readonly name: string;
+  /** Called when its turn has come. JSON or Extended JSON; dates and bytes may stand as they are. */
+  readonly documents: () => AsyncIterable<unknown> | Iterable<unknown>;
+}
+
+export interface SampledEntity<Source> {
+  readonly source: Source;
+  readonly draft: EntityDraft;
+  /** Of the documents that were looked at. */
+  readonly count: number;
+}
+
+export interface Sampling<Source> {
+  readonly sources: readonly Source[];
+  readonly request: PartsRequest;
+  readonly report: (progress: DatabaseProgress) => void;
+}
+
+const sourcesAtOnce = 4;
+/** In milliseconds: how often a long sample shows that it is alive. */
+const reportInterval = 2000;
+
+/**
+ * A draft for each source, in their order. No document is kept, so the memory is that of the schemas, however large
+ * the samples are. Where keys look like data, the person is asked once about all entities.
+ */
+export const sampleEntities = async <Source extends SampleSource>({ sources, request, report }: Sampling<Source>) => {
+  const { target } = request;
+  const shapes: Shape[] = [];
+  const waiting = sources.entries();
+  let done = 0;
+  const work = async () => {
+    for (const [index, source] of waiting) {
+      const tell = (message: string) =>
+        report({ container: source.container, entity: source.name, message, fraction: done / sources.length });
+      const tellCount = (count: number) => tell(getText(target, 'DATABASE_SESSION___SAMPLED', { count }));
+      tell(getText(target, 'DATABASE_SESSION___SAMPLING'));
+      const shape = await inferShape(source, tellCount);
+      shapes[index] = shape;
+      done += 1;
+      tellCount(shape.count);
+    }
+  };
+  await Promise.all(Array.from({ length: sourcesAtOnce }, work));
+
+  const converted = await offerPatternFields(request, sources, shapes);
+  const warnings: ReadWarning[] = [];
+  const entities = sources.flatMap((source, index): SampledEntity<Source>[] => {
+    const shape = converted.get(index) ?? shapes[index];
+    const drafting = { target, path: source.name, warn: (warning: ReadWarning) => warnings.push(warning) };
+    return shape ? [{ source, count: shape.count, draft: draftEntity(shape, drafting) }] : [];
+  });
+  return { entities, warnings };
+};
+
+const inferShape = async (source: SampleSource, tellCount: (count: number) => void): Promise<Shape> => {
+  const { shape, add } = createInference();
+  let reportedAt = Date.now();
+  for await (const document of source.documents()) {
+    add(document);
+    if (Date.now() - reportedAt < reportInterval) continue;
+    reportedAt = Date.now();
+    tellCount(shape.count);
+  }
+  return shape;
+};
+
+/** By the place of its source, each shape that the person wants converted. */
+const offerPatternFields = async (
+  { target, options, ask, choose }: PartsRequest,
+  sources: readonly SampleSource[],
+  shapes: readonly Shape[],
+): Promise<ReadonlyMap<number, Shape>> => {
+  if (checkFeature(target, 'disablePatternField')) return new Map();
+
+  const settings = { ...defaultPatternOptions, ...options.settings };
+  const offers = sources.flatMap(({ container, name }, index) => {
+    const found = shapes[index] && optimizePatternFields(shapes[index], name, settings);
+    return found ? [{ ...found, index, container, name }] : [];
+  });
+  if (!offers[0]) return new Map();
+
+  const question = {
+    ...getPatternQuestion(target, offers[0].example),
+    unattendedAnswer: options.detectPattern === true,
+  };
+  const items = offers.map(({ index, container, name, example }) => ({
+    id: String(index),
+    name: [container, name].filter(Boolean).join('.'),
+    detail: `${example.keys.join(', ')} → ${example.pattern}`,
+  }));
+  const all = items.map(({ id }) => id);
+  const wanted = new Set(choose ? await choose({ ...question, items }) : (await ask(question)) ? all : []);
+  return new Map(offers.filter(({ index }) => wanted.has(String(index))).map(({ index, shape }) => [index, shape]));
+};

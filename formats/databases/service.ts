@@ -1,0 +1,136 @@
+import type { ConnectionInfo } from '../../config/connections/connection.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { RecordSampling } from '../documents/sampling.ts';
+import type { PartsRequest, ReadResult } from '../reading/reader.ts';
+
+/**
+ * Connects to one kind of server. It runs in a process of its own, which ends with the session: a cancel, a failure or
+ * a silence beyond the time limit ends that process, and so every socket and tunnel. Documents never leave it.
+ *
+ * An expected failure is an `Error` with a sentence. It may carry `code` ("noConnection" where the server wasn't
+ * reached or refused the login), `customMsgCode` (the key of a text to show instead), `title` and `type` ("warning").
+ */
+export type DatabaseService = (context: ServiceContext) => Promise<OpenDatabase>;
+
+export interface ServiceContext {
+  readonly connection: ConnectionInfo;
+  readonly target: TargetConfigs;
+  readonly settings: SessionSettings;
+  /** Into the log of the run. Secrets are masked on the way. */
+  readonly log: (kind: 'info' | 'error', title: string, data?: unknown) => void;
+  /** A row for the person who waits. Each one starts the time limit anew. */
+  readonly report: (progress: DatabaseProgress) => void;
+  /** The address of the proxy for a server's address, with its login where one is known. */
+  readonly findProxy: (address: string) => Promise<string | undefined>;
+}
+
+export interface SessionSettings {
+  readonly recordSamplingSettings: RecordSampling;
+  readonly pagination: { readonly enabled: boolean; readonly value: number };
+  /** In milliseconds, for one request to the server. A session that is silent for a little longer is ended. */
+  readonly queryRequestTimeout: number;
+  readonly includeSystemCollection: boolean;
+  readonly includeEmptyCollection: boolean;
+}
+
+export interface DatabaseProgress {
+  readonly message: string;
+  readonly container?: string | undefined;
+  readonly entity?: string | undefined;
+  /** From 0 to 1. */
+  readonly fraction?: number | undefined;
+}
+
+/** A server that was reached. It offers the steps that it needs; they are called in this order, one at a time. */
+export interface OpenDatabase {
+  /** Where being connected doesn't prove yet that the settings are right. */
+  test?(): Promise<void>;
+  /** A remark on settings that work, but may not do what the person expects. */
+  validate?(): Promise<string | undefined>;
+  /** The person chooses one. */
+  listDatabases?(): Promise<readonly string[]>;
+  listDocumentKinds?(choices: Choices): Promise<readonly DocumentKinds[]>;
+  /** Where listing all entities would take too long: they are then asked for container by container. */
+  listContainers?(choices: Choices): Promise<readonly string[]>;
+  listEntities(request: ListingRequest): Promise<readonly ContainerListing[]>;
+  listVersions?(request: { readonly container: string; readonly entity: string }): Promise<readonly EntityVersion[]>;
+  /** Containers that the parts name are theirs to bring, with `bucketId` on entities and views. */
+  read(selection: Selection, request: PartsRequest): Promise<ReadResult>;
+  apply?(request: ApplyRequest): Promise<ApplyResult | undefined>;
+  close(): Promise<void>;
+}
+
+/** What the person has chosen in the steps before. */
+export interface Choices {
+  readonly database?: string | undefined;
+  /** By container, the field whose values tell its kinds of documents apart. Empty for none. */
+  readonly documentKinds?: Readonly<Record<string, { readonly documentKindName: string }>> | undefined;
+}
+
+export interface DocumentKinds {
+  readonly bucketName: string;
+  /** The fields that are likely. */
+  readonly documentList?: readonly string[];
+  readonly otherDocKinds?: readonly string[];
+  readonly documentKind?: string;
+  readonly preSelectedDocumentKind?: boolean;
+  readonly status?: ContainerStatus;
+}
+
+/** Why a container can't be read. */
+export type ContainerStatus = 'authFailed' | 'hasError';
+
+export interface ListingRequest extends Choices {
+  readonly includeSystemCollection: boolean;
+  /** One of those that `listContainers` gave. */
+  readonly container?: string;
+  /** After a listing that ended with `loadMore`. */
+  readonly isNextPage?: boolean;
+}
+
+export interface ContainerListing {
+  /** Empty where the server has no containers. */
+  readonly dbName: string;
+  readonly dbCollections?: readonly string[];
+  readonly views?: readonly string[];
+  readonly status?: ContainerStatus;
+  readonly disabledTooltip?: string;
+  /** No container: it stands for further pages. */
+  readonly loadMore?: boolean;
+}
+
+export interface EntityVersion {
+  readonly id: string;
+  readonly name: string;
+  readonly disabled?: boolean;
+}
+
+export interface Selection extends Choices {
+  readonly containers: readonly ChosenContainer[];
+  readonly includeEmptyCollection: boolean;
+  readonly includeSystemCollection: boolean;
+  readonly inferRelationships?: boolean;
+  readonly indexColumnsInSort?: boolean;
+  /** As the person wrote them: "{}". */
+  readonly queryCriteria?: string;
+  readonly sortCriteria?: string;
+  /** By keyword, the check boxes that the target adds. */
+  readonly targetOptions?: Readonly<Record<string, boolean>>;
+}
+
+export interface ChosenContainer {
+  readonly name: string;
+  readonly entities: readonly string[];
+  readonly views: readonly string[];
+  /** By entity. One that has none here is read as it is now. */
+  readonly versions?: Readonly<Record<string, readonly EntityVersion[]>>;
+}
+
+export interface ApplyRequest {
+  readonly script: string;
+  readonly [more: string]: unknown;
+}
+
+export interface ApplyResult {
+  readonly [more: string]: unknown;
+}

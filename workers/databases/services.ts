@@ -1,0 +1,4 @@
+import type { DatabaseService } from '../../formats/databases/service.ts';
+
+/** By the link of its target. Each is loaded with its maker's client, when a session needs it. */
+export const services: Readonly<Record<string, () => Promise<DatabaseService>>> = {};
