@@ -33,6 +33,7 @@ export type NewItemKind =
   | 'model'
   | 'bucket'
   | 'collection'
+  | 'nestedCollection'
   | 'view'
   | 'field'
   | 'patternField'

@@ -1,14 +1,8 @@
 import { describe, expect, test } from 'vitest';
-import { jsonTarget } from '../config/builtInTargets.ts';
 import type { Field } from '../model/field.ts';
 import type { Model } from '../model/model.ts';
 import { getItemCategory } from './itemCategory.ts';
-import {
-  addCollectionChild,
-  getBucketsWithCollections,
-  getObjectSiblings,
-  getPathOfRootReference,
-} from './structure.ts';
+import { getBucketsWithCollections, getObjectSiblings, getPathOfRootReference } from './structure.ts';
 
 const city: Field = { id: 'city', type: 'string' };
 const home: Field = { id: 'home', type: 'reference', refType: 'model', refIdPath: ['model', 'block', 'address'] };
@@ -75,16 +69,5 @@ describe('nested entities', () => {
 
     expect(buckets.map(({ collections }) => collections.map(({ id }) => id))).toEqual([['person', 'pet']]);
     expect(collectionsWithoutBucket.map(({ id }) => id)).toEqual(['log']);
-  });
-
-  test('are known to their parent, and know it', () => {
-    const entities = model.collections ?? [];
-
-    expect(addCollectionChild({ target: jsonTarget, entities, parentId: 'person', childId: 'log' })).toEqual([
-      { ...entities[0], childCollection: ['log'] },
-      entities[1],
-      { ...entities[2], parentCollection: 'person' },
-    ]);
-    expect(addCollectionChild({ target: jsonTarget, entities, parentId: 'person', childId: 'gone' })).toBe(entities);
   });
 });

@@ -1,11 +1,8 @@
-import { checkStrictlyFeatureByPath } from '../config/features/features.ts';
-import type { TargetConfigs } from '../config/target.ts';
 import type { Container } from '../model/container.ts';
 import type { Entity } from '../model/entity.ts';
 import type { Definitions, Field, TreeItem } from '../model/field.ts';
-import type { Id, IdPath } from '../model/ids.ts';
+import type { IdPath } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
-import { changeById } from '../model/lists.ts';
 import type { Model } from '../model/model.ts';
 import type { GraphConnection } from '../model/relationship.ts';
 import { getItemByPath, getItemByPathWithoutResolvedReferenceDiff, isReference } from './navigation.ts';
@@ -109,31 +106,4 @@ export const getBucketsWithCollections = ({
     collectionsWithoutBucket: collections.filter((entity) => !placed.has(entity)),
     graphConnectionsWithoutBucket: connections.get(undefined) ?? [],
   };
-};
-
-/** Nests an entity in another one. */
-export const addCollectionChild = ({
-  target,
-  entities,
-  parentId,
-  childId,
-}: {
-  readonly target: TargetConfigs;
-  readonly entities: readonly Entity[];
-  readonly parentId: Id;
-  readonly childId: Id;
-}): readonly Entity[] => {
-  if (!indexById(entities).has(childId)) return entities;
-
-  const hasMultipleParents = checkStrictlyFeatureByPath(target, 'nestedCollections.hasMultipleParents') === true;
-  const withParent = changeById(entities, parentId, (parent) => ({
-    ...parent,
-    childCollection: [...(parent.childCollection ?? []), childId],
-  }));
-
-  return changeById(withParent, childId, (child) => ({
-    ...child,
-    parentCollection: parentId,
-    ...(hasMultipleParents && { parentCollections: [parentId] }),
-  }));
 };

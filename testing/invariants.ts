@@ -21,6 +21,7 @@ import { findAllReferences } from '../modelling/references/allReferences.ts';
 import { getShownIds } from '../modelling/references/shownIds.ts';
 import { getPathOfMarkedField } from '../modelling/structure.ts';
 import type { ErdLayout } from '../model/layout.ts';
+import { getParentIds } from '../modelling/entities/nesting.ts';
 
 /** What is wrong with a model and its layout, in words. Nothing after any edit. */
 export const findFaults = (
@@ -72,12 +73,12 @@ const findNestingFaults = ({ collections = [] }: Model): readonly string[] => {
     parent !== undefined && child !== undefined && (parent.childCollection ?? []).includes(child.id);
 
   return collections.flatMap((entity) => [
-    ...(entity.parentCollection && !isLinked(entities.get(entity.parentCollection), entity)
-      ? [`${entity.id} is nested in ${entity.parentCollection}, which doesn't know it`]
-      : []),
+    ...getParentIds(entity)
+      .filter((parent) => !isLinked(entities.get(parent), entity))
+      .map((parent) => `${entity.id} is nested in ${parent}, which doesn't know it`),
     ...(entity.childCollection ?? [])
-      .filter((child) => !entities.has(child))
-      .map((child) => `${entity.id} has a nested ${child}, which isn't there`),
+      .filter((child) => !entities.has(child) || !getParentIds(entities.get(child)!).includes(entity.id))
+      .map((child) => `${entity.id} has a nested ${child}, which isn't there or doesn't know it`),
   ]);
 };
 

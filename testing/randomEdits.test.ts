@@ -15,6 +15,7 @@ import { createChance, createPicker, NothingToPick } from './edits/chance.ts';
 import { randomEdits } from './edits/randomEdits.ts';
 import { exampleTarget } from './examplePlugin.ts';
 import { findFaults } from './invariants.ts';
+import { classesTarget, resourcesTarget } from './nestingPlugins.ts';
 import { graphTarget, shardedTarget } from './unusualTargets.ts';
 
 // Whoever looks for faults asks for more: SEEDS=500 vitest run testing/randomEdits
@@ -22,7 +23,10 @@ const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 4) }, (_, inde
 const editsOfARun = 80;
 const beginning = ['add a container', 'add an entity', 'add an entity', ...Array<string>(8).fill('add from the menu')];
 
-const targets = [exampleTarget, shardedTarget, graphTarget].reduce(setConfigsByTarget, builtInRegistry);
+const targets = [exampleTarget, shardedTarget, graphTarget, classesTarget, resourcesTarget].reduce(
+  setConfigsByTarget,
+  builtInRegistry,
+);
 
 test.each([...targets.values()].flatMap((target) => seeds.map((seed) => ({ link: target.target.link, target, seed }))))(
   'random edits of a $link model leave it sound, can be undone, and come back from its file (seed $seed)',

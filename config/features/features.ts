@@ -47,6 +47,12 @@ export interface FeatureOfField {
   readonly context?: DependencyContext;
 }
 
+/** A plain `nestedCollections: true` would switch on all that is below it. These have to be asked for by name. */
+export const checkNestingFeature = (
+  target: FeatureOwner,
+  name: 'isVirtual' | 'hasMultipleParents' | 'subclassRelationships',
+): boolean => checkStrictlyFeatureByPath(target, `nestedCollections.${name}`) === true;
+
 /** Nested entities one level deep can be laid out in a row or in a column; deeper ones can't. */
 export const checkIfNestedCollectionsLayoutChangeEnabled = (target: FeatureOwner): boolean =>
   checkStrictlyFeatureByPath(target, 'nestedCollections.level') === 1;

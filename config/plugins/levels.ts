@@ -1,7 +1,12 @@
 import type { ConfigTab, LevelConfig } from '../descriptors/levelConfig.ts';
 import { entityNameKeywords, fieldNameKeywords, leadWith } from '../descriptors/order.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
-import { checkFeature, checkStrictlyFeatureByPath, type FeatureOwner } from '../features/features.ts';
+import {
+  checkFeature,
+  checkNestingFeature,
+  checkStrictlyFeatureByPath,
+  type FeatureOwner,
+} from '../features/features.ts';
 import { getContainerKeysProperties } from '../levels/containerLevelKeys.ts';
 import { containerProperties } from '../levels/shared/containerProperties.ts';
 import {
@@ -61,7 +66,7 @@ export const buildContainerLevel = (tree: PluginConfigTree): LevelConfig => {
 
 export const buildEntityLevel = (tree: PluginConfigTree, features: FeatureOwner): LevelConfig => {
   const hasNesting = Boolean(checkStrictlyFeatureByPath(features, 'nestedCollections'));
-  const hasSeveralParents = checkFeature(features, 'nestedCollections.hasMultipleParents');
+  const hasSeveralParents = checkNestingFeature(features, 'hasMultipleParents');
   return buildTabs({
     tabs: getPluginTabs(tree).collection,
     actions: entityActions,

@@ -1,6 +1,6 @@
 import { createSelector } from 'reselect';
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
-import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
+import { checkNestingFeature, checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
@@ -124,7 +124,7 @@ export const createContentReader = (diagramId: Id | undefined): ((source: Diagra
 };
 
 const getNesting = (target: TargetConfigs): DiagramContent['nesting'] => {
-  if (checkFeature(target, 'nestedCollections.subclassRelationships')) return 'subclass';
+  if (checkNestingFeature(target, 'subclassRelationships')) return 'subclass';
   return checkIfOneOfFeaturesEnabled(target, 'nestedCollections') ? 'nested' : undefined;
 };
 

@@ -21,13 +21,16 @@ import { withContainerKeys } from './containerKeyFields.ts';
 import { replaceCollectionByAttributes } from './polyglotItems.ts';
 import { addReferencePathToDefinition, getReferencePaths } from './referenceUse.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
+import type { Entity } from '../../model/entity.ts';
+import { withNested } from '../entities/membership.ts';
+import { getParentIds, withParents } from '../entities/nesting.ts';
 
 interface CopyRequest {
   readonly target: TargetConfigs;
   /** The model that the objects are in: this one as it was when they were copied, or another one of the same target. */
   readonly source: Model;
   readonly model: Model;
-  /** Containers, entities, views and annotations. The members of a container come along. */
+  /** Containers, entities, views and annotations. The members of a container come along, and what is nested. */
   readonly ids: readonly Id[];
   /** Where objects go whose own container isn't copied. */
   readonly bucketId?: Id | undefined;
@@ -41,7 +44,7 @@ export interface CopiedObjects {
 
 /** Puts copies of whole objects into a model, under other ids and names, with the relationships between them. */
 export const copyObjects = ({ target, source: original, model, ids, bucketId }: CopyRequest): CopiedObjects => {
-  const chosen = new Set(ids);
+  const chosen = withNested(original, ids);
   const isCopied = (item: { readonly id: Id; readonly bucketId?: Id }): boolean =>
     chosen.has(item.id) || chosen.has(item.bucketId ?? '');
   // A derived entity whose definition this model lacks comes with its content.
@@ -88,15 +91,12 @@ export const copyObjects = ({ target, source: original, model, ids, bucketId }: 
       ),
       ...buckets.map((bucket) => fitKeys(listMembers({ ...bucket, collectionIds: [] }, collections), fit)),
     ],
-    collections: [
-      ...(model.collections ?? []),
-      ...collections.map((entity) => fitNesting(fitReferences(entity, fit), idMap)),
-    ],
+    collections: [...(model.collections ?? []), ...collections.map((entity) => standAlone(fitReferences(entity, fit)))],
     views: [...(model.views ?? []), ...views.map((view) => fitView(fitReferences(view, fit), fit))],
     decorativeSymbols: [...(model.decorativeSymbols ?? []), ...decorativeSymbols],
   };
   const keyed = withContainerKeys(
-    { target, model: placed },
+    { target, model: nestCopies({ ...fit, model: placed }, objects.collections) },
     collections.map(({ id }) => id),
   );
   const joined = copyRelationships(checkChangedNames({ target, model: keyed }, placed), fit);
@@ -143,19 +143,26 @@ const fitKeys = (item: Container, { target, idMap }: Fitting): Container =>
     change: (row) => (row.path ? { ...row, path: rewriteIds(row.path, idMap) } : row),
   });
 
-/** An entity that was nested in one that isn't copied stands on its own. */
-const fitNesting = <Entity extends { readonly parentCollection?: Id; readonly childCollection?: readonly Id[] }>(
-  entity: Entity,
-  idMap: IdMap,
-): Entity => {
-  const { parentCollection = '', childCollection } = entity;
-  const parent = idMap[parentCollection];
+const standAlone = (entity: Entity): Entity =>
+  omit(entity, ['parentCollection', 'parentCollections', 'childCollection']);
 
-  return {
-    ...omit(entity, ['parentCollection', 'parentCollections', 'childCollection']),
-    ...(parent && { parentCollection: parent, parentCollections: [parent] }),
-    ...(childCollection && { childCollection: childCollection.flatMap((id) => idMap[id] ?? []) }),
-  };
+/** A copy is nested in the copies of its parents, or in these themselves where they lie in the same container. */
+const nestCopies = ({ target, model, idMap }: Fitting, originals: readonly Entity[]): Model => {
+  const entities = indexById(model.collections);
+  const places = new Map(
+    originals.flatMap(({ childCollection = [] }) => childCollection.map((id, place) => [id, place])),
+  );
+
+  return originals
+    .filter(({ parentCollection }) => parentCollection)
+    .toSorted((left, right) => (places.get(left.id) ?? 0) - (places.get(right.id) ?? 0))
+    .reduce((nested, original) => {
+      const childId = idMap[original.id] ?? '';
+      const parentIds = rewriteIds(getParentIds(original), idMap).filter(
+        (id) => entities.get(id)?.bucketId === entities.get(childId)?.bucketId,
+      );
+      return withParents({ target, model: nested }, { childId, parentIds });
+    }, model);
 };
 
 interface Fitting extends Pick<CopyRequest, 'target' | 'source' | 'model'> {

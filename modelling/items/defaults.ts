@@ -118,6 +118,7 @@ const places: Readonly<Record<NewItemKind, Place>> = {
   model: { level: 'modelLevel', category: 'model' },
   bucket: { level: 'containerLevel', category: 'bucket' },
   collection: { level: 'entityLevel', category: 'collection' },
+  nestedCollection: { level: 'entityLevel', category: 'collection' },
   view: { level: 'viewLevel', category: 'view' },
   field,
   patternField: field,

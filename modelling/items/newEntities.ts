@@ -55,6 +55,8 @@ interface NewItem<Sibling> {
 }
 
 export interface NewEntity extends NewItem<Entity> {
+  /** A target may begin the children of entities otherwise than those that stand alone. */
+  readonly isNested?: boolean | undefined;
   /** The entity that it is nested in. */
   readonly parentCollection?: Id;
   readonly definitionId?: Id;
@@ -62,7 +64,8 @@ export interface NewEntity extends NewItem<Entity> {
 
 export const getCollection = (entity: NewEntity): Entity => {
   const { target, id = getNewGuid(), siblings, data, parentCollection, definitionId } = entity;
-  const { snippet, ...values } = getNewValues(target, 'collection', data);
+  const ofChild = entity.isNested ? getEntityModelConfig(target, 'nestedCollection', data) : undefined;
+  const { snippet, ...values } = getNewValues(target, 'collection', { ...ofChild, ...data });
   const templates = typeof snippet === 'string' ? getSnippet(target, snippet).properties : undefined;
 
   return {

@@ -1,11 +1,10 @@
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import type { DependencyCondition } from '../../config/descriptors/dependencyCondition.ts';
 import type { FieldFilter, PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { checkFeature } from '../../config/features/features.ts';
+import { checkFeature, checkNestingFeature } from '../../config/features/features.ts';
 import { findText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { DiagramView } from '../../model/diagramView.ts';
-import type { Entity } from '../../model/entity.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
@@ -13,6 +12,9 @@ import type { Model } from '../../model/model.ts';
 import { beginsWith } from '../itemPaths.ts';
 import { getDefinitionCollectionsData } from '../references/usage.ts';
 import { getSuperclassOfRow } from './diagramRelationships.ts';
+import { withNested } from '../entities/membership.ts';
+import { getNestableEntities, getParentIds } from '../entities/nesting.ts';
+import type { Entity } from '../../model/entity.ts';
 
 /** What is selected, and in which model. */
 export interface Selection {
@@ -76,22 +78,15 @@ const nestingOptions = (
   if (!selected) return undefined;
 
   if (fieldKeyword === 'parentCollection') {
-    const below = findDescendants(entities, selected);
+    const below = withNested(model, [selected.id]);
     const parents = idsOf(entities.filter(({ id }) => !below.has(id)));
     return canBeUnlinked === false ? parents : ['', ...parents];
   }
-  if (fieldKeyword === 'childCollection') {
-    const above = findAncestors(entities, selected);
-    return idsOf(
-      entities.filter(
-        ({ id, parentCollection, bucketId }) => !parentCollection && bucketId === selected.bucketId && !above.has(id),
-      ),
-    );
-  }
-  if (fieldKeyword === 'parentCollections' && selected.parentCollections) {
-    const below = findDescendants(entities, selected);
-    const taken = new Set([...selected.parentCollections, selected.parentCollection]);
-    const isVirtual = checkFeature(target, 'nestedCollections.isVirtual');
+  if (fieldKeyword === 'childCollection') return idsOf(getNestableEntities(model, selected.id));
+  if (fieldKeyword === 'parentCollections') {
+    const below = withNested(model, [selected.id]);
+    const taken = new Set(getParentIds(selected));
+    const isVirtual = checkNestingFeature(target, 'isVirtual');
     return idsOf(
       entities.filter(
         (entity) =>
@@ -103,26 +98,6 @@ const nestingOptions = (
     );
   }
   return undefined;
-};
-
-/** The entity and all that is nested in it. A damaged file may nest entities in a circle. */
-const findDescendants = (entities: readonly Entity[], entity: Entity): ReadonlySet<Id> => {
-  const found = new Set<Id>([entity.id]);
-  for (const id of found) {
-    for (const childId of indexById(entities).get(id)?.childCollection ?? []) found.add(childId);
-  }
-  return found;
-};
-
-/** The entity and all that it is nested in. */
-const findAncestors = (entities: readonly Entity[], entity: Entity): ReadonlySet<Id> => {
-  const parentsOf = Map.groupBy(
-    entities.flatMap(({ id, childCollection = [] }) => childCollection.map((childId) => ({ id, childId }))),
-    ({ childId }) => childId,
-  );
-  const found = new Set<Id>([entity.id]);
-  for (const id of found) for (const parent of parentsOf.get(id) ?? []) found.add(parent.id);
-  return found;
 };
 
 const isEnd = ({ fieldKeyword }: PropertyDescriptor): boolean =>

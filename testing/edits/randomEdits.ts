@@ -1,5 +1,5 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { checkFeature } from '../../config/features/features.ts';
+import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
@@ -51,6 +51,8 @@ import type { Thunk } from '../../ui/store/store.ts';
 import type { Chance } from './chance.ts';
 import { deriveEntity, referToForeign } from './foreignContent.ts';
 import { editSchemaText } from './schemaEdits.ts';
+import { getNestableEntities } from '../../modelling/entities/nesting.ts';
+import { addCollectionChild } from '../../ui/editing/entities/changeNesting.ts';
 
 type RandomEdit = (chance: Chance) => Thunk<unknown>;
 
@@ -68,6 +70,19 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'add a diagram view': ({ pick, objects }) => on(pick(objects), createDiagramViewOfSelection),
   'move to another container': ({ pick, model }) =>
     changeContainer({ ids: [pick(model.collections).id], bucketId: pick([undefined, ...model.buckets!])?.id }),
+  'add a child entity': ({ pick, model, target }) => {
+    const { id: parentId } = pick(checkIfOneOfFeaturesEnabled(target, 'nestedCollections') ? model.collections : []);
+    return addCollectionChild({
+      parentId,
+      ...pick([{}, ...getNestableEntities(model, parentId).map(({ id }) => ({ childId: id }))]),
+    });
+  },
+  'change what is nested': (chance) =>
+    editInPane(
+      chance,
+      { category: 'collection', path: [chance.pick(chance.model.collections).id] },
+      ({ changeAction = '' }) => /^changeCollection(Parent|MultipleParent|Child)$/.test(changeAction),
+    ),
   'remove a container with its content': ({ pick, model }) =>
     removeBucketAndCollections(pick(model.buckets?.slice(1)).id),
 
@@ -310,6 +325,19 @@ const editProperty = (chance: Chance, owner: Owner, descriptor: PropertyDescript
     const [ownerId] = owner.selected.path;
     const entity = pick(model.collections?.filter(({ id, bucketId }) => id === ownerId || bucketId === ownerId));
     return list.parts.length > 0 && pick([true, false]) ? list.remove(0) : list.add([pickColumn(chance, entity.id)]);
+  }
+  if (fieldType === 'multiselect' && descriptor.moveAction) {
+    const chosen: readonly unknown[] = Array.isArray(present) ? present : [];
+    return set(
+      pick([
+        chosen.slice(1),
+        chosen.toReversed(),
+        ...options.flatMap((id) => [
+          [...chosen, id],
+          [id, ...chosen.slice(1)],
+        ]),
+      ]),
+    );
   }
   if (fieldType === 'checkbox') return set(!present);
   if (fieldType === 'numeric') return set(pick([1, 5, 40]));

@@ -8,7 +8,11 @@ import { changeContainer } from './containers/changeContainer.ts';
 import { changeContainerKey } from './containers/containerKeys.ts';
 import { changeBoxSetting } from './diagramViews/boxSettings.ts';
 import { changeCollectionProperty, changeTypeOfCollection } from './entities/changeCollection.ts';
-import { changeNesting } from './entities/changeNesting.ts';
+import {
+  changeCollectionChild,
+  changeCollectionMultipleParent,
+  changeCollectionParent,
+} from './entities/changeNesting.ts';
 import { changePipeline, changeViewCollection } from './entities/changeViewSource.ts';
 import { changeViewStatement } from './entities/changeViewStatement.ts';
 import { changeIndexType, changeTableKey, type TableKey } from './entities/tableKeys.ts';
@@ -111,8 +115,10 @@ const ofRelationship =
   (request) =>
     action({ relationshipId: idOf(request), value: textOf(request) });
 
-const nest: ChangeAction = (request) =>
-  changeNesting({ id: idOf(request), fieldKeyword: request.fieldKeyword, value: request.value });
+const ofList =
+  (action: (change: { readonly id: Id; readonly value: readonly Id[] }) => Thunk): ChangeAction =>
+  (request) =>
+    action({ id: idOf(request), value: Array.isArray(request.value) ? request.value.map(String) : [] });
 
 const changeKeyOfTable =
   (key: TableKey): ChangeAction =>
@@ -135,9 +141,9 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   changeCollectionBucketIdAndRecalculatePosition: moveToContainer,
   changeCollectionProperty,
   changeTypeOfCollection: (request) => changeTypeOfCollection({ id: idOf(request), type: textOf(request) }),
-  changeCollectionParent: nest,
-  changeCollectionMultipleParent: nest,
-  changeCollectionChild: nest,
+  changeCollectionParent: (request) => changeCollectionParent({ id: idOf(request), value: textOf(request) }),
+  changeCollectionMultipleParent: ofList(changeCollectionMultipleParent),
+  changeCollectionChild: ofList(changeCollectionChild),
   changeCollectionOption: changeLook,
   changeCollectionColorOption: changeLook,
 

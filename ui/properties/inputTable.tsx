@@ -14,6 +14,7 @@ import { LinkInput } from './inputs/LinkInput.tsx';
 import { ListInput } from './inputs/ListInput.tsx';
 import { MultiSelect } from './inputs/MultiSelect.tsx';
 import { NamePathInput } from './inputs/NamePathInput.tsx';
+import { NestingInput } from './inputs/NestingInput.tsx';
 import { RelatedTableSelect } from './inputs/RelatedTableSelect.tsx';
 import { SelectInput } from './inputs/SelectInput.tsx';
 import { TextInput } from './inputs/TextInput.tsx';
@@ -76,9 +77,12 @@ export const findInput = (descriptor: PropertyDescriptor): ComponentType<InputPr
   const { fieldType, multi } = descriptor;
   if (isNamePath(descriptor)) return NamePathInput;
   if (descriptor.changeAction === 'setDualityViewJoinSubqueryChildTable') return RelatedTableSelect;
+  if (nestingActions.has(descriptor.changeAction)) return NestingInput;
   if (fieldType === 'text' && multi) return ListInput;
   return ownValue(inputs, fieldType) ?? TextInput;
 };
+
+const nestingActions: ReadonlySet<unknown> = new Set(['changeCollectionChild', 'changeCollectionMultipleParent']);
 
 /** Inputs that draw their name themselves. */
 export const isWide = ({ fieldType }: PropertyDescriptor): boolean => findInput({ fieldType }) === KeyListInput;

@@ -16,7 +16,7 @@ import { examplePluginTree, exampleTarget } from '../../testing/examplePlugin.ts
 import { addBucket } from '../editing/containers/addBucket.ts';
 import { changeContainer } from '../editing/containers/changeContainer.ts';
 import { addCollection } from '../editing/entities/addCollection.ts';
-import { changeNesting } from '../editing/entities/changeNesting.ts';
+import { changeCollectionMultipleParent } from '../editing/entities/changeNesting.ts';
 import { addChoice, addField } from '../editing/fields/addFields.ts';
 import { removeField } from '../editing/fields/removeFields.ts';
 import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
@@ -243,7 +243,7 @@ test('subclasses are listed with the relationships, and stay as long as one of t
   const features = { nestedCollections: { hasMultipleParents: true, subclassRelationships: true } };
   const { dispatch, getState, show } = open({ package: { name: 'plainsql', contributes: { features } } });
   for (const id of ['other', 'child']) dispatch(addCollection({ id, bucketId: 'schema' }));
-  dispatch(changeNesting({ id: 'child', fieldKeyword: 'parentCollections', value: ['table', 'other'] }));
+  dispatch(changeCollectionMultipleParent({ id: 'child', value: ['table', 'other'] }));
 
   const { owner, descriptor } = show([], 'subclassRelationships');
   const [, row = {}] = owner.values['subclassRelationships'] as readonly Values[];

@@ -1,6 +1,6 @@
 import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
 import type { ConfigTab } from '../../config/descriptors/levelConfig.ts';
-import { checkFeature } from '../../config/features/features.ts';
+import { checkNestingFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { updateView } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -75,7 +75,7 @@ export const describeShownItem = ({
 const getListedRows = ({ target, model, category, diagramView }: Selection, look: Values): Values => {
   if (category === 'definitions') return { relationships: model.relationships };
 
-  if (category !== 'model' || !checkFeature(target, 'nestedCollections.subclassRelationships')) return {};
+  if (category !== 'model' || !checkNestingFeature(target, 'subclassRelationships')) return {};
 
   const styles = (look['lineStyles'] ?? []) as readonly TreeItem[];
   const stored = diagramView ? styles.map(({ id, ...quorvelanStyles }) => ({ id, quorvelanStyles })) : styles;

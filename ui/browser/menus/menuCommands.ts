@@ -27,7 +27,7 @@ import { collapseAll, expandAll } from '../collapseActions.ts';
 import { getDefinitionsMenu } from './definitionItems.ts';
 import { addFieldOrImport, getViewFieldMenu } from './importFields.ts';
 import { isListed, moveObject } from './moveObject.ts';
-import { addCollectionChild, getChildEntityMenu } from './nestEntities.ts';
+import { addChildFromUi, getChildEntityMenu } from './nestEntities.ts';
 import { getNewFieldMenu } from './newFieldMenu.ts';
 import { checkIfItemCanConvertToDefinitions } from './typeRules.ts';
 
@@ -163,7 +163,7 @@ export const menuCommands = toCommands({
     getGroups: getChildEntityMenu,
     run: function addChildEntityAction(dispatch, getState) {
       const [parentId = ''] = getState().selection.selectedObject.path;
-      dispatch(addCollectionChild({ parentId }));
+      dispatch(addChildFromUi(parentId));
     },
   },
 

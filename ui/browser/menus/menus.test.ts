@@ -12,7 +12,8 @@ import type { Thunk } from '../../store/store.ts';
 import { targetsChanged } from '../../store/targets.ts';
 import { getReferenceItemChildren } from './definitionItems.ts';
 import { moveObject } from './moveObject.ts';
-import { addCollectionChild, getNestableEntities } from './nestEntities.ts';
+import { getNestableEntities } from '../../../modelling/entities/nesting.ts';
+import { addCollectionChild } from '../../editing/entities/changeNesting.ts';
 import { getNewFieldMenu } from './newFieldMenu.ts';
 import { checkIfItemCanContainType, checkIfItemCanConvertToDefinitions, getAvailabilityOfOption } from './typeRules.ts';
 

@@ -1,4 +1,4 @@
-import { checkFeature } from '../../../config/features/features.ts';
+import { checkFeature, checkNestingFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
@@ -30,20 +30,23 @@ export interface NewEntity {
   readonly position?: Point | undefined;
   /** The diagram view that it is added in. */
   readonly diagramId?: Id | undefined;
+  /** It is about to become the child of another one. */
+  readonly isNested?: boolean;
 }
 
 /** Adds an entity as the target begins one, with its box and as many fields as the person wants new ones to have. */
-export const addCollection = ({ id: givenId, bucketId, position, diagramId }: NewEntity = {}): Thunk<Id> =>
+export const addCollection = ({ id: givenId, bucketId, position, diagramId, isNested }: NewEntity = {}): Thunk<Id> =>
   function addCollectionAction(dispatch, getState) {
     const id = givenId ?? getNewGuid();
     const { mainModel, options } = getState();
     const target = getTarget(getState());
-    const { defaultAttributeCountWhenCreateEntity: fieldCount } = options.general;
+    const isVirtual = isNested && checkNestingFeature(target, 'isVirtual');
+    const fieldCount = isVirtual ? 0 : options.general.defaultAttributeCountWhenCreateEntity;
 
     const created = coupleFields(
       target,
       options,
-      addFields(target, getCollection({ target, id, siblings: mainModel.collections ?? [] }), fieldCount),
+      addFields(target, getCollection({ target, id, isNested, siblings: mainModel.collections ?? [] }), fieldCount),
     );
     const entity = checkFeature(target, 'disableNamingConvention.entityLevel')
       ? created

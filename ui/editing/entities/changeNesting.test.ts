@@ -1,32 +1,120 @@
 import { expect, test } from 'vitest';
-import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { targetsChanged } from '../../store/targets.ts';
-import { getChangeAction } from '../changeActions.ts';
-import { createShopStore } from '../../../testing/exampleShop.ts';
+import { emptyLayout } from '../../../model/layout.ts';
+import { getEmptyModel } from '../../../modelling/items/newEntities.ts';
+import { classesTarget, nestedTarget, resourcesTarget } from '../../../testing/nestingPlugins.ts';
+import { diagramViewsAdded } from '../../store/mainModel.ts';
+import type { WindowServices } from '../../store/services.ts';
+import { createWindowStore } from '../../store/store.ts';
+import { addBucket } from '../containers/addBucket.ts';
+import { duplicateSelected } from '../items/pasteItems.ts';
+import { setSelectedObject } from '../selection/selectObjects.ts';
 import { addCollection } from './addCollection.ts';
+import {
+  addCollectionChild,
+  changeCollectionChild,
+  changeCollectionMultipleParent,
+  changeCollectionParent,
+} from './changeNesting.ts';
 
-test('both ends of a nesting say the same, whichever is edited', () => {
-  const { dispatch, getState } = createShopStore();
-  const featuresConfigJSON = { nestedCollections: { hasMultipleParents: true } };
-  dispatch(targetsChanged(new Map([['MONGODB', { ...mongoDbTarget, featuresConfigJSON }]])));
-  const item = dispatch(addCollection());
-  const read = (id: string) => {
-    const { parentCollection, parentCollections, childCollection, bucketId } =
-      indexById(getState().mainModel.collections).get(id) ?? {};
-    return [parentCollection, parentCollections, childCollection, bucketId];
+const open = (target: TargetConfigs) => {
+  const targets = setConfigsByTarget(builtInRegistry, target);
+  const preloadedState = { targets, mainModel: getEmptyModel(target), layout: emptyLayout };
+  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, isChecked: true, preloadedState });
+  for (const id of ['a', 'b', 'c', 'x']) dispatch(addCollection({ id }));
+  return { dispatch, getState, find: (id: string) => indexById(getState().mainModel.collections).get(id) };
+};
+
+test('an entity follows its parent into a container, with what is nested in it, and stays there without the parent', () => {
+  const { dispatch, getState, find } = open(nestedTarget);
+  dispatch(addBucket());
+  const bucketId = getState().mainModel.buckets![0]!.id;
+  dispatch(addCollection({ id: 'inside', bucketId }));
+  dispatch(addCollectionChild({ parentId: 'a', childId: 'b' }));
+  dispatch(addCollectionChild({ parentId: 'b', childId: 'c' }));
+
+  dispatch(changeCollectionParent({ id: 'b', value: 'inside' }));
+  expect(['a', 'inside', 'b', 'c'].map(find)).toMatchObject([
+    { childCollection: [] },
+    { childCollection: ['b'] },
+    { parentCollection: 'inside', bucketId },
+    { parentCollection: 'b', bucketId },
+  ]);
+
+  dispatch(changeCollectionParent({ id: 'b', value: '' }));
+  expect([find('b')?.parentCollection, find('b')?.bucketId]).toEqual([undefined, bucketId]);
+});
+
+test.each([
+  { name: 'the main parent is removed', steps: ['ab', 'b'], main: 'b', parents: 'b' },
+  { name: 'it is removed from behind', steps: ['ba', 'b'], main: 'b', parents: 'b' },
+  { name: 'it is replaced', steps: ['ab', 'cb'], main: 'c', parents: 'cb' },
+  { name: 'it is replaced behind', steps: ['ba', 'bc'], main: 'c', parents: 'bc' },
+  { name: 'another one is replaced', steps: ['ab', 'ac'], main: 'a', parents: 'ac' },
+  { name: 'they are moved', steps: ['ab', 'ba'], main: 'a', parents: 'ba' },
+  { name: 'the last one is removed', steps: [''], main: 'a', parents: 'a' },
+])('of several parents, $main is the main one after $name', ({ steps, main, parents }) => {
+  const { dispatch, find } = open(classesTarget);
+  dispatch(addCollectionChild({ parentId: 'a', childId: 'x' }));
+  for (const step of steps) dispatch(changeCollectionMultipleParent({ id: 'x', value: [...step] }));
+
+  expect(find('x')).toMatchObject({ parentCollection: main, parentCollections: [...parents] });
+  for (const id of 'abc') expect(find(id)?.childCollection ?? []).toEqual(parents.includes(id) ? ['x'] : []);
+});
+
+test.each([
+  { name: 'stands on its own', target: nestedTarget, others: [], stays: true },
+  { name: 'goes where it is virtual', target: resourcesTarget, others: [], stays: false },
+  { name: 'goes with its last superclass', target: classesTarget, others: [], stays: false },
+  { name: 'stays with another superclass', target: classesTarget, others: ['b'], stays: true },
+])('a child that is removed $name', ({ target, others, stays }) => {
+  const { dispatch, find } = open(target);
+  dispatch(changeCollectionMultipleParent({ id: 'x', value: ['a', ...others] }));
+  dispatch(changeCollectionChild({ id: 'a', value: [] }));
+
+  expect([find('a')?.childCollection, find('x')?.id, find('x')?.parentCollection]).toEqual([
+    [],
+    stays ? 'x' : undefined,
+    others[0],
+  ]);
+});
+
+test('the boxes of children stand in the order of the list', () => {
+  const { dispatch, getState } = open(nestedTarget);
+  const getOrder = () => {
+    const boxes = getState().layout.erd.filter(({ id }) => 'bc'.includes(id));
+    return boxes.toSorted((left, right) => left.x - right.x || left.y - right.y).map(({ id }) => id);
   };
-  const change = (action: string, id: string, fieldKeyword: string, value: unknown) =>
-    dispatch(getChangeAction(action)({ selected: { category: 'collection', path: [id] }, fieldKeyword, value }));
+  dispatch(changeCollectionChild({ id: 'a', value: ['b', 'c'] }));
+  expect(getOrder()).toEqual(['b', 'c']);
+  dispatch(changeCollectionChild({ id: 'a', value: ['c', 'b'] }));
+  expect(getOrder()).toEqual(['c', 'b']);
+});
 
-  change('changeCollectionParent', item, 'parentCollection', 'orders');
-  expect(read(item)).toEqual(['orders', ['orders'], undefined, 'sales']);
-  expect(read('orders')[2]).toEqual([item]);
+test('a new child is made as the target makes children, and joins the diagram views that show all its siblings', () => {
+  const { dispatch, getState, find } = open(resourcesTarget);
+  dispatch(changeCollectionChild({ id: 'a', value: ['b', 'c'] }));
+  dispatch(diagramViewsAdded({ items: ['abc', 'ab', 'bc'].map((id) => ({ id, name: id, entities: [...id] })) }));
+  const id = dispatch(addCollectionChild({ parentId: 'a' }));
 
-  change('changeCollectionChild', 'customers', 'childCollection', [item]);
-  expect(read(item)).toEqual(['orders', ['orders', 'customers'], undefined, 'sales']);
+  expect(find(id)).toMatchObject({ collectionName: 'New child', entityType: 'child', properties: [] });
+  expect(getState().mainModel.diagramViews?.map(({ entities }) => entities?.includes(id))).toEqual([
+    true,
+    false,
+    false,
+  ]);
+});
 
-  change('changeCollectionMultipleParent', item, 'parentCollections', ['customers']);
-  expect(read(item)).toEqual(['customers', ['customers'], undefined, 'sales']);
-  expect([read('orders')[2], read('customers')[2]]).toEqual([[], [item]]);
+test('a copy has copies of its children, and the parents of the original', () => {
+  const { dispatch, getState, find } = open(classesTarget);
+  dispatch(changeCollectionMultipleParent({ id: 'x', value: ['a', 'b'] }));
+  dispatch(addCollectionChild({ parentId: 'x', childId: 'c' }));
+  dispatch(setSelectedObject({ category: 'collection', path: ['x'] }));
+  dispatch(duplicateSelected);
+
+  const [child, copy] = getState().mainModel.collections!.slice(4);
+  expect(copy).toMatchObject({ parentCollections: ['a', 'b'], childCollection: [child!.id] });
+  expect([child?.parentCollection, find('b')?.childCollection]).toEqual([copy!.id, ['x', copy!.id]]);
 });

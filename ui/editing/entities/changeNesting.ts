@@ -1,67 +1,112 @@
-import { checkStrictlyFeatureByPath } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { mapList } from '../../../model/lists.ts';
-import { modelPropertiesChanged } from '../../store/mainModel.ts';
+import { getParentIds, needsParent, withParents } from '../../../modelling/entities/nesting.ts';
+import { entityReplaced, modelReplaced } from '../../store/mainModel.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
 import { arrangeNested } from '../diagramViews/arrangeNested.ts';
-import { removeSubclassRelationships } from '../relationships/subclasses.ts';
+import { fitContainers } from '../diagramViews/fitContainers.ts';
+import { addToDiagramView } from '../diagramViews/members.ts';
+import { removeObjects } from '../items/removeObjects.ts';
+import { addCollection } from './addCollection.ts';
 
-interface NestingChange {
+interface NestingChange<Value> {
   readonly id: Id;
-  /** What the entity says of its nesting: `parentCollection`, `parentCollections` or `childCollection`. */
-  readonly fieldKeyword: string;
-  readonly value: unknown;
+  readonly value: Value;
 }
 
-/** Nests an entity in others, or others in it. Both ends know of it, so both change. */
-export const changeNesting = ({ id, fieldKeyword, value }: NestingChange): Thunk =>
-  function changeNestingAction(dispatch, getState) {
-    const getEntities = () => indexById(getState().mainModel.collections);
-    const present = toIds(getEntities().get(id)?.[fieldKeyword]);
-    const wanted = toIds(value);
-    const toNesting = (otherId: Id): Nesting =>
-      fieldKeyword === 'childCollection' ? { childId: otherId, parentId: id } : { childId: id, parentId: otherId };
-    const ended = present.filter((other) => !wanted.includes(other));
-    const begun = wanted.filter((other) => !present.includes(other)).map(toNesting);
+/** Gives an entity another main parent, or none. It goes into that one's container, with all that is nested in it. */
+export const changeCollectionParent = ({ id, value }: NestingChange<Id | ''>): Thunk =>
+  function changeCollectionParentAction(dispatch, getState) {
+    const child = findEntity(getState(), id);
+    if (!child) return;
 
-    const lines = ended.map(toNesting).map(({ childId, parentId }) => `${childId}${parentId}`);
-    dispatch(removeSubclassRelationships({ ids: lines }));
-    const hasSeveralParents = Boolean(
-      checkStrictlyFeatureByPath(getTarget(getState()), 'nestedCollections.hasMultipleParents'),
-    );
-    const { collections = [] } = getState().mainModel;
-    const nest = (entity: Entity): Entity =>
-      begun.reduce((changed, nesting) => addNesting(changed, nesting, hasSeveralParents), entity);
-    dispatch(modelPropertiesChanged({ collections: mapList(collections, nest) }));
+    const parentIds = getParentIds(child).map((each) => (each === child.parentCollection ? value : each));
+    dispatch(setParents(child, parentIds.length > 0 ? parentIds : [value]));
+  };
 
-    for (const { childId, parentId } of begun) {
-      const [child, parent] = [getEntities().get(childId), getEntities().get(parentId)];
-      const isApart = (child?.bucketId ?? '') !== (parent?.bucketId ?? '');
-      if (child && parent && isApart) dispatch(changeContainer({ ids: [childId], bucketId: parent.bucketId }));
+/** Adds, replaces, moves or removes one of several parents. The last one stays. */
+export const changeCollectionMultipleParent = ({ id, value }: NestingChange<readonly Id[]>): Thunk =>
+  function changeCollectionMultipleParentAction(dispatch, getState) {
+    const child = findEntity(getState(), id);
+    if (child && value.some(Boolean)) dispatch(setParents(child, value));
+  };
+
+/** Adds, replaces, moves or removes one of the children. */
+export const changeCollectionChild = ({ id, value }: NestingChange<readonly Id[]>): Thunk =>
+  function changeCollectionChildAction(dispatch, getState) {
+    const present = findEntity(getState(), id)?.childCollection ?? [];
+    for (const childId of value.filter((each) => !present.includes(each)))
+      dispatch(addCollectionChild({ parentId: id, childId }));
+    for (const childId of present.filter((each) => !value.includes(each)))
+      dispatch(removeCollectionChild({ parentId: id, childId }));
+
+    const parent = findEntity(getState(), id);
+    const children = parent?.childCollection ?? [];
+    const ordered = value.filter((each) => children.includes(each));
+    if (parent && String(ordered) !== String(children)) {
+      dispatch(entityReplaced({ ...parent, childCollection: ordered }));
+      dispatch(arrangeTrees([id]));
     }
-    dispatch(arrangeNested([id, ...ended]));
   };
 
 interface Nesting {
-  readonly childId: Id;
   readonly parentId: Id;
+  readonly childId: Id;
 }
 
-const toIds = (value: unknown): readonly Id[] =>
-  [value].flat().filter((id): id is Id => typeof id === 'string' && id !== '');
+/** Nests an entity in another one: a new one, when none is named. Its id comes back. */
+export const addCollectionChild = ({ parentId, childId }: Omit<Nesting, 'childId'> & Partial<Nesting>): Thunk<Id> =>
+  function addCollectionChildAction(dispatch, getState) {
+    const { bucketId, childCollection: siblings = [] } = findEntity(getState(), parentId) ?? {};
+    const id = childId ?? dispatch(addCollection({ bucketId, isNested: true }));
+    const child = findEntity(getState(), id);
+    if (!child) return id;
 
-const addNesting = (entity: Entity, { childId, parentId }: Nesting, hasSeveralParents: boolean): Entity => {
-  if (entity.id === parentId) return { ...entity, childCollection: [...(entity.childCollection ?? []), childId] };
-  if (entity.id !== childId) return entity;
-
-  const { parentCollection, parentCollections = [] } = entity;
-  return {
-    ...entity,
-    parentCollection: parentCollection || parentId,
-    ...(hasSeveralParents && { parentCollections: [...parentCollections, parentId] }),
+    // A diagram view that leaves out some of the children does so on purpose.
+    const { diagramId } = getShownDiagram(getState());
+    for (const view of getState().mainModel.diagramViews ?? []) {
+      const shown = new Set(view.entities);
+      if (shown.has(parentId) && (view.id === diagramId || siblings.every((sibling) => shown.has(sibling))))
+        dispatch(addToDiagramView(view.id, { entities: [id], buckets: [] }));
+    }
+    dispatch(setParents(child, [...getParentIds(child), parentId]));
+    return id;
   };
-};
+
+const removeCollectionChild = ({ parentId, childId }: Nesting): Thunk =>
+  function removeCollectionChildAction(dispatch, getState) {
+    const child = findEntity(getState(), childId);
+    if (!child) return;
+
+    const others = getParentIds(child).filter((id) => id !== parentId);
+    dispatch(setParents(child, others));
+    if (others.length === 0 && needsParent(getTarget(getState()))) dispatch(removeObjects([childId]));
+  };
+
+const setParents = (child: Entity, parentIds: readonly Id[]): Thunk =>
+  function setParentsAction(dispatch, getState) {
+    const { mainModel } = getState();
+    const model = withParents({ target: getTarget(getState()), model: mainModel }, { childId: child.id, parentIds });
+    if (model === mainModel) return;
+    dispatch(modelReplaced({ model }));
+
+    const parent = findEntity(getState(), findEntity(getState(), child.id)?.parentCollection ?? '');
+    if (parent && (parent.bucketId ?? '') !== (child.bucketId ?? ''))
+      dispatch(changeContainer({ ids: [child.id], bucketId: parent.bucketId }));
+    dispatch(arrangeTrees([child.id, ...getParentIds(child)]));
+  };
+
+const arrangeTrees = (ids: readonly Id[]): Thunk =>
+  function arrangeTreesAction(dispatch, getState) {
+    dispatch(arrangeNested(ids));
+    dispatch(fitContainers());
+    for (const { id, entities = [] } of getState().mainModel.diagramViews ?? [])
+      if (ids.some((each) => entities.includes(each))) dispatch(fitContainers(id));
+  };
+
+const findEntity = ({ mainModel }: WindowState, id: Id): Entity | undefined => indexById(mainModel.collections).get(id);

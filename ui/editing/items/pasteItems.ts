@@ -27,6 +27,7 @@ import { copyObjects } from '../../../modelling/edits/copyObjects.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { settleBoxes } from '../diagramViews/settleBoxes.ts';
 import { notePaste } from './sources.ts';
+import { arrangeNested } from '../diagramViews/arrangeNested.ts';
 
 /** Remembers what is selected, to be pasted here or into another model of the same target. */
 export const copyToClipboard: Thunk = function copyToClipboardAction(dispatch, getState) {
@@ -132,6 +133,7 @@ const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): T
       dispatch(addToDiagramView(diagramId, getMembers(model, idMap)));
       dispatch(settleBoxes({ ids: copies, diagramId, near: position ?? findOriginal(diagramId) }));
     }
+    dispatch(arrangeNested(copies.filter((id) => indexById(model.collections).get(id)?.parentCollection)));
     dispatch(fitContainers());
     dispatch(
       setSelectedObjects({

@@ -1,4 +1,4 @@
-import { checkFeature, checkStrictlyFeatureByPath } from '../../../config/features/features.ts';
+import { checkFeature, checkNestingFeature, checkStrictlyFeatureByPath } from '../../../config/features/features.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -111,7 +111,7 @@ export const isEnableAlignCollections = (
   how: 'align' | 'distribute',
 ): boolean => {
   if (!alignedOn.includes(diagramType)) return false;
-  const hasMultipleParents = checkStrictlyFeatureByPath(target, 'nestedCollections.hasMultipleParents') === true;
+  const hasMultipleParents = checkNestingFeature(target, 'hasMultipleParents');
   const isFree = (id: Id): boolean => {
     const entity = indexById(model.collections).get(id);
     return entity ? !entity.parentCollection || hasMultipleParents : !indexById(model.buckets).has(id);
@@ -163,7 +163,7 @@ const isApiResponse = ({ target, item }: SelectedContext): boolean =>
 
 /** Shown inside its parent, without being stored anywhere by itself. */
 const isNestedCollectionVirtual = ({ target, item }: SelectedContext): boolean =>
-  Boolean(item?.['parentCollection']) && checkFeature(target, 'nestedCollections.isVirtual');
+  Boolean(item?.['parentCollection']) && checkNestingFeature(target, 'isVirtual');
 
 const isLookupRef = (item: TreeItem | undefined): boolean => item?.['isLookupRef'] === true;
 const isLookupRefArray = (item: TreeItem): boolean => isLookupRef(item.properties?.[0]);

@@ -1,0 +1,84 @@
+import { checkFeature, checkNestingFeature, checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { withNested } from './membership.ts';
+
+/** All that an entity is nested in directly, in the person's order. The main one is among them. */
+export const getParentIds = ({ parentCollection, parentCollections = [] }: Entity): readonly Id[] =>
+  [...new Set([...parentCollections, parentCollection ?? ''])].filter(Boolean);
+
+interface Parents {
+  readonly childId: Id;
+  readonly parentIds: readonly Id[];
+}
+
+/**
+ * Nests an entity in these and no others. Parent and child name each other, so both sides change here. The main parent
+ * stays while it is among them; then it is the one that came in its place, or else the first.
+ */
+export const withParents = ({ target, model }: ModelOfTarget, { childId, parentIds: wanted }: Parents): Model => {
+  const { collections = [] } = model;
+  const child = indexById(collections).get(childId);
+  if (!child) return model;
+
+  const below = withNested(model, [childId]);
+  const parentIds = [...new Set(wanted)].filter((id) => indexById(collections).has(id) && !below.has(id));
+  const before = getParentIds(child);
+  if (String(before) === String(parentIds)) return model;
+
+  const { parentCollection: formerMain = '' } = child;
+  const successor = parentIds[before.indexOf(formerMain)] ?? '';
+  const main = [formerMain, before.includes(successor) ? '' : successor, ...parentIds].find((id) =>
+    parentIds.includes(id),
+  );
+  const listsParents = child.parentCollections !== undefined || hasSeveralParents(target);
+  const nested: Entity = {
+    ...omit(child, ['parentCollection', 'parentCollections']),
+    ...(main && { parentCollection: main }),
+    ...(main && listsParents && { parentCollections: parentIds }),
+  };
+  const follow = (entity: Entity): Entity => {
+    const { id, childCollection = [] } = entity;
+    if (id === childId) return nested;
+    if (parentIds.includes(id) === childCollection.includes(childId)) return entity;
+    const others = childCollection.filter((other) => other !== childId);
+    return { ...entity, childCollection: parentIds.includes(id) ? [...others, childId] : others };
+  };
+  return { ...model, collections: mapList(collections, follow) };
+};
+
+const hasSeveralParents = (target: TargetConfigs): boolean => checkNestingFeature(target, 'hasMultipleParents');
+
+/** Whether a child that is taken from its last parent leaves the model. Elsewhere it goes on as an entity of its own. */
+export const needsParent = (target: TargetConfigs): boolean =>
+  hasSeveralParents(target) ||
+  checkNestingFeature(target, 'isVirtual') ||
+  (checkIfOneOfFeaturesEnabled(target, 'nestedCollections') && checkFeature(target, 'apiTarget'));
+
+/** Entities of the same container that aren't nested yet, so that none ever contains itself. */
+export const getNestableEntities = ({ collections = [] }: Model, parentId: Id): readonly Entity[] => {
+  const parent = indexById(collections).get(parentId);
+  if (!parent) return [];
+
+  const above = withAncestors(collections, parentId);
+  return collections.filter(
+    ({ id, parentCollection, bucketId }) =>
+      !parentCollection && (bucketId ?? '') === (parent.bucketId ?? '') && !above.has(id),
+  );
+};
+
+/** The entity and all that it is nested in. A damaged file may nest entities in a circle. */
+const withAncestors = (entities: readonly Entity[], entityId: Id): ReadonlySet<Id> => {
+  const found = new Set([entityId]);
+  for (const id of found) {
+    const entity = indexById(entities).get(id);
+    for (const parentId of entity ? getParentIds(entity) : []) found.add(parentId);
+  }
+  return found;
+};
