@@ -9,7 +9,7 @@ import { paintBox } from './paintBox.ts';
 import { paintFarBoxes } from './paintFar.ts';
 import { paintLines } from './paintLines.ts';
 import { paintStyled, paintText } from './paintText.ts';
-import { switchToCanvasUnits, switchToScreenPixels, type Picture } from './pen.ts';
+import { switchToCanvasUnits, switchToScreenPixels, type Picture, type Sheet } from './pen.ts';
 import { getShades } from './theme.ts';
 import { fonts } from '../scene/fonts.ts';
 import type { Rectangle } from '../../model/layout.ts';
@@ -85,7 +85,7 @@ const bringToFront = (boxes: readonly SceneBox[], selected: ReadonlySet<string>)
 const dotDistance = 20;
 
 /** The ground with its dots, which thin out and go as the diagram gets smaller. */
-export const paintGround = (picture: Picture): void => {
+export const paintGround = (picture: Sheet): void => {
   const { pen, view, size, pixelRatio, theme } = picture;
   switchToScreenPixels(picture);
   pen.fillStyle = theme.canvas;

@@ -2,7 +2,7 @@ import type { Point } from '../../model/layout.ts';
 import { noteLineHeight } from '../scene/boxGeometry.ts';
 import type { TextStyle } from '../scene/textRuler.ts';
 import type { TextLine } from '../scene/wrapText.ts';
-import type { Picture } from './pen.ts';
+import type { Sheet } from './pen.ts';
 import { fonts } from '../scene/fonts.ts';
 
 /** Bold, italic, underlined: as a person chose it for the name of an object. */
@@ -14,7 +14,7 @@ interface StyledText extends Point {
   readonly fontStyle: FontStyle;
 }
 
-export const paintStyled = ({ pen, ruler }: Picture, { text, x, y, style, fontStyle = [] }: StyledText): void => {
+export const paintStyled = ({ pen, ruler }: Sheet, { text, x, y, style, fontStyle = [] }: StyledText): void => {
   const font = fontStyle.includes('bold') ? fonts[style].replace(/^(\d{3} )?/, '700 ') : fonts[style];
   pen.font = fontStyle.includes('italic') ? `italic ${font}` : font;
   pen.fillText(text, x, y);
@@ -28,7 +28,7 @@ interface TextBlock extends Point {
 }
 
 /** Wrapped text, from the baseline of its first line on. */
-export const paintText = ({ pen, ruler }: Picture, { lines, x, y, bottom }: TextBlock): void => {
+export const paintText = ({ pen, ruler }: Sheet, { lines, x, y, bottom }: TextBlock): void => {
   for (const [index, line] of lines.entries()) {
     const baseline = y + index * noteLineHeight;
     if (baseline > bottom) return;

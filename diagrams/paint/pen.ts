@@ -12,6 +12,8 @@ export interface Pen {
   lineWidth: number;
   lineCap: 'butt' | 'round' | 'square';
   lineJoin: 'miter' | 'round' | 'bevel';
+  /** From 0 to 1, for all that is painted from here on. */
+  globalAlpha: number;
   font: string;
   textAlign: 'left' | 'right' | 'center' | 'start' | 'end';
   /** The ruler adds up single letters. */
@@ -24,9 +26,15 @@ export interface Pen {
   scale(x: number, y: number): void;
   rotate(angle: number): void;
 
+  /** Lengths of dashes and gaps; none for a whole line. */
+  setLineDash(lengths: number[]): void;
+
   beginPath(): void;
   moveTo(x: number, y: number): void;
   lineTo(x: number, y: number): void;
+  quadraticCurveTo(viaX: number, viaY: number, x: number, y: number): void;
+  bezierCurveTo(firstX: number, firstY: number, secondX: number, secondY: number, x: number, y: number): void;
+  closePath(): void;
   arc(x: number, y: number, radius: number, from: number, to: number): void;
   arcTo(x: number, y: number, toX: number, toY: number, radius: number): void;
   rect(x: number, y: number, width: number, height: number): void;
@@ -43,8 +51,8 @@ export interface Pen {
   drawImageAt(address: string, area: Rectangle): boolean;
 }
 
-/** What one picture is made with. */
-export interface Picture<ItsPen extends Pen = Pen> {
+/** What one picture of any kind of diagram is made with. */
+export interface Sheet<ItsPen extends Pen = Pen> {
   readonly pen: ItsPen;
   readonly view: View;
   /** In pixels of the page. */
@@ -53,18 +61,22 @@ export interface Picture<ItsPen extends Pen = Pen> {
   readonly pixelRatio: number;
   readonly theme: Theme;
   readonly ruler: TextRuler;
+}
+
+/** A picture of entities and their relationships. */
+export interface Picture<ItsPen extends Pen = Pen> extends Sheet<ItsPen> {
   readonly highlights: Highlights;
   readonly showsLineNames: boolean;
 }
 
 /** From here on canvas units are drawn where the view shows them. */
-export const switchToCanvasUnits = ({ pen, view, pixelRatio }: Pick<Picture, 'pen' | 'view' | 'pixelRatio'>): void => {
+export const switchToCanvasUnits = ({ pen, view, pixelRatio }: Pick<Sheet, 'pen' | 'view' | 'pixelRatio'>): void => {
   const scale = view.zoom * pixelRatio;
   pen.setTransform(scale, 0, 0, scale, -Math.round(view.x * pixelRatio), -Math.round(view.y * pixelRatio));
 };
 
 /** From here on, until the pen is restored, nothing outside of the area changes. Whole pixels, or its edge would show. */
-export const clipTo = (place: Pick<Picture, 'pen' | 'view' | 'pixelRatio'>, area: Rectangle): void => {
+export const clipTo = (place: Pick<Sheet, 'pen' | 'view' | 'pixelRatio'>, area: Rectangle): void => {
   const { pen, view, pixelRatio } = place;
   const scale = view.zoom * pixelRatio;
   const [left, top] = [Math.floor(area.x * scale), Math.floor(area.y * scale)];
@@ -76,4 +88,4 @@ export const clipTo = (place: Pick<Picture, 'pen' | 'view' | 'pixelRatio'>, area
 };
 
 /** From here on whole pixels of the screen are drawn. */
-export const switchToScreenPixels = ({ pen }: Pick<Picture, 'pen'>): void => pen.setTransform(1, 0, 0, 1, 0, 0);
+export const switchToScreenPixels = ({ pen }: Pick<Sheet, 'pen'>): void => pen.setTransform(1, 0, 0, 1, 0, 0);

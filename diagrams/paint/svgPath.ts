@@ -1,7 +1,10 @@
 import type { Pen } from './pen.ts';
 
 /** The calls that make a path on a canvas, written as the `d` of an SVG path. */
-export interface SvgPath extends Pick<Pen, 'moveTo' | 'lineTo' | 'arc' | 'arcTo' | 'roundRect'> {
+export interface SvgPath extends Pick<
+  Pen,
+  'moveTo' | 'lineTo' | 'arc' | 'arcTo' | 'roundRect' | 'quadraticCurveTo' | 'bezierCurveTo' | 'closePath'
+> {
   readonly print: () => string;
 }
 
@@ -30,6 +33,12 @@ export const createSvgPath = (): SvgPath => {
   return {
     moveTo: (x, y) => go('M', x, y),
     lineTo: (x, y) => go('L', x, y),
+    quadraticCurveTo: (viaX, viaY, x, y) => go(`Q${[viaX, viaY].map(formatNumber).join(' ')} `, x, y),
+    bezierCurveTo: (firstX, firstY, secondX, secondY, x, y) =>
+      go(`C${[firstX, firstY, secondX, secondY].map(formatNumber).join(' ')} `, x, y),
+    closePath: () => {
+      text += 'Z';
+    },
     arcTo,
     // In two halves: one arc can't end where it begins.
     arc: (x, y, radius, from, to) => {

@@ -5,11 +5,15 @@ import { createSvgPath, formatNumber as short, type SvgPath } from './svgPath.ts
 
 type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
 
-type Look = Pick<Pen, 'fillStyle' | 'strokeStyle' | 'lineWidth' | 'lineCap' | 'lineJoin' | 'font' | 'textAlign'>;
+type Look = Pick<
+  Pen,
+  'fillStyle' | 'strokeStyle' | 'lineWidth' | 'lineCap' | 'lineJoin' | 'font' | 'textAlign' | 'globalAlpha'
+>;
 
 interface SavedState {
   readonly look: Look;
   readonly matrix: Matrix;
+  readonly dashes: readonly number[];
   readonly openClips: number;
 }
 
@@ -20,6 +24,7 @@ export class SvgPen implements Pen {
   lineWidth = 1;
   lineCap: Pen['lineCap'] = 'butt';
   lineJoin: Pen['lineJoin'] = 'miter';
+  globalAlpha = 1;
   font = '10px sans-serif';
   textAlign: Pen['textAlign'] = 'left';
 
@@ -27,6 +32,7 @@ export class SvgPen implements Pen {
   readonly #saved: SavedState[] = [];
   #matrix: Matrix = [1, 0, 0, 1, 0, 0];
   #openClips = 0;
+  #dashes: readonly number[] = [];
   #path: SvgPath = createSvgPath();
   readonly #area: Rectangle;
 
@@ -36,9 +42,9 @@ export class SvgPen implements Pen {
   }
 
   save(): void {
-    const { fillStyle, strokeStyle, lineWidth, lineCap, lineJoin, font, textAlign } = this;
-    const look = { fillStyle, strokeStyle, lineWidth, lineCap, lineJoin, font, textAlign };
-    this.#saved.push({ look, matrix: this.#matrix, openClips: this.#openClips });
+    const { fillStyle, strokeStyle, lineWidth, lineCap, lineJoin, font, textAlign, globalAlpha } = this;
+    const look = { fillStyle, strokeStyle, lineWidth, lineCap, lineJoin, font, textAlign, globalAlpha };
+    this.#saved.push({ look, matrix: this.#matrix, dashes: this.#dashes, openClips: this.#openClips });
   }
 
   restore(): void {
@@ -46,6 +52,7 @@ export class SvgPen implements Pen {
     if (!state) return;
     for (; this.#openClips > state.openClips; this.#openClips -= 1) this.#elements.push('</g>');
     this.#matrix = state.matrix;
+    this.#dashes = state.dashes;
     Object.assign(this, state.look);
   }
 
@@ -66,12 +73,19 @@ export class SvgPen implements Pen {
     this.#matrix = multiply(this.#matrix, [cos, sin, -sin, cos, 0, 0]);
   }
 
+  setLineDash(lengths: number[]): void {
+    this.#dashes = lengths;
+  }
+
   beginPath(): void {
     this.#path = createSvgPath();
   }
 
   moveTo: Pen['moveTo'] = (...place) => this.#path.moveTo(...place);
   lineTo: Pen['lineTo'] = (...place) => this.#path.lineTo(...place);
+  quadraticCurveTo: Pen['quadraticCurveTo'] = (...curve) => this.#path.quadraticCurveTo(...curve);
+  bezierCurveTo: Pen['bezierCurveTo'] = (...curve) => this.#path.bezierCurveTo(...curve);
+  closePath: Pen['closePath'] = () => this.#path.closePath();
   arc: Pen['arc'] = (...arc) => this.#path.arc(...arc);
   arcTo: Pen['arcTo'] = (...corner) => this.#path.arcTo(...corner);
   rect: Pen['rect'] = (...area) => this.#path.roundRect(...area, 0);
@@ -88,7 +102,8 @@ export class SvgPen implements Pen {
   strokeOutline(outline: string): void {
     const ends = `stroke-linecap="${this.lineCap}" stroke-linejoin="${this.lineJoin}"`;
     const stroke = `${printPaint('stroke', this.strokeStyle)} stroke-width="${short(this.lineWidth)}" ${ends}`;
-    this.#add('path', `d="${outline}" fill="none" ${stroke}`);
+    const dashes = this.#dashes.length > 0 ? ` stroke-dasharray="${this.#dashes.map(short).join(' ')}"` : '';
+    this.#add('path', `d="${outline}" fill="none" ${stroke}${dashes}`);
   }
 
   clip(): void {
@@ -106,7 +121,7 @@ export class SvgPen implements Pen {
 
   fillText(text: string, x: number, y: number): void {
     if (!text) return;
-    const anchor = this.textAlign === 'right' ? ' text-anchor="end"' : '';
+    const anchor = anchors[this.textAlign] ?? '';
     const look = `${printFont(this.font)} ${printPaint('fill', this.fillStyle)}${anchor}`;
     this.#add('text', `x="${short(x)}" y="${short(y)}" ${look}`, escape(text));
   }
@@ -131,9 +146,17 @@ export class SvgPen implements Pen {
     const [a, b, c, d, e, f] = this.#matrix;
     const isMoved = a !== 1 || b !== 0 || c !== 0 || d !== 1 || e !== 0 || f !== 0;
     const transform = isMoved ? ` transform="matrix(${this.#matrix.map((part) => +part.toFixed(4)).join(' ')})"` : '';
-    this.#elements.push(`<${name} ${attributes}${transform}${content === undefined ? '/>' : `>${content}</${name}>`}`);
+    const opacity = this.globalAlpha < 1 ? ` opacity="${short(this.globalAlpha)}"` : '';
+    this.#elements.push(
+      `<${name} ${attributes}${transform}${opacity}${content === undefined ? '/>' : `>${content}</${name}>`}`,
+    );
   }
 }
+
+const anchors: Partial<Record<Pen['textAlign'], string>> = {
+  right: ' text-anchor="end"',
+  center: ' text-anchor="middle"',
+};
 
 const multiply = ([a, b, c, d, e, f]: Matrix, [g, h, i, j, k, l]: Matrix): Matrix => [
   a * g + c * h,

@@ -17,11 +17,11 @@ export const joinChanges = (one: Change, other: Change): Change => {
  * Finds what stands in an area, without looking at everything else. It lives beside the canvas and is told of each new
  * scene; only items that changed move between its cells.
  */
-export interface Grid {
+export interface Grid<Item = SceneItem> {
   /** Takes the place of what was there, and says where the two differ. */
-  readonly update: (items: readonly SceneItem[]) => Change;
+  readonly update: (items: readonly Item[]) => Change;
   /** In the order in which they were given. */
-  readonly find: (area: Rectangle) => readonly SceneItem[];
+  readonly find: (area: Rectangle) => readonly Item[];
   /** About how many it would find. Of thousands this is known much sooner. */
   readonly count: (area: Rectangle) => number;
 }
@@ -32,24 +32,35 @@ const cellSize = 800;
 const mostCells = 4096;
 const wideCell = 'wide';
 
-interface Entry {
-  readonly item: SceneItem;
+interface Entry<Item> {
+  readonly item: Item;
   readonly area: Rectangle;
   readonly cells: readonly string[];
   order: number;
 }
 
-export const createGrid = (): Grid => {
-  const cells = new Map<string, Set<Entry>>();
-  let entries: readonly Entry[] = [];
-  let all: readonly SceneItem[] = [];
+/** The grid of a diagram of entities. A line only stands in the cells that its sections cross. */
+export const createGrid = (): Grid =>
+  createGridOf<SceneItem>(getItemBoundaries, (item) =>
+    item.kind === 'line' ? getSections(item.path).flatMap((section) => getPointBoundaries(section) ?? []) : [item],
+  );
+
+/** @param getParts for items that leave most of their area empty */
+export const createGridOf = <Item>(
+  getArea: (item: Item) => Rectangle,
+  getParts = (item: Item): readonly Rectangle[] => [getArea(item)],
+): Grid<Item> => {
+  const getCells = (item: Item): readonly string[] => [...new Set(getParts(item).flatMap(getCellsOf))];
+  const cells = new Map<string, Set<Entry<Item>>>();
+  let entries: readonly Entry<Item>[] = [];
+  let all: readonly Item[] = [];
   let covered: Rectangle | undefined;
   /** How many items all cells hold together: one that stands in several counts in each. */
   let held = 0;
 
-  const update: Grid['update'] = (items) => {
+  const update: Grid<Item>['update'] = (items) => {
     // An edit leaves nearly all items at their places in the list: only the others have to be looked for.
-    const displaced = new Map<SceneItem, Entry>();
+    const displaced = new Map<Item, Entry<Item>>();
     for (const entry of entries) if (items[entry.order] !== entry.item) displaced.set(entry.item, entry);
     if (displaced.size === 0 && items.length === entries.length) return 'nothing';
 
@@ -60,7 +71,7 @@ export const createGrid = (): Grid => {
       const before = entries[order];
       const known = before?.item === item ? before : displaced.get(item);
       if (!known) {
-        const added = add({ item, area: getItemBoundaries(item), cells: getCells(item), order });
+        const added = add({ item, area: getArea(item), cells: getCells(item), order });
         changed.push(added.area);
         return added;
       }
@@ -80,7 +91,7 @@ export const createGrid = (): Grid => {
     return isReordered ? 'everything' : (getBoundaries(changed) ?? 'nothing');
   };
 
-  const add = (entry: Entry): Entry => {
+  const add = (entry: Entry<Item>): Entry<Item> => {
     for (const key of entry.cells) {
       const cell = cells.get(key);
       if (cell) cell.add(entry);
@@ -91,15 +102,15 @@ export const createGrid = (): Grid => {
     return entry;
   };
 
-  const remove = (entry: Entry): void => {
+  const remove = (entry: Entry<Item>): void => {
     for (const key of entry.cells) cells.get(key)?.delete(entry);
     held -= entry.cells.length;
   };
 
-  const find: Grid['find'] = (area) => {
+  const find: Grid<Item>['find'] = (area) => {
     if (covered && isInside(covered, area)) return all;
 
-    const found = new Set<Entry>();
+    const found = new Set<Entry<Item>>();
     const keys = countCells(area) > Math.min(cells.size, mostCells) ? cells.keys() : [wideCell, ...getCellsOf(area)];
     for (const key of keys) for (const entry of cells.get(key) ?? []) found.add(entry);
 
@@ -109,7 +120,7 @@ export const createGrid = (): Grid => {
       .map(({ item }) => item);
   };
 
-  const count: Grid['count'] = (area) => {
+  const count: Grid<Item>['count'] = (area) => {
     if (countCells(area) > Math.min(cells.size, mostCells)) return all.length;
 
     let found = 0;
@@ -128,14 +139,6 @@ const isInside = (inner: Rectangle, outer: Rectangle): boolean =>
 
 /** Also true for lines, whose boundaries may have no width or no height. */
 const touches = (one: Rectangle, other: Rectangle): boolean => intersects(enlarge(one, 1), other);
-
-/** A line only stands in the cells that its sections cross. */
-const getCells = (item: SceneItem): readonly string[] => {
-  if (item.kind !== 'line') return getCellsOf(item);
-
-  const areas = getSections(item.path).map((section) => getPointBoundaries(section));
-  return [...new Set(areas.flatMap((area) => (area ? getCellsOf(area) : [])))];
-};
 
 const getRange = (start: number, length: number): readonly [number, number] => [
   Math.floor(start / cellSize),

@@ -1,5 +1,5 @@
-import type { Path } from '../../../diagrams/geometry/line.ts';
-import type { Point, Rectangle, Size } from '../../../model/layout.ts';
+import type { Marks } from '../stage/gesture.ts';
+import type { Point, Size } from '../../../model/layout.ts';
 import type { Hit } from '../../../diagrams/scene/hitTest.ts';
 import type { DiagramContent, Scene } from '../../../diagrams/scene/scene.ts';
 import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
@@ -7,40 +7,10 @@ import type { SceneBox, SceneItem } from '../../../diagrams/scene/sceneItems.ts'
 import type { DiagramActions } from '../../../diagrams/actions.ts';
 import type { View } from '../../../diagrams/view.ts';
 
-/** Where the pointer is and which keys are held. */
-export interface Pointer {
-  /** In pixels, from the pane's upper left corner. */
-  readonly place: Point;
-  /** In canvas units. */
-  readonly point: Point;
-  /** Ctrl, or the command key. */
-  readonly isAdditive: boolean;
-  readonly isShiftHeld: boolean;
-}
-
-/** What goes on between pressing and letting go. It begins with the first move: a press that never moves is a click. */
-export interface Gesture {
-  readonly cursor?: string;
-  /** It moves the view by itself. */
-  readonly isPan?: boolean;
-  readonly move: (pointer: Pointer) => void;
-  readonly end: (pointer: Pointer) => void;
-  /** Puts everything back as it was. */
-  readonly cancel: () => void;
-}
-
 /** What a gesture shows above the picture. */
-export interface OverlayContent {
+export interface OverlayContent extends Marks {
   /** The box under the pointer, with its row, shows what can be done there. */
   readonly hover?: { readonly box: SceneBox; readonly row: number | undefined; readonly hasDots?: boolean } | undefined;
-  readonly focus?: Rectangle;
-  /** Where something would be dropped: an area, or a line between two rows. */
-  readonly dropArea?: Rectangle;
-  readonly dropLine?: Path;
-  readonly newLine?: Path;
-  readonly frame?: Rectangle;
-  /** What is being dragged, beside the pointer. */
-  readonly dragged?: Point & { readonly text: string };
 }
 
 /** What gestures may see and do. */

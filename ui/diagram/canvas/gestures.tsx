@@ -14,43 +14,19 @@ import type {
   SceneLine,
 } from '../../../diagrams/scene/sceneItems.ts';
 import type { LineShape, PlacedItem } from '../../../diagrams/actions.ts';
-import type { Gesture, GestureStage, Pointer } from './gesture.ts';
+import { getFrame, getOffset, type Gesture, type Pointer } from '../stage/gesture.ts';
+import type { GestureStage } from './gesture.ts';
 
 /** Gestures on whole boxes and lines, and on the canvas around them. */
 
-const getOffset = (start: Pointer, now: Pointer): Point => ({
-  x: Math.round(now.point.x - start.point.x),
-  y: Math.round(now.point.y - start.point.y),
-});
-
-/** Follows the pointer with the view. */
-export const startPan = (stage: GestureStage, start: Pointer): Gesture => {
-  const view = stage.getView();
-
-  return {
-    cursor: 'grabbing',
-    isPan: true,
-    move: ({ place }) =>
-      stage.setView({ ...view, x: view.x - place.x + start.place.x, y: view.y - place.y + start.place.y }),
-    end: () => {},
-    cancel: () => stage.setView(view),
-  };
-};
-
 /** Draws a frame; the boxes that it touches are selected together. */
 export const startFrame = (stage: GestureStage, start: Pointer): Gesture => {
-  const getFrame = ({ point }: Pointer): Rectangle => ({
-    x: Math.min(start.point.x, point.x),
-    y: Math.min(start.point.y, point.y),
-    width: Math.abs(point.x - start.point.x),
-    height: Math.abs(point.y - start.point.y),
-  });
   const stop = (): void => stage.setOverlay(undefined);
 
   return {
-    move: (pointer) => stage.setOverlay({ frame: getFrame(pointer) }),
+    move: (pointer) => stage.setOverlay({ frame: getFrame(start, pointer) }),
     end: (pointer) => {
-      const frame = getFrame(pointer);
+      const frame = getFrame(start, pointer);
       const { boxes, annotations } = stage.getScene();
       stage
         .getActions()

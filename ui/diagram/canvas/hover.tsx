@@ -1,7 +1,7 @@
 import { getRowBeside, type Hit } from '../../../diagrams/scene/hitTest.ts';
 import { getLineText } from '../../../diagrams/scene/lineText.ts';
 import { getRowText } from '../../../diagrams/scene/rowText.ts';
-import type { Pointer } from './gesture.ts';
+import type { Pointer } from '../stage/gesture.ts';
 import { getResizeCursor } from './gestures.tsx';
 import type { PointerStage } from './pointer.tsx';
 
@@ -40,11 +40,11 @@ const getIconTooltip = (hit: Hit, { x }: Pointer['point']): string | undefined =
 const iconEnd = 26;
 
 /** Names that were cut stand whole in the tooltip. */
-const getTooltip = (hit: Hit, { texts, getScene, getContent }: PointerStage): string => {
+const getTooltip = (hit: Hit, { getTexts, getScene, getContent }: PointerStage): string => {
   if (hit.kind === 'line') return getLineText(hit.item, getScene(), getContent().reader);
   if (hit.kind !== 'box') return '';
   const { item, part } = hit;
-  if (part.name === 'button') return texts.describeButton(part.button, item);
+  if (part.name === 'button') return getTexts().describeButton(part.button, item);
 
   return 'row' in part ? getRowText(item.list, part.row) : item.title;
 };

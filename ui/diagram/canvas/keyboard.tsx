@@ -5,10 +5,11 @@ import type { Point } from '../../../model/layout.ts';
 import { getRowOffset, rowHeight, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
 import { getRowKey } from '../../../diagrams/scene/fieldRows.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer } from '../../../diagrams/scene/sceneItems.ts';
-import type { Gesture, GestureStage, Pointer } from './gesture.ts';
+import type { Gesture, Pointer } from '../stage/gesture.ts';
+import type { GestureStage } from './gesture.ts';
 import { startResize, takeAlong } from './gestures.tsx';
-import type { FocusedName } from './nameList.tsx';
-import { findNeighbour, type Direction } from './neighbours.ts';
+import type { FocusedName } from '../stage/nameList.tsx';
+import { directions, findNeighbour, steps, type Direction } from '../stage/neighbours.ts';
 import { startConnection } from './rowGestures.tsx';
 import { getItemTarget, getRowTarget, getTarget } from './targets.ts';
 import { toCanvas } from '../../../diagrams/view.ts';
@@ -20,13 +21,6 @@ export interface KeyboardStage extends GestureStage {
   readonly editName: (boxId: string, row?: number) => void;
 }
 
-const directions: Readonly<Record<string, Direction>> = {
-  ArrowLeft: 'left',
-  ArrowRight: 'right',
-  ArrowUp: 'up',
-  ArrowDown: 'down',
-};
-
 interface ConnectionEnd {
   readonly path: readonly string[];
   readonly box: SceneBox;
@@ -36,14 +30,6 @@ interface ConnectionEnd {
 
 /** Gestures are told where a pointer would be. */
 const getPointer = (point: Point): Pointer => ({ place: point, point, isAdditive: false, isShiftHeld: false });
-
-const step = 10;
-const steps: Readonly<Record<Direction, Point>> = {
-  left: { x: -step, y: 0 },
-  right: { x: step, y: 0 },
-  up: { x: 0, y: -step },
-  down: { x: 0, y: step },
-};
 
 /**
  * Everything that the pointer does, by keyboard. Arrows go from box to box, Enter into its rows and Escape out again;

@@ -6,16 +6,11 @@ import type { Rectangle } from '../../../model/layout.ts';
 import type { DiagramTarget } from '../../../diagrams/actions.ts';
 import { getItemTarget, getRowTarget } from './targets.ts';
 
-/** A name that is being edited: what it names, its text, and its place on the canvas. */
-export interface NameEdit {
+interface PaintedName {
   readonly target: DiagramTarget;
   readonly name: string;
   readonly area: Rectangle;
   readonly isTitle: boolean;
-  /** Seen from far, one types at the usual size all the same. */
-  readonly scale: number;
-  /** Whoever ends it with a key goes on where it began. */
-  readonly giveFocusBack: () => void;
 }
 
 interface NameQuestion {
@@ -26,11 +21,7 @@ interface NameQuestion {
 }
 
 /** The name of an item or field as it is painted; nothing for a field that is only called by its role. */
-export const findPaintedName = ({
-  item,
-  row,
-  ruler,
-}: NameQuestion): Pick<NameEdit, 'target' | 'name' | 'area' | 'isTitle'> | undefined => {
+export const findPaintedName = ({ item, row, ruler }: NameQuestion): PaintedName | undefined => {
   if (item.kind !== 'box' || row === undefined) {
     const name = item.kind === 'annotation' ? item.symbol.name : item.title;
     const area = { x: item.x + 26, y: item.y + 6, width: Math.max(80, item.width - 30), height: 21 };

@@ -7,7 +7,8 @@ import type { Hit } from '../../../diagrams/scene/hitTest.ts';
 import { getRowText } from '../../../diagrams/scene/rowText.ts';
 import type { SceneBox } from '../../../diagrams/scene/sceneItems.ts';
 import type { DropPosition, FieldPlace, NewConnection } from '../../../diagrams/actions.ts';
-import type { Gesture, GestureStage, OverlayContent, Pointer } from './gesture.ts';
+import type { Gesture, Pointer } from '../stage/gesture.ts';
+import type { GestureStage, OverlayContent } from './gesture.ts';
 import { getRowTarget } from './targets.ts';
 
 /** Gestures that lead from a row to another one: drawing relationships, and dragging fields. */

@@ -1,9 +1,8 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import type { Id } from '../../../model/ids.ts';
 import { getDiagramSelection } from '../../editing/selection/selectObjects.ts';
-import { useNameOffer } from '../../frame/panes/useNameOffer.tsx';
 import { getShownDiagram } from '../../store/openTabs.ts';
-import { getView, isGrabbed } from '../../editing/diagramViews/sight.ts';
+import { isGrabbed } from '../../editing/diagramViews/sight.ts';
 import { useWindowState, useWindowStore } from '../../frame/hooks.tsx';
 import { getTarget } from '../../store/targets.ts';
 import { Diagram, type DiagramHandle } from '../canvas/Diagram.tsx';
@@ -12,7 +11,6 @@ import type { Point } from '../../../model/layout.ts';
 import type { DiagramContent } from '../../../diagrams/scene/scene.ts';
 import { getColorText } from '../../../diagrams/scene/sceneBoxes.ts';
 import { BoxColorPicker } from './BoxColorPicker.tsx';
-import { bringToFront } from './canvasInFront.ts';
 import { createDiagramActions } from './diagramActions.ts';
 import { getOptionsOfDiagram } from '../../../diagrams/scene/diagramContent.ts';
 import { createContentSelector } from './diagramContent.ts';
@@ -20,6 +18,7 @@ import './diagramPage.css';
 import { createDiagramTexts } from './diagramTexts.ts';
 import { EmptyDiagram } from './EmptyDiagram.tsx';
 import { useRevealSelected } from './useRevealSelected.tsx';
+import { useSight } from './useSight.tsx';
 import { ZoomBar } from './ZoomBar.tsx';
 
 /** The diagram in front: the model's own, or a diagram view's. */
@@ -39,11 +38,10 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
   );
   const groundColor = useWindowState(({ layout }) => getColorText(layout.erdBackgroundColor));
   const sketchyZoom = useWindowState(({ options }) => options.general.sketchyErdZoomLevel);
-  const isHeld = useWindowState((state) => isGrabbed(state, diagramId));
-  const sight = useWindowState((state) => state.sight);
+  const isHeld = useWindowState((state) => isGrabbed(state, { diagramId }));
   const target = useWindowState(getTarget);
   const texts = useMemo(() => createDiagramTexts(target), [target]);
-  const [handle, setHandle] = useState<DiagramHandle>();
+  const { handle, zoom, onReady } = useSight<DiagramHandle>({ diagramId });
   const [pickedBox, setPickedBox] = useState<{ readonly id: Id; readonly place: Point }>();
   const closePicker = useCallback(() => setPickedBox(undefined), []);
   const actions = useMemo(
@@ -57,25 +55,7 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
     [dispatch, getState, diagramId],
   );
 
-  const getReady = useCallback(
-    (ready: DiagramHandle) => {
-      const lastView = getState().sight[diagramId ?? ''];
-      // Seen for the first time, a diagram shows all that it has.
-      if (lastView) ready.setView(lastView);
-      else ready.fit();
-      setHandle(ready);
-    },
-    [getState, diagramId],
-  );
   useRevealSelected(handle);
-  useNameOffer(() => handle?.editNameAt(getState().selection.selectedObject.path) ?? false);
-  useEffect(() => handle && bringToFront(handle), [handle]);
-  useEffect(() => {
-    if (!handle || sight[diagramId ?? '']) return;
-    handle.fit();
-    // It tells of no view that it had already.
-    actions.onView(handle.getView());
-  }, [handle, sight, diagramId, actions]);
   useEffect(() => {
     if (import.meta.env.MODE === 'measuring' && handle) {
       void import('../canvas/bench.tsx').then(({ installDiagramBench }) => installDiagramBench(handle));
@@ -94,10 +74,10 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
         groundColor={groundColor}
         sketchyZoom={sketchyZoom}
         {...(boxesToFit && { boxesToFit })}
-        onReady={getReady}
+        onReady={onReady}
       />
       {isEmpty(content) && <EmptyDiagram diagramId={diagramId} />}
-      <ZoomBar zoom={getView(sight, diagramId).zoom} />
+      <ZoomBar zoom={zoom} />
       {pickedBox && <BoxColorPicker {...pickedBox} diagramId={diagramId} onClose={closePicker} />}
     </div>
   );

@@ -1,7 +1,7 @@
 import type { TextKey } from '../../../config/texts/getText.ts';
 import { arrangeDiagram } from '../../editing/diagramViews/arrangeBoxes.ts';
 import { fitWaitingBoxes } from '../../editing/diagramViews/fitBoxes.ts';
-import { grabberToggled, isGrabbed } from '../../editing/diagramViews/sight.ts';
+import { findDiagramInFront, grabberToggled, isGrabbed } from '../../editing/diagramViews/sight.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import type { CommandId } from '../../frame/commands/commandId.ts';
 import type { Command } from '../../frame/commands/commands.ts';
@@ -17,10 +17,12 @@ import { getCanvasInFront, type Canvas } from './canvasInFront.ts';
 import { connectingCommands } from './connectingCommands.ts';
 import { displayCommands } from './displayCommands.ts';
 
+const isOnStage = (_context: unknown, state: WindowState): boolean => findDiagramInFront(state) !== undefined;
+
 const onCanvas = (text: TextKey, shortcut: string | undefined, change: (canvas: Canvas) => void): EditingCommand => ({
   text,
   ...(shortcut && { shortcut }),
-  when: isOnDiagram,
+  when: isOnStage,
   readOnly: [],
   run: function changeViewAction() {
     const canvas = getCanvasInFront();
@@ -64,15 +66,15 @@ const ownCommands = {
   ),
   fitToPane: {
     ...onCanvas('MAIN_MENU___FIT_TO_PANE', 'Ctrl+0', ({ fit }) => fit()),
-    when: (context) => isOnDiagram(context) && isFitToPaneEnabled(context),
+    when: (context, state) => isOnStage(context, state) && isFitToPaneEnabled(context),
   },
   toggleGrabber: {
     text: 'TOOLBAR___GRABBER',
     readOnly: [],
-    when: isOnDiagram,
-    isTicked: (state) => isGrabbed(state, getShownDiagram(state).diagramId),
+    when: isOnStage,
+    isTicked: (state) => isGrabbed(state, findDiagramInFront(state) ?? {}),
     run: function toggleGrabberAction(dispatch, getState) {
-      dispatch(grabberToggled(getShownDiagram(getState())));
+      dispatch(grabberToggled(findDiagramInFront(getState()) ?? {}));
     },
   },
   arrange: {

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react';
 import { useWindowState } from '../../frame/hooks.tsx';
-import type { DiagramHandle } from '../canvas/Diagram.tsx';
+import type { StageHandle } from '../stage/createStage.tsx';
 
 /** Brings what is selected elsewhere into sight: whoever finds or adds something wants to see it here as well. */
-export const useRevealSelected = (diagram: DiagramHandle | undefined): void => {
+export const useRevealSelected = (diagram: StageHandle | undefined): void => {
   const selected = useWindowState(({ selection }) => selection.selectedObject);
   const last = useRef(selected);
 

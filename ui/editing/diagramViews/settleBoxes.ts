@@ -21,7 +21,7 @@ interface Newcomers {
 export const settleBoxes = ({ ids, diagramId, near }: Newcomers): Thunk =>
   function settleBoxesAction(dispatch, getState) {
     const { mainModel: model, layout: before, sight } = getState();
-    const start = near ?? getPositionInTheView(getView(sight, diagramId));
+    const start = near ?? getPositionInTheView(getView(sight, { diagramId }));
     dispatch(changeLayout((layout) => settle({ model, layout, diagramId, ids, near: start })));
     dispatch(noteGivenPlaces({ before, diagramId, ids }));
     dispatch(pullLines(before, diagramId));

@@ -1,8 +1,10 @@
 import type { Id } from '../../../model/ids.ts';
+import { getDiagramKey, type DiagramName } from '../../../diagrams/diagramName.ts';
 import type { View } from '../../../diagrams/view.ts';
+import { getOpenTabs } from '../../store/openTabs.ts';
 import { createSlice } from '../../store/slice.ts';
 
-/** How far each diagram is scrolled and how large it is shown, as it last came to rest. The model's is under ''. */
+/** How far each diagram is scrolled and how large it is shown, as it last came to rest. By `getDiagramKey`. */
 export type SightState = Readonly<Record<Id, View>>;
 
 declare module '../../store/state.ts' {
@@ -15,16 +17,13 @@ export const sight = createSlice(
   'sight',
   {},
   {
-    viewRested: (
-      state,
-      { diagramId = '', view }: { readonly diagramId?: Id | undefined; readonly view: View },
-    ): SightState => ({
+    viewRested: (state, { view, ...diagram }: DiagramName & { readonly view: View }): SightState => ({
       ...state,
-      [diagramId]: view,
+      [getDiagramKey(diagram)]: view,
     }),
     /** Without one, a diagram shows all that it has. */
-    viewForgotten: (state, { diagramId = '' }: { readonly diagramId?: Id | undefined }): SightState =>
-      Object.fromEntries(Object.entries(state).filter(([id]) => id !== diagramId)),
+    viewForgotten: (state, diagram: DiagramName): SightState =>
+      Object.fromEntries(Object.entries(state).filter(([id]) => id !== getDiagramKey(diagram))),
     sightReset: (): SightState => ({}),
   },
 );
@@ -35,19 +34,31 @@ declare module '../../store/state.ts' {
   }
 }
 
-/** The diagrams on which a press takes hold of the paper instead of selecting. The model's is under ''. */
+/** The diagrams on which a press takes hold of the paper instead of selecting. */
 export const grabbedDiagrams = createSlice('grabbedDiagrams', [], {
-  grabberToggled: (state, { diagramId = '' }: { readonly diagramId?: Id | undefined }): readonly Id[] =>
-    state.includes(diagramId) ? state.filter((id) => id !== diagramId) : [...state, diagramId],
+  grabberToggled: (state, diagram: DiagramName): readonly Id[] => {
+    const key = getDiagramKey(diagram);
+    return state.includes(key) ? state.filter((id) => id !== key) : [...state, key];
+  },
 });
 
 export const { grabberToggled } = grabbedDiagrams.actions;
 export const { sightReset, viewForgotten, viewRested } = sight.actions;
 
-export const getView = (state: SightState, diagramId: Id | undefined): View =>
-  state[diagramId ?? ''] ?? { x: 0, y: 0, zoom: 1 };
+export const getView = (state: SightState, diagram: DiagramName): View =>
+  state[getDiagramKey(diagram)] ?? { x: 0, y: 0, zoom: 1 };
 
 export const isGrabbed = (
   { grabbedDiagrams: ids }: { readonly grabbedDiagrams: readonly Id[] },
-  diagramId: Id | undefined,
-): boolean => ids.includes(diagramId ?? '');
+  diagram: DiagramName,
+): boolean => ids.includes(getDiagramKey(diagram));
+
+/** The kind of diagram that a page shows. */
+const kindsOfPages: Readonly<Record<string, DiagramName['kind']>> = { diagram: 'erd', graphdiagram: 'graph' };
+
+/** Nothing while a page is in front that is no diagram. */
+export const findDiagramInFront = (state: Parameters<typeof getOpenTabs>[0]): DiagramName | undefined => {
+  const { shown, modelPage } = getOpenTabs(state);
+  const kind = kindsOfPages[shown?.page ?? modelPage];
+  return kind && { kind, diagramId: shown?.id };
+};

@@ -1,4 +1,3 @@
-import type { SceneBox } from '../../../diagrams/scene/sceneItems.ts';
 import type { Pen } from '../../../diagrams/paint/pen.ts';
 
 /** The images of entity icons by their addresses; nothing while one is on its way, or can't be had. */
@@ -27,7 +26,9 @@ export const createCanvasPen = (canvas: HTMLCanvasElement, settings?: CanvasRend
 };
 
 /** @returns whether there are images now that the last picture lacks */
-export const loadEntityImages = async (boxes: readonly SceneBox[]): Promise<boolean> => {
+export const loadEntityImages = async (
+  boxes: readonly { readonly icon?: { readonly icon: string } | undefined }[],
+): Promise<boolean> => {
   const missing = new Set<string>();
   for (const { icon } of boxes) if (icon && !images.has(icon.icon)) missing.add(icon.icon);
 

@@ -1,16 +1,33 @@
 import { getCentre } from '../../../diagrams/geometry/rectangles.ts';
-import type { SceneBox } from '../../../diagrams/scene/sceneItems.ts';
+import type { Point, Rectangle } from '../../../model/layout.ts';
 
 export type Direction = 'left' | 'right' | 'up' | 'down';
 
+export const directions: Readonly<Record<string, Direction>> = {
+  ArrowLeft: 'left',
+  ArrowRight: 'right',
+  ArrowUp: 'up',
+  ArrowDown: 'down',
+};
+
+const step = 10;
+
+/** How far a key moves something. */
+export const steps: Readonly<Record<Direction, Point>> = {
+  left: { x: -step, y: 0 },
+  right: { x: step, y: 0 },
+  up: { x: 0, y: -step },
+  down: { x: 0, y: step },
+};
+
 /** The next box in a direction: near, and rather straight ahead than aside. */
-export const findNeighbour = (
-  boxes: readonly SceneBox[],
-  from: SceneBox,
+export const findNeighbour = <Box extends Rectangle & { readonly id: string }>(
+  boxes: readonly Box[],
+  from: Box,
   direction: Direction,
-): SceneBox | undefined => {
+): Box | undefined => {
   const start = getCentre(from);
-  let best: SceneBox | undefined;
+  let best: Box | undefined;
   let least = Infinity;
   for (const box of boxes) {
     const { x, y } = getCentre(box);

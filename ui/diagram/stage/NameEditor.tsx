@@ -1,5 +1,19 @@
 import { useEffect, useRef, type KeyboardEvent } from 'react';
-import type { NameEdit } from './nameEdit.ts';
+import type { Rectangle } from '../../../model/layout.ts';
+
+/** A name that is being edited: its text, and its place on the canvas. */
+export interface NameEdit {
+  /** Tells it from the one before. */
+  readonly key: string;
+  readonly name: string;
+  readonly area: Rectangle;
+  readonly isTitle: boolean;
+  /** Seen from far, one types at the usual size all the same. */
+  readonly scale: number;
+  readonly onRename: (name: string) => void;
+  /** Whoever ends it with a key goes on where it began. */
+  readonly giveFocusBack: () => void;
+}
 
 interface NameEditorProps {
   readonly edit: NameEdit;

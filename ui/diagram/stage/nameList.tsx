@@ -1,18 +1,28 @@
 import type { Id } from '../../../model/ids.ts';
-import { getRowOffset, rowHeight } from '../../../diagrams/scene/boxGeometry.ts';
-import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
-import type { Scene } from '../../../diagrams/scene/scene.ts';
-import type { SceneBox } from '../../../diagrams/scene/sceneItems.ts';
-import type { DiagramTexts } from './texts.ts';
+import type { Rectangle } from '../../../model/layout.ts';
 import type { View } from '../../../diagrams/view.ts';
+
+/** What assistive tools say of a thing on a diagram, and where it is. */
+export interface Name extends Rectangle {
+  readonly label: string;
+  readonly level?: number;
+  readonly isExpanded?: boolean | undefined;
+}
+
+/** One that stays the same object costs nothing when the list is shown again. */
+export interface BoxName extends Name {
+  readonly id: Id;
+  /** Their places count from the box's corner. */
+  readonly getRows?: () => readonly Name[];
+}
 
 /**
  * The diagram for assistive tools and the keyboard: an invisible element for each box, at its place, below the
  * canvases. One of them is a tab stop. The rows of the box that has the focus are there too.
  */
-interface NameList {
+export interface NameList {
   /** When the page has time: a picture doesn't wait for it. */
-  readonly show: (scene: Scene, selection: DiagramSelection) => void;
+  readonly show: (getNames: () => readonly BoxName[], selectedIds: readonly Id[]) => void;
   readonly place: (view: View) => void;
   /** Moves the focus to a box, or to one of its rows. */
   readonly focus: (boxId: Id, row?: number) => void;
@@ -25,15 +35,15 @@ export interface FocusedName {
   readonly row?: number;
 }
 
-export const createNameList = (host: HTMLElement, texts: DiagramTexts): NameList => {
+export const createNameList = (host: HTMLElement, label: string): NameList => {
   const element = document.createElement('div');
   element.setAttribute('role', 'tree');
-  element.setAttribute('aria-label', texts.diagram);
+  element.setAttribute('aria-label', label);
   element.setAttribute('aria-multiselectable', 'true');
   element.style.cssText = 'position: absolute; top: 0; left: 0; transform-origin: 0 0';
   host.prepend(element);
 
-  let names = new Map<Id, { readonly box: SceneBox; readonly lines: number; readonly name: HTMLElement }>();
+  let names = new Map<Id, { readonly box: BoxName; readonly name: HTMLElement }>();
   let tabStop: HTMLElement | undefined;
   let selected: ReadonlySet<Id> = new Set();
   let open: { readonly boxId: Id; readonly group: HTMLElement } | undefined;
@@ -41,7 +51,6 @@ export const createNameList = (host: HTMLElement, texts: DiagramTexts): NameList
   let idle = 0;
   /** What was given to show, until there is time for it. */
   let waiting: (() => void) | undefined;
-  let last: { readonly scene: Scene; readonly selection: DiagramSelection } | undefined;
 
   const showWaiting = (): void => {
     cancelIdleCallback(idle);
@@ -49,37 +58,30 @@ export const createNameList = (host: HTMLElement, texts: DiagramTexts): NameList
     waiting = undefined;
   };
 
-  const show = (scene: Scene, selection: DiagramSelection): void => {
-    const counts = new Map<Id, number>();
-    for (const { start, end } of scene.lines) {
-      counts.set(start.id, (counts.get(start.id) ?? 0) + 1);
-      if (end.id !== start.id) counts.set(end.id, (counts.get(end.id) ?? 0) + 1);
-    }
+  const show = (boxes: readonly BoxName[], selectedIds: readonly Id[]): void => {
     const focused = getFocused();
     const next: typeof names = new Map();
     const added = document.createDocumentFragment();
-    for (const box of scene.boxes) {
-      const lines = counts.get(box.id) ?? 0;
+    for (const box of boxes) {
       const known = names.get(box.id);
       const name = known?.name ?? createName(box.id);
-      if (known?.box !== box || known.lines !== lines)
-        describeName(name, box, texts.describeBox({ fields: box.list.rows.length, relationships: lines }));
+      if (known?.box !== box) describeName(name, box);
       if (!known) added.append(name);
-      next.set(box.id, { box, lines, name });
+      next.set(box.id, { box, name });
     }
     for (const [id, { name }] of names) if (!next.has(id)) name.remove();
     element.append(added);
     names = next;
 
-    const nowSelected = new Set(selection.itemIds);
+    const nowSelected = new Set(selectedIds);
     for (const id of selected) if (!nowSelected.has(id)) names.get(id)?.name.removeAttribute('aria-selected');
     for (const id of nowSelected) names.get(id)?.name.setAttribute('aria-selected', 'true');
-    const wasReplaced = focused && selected.has(focused.boxId) && !selection.itemIds.some((id) => selected.has(id));
+    const wasReplaced = focused && selected.has(focused.boxId) && !selectedIds.some((id) => selected.has(id));
     selected = nowSelected;
     if (!tabStop?.isConnected) setTabStop(names.values().next().value?.name);
     const opened = open && names.get(open.boxId);
     if (open && opened) fillGroup(open.group, opened.box);
-    if (focused) keepFocus(focused, wasReplaced ? selection.itemIds.find((id) => names.has(id)) : undefined);
+    if (focused) keepFocus(focused, wasReplaced ? selectedIds.find((id) => names.has(id)) : undefined);
   };
 
   /** It goes on to what was pasted or duplicated, and isn't lost with what was deleted. */
@@ -108,7 +110,7 @@ export const createNameList = (host: HTMLElement, texts: DiagramTexts): NameList
     showWaiting();
     const entry = names.get(boxId);
     if (!entry) return;
-    if (open?.boxId !== boxId) {
+    if (entry.box.getRows && open?.boxId !== boxId) {
       open?.group.remove();
       const group = document.createElement('div');
       group.setAttribute('role', 'group');
@@ -122,10 +124,8 @@ export const createNameList = (host: HTMLElement, texts: DiagramTexts): NameList
   };
 
   return {
-    show: (scene, selection) => {
-      if (last?.scene === scene && last.selection === selection) return;
-      last = { scene, selection };
-      waiting = () => show(scene, selection);
+    show: (getNames, selectedIds) => {
+      waiting = () => show(getNames(), selectedIds);
       cancelIdleCallback(idle);
       idle = requestIdleCallback(showWaiting, { timeout: longestWait });
     },
@@ -151,35 +151,26 @@ const createName = (id: Id): HTMLElement => {
   return name;
 };
 
-const describeName = (name: HTMLElement, box: SceneBox, description: string): void => {
-  name.setAttribute('aria-label', `${box.title}, ${description}`);
-  setPlace(name, [box.x, box.y, box.width, box.height]);
+const describeName = (element: HTMLElement, { label, level, isExpanded, x, y, width, height }: Name): void => {
+  element.setAttribute('aria-label', label);
+  if (level !== undefined) element.setAttribute('aria-level', String(level));
+  if (isExpanded === undefined) element.removeAttribute('aria-expanded');
+  else element.setAttribute('aria-expanded', String(isExpanded));
+  const place = `left: ${x}px; top: ${y}px; width: ${width}px; height: ${height}px`;
+  element.style.cssText = `position: absolute; outline: 0; ${place}`;
 };
 
-const fillGroup = (group: HTMLElement, box: SceneBox): void => {
-  const rows = box.list.rows.map((row, index) => {
+const fillGroup = (group: HTMLElement, box: BoxName): void => {
+  const rows = (box.getRows?.() ?? []).map((row, index) => {
     const element = group.children[index] ?? document.createElement('div');
     element.setAttribute('role', 'treeitem');
     element.setAttribute('tabindex', '-1');
     element.setAttribute('data-row', String(index));
-    const { name, type, keys, marks } = box.list.getTexts(index);
-    element.setAttribute('aria-label', [name, type, keys, marks].filter(Boolean).join(', '));
-    element.setAttribute('aria-level', String(row.depth + 2));
-    if (row.isExpanded === undefined) element.removeAttribute('aria-expanded');
-    else element.setAttribute('aria-expanded', String(row.isExpanded));
-    setPlace(element as HTMLElement, [0, getRowOffset(box, index), box.width, rowHeight]);
+    describeName(element as HTMLElement, row);
 
     return element;
   });
   if (rows.length !== group.children.length || rows.some((row, index) => row !== group.children[index])) {
     group.replaceChildren(...rows);
   }
-};
-
-const setPlace = (
-  { style }: HTMLElement,
-  [left, top, width, height]: readonly [number, number, number, number],
-): void => {
-  const place = `left: ${left}px; top: ${top}px; width: ${width}px; height: ${height}px`;
-  style.cssText = `position: absolute; outline: 0; ${place}`;
 };

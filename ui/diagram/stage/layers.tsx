@@ -1,47 +1,47 @@
 import { enlarge, getOverlap } from '../../../diagrams/geometry/rectangles.ts';
 import type { Rectangle, Size } from '../../../model/layout.ts';
 import { joinChanges, type Change, type Grid } from '../../../diagrams/scene/grid.ts';
-import { isSameHighlights, type Highlights } from '../../../diagrams/scene/highlights.ts';
-import type { Scene } from '../../../diagrams/scene/scene.ts';
-import type { SceneItem } from '../../../diagrams/scene/sceneItems.ts';
-import type { TextRuler } from '../../../diagrams/scene/textRuler.ts';
-import { paintGround, paintItems, type PaintSettings } from '../../../diagrams/paint/paintScene.ts';
-import { clipTo, type Picture } from '../../../diagrams/paint/pen.ts';
+import { fontRuler as ruler } from '../../../diagrams/scene/fonts.ts';
+import { paintGround } from '../../../diagrams/paint/paintScene.ts';
+import { clipTo, type Sheet } from '../../../diagrams/paint/pen.ts';
 import type { Theme } from '../../../diagrams/paint/theme.ts';
 import { fitView, getSight, type View } from '../../../diagrams/view.ts';
 import { createCanvasPen, type CanvasPen } from './canvasPen.tsx';
 
-interface MovedLook {
-  readonly before: ReadonlySet<SceneItem>;
-  readonly now: readonly SceneItem[];
+export interface MovedLook<Item> {
+  readonly before: ReadonlySet<Item>;
+  readonly now: readonly Item[];
 }
 
 /** What the layers paint. */
-interface Stock {
-  readonly scene: Scene;
-  readonly grid: Grid;
-  readonly highlights: Highlights;
+export interface Painting<Item> {
+  readonly grid: Pick<Grid<Item>, 'find' | 'count'>;
+  /** All of them, from back to front. */
+  readonly items: readonly Item[];
+  readonly boundaries: Rectangle | undefined;
+  /** Paints some of the items on whatever is there already. */
+  readonly paint: (sheet: Sheet<CanvasPen>, items: readonly Item[]) => void;
+}
+
+interface Stock<Item> extends Painting<Item> {
   readonly theme: Theme;
-  readonly ruler: TextRuler;
-  readonly showsLineNames: boolean;
-  readonly settings: PaintSettings;
 }
 
 /** Paints what changes with every frame of a gesture, above the rest. */
-type Overlay = (picture: Picture<CanvasPen>) => void;
+export type Overlay = (picture: Sheet<CanvasPen>) => void;
 
 /**
  * The canvases of a diagram, from back to front. `whole` holds the entire diagram, `still` what is in sight and doesn't
  * move, `moving` what a gesture changes. The view is a plain record beside them: input changes it, one frame draws it.
  */
-export interface Layers {
+export interface Layers<Item> {
   /** The second argument says how its scene differs from the one before. */
-  readonly setStock: (stock: Stock, changed: Change) => void;
+  readonly setStock: (stock: Stock<Item>, changed: Change) => void;
   readonly getView: () => View;
   readonly setView: (view: View) => void;
   readonly getSize: () => Size;
   /** Items that a gesture changes, and how they look now. */
-  readonly setMoved: (moved: MovedLook | undefined) => void;
+  readonly setMoved: (moved: MovedLook<Item> | undefined) => void;
   readonly setOverlay: (overlay: Overlay | undefined) => void;
   /** Whether the picture is complete: sharp, and nothing waits to be painted. */
   readonly isSharp: () => boolean;
@@ -54,16 +54,16 @@ const slowFrame = 20;
 const thingsAtFirst = 5000;
 const levels = [0.1, 0.25, 0.3, 0.45, 0.6, 1];
 
-export const createLayers = (host: HTMLElement, onView: (view: View) => void): Layers => {
+export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => void): Layers<Item> => {
   const whole = addCanvas(host, 'whole', { alpha: false });
   const still = addCanvas(host, 'still', { alpha: false });
   const above = addCanvas(host, 'moving');
 
-  let stock: Stock | undefined;
+  let stock: Stock<Item> | undefined;
   let view: View = { x: 0, y: 0, zoom: 1 };
   let size: Size = { width: 0, height: 0 };
   let pixelRatio = 1;
-  let moved: MovedLook | undefined;
+  let moved: MovedLook<Item> | undefined;
   /** Few things are painted anew in each frame, with the moved ones among them, just as they will stand. */
   let isMovedInStill = false;
   let overlay: Overlay | undefined;
@@ -136,22 +136,20 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     request();
   };
 
-  const getPicture = (canvas: Layer, from: Stock, shown: View): Picture<CanvasPen> => ({
+  const getPicture = (canvas: Layer, from: Stock<Item>, shown: View): Sheet<CanvasPen> => ({
     pen: canvas.pen,
     view: shown,
     size,
     pixelRatio,
     theme: from.theme,
-    ruler: from.ruler,
-    highlights: from.highlights,
-    showsLineNames: from.showsLineNames,
+    ruler,
   });
 
-  const paint = (canvas: Layer, shown: View, items: readonly SceneItem[]): void => {
+  const paint = (canvas: Layer, shown: View, items: readonly Item[]): void => {
     if (!stock) return;
     const picture = getPicture(canvas, stock, shown);
     paintGround(picture);
-    paintItems(picture, items, stock.settings);
+    stock.paint(picture, items);
   };
 
   /** What an edit changed, with all that reaches into its place. Around it the picture stays as it is. */
@@ -166,7 +164,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     canvas.pen.restore();
   };
 
-  const paintStill = (things: readonly SceneItem[]): void => {
+  const paintStill = (things: readonly Item[]): void => {
     paint(still, view, getStillItems(things));
     stillView = view;
     isSliding = false;
@@ -174,7 +172,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     still.element.style.transform = '';
   };
 
-  const getStillItems = (things: readonly SceneItem[]): readonly SceneItem[] => {
+  const getStillItems = (things: readonly Item[]): readonly Item[] => {
     if (!moved) return things;
     const { before, now } = moved;
     const rest = things.filter((item) => !before.has(item));
@@ -197,7 +195,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     above.pen.setTransform(1, 0, 0, 1, 0, 0);
     above.pen.clearRect(0, 0, Math.ceil(size.width * pixelRatio), Math.ceil(size.height * pixelRatio));
     const picture = getPicture(above, stock, view);
-    if (moved && !isMovedInStill) paintItems(picture, moved.now, stock.settings);
+    if (moved && !isMovedInStill) stock.paint(picture, moved.now);
     overlay?.(picture);
   };
 
@@ -207,14 +205,13 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
     idle = requestIdleCallback(
       () => {
         if (!stock || size.width === 0) return;
-        const { scene } = stock;
-        const isSmall = scene.boxes.length + scene.lines.length < limit / 2;
+        const isSmall = stock.items.length < limit / 2;
         if (isSmall) return;
-        const fitted = fitView(scene.boundaries, size);
+        const fitted = fitView(stock.boundaries, size);
         if (typeof staleInWhole === 'object' && wholeView && isSameView(fitted, wholeView)) {
           paintPart(whole, wholeView, staleInWhole);
         } else {
-          paint(whole, fitted, [...scene.containers, ...scene.lines, ...scene.boxes, ...scene.annotations]);
+          paint(whole, fitted, stock.items);
         }
         wholeView = fitted;
         staleInWhole = 'nothing';
@@ -228,12 +225,11 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
   const warmUp = (): void => {
     if (!stock) return;
     const pen = createCanvasPen(document.createElement('canvas'));
-    const { scene } = stock;
-    const items = [...scene.lines.slice(0, 50), ...scene.boxes.slice(0, 50)];
+    const items = stock.items.length > 100 ? [...stock.items.slice(0, 50), ...stock.items.slice(-50)] : stock.items;
     for (const zoom of levels) {
       const picture = { ...getPicture(whole, stock, { x: 0, y: 0, zoom }), pen };
       paintGround(picture);
-      paintItems(picture, items, stock.settings);
+      stock.paint(picture, items);
     }
   };
 
@@ -260,7 +256,7 @@ export const createLayers = (host: HTMLElement, onView: (view: View) => void): L
 
   return {
     setStock: (next, changed) => {
-      const change = stock && isSameLook(stock, next) ? changed : 'everything';
+      const change = stock?.theme === next.theme ? changed : 'everything';
       if (!stock) warming = requestIdleCallback(warmUp);
       stock = next;
       if (change === 'nothing') return;
@@ -309,14 +305,6 @@ const outreach = 24;
 
 const isSameView = (one: View, other: View): boolean =>
   one.x === other.x && one.y === other.y && one.zoom === other.zoom;
-
-/** Whether a scene would be painted alike with both. */
-const isSameLook = (one: Stock, other: Stock): boolean =>
-  one.theme === other.theme &&
-  one.ruler === other.ruler &&
-  one.showsLineNames === other.showsLineNames &&
-  one.settings.sketchyZoom === other.settings.sketchyZoom &&
-  isSameHighlights(one.highlights, other.highlights);
 
 interface Layer {
   readonly element: HTMLCanvasElement;

@@ -1,0 +1,38 @@
+import { erdConfig } from '../config/defaults/diagramConstants.ts';
+import type { Id } from '../model/ids.ts';
+import type { Rectangle } from '../model/layout.ts';
+import type { DiagramName } from './diagramName.ts';
+import { enlarge } from './geometry/rectangles.ts';
+import { drawErd } from './paint/drawErd.ts';
+import type { Sheet } from './paint/pen.ts';
+import type { DiagramSource } from './scene/diagramContent.ts';
+
+export interface DrawingRequest extends DiagramSource, DiagramName {
+  /** Left out with their members; `noContainer` stands for all that lies in none. */
+  readonly hiddenContainers?: readonly Id[];
+}
+
+/** A whole diagram with nothing selected, ready for any pen. It leaves the ground as it is. */
+export interface Drawing {
+  readonly area: Rectangle;
+  readonly paint: (sheet: Sheet) => void;
+}
+
+/** Its area is that of all that is painted, without a margin; none when it is empty. */
+export type Drawer = (request: DrawingRequest) => Pick<Drawing, 'paint'> & { readonly area: Rectangle | undefined };
+
+const drawers: Partial<Record<NonNullable<DiagramName['kind']>, Drawer>> = {
+  erd: drawErd,
+};
+
+const emptyArea: Rectangle = { x: 0, y: 0, width: 300, height: 180 };
+
+/** Any diagram of a model, without a page. */
+export const getDrawing = (request: DrawingRequest): Drawing => {
+  const draw = drawers[request.kind ?? 'erd'];
+  if (!draw) throw new Error(`Nothing draws a diagram of the kind ${request.kind}`);
+  const { area, paint } = draw(request);
+  const { x, y, width, height } = enlarge(area ?? emptyArea, erdConfig.padding / 2);
+
+  return { area: { x: Math.floor(x), y: Math.floor(y), width: Math.ceil(width), height: Math.ceil(height) }, paint };
+};

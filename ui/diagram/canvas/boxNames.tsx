@@ -1,0 +1,44 @@
+import { getRowOffset, rowHeight } from '../../../diagrams/scene/boxGeometry.ts';
+import type { Scene } from '../../../diagrams/scene/scene.ts';
+import type { SceneBox } from '../../../diagrams/scene/sceneItems.ts';
+import type { Id } from '../../../model/ids.ts';
+import type { BoxName, Name } from '../stage/nameList.tsx';
+import type { DiagramTexts } from './texts.ts';
+
+const known = new WeakMap<SceneBox, BoxName & { readonly relationships: number }>();
+
+/** What assistive tools say of each box: "school, 14 columns, 36 relationships". */
+export const getBoxNames = ({ boxes, lines }: Scene, texts: DiagramTexts): readonly BoxName[] => {
+  const counts = new Map<Id, number>();
+  for (const { start, end } of lines) {
+    counts.set(start.id, (counts.get(start.id) ?? 0) + 1);
+    if (end.id !== start.id) counts.set(end.id, (counts.get(end.id) ?? 0) + 1);
+  }
+
+  return boxes.map((box) => {
+    const { id, x, y, width, height, title, list } = box;
+    const relationships = counts.get(id) ?? 0;
+    const before = known.get(box);
+    if (before?.relationships === relationships) return before;
+
+    const label = `${title}, ${texts.describeBox({ fields: list.rows.length, relationships })}`;
+    const name = { id, x, y, width, height, label, relationships, getRows: () => getRowNames(box) };
+    known.set(box, name);
+    return name;
+  });
+};
+
+const getRowNames = (box: SceneBox): readonly Name[] =>
+  box.list.rows.map(({ depth, isExpanded }, index) => {
+    const { name, type, keys, marks } = box.list.getTexts(index);
+    const label = [name, type, keys, marks].filter(Boolean).join(', ');
+    return {
+      label,
+      level: depth + 2,
+      isExpanded,
+      x: 0,
+      y: getRowOffset(box, index),
+      width: box.width,
+      height: rowHeight,
+    };
+  });

@@ -1,0 +1,272 @@
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { findInLists, indexById } from '../../../model/indexById.ts';
+import { isSamePath } from '../../../modelling/itemPaths.ts';
+import { isSwitchedOn } from '../../../diagrams/layout/displayOptions.ts';
+import type { Point, Rectangle } from '../../../model/layout.ts';
+import { getRowArea, getRowTop, getScrollRange, rowHeight, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
+import { findRow } from '../../../diagrams/scene/fieldRows.ts';
+import { findSizes, hasFixedWidth } from '../../../diagrams/scene/findSizes.ts';
+import { createGrid, type Change } from '../../../diagrams/scene/grid.ts';
+import {
+  getHighlights,
+  isSameHighlights,
+  noSelection,
+  type DiagramSelection,
+} from '../../../diagrams/scene/highlights.ts';
+import { hitTest, readableZoom, type Hit } from '../../../diagrams/scene/hitTest.ts';
+import {
+  createScene,
+  emptyScene,
+  getItemBoundaries,
+  type DiagramContent,
+  type Scene,
+} from '../../../diagrams/scene/scene.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem } from '../../../diagrams/scene/sceneItems.ts';
+import { fontRuler as ruler } from '../../../diagrams/scene/fonts.ts';
+import type { DiagramActions } from '../../../diagrams/actions.ts';
+import { loadEntityImages } from '../stage/canvasPen.tsx';
+import type { OverlayContent } from './gesture.ts';
+import { createKeyboard } from './keyboard.tsx';
+import type { DiagramKind } from '../stage/kind.tsx';
+import { getBoxNames } from './boxNames.tsx';
+import { findPaintedName } from './nameEdit.ts';
+import { isEmptyOverlay, paintOverlay } from './paintOverlay.tsx';
+import { paintItems, type PaintSettings } from '../../../diagrams/paint/paintScene.ts';
+import { createPointing, type PointerStage } from './pointer.tsx';
+import type { DiagramTexts } from './texts.ts';
+import { reveal, toCanvas } from '../../../diagrams/view.ts';
+
+/** Everything that a diagram of entities shows. */
+export interface ErdProps {
+  readonly texts: DiagramTexts;
+  readonly content: DiagramContent;
+  readonly selection: DiagramSelection;
+  /** On: dragging on the empty canvas selects with a frame. Off: it moves the view. */
+  readonly isPointerMode: boolean;
+  readonly showsLineNames: boolean;
+  /** Up to this zoom boxes are drawn as a sketch, even if their texts could be read. */
+  readonly sketchyZoom?: number;
+  /** Boxes whose size should follow their content. */
+  readonly boxesToFit?: readonly Id[];
+  readonly actions: DiagramActions;
+}
+
+export interface ErdExtras {
+  readonly getHit: (place: Point) => Hit;
+  readonly getScene: () => Scene;
+  readonly focus: (boxId: Id, row?: number) => void;
+}
+
+/** Entities, their relationships, containers and annotations, on the stage. */
+export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
+  const { host, names, signal } = stage;
+  const grid = createGrid();
+  let props: ErdProps | undefined;
+  let scene: Scene = emptyScene;
+  let items: readonly SceneItem[] = [];
+  let look = { highlights: getHighlights(scene, noSelection), showsLineNames: false };
+  let scrolls: ReadonlyMap<Id, number> = new Map();
+  let failureCheck = 0;
+  const reported = new WeakSet<object>();
+
+  /** What the overlay shows when no gesture does. */
+  let hover: OverlayContent['hover'];
+  let gestureOverlay: OverlayContent | undefined;
+
+  const show = (next: ErdProps): void => {
+    const isSceneKept = props && isSameContent(props.content, next.content);
+    const before = scene;
+    const isSketchKept = props?.sketchyZoom === next.sketchyZoom;
+    const selectedBefore = props?.selection.fieldPaths?.at(-1);
+    props = next;
+    const changed = isSceneKept ? 'nothing' : updateScene();
+    updateStock(isSketchKept ? changed : 'everything');
+    showSelectedRow(selectedBefore);
+    fitBoxes(before);
+  };
+
+  /** A box with more rows than room scrolls to the field that was selected or added elsewhere. */
+  const showSelectedRow = (before: IdPath | undefined): void => {
+    const path = props?.selection.fieldPaths?.at(-1);
+    if (!path || (before && isSamePath(path, before))) return;
+    const box = indexById(scene.boxes).get(path[0] ?? '');
+    const row = box && findRow(box.list, path);
+    if (box && row !== undefined) showRow(box.id, row);
+  };
+
+  const updateScene = (): Change => {
+    if (!props) return 'nothing';
+    scene = createScene(props.content, { scrolls, before: scene });
+    items = [...scene.containers, ...scene.lines, ...scene.boxes, ...scene.annotations];
+    const changed = grid.update(items);
+    const hovered = hover && indexById(scene.boxes).get(hover.box.id);
+    hover = hover && hovered ? { ...hover, box: hovered } : undefined;
+    void loadEntityImages(scene.boxes).then((isNew) => {
+      if (isNew && !signal.aborted) updateStock('everything');
+    });
+    return changed;
+  };
+
+  const updateStock = (changed: Change): void => {
+    if (!props) return;
+    const { selection, showsLineNames, texts } = props;
+    const highlights = getHighlights(scene, selection);
+    const isSameLook = look.showsLineNames === showsLineNames && isSameHighlights(look.highlights, highlights);
+    look = { highlights, showsLineNames };
+    stage.setPainting(
+      {
+        grid,
+        items,
+        boundaries: scene.boundaries,
+        paint: (sheet, some) => paintItems({ ...sheet, ...look }, some, getPaintSettings()),
+      },
+      isSameLook ? changed : 'everything',
+    );
+    names.show(() => getBoxNames(scene, texts), selection.itemIds);
+    updateOverlay();
+    cancelIdleCallback(failureCheck);
+    failureCheck = requestIdleCallback(reportFailures);
+  };
+
+  const getPaintSettings = (): PaintSettings =>
+    props?.sketchyZoom === undefined ? {} : { sketchyZoom: props.sketchyZoom };
+
+  /** After the picture: most texts are read only when they are painted. */
+  const reportFailures = (): void => {
+    for (const { item, title, list } of scene.boxes) {
+      const failure = list.getFailure();
+      if (failure === undefined || reported.has(item)) continue;
+      reported.add(item);
+      props?.actions.onFailure(title, failure);
+    }
+  };
+
+  const fitBoxes = (before: Scene): void => {
+    const keepsWidth = (id: Id): boolean => hasFixedWidth(getShown().content, id);
+    const sizes = findSizes({ scene, before, boxesToFit: props?.boxesToFit, keepsWidth, ruler });
+    // Not before whoever shows the diagram is done with that.
+    if (sizes.length > 0) queueMicrotask(() => props?.actions.onFitBoxes(sizes));
+  };
+
+  const updateOverlay = (): void => {
+    const focused = stage.isKeyboardUsed() ? names.getFocused() : undefined;
+    const focus = focused && getArea(focused.boxId, focused.row);
+    const content = {
+      ...(focus ? { focus } : {}),
+      ...(gestureOverlay ?? (hover ? { hover: { ...hover, hasDots: hasDots() } } : {})),
+    };
+    stage.setOverlay(
+      isEmptyOverlay(content) ? undefined : (sheet) => paintOverlay({ ...sheet, ...look }, content, getPaintSettings()),
+    );
+  };
+
+  const getArea = (itemId: Id, row?: number): Rectangle | undefined => {
+    const item = findItem(itemId);
+    return item?.kind === 'box' && row !== undefined ? getRowArea(item, row) : item;
+  };
+
+  const findItem = (id: Id): SceneBox | SceneContainer | SceneAnnotation | undefined =>
+    findInLists<SceneBox | SceneContainer | SceneAnnotation>([scene.boxes, scene.containers, scene.annotations], id);
+
+  const hasDots = (): boolean => !isSwitchedOn(props?.content.displayOptions, 'hideDragHandles');
+
+  const getHit = (point: Point): Hit => {
+    const selected = new Set(props?.selection.itemIds);
+    const { zoom } = stage.getView();
+    return hitTest({ grid, point, ruler, zoom, selected, hoveredId: hover?.box.id, hasDots: hasDots() });
+  };
+
+  const scrollRows = (boxId: Id, scroll: number): void => {
+    scrolls = new Map(scrolls).set(boxId, scroll);
+    updateStock(updateScene());
+  };
+
+  const showRow = (boxId: Id, row: number): void => {
+    const box = indexById(scene.boxes).get(boxId);
+    if (!box || getScrollRange(box) === 0) return;
+    const top = getRowTop(box.list, row);
+    const room = box.height - rowsTop - 1;
+    const scroll = Math.min(top, Math.max(box.scroll, top + rowHeight - room));
+    if (scroll !== box.scroll) scrollRows(boxId, scroll);
+  };
+
+  const focus = (boxId: Id, row?: number): void => {
+    if (row !== undefined) showRow(boxId, row);
+    names.focus(boxId, row);
+    const area = getArea(boxId, row);
+    if (area && stage.isKeyboardUsed()) stage.setView(reveal(stage.getView(), area, stage.getSize()));
+    updateOverlay();
+  };
+
+  const editName = (itemId: Id, row?: number): boolean => {
+    const item = findItem(itemId);
+    const painted = item && findPaintedName({ item, row, ruler });
+    if (!painted) return false;
+
+    const giveFocusBack = (): void => {
+      host.focus({ preventScroll: true });
+      if (item.kind === 'box') focus(itemId, row);
+    };
+    const onRename = (name: string): void => props?.actions.onRename(painted.target, name);
+    stage.editName({ ...painted, key: painted.target.path.join(), onRename, giveFocusBack });
+    return true;
+  };
+
+  const pointerStage: PointerStage = {
+    host,
+    getTexts: () => getShown().texts,
+    getProps: () => props,
+    getScene: () => scene,
+    getContent: () => getShown().content,
+    getSelection: () => props?.selection ?? noSelection,
+    getActions: () => getShown().actions,
+    getView: stage.getView,
+    setView: stage.setView,
+    getSize: stage.getSize,
+    getHit,
+    setMoved: stage.setMoved,
+    setOverlay: (overlay) => {
+      gestureOverlay = overlay;
+      updateOverlay();
+    },
+    getHover: () => hover,
+    setHover: (next) => {
+      if (!hover && !next) return;
+      hover = next;
+      updateOverlay();
+    },
+    scrollRows,
+    getFocused: names.getFocused,
+    focus,
+    editName,
+  };
+
+  const getShown = (): ErdProps => {
+    if (!props) throw new Error('The diagram has not been shown yet');
+    return props;
+  };
+
+  signal.addEventListener('abort', () => cancelIdleCallback(failureCheck));
+
+  return {
+    show,
+    pointing: createPointing(pointerStage),
+    pressKey: createKeyboard(pointerStage),
+    showFocus: updateOverlay,
+    getArea: (id) => {
+      const line = indexById(scene.lines).get(id);
+      return line ? getItemBoundaries(line) : getArea(id);
+    },
+    getSelectedArea: () => getArea(props?.selection.itemIds[0] ?? ''),
+    editNameAt: (path) => {
+      const [id = ''] = path;
+      const box = indexById(scene.boxes).get(id);
+      const row = path.length > 1 ? box?.list.rows.findIndex((each) => isSamePath(each.path, path)) : undefined;
+      return row !== -1 && stage.getView().zoom >= readableZoom && editName(id, row);
+    },
+    extras: { getHit: (place) => getHit(toCanvas(stage.getView(), place)), getScene: () => scene, focus },
+  };
+};
+
+const isSameContent = (one: DiagramContent, other: DiagramContent): boolean =>
+  (Object.keys({ ...one, ...other }) as (keyof DiagramContent)[]).every((key) => one[key] === other[key]);

@@ -1,0 +1,48 @@
+import { useCallback, useEffect, useState } from 'react';
+import { getDiagramKey, type DiagramName } from '../../../diagrams/diagramName.ts';
+import type { View } from '../../../diagrams/view.ts';
+import { viewRested } from '../../editing/diagramViews/sight.ts';
+import { useWindowState, useWindowStore } from '../../frame/hooks.tsx';
+import { useNameOffer } from '../../frame/panes/useNameOffer.tsx';
+import type { StageHandle } from '../stage/createStage.tsx';
+import { bringToFront } from './canvasInFront.ts';
+
+interface Sight<Handle> {
+  readonly handle: Handle | undefined;
+  readonly zoom: number;
+  /** Both are for the stage. */
+  readonly onReady: (handle: Handle) => void;
+  readonly onView: (view: View) => void;
+}
+
+/** Ties a diagram of any kind to the window: it shows what it showed last, and commands that zoom or rename reach it. */
+export const useSight = <Handle extends StageHandle>({ kind, diagramId }: DiagramName): Sight<Handle> => {
+  const { dispatch, getState } = useWindowStore();
+  const key = getDiagramKey({ kind, diagramId });
+  const kept = useWindowState(({ sight }) => sight[key]);
+  const [handle, setHandle] = useState<Handle>();
+  const onView = useCallback(
+    (view: View) => dispatch(viewRested({ kind, diagramId, view })),
+    [dispatch, kind, diagramId],
+  );
+  const onReady = useCallback(
+    (ready: Handle) => {
+      const lastView = getState().sight[key];
+      // Seen for the first time, a diagram shows all that it has.
+      if (lastView) ready.setView(lastView);
+      else ready.fit();
+      setHandle(ready);
+    },
+    [getState, key],
+  );
+  useNameOffer(() => handle?.editNameAt(getState().selection.selectedObject.path) ?? false);
+  useEffect(() => handle && bringToFront(handle), [handle]);
+  useEffect(() => {
+    if (!handle || kept) return;
+    handle.fit();
+    // It tells of no view that it had already.
+    onView(handle.getView());
+  }, [handle, kept, onView]);
+
+  return { handle, zoom: kept?.zoom ?? 1, onReady, onView };
+};

@@ -1,0 +1,68 @@
+import type { Point, Rectangle } from '../../../model/layout.ts';
+import type { Path } from '../../../diagrams/geometry/line.ts';
+import type { View } from '../../../diagrams/view.ts';
+
+/** Where the pointer is and which keys are held. */
+export interface Pointer {
+  /** In pixels, from the pane's upper left corner. */
+  readonly place: Point;
+  /** In canvas units. */
+  readonly point: Point;
+  /** Ctrl, or the command key. */
+  readonly isAdditive: boolean;
+  readonly isShiftHeld: boolean;
+}
+
+/** What goes on between pressing and letting go. It begins with the first move: a press that never moves is a click. */
+export interface Gesture {
+  readonly cursor?: string;
+  /** It moves the view by itself. */
+  readonly isPan?: boolean;
+  readonly move: (pointer: Pointer) => void;
+  readonly end: (pointer: Pointer) => void;
+  /** Puts everything back as it was. */
+  readonly cancel: () => void;
+}
+
+/** What gestures and keys show above the picture. */
+export interface Marks {
+  readonly focus?: Rectangle;
+  /** Where something would be dropped: an area, or a line between two rows. */
+  readonly dropArea?: Rectangle;
+  readonly dropLine?: Path;
+  readonly newLine?: Path;
+  readonly frame?: Rectangle;
+  /** What is being dragged, beside the pointer. */
+  readonly dragged?: Point & { readonly text: string };
+}
+
+/** Follows the pointer with the view. */
+export const startPan = (
+  stage: { readonly getView: () => View; readonly setView: (view: View) => void },
+  start: Pointer,
+): Gesture => {
+  const view = stage.getView();
+
+  return {
+    cursor: 'grabbing',
+    isPan: true,
+    move: ({ place }) =>
+      stage.setView({ ...view, x: view.x - place.x + start.place.x, y: view.y - place.y + start.place.y }),
+    end: () => {},
+    cancel: () => stage.setView(view),
+  };
+};
+
+/** In whole canvas units. */
+export const getOffset = (start: Pointer, now: Pointer): Point => ({
+  x: Math.round(now.point.x - start.point.x),
+  y: Math.round(now.point.y - start.point.y),
+});
+
+/** The frame that the pointer has drawn. */
+export const getFrame = (start: Pointer, { point }: Pointer): Rectangle => ({
+  x: Math.min(start.point.x, point.x),
+  y: Math.min(start.point.y, point.y),
+  width: Math.abs(point.x - start.point.x),
+  height: Math.abs(point.y - start.point.y),
+});

@@ -1,0 +1,176 @@
+import { getPanAtEdge, getWheelZoom, toCanvas, zoomAt } from '../../../diagrams/view.ts';
+import { startPan, type Gesture, type Pointer } from './gesture.ts';
+import type { Pointing, Pressed, StageTools } from './kind.tsx';
+
+/** A press, until the pointer is let go: a click, or a gesture from its first step on. */
+interface Press {
+  readonly start: Pointer;
+  /** Nothing when it only takes hold of the paper. */
+  readonly pressed?: Pressed;
+  readonly isSecond?: boolean;
+  gesture?: Gesture | undefined;
+}
+
+const doubleClickTime = 500;
+const dragDistance = 3;
+
+/** Turns what the pointer does into selections, gestures and commands, until the signal ends it. */
+export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointing): void => {
+  const { host, near, signal } = stage;
+  let press: Press | undefined;
+  let lastPress: { readonly time: number; readonly key: string } | undefined;
+  let lastEvent: PointerEvent | undefined;
+  let renameTimer = 0;
+  let edgeFrame = 0;
+  /** As in every drawing program, the space bar takes hold of the paper. */
+  let isSpaceHeld = false;
+
+  const getPointer = (event: MouseEvent): Pointer => {
+    const { left, top } = host.getBoundingClientRect();
+    const place = { x: event.clientX - left, y: event.clientY - top };
+
+    return {
+      place,
+      point: toCanvas(stage.getView(), place),
+      isAdditive: event.ctrlKey || event.metaKey,
+      isShiftHeld: event.shiftKey,
+    };
+  };
+
+  const startPress = (event: PointerEvent): void => {
+    if (event.button > 1 || near.contains(event.target as Node)) return;
+    event.preventDefault();
+    host.setPointerCapture(event.pointerId);
+    clearTimeout(renameTimer);
+
+    const start = getPointer(event);
+    if (event.button === 1 || isSpaceHeld) {
+      press = { start, gesture: startPan(stage, start) };
+      return;
+    }
+    const pressed = pointing.press(start);
+    const { key } = pressed;
+    const isSecond = event.timeStamp - (lastPress?.time ?? -Infinity) < doubleClickTime && lastPress?.key === key;
+    lastPress = isSecond ? undefined : { time: event.timeStamp, key };
+    press = { start, pressed, isSecond };
+  };
+
+  const move = (event: PointerEvent): void => {
+    lastEvent = event;
+    const pointer = getPointer(event);
+    if (!press) {
+      if (!isSpaceHeld) pointing.hover(pointer);
+      return;
+    }
+    if (!press.gesture) {
+      const { place } = press.start;
+      if (Math.hypot(pointer.place.x - place.x, pointer.place.y - place.y) < dragDistance) return;
+      pointing.hover(undefined);
+      press.gesture = press.pressed?.startGesture();
+    }
+    host.style.cursor = press.gesture?.cursor ?? '';
+    press.gesture?.move(pointer);
+    if (edgeFrame === 0) edgeFrame = requestAnimationFrame(panAtEdge);
+  };
+
+  /** Whoever drags something to the edge of the pane wants to go on beyond it. */
+  const panAtEdge = (): void => {
+    edgeFrame = 0;
+    if (!press?.gesture || press.gesture.isPan || !lastEvent) return;
+    const pan = getPanAtEdge(getPointer(lastEvent).place, stage.getSize());
+    if (pan.x === 0 && pan.y === 0) return;
+    const view = stage.getView();
+    stage.setView({ ...view, x: view.x + pan.x, y: view.y + pan.y });
+    press.gesture.move(getPointer(lastEvent));
+    edgeFrame = requestAnimationFrame(panAtEdge);
+  };
+
+  const endPress = (event: PointerEvent): void => {
+    const ended = press;
+    press = undefined;
+    if (!ended) return;
+    host.style.cursor = '';
+    const pointer = getPointer(event);
+    if (ended.gesture) ended.gesture.end(pointer);
+    else if (event.button === 0 && !pointer.isAdditive) click(ended, event);
+    pointing.hover(pointer);
+  };
+
+  const click = ({ pressed, isSecond = false }: Press, { clientX: x, clientY: y }: PointerEvent): void => {
+    const later = pressed?.click?.({ isSecond, place: { x, y } });
+    // A second press within this time is a double click, which means something else.
+    if (later) renameTimer = window.setTimeout(later, doubleClickTime);
+  };
+
+  const cancel = (): void => {
+    press?.gesture?.cancel();
+    press = undefined;
+    host.style.cursor = '';
+  };
+
+  const turnWheel = (event: WheelEvent): void => {
+    event.preventDefault();
+    const view = stage.getView();
+    const pointer = getPointer(event);
+    const unit = event.deltaMode === WheelEvent.DOM_DELTA_LINE ? 16 : 1;
+    const isSideways = event.shiftKey && event.deltaX === 0;
+    const [x, y] = isSideways ? [event.deltaY * unit, 0] : [event.deltaX * unit, event.deltaY * unit];
+    if (pointer.isAdditive) stage.setView(zoomAt(view, pointer.place, view.zoom * getWheelZoom(y)));
+    else if (press || !pointing.turnWheel?.(pointer, y)) stage.setView({ ...view, x: view.x + x, y: view.y + y });
+    press?.gesture?.move(getPointer(event));
+  };
+
+  const openMenu = (event: MouseEvent): void => {
+    if (near.contains(event.target as Node)) return;
+    event.preventDefault();
+    const place = { x: event.clientX, y: event.clientY };
+    pointing.openMenu({ point: getPointer(event).point, place, isByKey: event.button !== 2 });
+  };
+
+  const dragFromOutside = (event: DragEvent): void => {
+    const effect = pointing.dragFromOutside?.({ ...getPointer(event), kind: event.type === 'drop' ? 'drop' : 'over' });
+    if (!effect) return;
+    event.preventDefault();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = effect;
+  };
+
+  const listen = { signal };
+  host.addEventListener('pointerdown', startPress, listen);
+  host.addEventListener('pointermove', move, listen);
+  host.addEventListener('pointerup', endPress, listen);
+  host.addEventListener('pointercancel', cancel, listen);
+  host.addEventListener('pointerleave', () => press ?? pointing.hover(undefined), listen);
+  host.addEventListener('wheel', turnWheel, { ...listen, passive: false });
+  host.addEventListener('contextmenu', openMenu, listen);
+  host.addEventListener('dragover', dragFromOutside, listen);
+  host.addEventListener('dragleave', () => pointing.dragAway?.(), listen);
+  host.addEventListener('drop', dragFromOutside, listen);
+  // On the window: a press doesn't always move the focus into the diagram.
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Escape' || !press?.gesture) return;
+      cancel();
+      event.stopPropagation();
+    },
+    { ...listen, capture: true },
+  );
+  const holdSpace = (event: KeyboardEvent): void => {
+    const isTyping =
+      event.target instanceof Element && event.target.matches('input, textarea, select, button, [contenteditable]');
+    const isHeld = event.type === 'keydown' && event.key === ' ' && !isTyping && host.matches(':hover');
+    if (event.key !== ' ' || isHeld === isSpaceHeld) return;
+    isSpaceHeld = isHeld;
+    if (!press) host.style.cursor = isHeld ? 'grab' : '';
+    if (isHeld) pointing.hover(undefined);
+  };
+  window.addEventListener('keydown', holdSpace, { ...listen, capture: true });
+  // Whoever presses a key by now means something else than the name.
+  window.addEventListener('keydown', () => clearTimeout(renameTimer), { ...listen, capture: true });
+  window.addEventListener('keyup', holdSpace, { ...listen, capture: true });
+  window.addEventListener('blur', () => (isSpaceHeld = false), listen);
+  signal.addEventListener('abort', () => {
+    clearTimeout(renameTimer);
+    cancelAnimationFrame(edgeFrame);
+  });
+};
