@@ -43,6 +43,7 @@ export const orderSchema: JsonSchema = {
     labels: { type: 'object', patternProperties: { '^x-[a-z]+$': { type: 'boolean' } }, additionalProperties: false },
     payment: {
       type: 'object',
+      additionalProperties: false,
       oneOf: [
         { title: 'Card', type: 'object', properties: { card: { type: 'string' } }, required: ['card'] },
         { type: 'object', properties: { iban: { type: 'string' } }, required: ['iban'] },

@@ -1,3 +1,4 @@
+import { boundedMatch } from '../../common/boundedMatch.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { ChoiceKind, Field } from '../../model/field.ts';
@@ -10,6 +11,7 @@ import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipl
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getChoice, getConditionalItem, getFieldByType } from '../../modelling/items/newFields.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { listOwnNamed } from './branchNames.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from './jsonSchema.ts';
 import { choiceKeywords, conditionalKeywords, schemaListKeywords } from './keywords.ts';
 import { type Reading, takeId } from './reading.ts';
@@ -28,6 +30,8 @@ export interface Place {
   readonly isScalar?: boolean;
   /** The types of the parent. */
   readonly types?: readonly string[];
+  /** The schemas that the parent is an alternative or a branch of, the nearest first. */
+  readonly owners?: readonly JsonSchema[];
 }
 
 /** The children that a schema describes, in the roles that their keywords give them. */
@@ -76,7 +80,8 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
       ? place.isInJsonText
       : isStructuralJson(reading.target, getHeldType(reading.target, own));
   const isScalar = getStandardType(reading.target, own).type !== 'object';
-  const children = readChildren(content, { reading, path, types, isInJsonText, isScalar });
+  const owners = role['subschema'] ? place.owners : undefined;
+  const children = readChildren(content, { reading, path, types, isInJsonText, isScalar, owners });
 
   return { ...own, id, ...role, ...holdChildren(own, children, reading) };
 };
@@ -178,13 +183,18 @@ const readProperties = (schema: JsonSchema, place: Place): readonly Field[] => {
   const required = new Set(
     Array.isArray(schema['required']) ? schema['required'].flatMap((name) => textOf(name) ?? []) : [],
   );
-  const declared = listNamedSchemas(schema['properties']);
-  const undeclared = isExistingType(place.reading.target, 'any') ? findUndeclared(schema, required) : [];
+  const { findSubschema } = place.reading;
+  const declared = listOwnNamed(schema, 'properties', findSubschema);
+  const undeclared = findUndeclared(schema, required).map(
+    (name) => [name, describeUndeclared(name, schema, place)] as const,
+  );
   const isRequired = new Set(declared.flatMap(([name, child]) => (child['required'] === true ? name : [])));
-  const fields = readNamed([...declared, ...undeclared.map((name) => [name, {}] as const)], place, (name) =>
+  const fields = readNamed([...declared, ...undeclared], place, (name) =>
     required.has(name) || isRequired.has(name) ? { required: true } : {},
   );
-  const patterns = readNamed(listNamedSchemas(schema['patternProperties']), place, () => ({ isPatternField: true }));
+  const patterns = readNamed(listOwnNamed(schema, 'patternProperties', findSubschema), place, () => ({
+    isPatternField: true,
+  }));
 
   return [...withDependencies(fields, schema), ...patterns];
 };
@@ -195,6 +205,22 @@ const findUndeclared = (schema: JsonSchema, names: ReadonlySet<string>): readonl
     isRecord(each['properties']) && Object.hasOwn(each['properties'], name);
 
   return [...names].filter((name) => ![schema, ...branches].some(declares(name)));
+};
+
+/**
+ * A name that is only required may have any value. Where fields must have a type, it gets that of its namesake above, or
+ * all of them: without the field, alternatives that differ in what they require would be the same, and nothing valid.
+ */
+const describeUndeclared = (name: string, schema: JsonSchema, { reading, owners = [] }: Place): JsonSchema => {
+  if (isExistingType(reading.target, 'any')) return {};
+
+  const [namesake] = [schema, ...owners].flatMap(({ properties, patternProperties }) => [
+    ...listSchemas(isRecord(properties) ? ownValue(properties, name) : undefined),
+    ...listNamedSchemas(patternProperties).flatMap(([pattern, each]) => (boundedMatch(pattern, name) ? [each] : [])),
+  ]);
+  return {
+    type: namesake ? getTypeNames(reading, namesake) : ['string', 'number', 'boolean', 'object', 'array', 'null'],
+  };
 };
 
 const withDependencies = (fields: readonly Field[], schema: JsonSchema): readonly Field[] => {
@@ -227,7 +253,7 @@ const readCaption = ({ title, displayName, required }: JsonSchema): Values => ({
 const readChoice = (schema: JsonSchema, keyword: ChoiceKind, place: Place) => {
   const { reading } = place;
   const id = takeId(schema[`${keyword}GUID`], reading);
-  const inside = { ...place, path: [...place.path, id] };
+  const inside = { ...place, path: [...place.path, id], owners: [schema, ...(place.owners ?? [])] };
   const hasPlaceholders = listSchemas(schema['prefixItems'] ?? schema['items']).some(isBlank);
   const properties = listSchemas(schema[keyword]).map((alternative) =>
     readNode(hasPlaceholders ? withoutPlaceholders(alternative) : alternative, inside, {
@@ -260,10 +286,11 @@ const readConditional = (schema: JsonSchema, place: Place): readonly Field[] => 
   }
 
   const conditional = getConditionalItem(reading.target, takeId(schema['conditionalGUID'], reading));
+  const owners = [schema, ...(place.owners ?? [])];
   const properties = conditional.properties?.map((branch): Field => {
     const content = withReferenceAsChoice(listSchemas(schema[branch.conditional ?? ''])[0] ?? {});
     const id = takeId(content['GUID'], reading);
-    const children = readChildren(content, { ...place, path: [...place.path, conditional.id, id] });
+    const children = readChildren(content, { ...place, path: [...place.path, conditional.id, id], owners });
     return { ...readKeywords(content, { ...reading, isComplex: false }), ...branch, id, properties: children };
   });
   return [{ ...conditional, properties }];

@@ -6,6 +6,7 @@ import { isBlank, isRecord, omit, textOf } from '../../model/objects.ts';
 import { isChoice, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { definitionOnlyKeys } from '../../modelling/references/referenceKeys.ts';
+import { admitBranchNames } from './branchNames.ts';
 import {
   allowsMoreItems,
   type Children,
@@ -48,7 +49,8 @@ export const writeNode = (marked: TreeItem, writing: Writing): JsonSchema => {
     item.type === 'any' && ['properties', 'patternProperties', 'items', 'prefixItems'].some((key) => key in node);
   if (looksTyped && writing.schemaType === 'extended') node['childType'] = 'any';
 
-  return node;
+  // A target's own writer would take the admitted names for fields.
+  return writing.forScripts ? node : admitBranchNames(node, ($ref) => writeBelow(writing.referents.get($ref), writing));
 };
 
 const addType = (node: Node, alternatives: readonly TreeItem[], writing: Writing): void => {
@@ -277,6 +279,7 @@ const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
   }
   // A definition that can't be written out stands in the schema's own block.
   const $ref = pointer ?? (definition ? getOwnPointer(definition, writing) : reference.$ref);
+  if (definition && $ref) writing.referents.set($ref, definition);
   return $ref === undefined ? own : { $ref, ...own };
 };
 
@@ -286,16 +289,22 @@ const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
  */
 const copyDefinition = (definition: TreeItem, writing: Writing): JsonSchema | undefined => {
   const { copies } = writing;
-  if (copies.depth > deepestCopy) return undefined;
-
-  copies.depth += 1;
-  const schema = writeDefinition(definition, writing);
-  copies.depth -= 1;
+  const schema = writeBelow(definition, writing);
   const letters = schema ? measureText(schema).letters : 0;
   if (letters <= smallCopy) return schema;
   if (copies.letters + letters > roomForCopies) return undefined;
 
   copies.letters += letters;
+  return schema;
+};
+
+const writeBelow = (definition: TreeItem | undefined, writing: Writing): JsonSchema | undefined => {
+  const { copies } = writing;
+  if (!definition || copies.depth > deepestCopy) return undefined;
+
+  copies.depth += 1;
+  const schema = writeDefinition(definition, writing);
+  copies.depth -= 1;
   return schema;
 };
 

@@ -82,6 +82,7 @@ const startWriting = (request: SchemaRequest, root: TreeItem, ownScopes: readonl
     needed: new Map(),
     takenNames: new Set(root.definitions?.properties?.map(getSchemaName)),
     written: new Map(),
+    referents: new Map(),
     copies: { depth: 0, letters: 0 },
   };
 };

@@ -47,6 +47,8 @@ export interface Writing extends Required<SchemaOptions> {
   readonly takenNames: Set<string>;
   /** Each definition is written once, and shared by all that use it. One without a schema is still being written. */
   readonly written: Map<TreeItem, JsonSchema | undefined>;
+  /** What each `$ref` that was written stands for. */
+  readonly referents: Map<string, TreeItem>;
   /** Inside of how many copies of definitions the writing is, and how much text the large ones have come to. */
   readonly copies: { depth: number; letters: number };
 }

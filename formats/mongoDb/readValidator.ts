@@ -3,6 +3,7 @@ import { mapValues } from '../../common/records.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { readExtendedJson } from '../drafts/typedValues.ts';
+import { listOwnNamed } from '../jsonSchema/branchNames.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
 import { isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
@@ -73,10 +74,11 @@ const withPlainNumbers = (value: unknown): unknown => {
 
 const draftMembers = (schema: Values): readonly FieldDraft[] => {
   const required: readonly unknown[] = Array.isArray(schema['required']) ? schema['required'] : [];
-  const draftAll = (members: unknown, valuesOf: (name: string) => Values): readonly FieldDraft[] =>
-    Object.entries(isRecord(members) ? members : {}).map(([name, member]) =>
-      withValues({ ...draftSchema(isRecord(member) ? member : {}), name }, valuesOf(name)),
-    );
+  const draftAll = (
+    members: readonly (readonly [string, Values])[],
+    valuesOf: (name: string) => Values,
+  ): readonly FieldDraft[] =>
+    members.map(([name, member]) => withValues({ ...draftSchema(member), name }, valuesOf(name)));
   const choices = (['allOf', 'anyOf', 'oneOf', 'not'] as const)
     .filter((choice) => listOf(schema[choice]).length > 0)
     .map((choice): FieldDraft => ({
@@ -86,9 +88,9 @@ const draftMembers = (schema: Values): readonly FieldDraft[] => {
     }));
 
   return [
-    ...draftAll(schema['properties'], (name) => ({ required: required.includes(name) })),
-    ...draftAll(schema['patternProperties'], () => ({ isPatternField: true })),
-    ...draftAll(isRecord(schema['additionalProperties']) && { '^.*$': schema['additionalProperties'] }, () => ({
+    ...draftAll(listOwnNamed(schema, 'properties'), (name) => ({ required: required.includes(name) })),
+    ...draftAll(listOwnNamed(schema, 'patternProperties'), () => ({ isPatternField: true })),
+    ...draftAll(isRecord(schema['additionalProperties']) ? [['^.*$', schema['additionalProperties']]] : [], () => ({
       isPatternField: true,
     })),
     ...choices,

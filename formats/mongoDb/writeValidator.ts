@@ -4,6 +4,7 @@ import type { Model } from '../../model/model.ts';
 import { getFirstRow, isBlank, isRecord, ownValue, pick, textOf } from '../../model/objects.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from '../jsonSchema/jsonSchema.ts';
 import { choiceKeywords } from '../jsonSchema/keywords.ts';
+import { admitBranchNames } from '../jsonSchema/branchNames.ts';
 import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { call, offWhen, unlessEmpty } from '../writing/javaScript.ts';
 import { toShellValue } from './shellValues.ts';
@@ -53,6 +54,7 @@ const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
   };
   const writeAdditional = (rule: unknown): unknown => (isRecord(rule) ? write(rule) : rule);
   const { items, pattern, enum: allowed } = schema;
+  const { properties, patternProperties } = admitBranchNames(schema);
 
   return {
     bsonType,
@@ -60,8 +62,8 @@ const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
     ...(encryption && writeMetadata(encryption)),
     pattern: typeof pattern === 'string' ? fixRegExpForPCRE2(pattern) : undefined,
     enum: Array.isArray(allowed) ? allowed.map((value) => toValueOfType(value, bsonType)) : undefined,
-    properties: writeNamed(schema['properties']),
-    patternProperties: writeNamed(schema['patternProperties']),
+    properties: writeNamed(properties),
+    patternProperties: writeNamed(patternProperties),
     additionalProperties: writeAdditional(schema['additionalProperties']),
     ...writeNameRules(schema),
     items: Array.isArray(items) ? unlessEmpty(listSchemas(items).map(write)) : listSchemas(items).map(write)[0],

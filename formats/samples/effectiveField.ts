@@ -38,9 +38,12 @@ export const getEffectiveField = (marked: TreeItem, entered: readonly TreeItem[]
   const resolve = (branch: Field): EffectiveField => getEffectiveField(branch, entered, around);
   const own: TreeItem = { ...item, properties: [...named, ...items] };
   const alternatives = choices.map((choice) => ({ kind: choice.choice, all: (choice.properties ?? []).map(resolve) }));
-  const chosen = alternatives.flatMap(({ kind, all }) =>
-    kind === 'not' ? [] : kind === 'allOf' ? all : pickAlternative(all, (field) => canBeOfBoth(field, item, around)),
-  );
+  const chosen = alternatives.flatMap(({ kind, all }) => {
+    if (kind === 'not' || kind === 'allOf') return kind === 'not' ? [] : all;
+    const fitting = all.filter(({ field, isCut }) => !isCut && canBeOfBoth(field, item, around));
+    const distinct = kind === 'oneOf' ? withoutSwallowed(fitting, around) : fitting;
+    return pickAlternative(distinct.length > 0 ? distinct : fitting) ?? all[0] ?? [];
+  });
   const branches = [...chosen, ...conditionals.flatMap((conditional) => pickBranches(conditional, own).map(resolve))];
   const merged = branches.reduce((field, branch) => merge(field, branch.field), own);
   const others = alternatives.flatMap(({ kind, all }) =>
@@ -78,18 +81,28 @@ const enterDefinition = (reference: TreeItem, entered: readonly TreeItem[], arou
 };
 
 /** The first alternative that has something to show. */
-const pickAlternative = (
-  alternatives: readonly EffectiveField[],
-  fits: (field: TreeItem) => boolean,
-): readonly EffectiveField[] => {
-  const whole = alternatives.filter(({ field, isCut }) => !isCut && fits(field));
-  const found =
-    whole.find(({ field }) => field.properties?.length) ??
-    whole.find(({ field }) => field.type !== 'any') ??
-    whole[0] ??
-    alternatives[0];
+const pickAlternative = (alternatives: readonly EffectiveField[]): EffectiveField | undefined =>
+  alternatives.find(({ field }) => field.properties?.length) ??
+  alternatives.find(({ field }) => field.type !== 'any') ??
+  alternatives[0];
 
-  return found ? [found] : [];
+/** An object that asks for nothing takes the documents of other objects too, and those are then of two alternatives. */
+const withoutSwallowed = (alternatives: readonly EffectiveField[], { target }: Sampling): readonly EffectiveField[] => {
+  const isObject = (field: TreeItem) => getStandardType(target, field).type === 'object';
+  const takesAll = alternatives.find(
+    ({ field, avoided = [] }) =>
+      isObject(field) &&
+      field.additionalProperties !== false &&
+      isBlank(field['minProperties']) &&
+      avoided.length === 0 &&
+      !field.properties?.some(({ required }) => required),
+  );
+  if (!takesAll) return alternatives;
+
+  const known = new Set(takesAll.field.properties?.map(getSchemaName));
+  const canDiffer = (field: TreeItem) =>
+    !isObject(field) || field.properties?.some((child) => known.has(getSchemaName(child)));
+  return alternatives.filter((each) => each === takesAll || canDiffer(each.field));
 };
 
 const canBeOfBoth = (one: TreeItem, other: TreeItem, { target }: Sampling): boolean => {

@@ -31,7 +31,8 @@ const generate = (item: TreeItem, walk: Walk): unknown => {
   if (isSpare && sampling.spent.fields > manyFields) return undefined;
 
   const { field: effective, entered, isCut } = getEffectiveField(item, walk.entered, sampling);
-  if (isCut) return undefined;
+  // A link that is left leads to a file that the model doesn't have, and only that knows what is valid.
+  if (isCut || (effective.$ref && !effective['required'] && item !== sampling.root)) return undefined;
   const single = effective.type === 'multiple' ? pickType(effective) : effective;
   const field = single.type === 'any' ? guessType(single) : single;
 

@@ -15,6 +15,7 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { modelOfSchema, orderSchema } from '../../testing/exampleSchemas.ts';
 import { evaluateFakes } from '../../workers/sampleWorker/fakerEngine.ts';
 import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
+import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { parseText } from '../jsonSchema/parseText.ts';
 import { toJsonText, toPlainJson } from '../jsonSchema/texts.ts';
 import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
@@ -57,6 +58,30 @@ test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, vodaravoT
     expect(await parseText(toJsonText(document), 'json')).toEqual({ value: document });
   },
 );
+
+const text = { type: 'string' };
+const requiring = (name: string) => ({ type: 'object', properties: { [name]: text }, required: [name] });
+
+describe.each([jsonTarget, mongoDbTarget])('in $target.link a sample fits', (target) => {
+  test.each<[string, JsonSchema]>([
+    [
+      'alternatives that only require',
+      { properties: { a: text, b: text }, oneOf: [{ required: ['a'] }, { required: ['b'] }] },
+    ],
+    ['names that exclude each other', { properties: { a: text, b: text }, not: { required: ['a', 'b'] } }],
+    ['an alternative that takes every object', { oneOf: [requiring('a'), { type: 'object' }] }],
+    [
+      'alternatives in an object that forbids other names',
+      {
+        additionalProperties: false,
+        oneOf: [{ $ref: '#/definitions/a' }, requiring('b')],
+        definitions: { a: requiring('a') },
+      },
+    ],
+  ])('%s', async (_name, schema) => {
+    expect(await judge(modelOfSchema(schema, { target }))).toEqual([]);
+  });
+});
 
 test.each<[Partial<Field>, number, number, number?]>([
   [{}, -100, 99],

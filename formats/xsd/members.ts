@@ -143,8 +143,11 @@ const draftChoice = (drafting: Drafting, node: XmlNode): readonly FieldDraft[] =
   // Groups stay references here: written out for each alternative, they could multiply without end.
   const alternatives = draftAlternatives({ ...drafting, inlined: undefined }, node);
   const children = alternatives.map((field): FieldDraft => ({ kind: 'document', children: [field] }));
+  // An alternative that may be left out fits every document, so that none would be of exactly one.
+  const isExclusive =
+    !drafting.isRepeated && alternatives.every(({ kind, values }) => kind === 'choice' || values?.['required']);
 
-  return children.length > 0 ? [{ kind: 'choice', choice: drafting.isRepeated ? 'anyOf' : 'oneOf', children }] : [];
+  return children.length > 0 ? [{ kind: 'choice', choice: isExclusive ? 'oneOf' : 'anyOf', children }] : [];
 };
 
 const draftAlternatives = (drafting: Drafting, choice: XmlNode): readonly FieldDraft[] => [

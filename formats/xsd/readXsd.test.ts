@@ -36,6 +36,15 @@ test('attributes come first, then elements, then choices', async () => {
   ]);
 });
 
+test('a choice that may stay empty excludes nothing', async () => {
+  const content =
+    '<choice><element name="card" type="string"/><element name="cash" type="boolean" minOccurs="0"/></choice>';
+
+  expect(await outline(element('order', content))).toEqual([
+    'order { anyOf { object { card! string }, object { cash boolean } } }',
+  ]);
+});
+
 test('a simple type has the facets of all that it derives from', async () => {
   const content = `
     <simpleType name="small"><restriction base="my:count"><maxExclusive value="10"/></restriction></simpleType>
