@@ -31,7 +31,11 @@ export const convertReferenceToAttributeByDefinition = ({
   readonly reference: Field;
   readonly definition: Definition | undefined;
 }): Field => {
-  const own = omit(reference, referenceOnlyKeys);
+  // Marks on what only a reference has could never be mended in the field.
+  const own = {
+    ...omit(reference, referenceOnlyKeys),
+    ...(reference.error && { error: omit(reference.error, referenceOnlyKeys) }),
+  };
   if (!definition) {
     const text = getFieldByType({ target, type: getChildType(target, 'string') ?? 'string' });
     return { ...text, ...own, type: text.type };
