@@ -128,9 +128,16 @@ export interface ChosenContainer {
 
 export interface ApplyRequest {
   readonly script: string;
-  readonly [more: string]: unknown;
+  /** The kind of script, and its format. */
+  readonly kindKey?: string;
+  readonly format?: string | undefined;
+  /** Those that the script is about: not all that they say has a statement. */
+  readonly containers?: readonly Readonly<Record<string, unknown>>[];
+  /** By table, the names of all indexes that the model has for it, also of those that this script doesn't hold. */
+  readonly indexNames?: Readonly<Record<string, readonly string[]>>;
 }
 
 export interface ApplyResult {
-  readonly [more: string]: unknown;
+  /** What the script has, but the server didn't get: a sentence each. */
+  readonly warnings?: readonly string[];
 }

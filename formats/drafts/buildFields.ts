@@ -91,9 +91,14 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
   return { ...field, properties: kind === 'array' ? items() : buildFields(below, children) };
 };
 
-const findType = (building: Building, { notation, children }: FieldDraft, kind: ValueKind): KindType | undefined => {
+const findType = (
+  building: Building,
+  { type, notation, children }: FieldDraft,
+  kind: ValueKind,
+): KindType | undefined => {
   const { target, isInJson, keepsNesting } = building;
   if (keepsNesting && children?.length) return { type: kind };
+  if (type) return { type };
 
   return (isInJson ? findJsonTypeOfKind(target, kind) : undefined) ?? findTypeOfKind(target, kind, notation);
 };

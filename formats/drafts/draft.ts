@@ -32,6 +32,8 @@ export interface FieldDraft {
   /** Items of arrays and alternatives have none. */
   readonly name?: string;
   readonly kind: ValueKind | 'multiple' | 'choice' | 'reference';
+  /** Where the source is the target's own database, and knows better than the kind: "stringSet". */
+  readonly type?: string;
   /** How a date or a time is written: "YYYY-MM-DD hh:mm:ss.nnn". */
   readonly notation?: string;
   /** Keywords as draft 4 of JSON Schema has them, `required` on the field. Those that the type lacks are dropped. */

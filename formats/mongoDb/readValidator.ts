@@ -5,7 +5,7 @@ import { isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { readExtendedJson } from '../drafts/typedValues.ts';
 import { listOwnNamed } from '../jsonSchema/branchNames.ts';
 import { buildParts } from '../drafts/buildParts.ts';
-import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
+import { type EntityDraft, type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
 import { isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
 import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
@@ -21,13 +21,28 @@ export const readValidator = (request: ReadRequest, given: Values): ReadResult =
   const { target, file } = request;
   const content = withPlainNumbers(given) as Values;
   const schema = findSchema(content) ?? {};
-  // A server that is told nothing else refuses every document that breaks its validator.
   const options = isRecord(content['options']) ? content['options'] : content;
-  const { validationLevel = 'strict', validationAction = 'error' } = options;
   const name = textOf(content['collectionName'] ?? content['name'] ?? schema['title']);
   const entity = {
     id: getNewGuid(),
     name: name ?? getNameWithoutExtension(file.name),
+    ...draftValidator(schema, options),
+  };
+
+  const warnings: ReadWarning[] = [];
+  const indexes = listOf(content['indexes']).filter(
+    (index): index is IndexRecord => isRecord(index['key']) && index['name'] !== '_id_',
+  );
+  const indexed = withIndexes(entity, { target, indexes, warn: (warning) => warnings.push(warning) });
+  return buildParts(request, { entities: [indexed] }, warnings);
+};
+
+/** What a `$jsonSchema` and the options around it say of their collection. */
+export const draftValidator = (schema: Values, options: Values): Pick<EntityDraft, 'fields' | 'values'> => {
+  // A server that is told nothing else refuses every document that breaks its validator.
+  const { validationLevel = 'strict', validationAction = 'error' } = options;
+
+  return {
     fields: draftMembers(schema).map((field) =>
       field.name === '_id' ? withValues(field, { primaryKey: true }) : field,
     ),
@@ -40,13 +55,6 @@ export const readValidator = (request: ReadRequest, given: Values): ReadResult =
       validationAction: capitalize(String(validationAction)),
     },
   };
-
-  const warnings: ReadWarning[] = [];
-  const indexes = listOf(content['indexes']).filter(
-    (index): index is IndexRecord => isRecord(index['key']) && index['name'] !== '_id_',
-  );
-  const indexed = withIndexes(entity, { target, indexes, warn: (warning) => warnings.push(warning) });
-  return buildParts(request, { entities: [indexed] }, warnings);
 };
 
 const findSchema = (content: Values): Values | undefined => {

@@ -5,7 +5,8 @@ import { basename, join, parse } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Response } from 'undici';
-import { toNetworkError, type HttpClient, type HttpOptions } from './httpClient.ts';
+import { toNetworkError } from '../../workers/http/networkError.ts';
+import type { HttpClient, HttpOptions } from './httpClient.ts';
 
 export interface Progress {
   readonly received: number;

@@ -1,14 +1,14 @@
 import { Agent, fetch, ProxyAgent, type Dispatcher, type RequestInit, type Response } from 'undici';
 import type { ProxySetting } from '../../common/channels/proxy.ts';
-import { createCancellation } from '../../common/cancellation.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { toNetworkError } from '../../workers/http/networkError.ts';
+import { trustSystemCertificates } from '../../workers/http/systemCertificates.ts';
 import type { Settings } from '../settings/settings.ts';
 import type { Windows } from '../window/windows.ts';
 import { findProxy } from './findProxy.ts';
 import { createProxyLogins, type Credentials, type ProxyLogins } from './proxyLogins.ts';
 import { createRequestRedirects, type RequestRedirects } from './redirects.ts';
 import { createResponseError, isResponseError, parseBody } from './responses.ts';
-import { trustSystemCertificates } from './systemCertificates.ts';
 
 /**
  * The only way out of the application: every request of windows, plugins and services goes through here, and so
@@ -158,20 +158,3 @@ const createLoginError = (proxy: string): Error => {
   const message = getText(undefined, 'MODAL_WINDOW___PROXY_AUTHENTICATION_REQUIRED_MESSAGE', { host, port });
   return Object.assign(new Error(message), { code: 'PROXY_LOGIN' });
 };
-
-/** What really went wrong ("ENOTFOUND") lies inside of "fetch failed". */
-export const toNetworkError = (error: unknown, address: string): Error => {
-  if (!(error instanceof Error)) return new Error(String(error));
-  if (error.name === 'AbortError') return createCancellation();
-  const { host } = new URL(address);
-  if (error.name === 'TimeoutError') {
-    return Object.assign(new Error(`${host} takes too long to answer.`), { code: 'ETIMEDOUT' });
-  }
-  if (!(error instanceof TypeError) || !(error.cause instanceof Error)) return error;
-
-  const { message, code } = getInnermost(error) as Error & { readonly code?: string };
-  const failure = error.message === 'terminated' ? `The connection to ${host} broke off` : `${host} can’t be reached`;
-  return Object.assign(new Error(`${failure}: ${message || code}`, { cause: error }), code && { code });
-};
-
-const getInnermost = (error: Error): Error => (error.cause instanceof Error ? getInnermost(error.cause) : error);

@@ -1,17 +1,27 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { ownValue } from '../../model/objects.ts';
+import type { TunnelSettings } from '../databases/ssh/sshTunnel.ts';
 
 const load = createRequire(import.meta.url);
 
 /** What plugins need not bring along. Each is loaded when it is asked for; the native ones may not be installed. */
 const modules: Readonly<Record<string, () => unknown>> = {
   '@quorvelan/ddl-fe-utils': () => load('../../formats/scripts/plugins/ddlFeUtils.ts').DdlFeUtils,
+  '@quorvelan/ssh-service': () => sshService,
   async: () => load('async'),
   lodash: () => load('lodash'),
   couchbase: () => importCouchbase(),
   kerberos: async () => loadOptional('kerberos'),
   krb5: async () => loadOptional('krb5'),
+};
+
+/** Its tunnels lie in the plugin's own process, and end with that. */
+const sshService = {
+  openTunnel: async (settings: TunnelSettings) => {
+    const tunnel = await (await import('../databases/ssh/sshTunnel.ts')).openTunnel(settings);
+    return { tunnel, options: tunnel.options };
+  },
 };
 
 const loadOptional = (name: string): unknown => {

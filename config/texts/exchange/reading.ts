@@ -3,6 +3,8 @@ export const readingTexts = {
   READING___CHILDREN_LEFT_OUT: 'What "${name}" holds was left out: this target has no nested fields. Normalization makes entities of them.',
   READING___CHOICE_REDUCED: 'Of the choice in "${name}" only the first subschema was kept.',
   READING___EMPTY_FILE: 'File is empty, no entity can be reversed',
+  READING___VALIDATOR_REDUCED: 'The validator of "${name}" has conditions that no property of a field can hold. They were left out.',
+  READING___VIEW_WITHOUT_SOURCE: 'The view "${name}" was left out: it shows "${source}", which is none of the collections that were read.',
   READING___INDEX_LEFT_OUT: 'The index "${name}" was left out: the target has no such indexes, or one of its fields is not in the entity, or is in a definition that it uses twice.',
   READING___KEY_LEFT_OUT: 'The unique key "${name}" was left out: the target has none of several fields.',
   READING___RELATIONSHIP_LEFT_OUT: 'The relationship "${name}" was left out: one of its fields is not in the model.',

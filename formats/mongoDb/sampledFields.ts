@@ -1,0 +1,56 @@
+import { pick } from '../../model/objects.ts';
+import { type FieldDraft, withValues } from '../drafts/draft.ts';
+import { isNumberKind } from '../drafts/valueKinds.ts';
+
+interface Merging {
+  /** The others are guesses: they bring fields that are missing, and say nothing about the rest. */
+  readonly onlyAdds?: boolean;
+}
+
+/**
+ * The fields that a validator describes, with what the documents add: samples, types where it names none, and fields
+ * that it doesn't know. What is required stays the validator's to say, or a script would make a stricter one.
+ */
+export const withSampledFields = (
+  described: readonly FieldDraft[],
+  sampled: readonly FieldDraft[],
+  merging: Merging = {},
+): readonly FieldDraft[] => {
+  const byName = new Map(sampled.map((field) => [field.name, field]));
+  const names = new Set(described.flatMap(listNames));
+  const added = sampled.filter(({ name }) => !names.has(name)).map(makeOptional);
+  const merged = described.map((field) => mergeField(field, byName.get(field.name), merging));
+
+  return [...added.filter(isKey), ...merged, ...added.filter((field) => !isKey(field))];
+};
+
+const isKey = ({ values }: FieldDraft): boolean => values?.['primaryKey'] === true;
+
+/** What the alternatives of a choice describe is described. */
+const listNames = ({ name, kind, children = [] }: FieldDraft): readonly (string | undefined)[] =>
+  kind === 'choice' ? children.flatMap((subschema) => subschema.children?.flatMap(listNames) ?? []) : [name];
+
+const makeOptional = (field: FieldDraft): FieldDraft => ({
+  ...(field.values?.['required'] && !isKey(field) ? withValues(field, { required: false }) : field),
+  ...(field.children && { children: field.children.map(makeOptional) }),
+});
+
+const mergeField = (field: FieldDraft, sampled: FieldDraft | undefined, merging: Merging): FieldDraft => {
+  const { kind, children = [] } = field;
+  if (!sampled || kind === 'choice') return field;
+  if (kind === 'any' && !merging.onlyAdds) return withValues(makeOptional(sampled), field.values ?? {});
+  if (kind === 'multiple') return { ...field, children: children.map((each) => mergeField(each, sampled, merging)) };
+  // A dotted path leads through the items of an array.
+  if (kind === 'array' && merging.onlyAdds) {
+    return { ...field, children: children.map((item) => mergeField(item, sampled, merging)) };
+  }
+
+  const variants = sampled.kind === 'multiple' ? (sampled.children ?? []) : [sampled];
+  const same = variants.find((each) => each.kind === kind || (isNumberKind(each.kind) && isNumberKind(kind)));
+  const below = same?.children ?? [];
+  if (kind === 'document') return { ...field, children: withSampledFields(children, below, merging) };
+  if (kind !== 'array') return withValues(field, pick(same?.values ?? {}, ['sample']));
+
+  const items = children.map((item) => mergeField(item, { kind: 'multiple', children: below }, merging));
+  return { ...field, children: items.length > 0 ? items : below.map(makeOptional) };
+};

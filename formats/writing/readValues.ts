@@ -1,0 +1,59 @@
+import { type AnyNode, type CallExpression, parse, type Program } from 'acorn';
+
+/** By name, the functions that may stand for a value: `ObjectId("…")`, `Buffer.from(…)`. */
+export type Constructors = Readonly<Record<string, (...parameters: never[]) => unknown>>;
+
+/** A script that is to be applied is read, never run: all that it can say is data. */
+export const parseScript = (script: string): Program => {
+  try {
+    return parse(script, { ecmaVersion: 'latest', locations: true });
+  } catch (error) {
+    throw error instanceof SyntaxError ? new Error(`The script can’t be read: ${error.message}`) : error;
+  }
+};
+
+/** The value that `javaScript.ts` has printed. Whatever would have to be computed is refused. */
+export const readValue = (node: AnyNode, constructors: Constructors): unknown => {
+  const read = (inner: AnyNode | null): unknown => inner && readValue(inner, constructors);
+  if (node.type === 'Literal') return node.value;
+  if (node.type === 'ArrayExpression') return node.elements.map(read);
+  if (node.type === 'UnaryExpression' && node.operator === '-') return -Number(read(node.argument));
+  if (node.type === 'ObjectExpression') return Object.fromEntries(readMembers(node, constructors));
+  if (node.type !== 'CallExpression' && node.type !== 'NewExpression') return refuse(node);
+
+  const name = getDottedName(node.callee);
+  const construct = Object.hasOwn(constructors, name) ? constructors[name] : undefined;
+  return construct ? construct(...(node.arguments.map(read) as never[])) : refuse(node);
+};
+
+/** In the order in which they stand. A record would put those first whose keys are numbers. */
+export const readMembers = (node: AnyNode, constructors: Constructors): readonly (readonly [string, unknown])[] =>
+  (node.type === 'ObjectExpression' ? node.properties : refuse(node)).map((member) => {
+    if (member.type !== 'Property') return refuse(member);
+
+    const { key, computed, value } = member;
+    const name = key.type === 'Identifier' && !computed ? key.name : String(readValue(key, constructors));
+    return [name, readValue(value, constructors)];
+  });
+
+/** "db.orders.insert". A call on the way shows as "()". */
+export const getDottedName = (node: AnyNode): string => {
+  if (node.type === 'Identifier') return node.name;
+  if (node.type === 'CallExpression') return `${getDottedName(node.callee)}()`;
+
+  return node.type === 'MemberExpression' && !node.computed
+    ? `${getDottedName(node.object)}.${getDottedName(node.property)}`
+    : '?';
+};
+
+/** The call that a statement is, awaited or not. */
+export const findCall = (statement: AnyNode): CallExpression | undefined => {
+  const whole = statement.type === 'ExpressionStatement' ? statement.expression : undefined;
+  const inner = whole?.type === 'AwaitExpression' ? whole.argument : whole;
+
+  return inner?.type === 'CallExpression' ? inner : undefined;
+};
+
+const refuse = ({ loc }: AnyNode): never => {
+  throw new Error(`The script can’t be read: line ${loc?.start.line} has something that is no plain value.`);
+};

@@ -1,0 +1,15 @@
+import type { Server } from 'node:http';
+import { createRequire } from 'node:module';
+import { DynamoDBClient } from '@aws-sdk/client-dynamodb';
+import { listen } from './listen.ts';
+
+const dynalite = createRequire(import.meta.url)('dynalite') as (options: object) => Server;
+
+/** Tables, indexes and items. It knows neither groups nor auto scaling, and only pretends to add a global index. */
+export const startDynamoDb = async () => {
+  const server = await listen(dynalite({ createTableMs: 0, updateTableMs: 0 }));
+  const endpoint = `http://${server.host}:${server.port}`;
+  const credentials = { accessKeyId: 'any', secretAccessKey: 'any' };
+
+  return { ...server, endpoint, client: new DynamoDBClient({ endpoint, region: 'local', credentials }) };
+};

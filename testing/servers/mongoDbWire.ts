@@ -1,0 +1,74 @@
+import { createHash, createHmac, pbkdf2Sync } from 'node:crypto';
+import type { Socket } from 'node:net';
+import { BSON, type Document } from 'mongodb';
+
+const operations = { reply: 1, query: 2004, message: 2013 };
+
+/** Reads the commands that come over a socket, and sends what is answered. No answer leaves the client waiting. */
+export const serveCommands = (socket: Socket, answer: (command: Document) => Document | undefined): void => {
+  let waiting = Buffer.alloc(0);
+  socket.on('error', () => {});
+  socket.on('data', (bytes: Buffer) => {
+    waiting = Buffer.concat([waiting, bytes]);
+    while (waiting.length >= 4 && waiting.length >= waiting.readInt32LE(0)) {
+      const message = waiting.subarray(0, waiting.readInt32LE(0));
+      waiting = waiting.subarray(message.length);
+      // The first greeting comes in the old form, which every server knows.
+      const isOld = message.readInt32LE(12) === operations.query;
+      const answered = answer(isOld ? readDocument(message, message.indexOf(0, 20) + 9) : readSections(message));
+      if (answered) socket.write(writeAnswer(answered, message.readInt32LE(4), isOld));
+    }
+  });
+};
+
+const readDocument = (message: Buffer, start: number): Document =>
+  BSON.deserialize(message.subarray(start, start + message.readInt32LE(start)), { promoteLongs: false });
+
+const readSections = (message: Buffer): Document => {
+  const command: Document = {};
+  for (let start = 21; start < message.length; start += message.readInt32LE(start) + 1) {
+    if (message[start - 1] === 0) Object.assign(command, readDocument(message, start));
+    else {
+      const nameEnd = message.indexOf(0, start + 4);
+      const list: Document[] = (command[message.toString('utf8', start + 4, nameEnd)] = []);
+      const end = start + message.readInt32LE(start);
+      for (let at = nameEnd + 1; at < end; at += message.readInt32LE(at)) list.push(readDocument(message, at));
+    }
+  }
+  return command;
+};
+
+const writeAnswer = (answer: Document, requestId: number, isOld: boolean): Buffer => {
+  const [head, body] = [Buffer.alloc(isOld ? 36 : 21), BSON.serialize(answer)];
+  head.writeInt32LE(head.length + body.length, 0);
+  head.writeInt32LE(requestId, 8);
+  head.writeInt32LE(isOld ? operations.reply : operations.message, 12);
+  if (isOld) head.writeInt32LE(1, 32);
+  return Buffer.concat([head, body]);
+};
+
+/** The server's half of SCRAM-SHA-256 (RFC 5802), for one connection. */
+export const createSignIn = (password: string) => {
+  const [salt, rounds] = [Buffer.from('salt for a test'), 4096];
+  const sign = (key: Buffer, text: string) => createHmac('sha256', key).update(text).digest();
+  const reply = (text: string, done: boolean) => ({ conversationId: 1, done, payload: Buffer.from(text) });
+  let said = '';
+  let isSignedIn = false;
+
+  const start = ({ payload }: Document): Document => {
+    const first = payload.toString('utf8').slice('n,,'.length);
+    const challenge = `r=${first.split(',r=')[1]}more,s=${salt.toString('base64')},i=${rounds}`;
+    said = `${first},${challenge}`;
+    return reply(challenge, false);
+  };
+  const finish = ({ payload }: Document): Document => {
+    const [last, proof] = payload.toString('utf8').split(',p=');
+    const salted = pbkdf2Sync(password, salt, rounds, 32, 'sha256');
+    const clientKey = sign(salted, 'Client Key');
+    const signature = sign(createHash('sha256').update(clientKey).digest(), `${said},${last}`);
+    isSignedIn = Buffer.from(proof, 'base64').every((byte, place) => byte === (clientKey[place]! ^ signature[place]!));
+    if (!isSignedIn) return { ok: 0, code: 18, codeName: 'AuthenticationFailed', errmsg: 'Authentication failed.' };
+    return reply(`v=${sign(sign(salted, 'Server Key'), `${said},${last}`).toString('base64')}`, true);
+  };
+  return { start, finish, isSignedIn: () => isSignedIn };
+};

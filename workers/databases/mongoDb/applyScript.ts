@@ -1,0 +1,80 @@
+import chunk from 'lodash/chunk.js';
+import { MongoServerError } from 'mongodb';
+import type { ApplyResult } from '../../../formats/databases/service.ts';
+import { getOwnDatabase } from './clientSettings.ts';
+import type { MongoDbServer } from './listCollections.ts';
+import { readScript, type Step, type StepKind } from './readScript.ts';
+
+/** In the order in which they run: each may need what those before it make. */
+const kinds: Readonly<Record<StepKind, { readonly doing: string; readonly done: string }>> = {
+  collection: { doing: 'Creating collection', done: 'Collections successfully created' },
+  view: { doing: 'Creating view', done: 'Views successfully created' },
+  command: { doing: 'Updating', done: 'Collections successfully updated' },
+  dropIndex: { doing: 'Dropping an index of', done: 'Indexes successfully dropped' },
+  index: { doing: 'Creating an index of', done: 'Indexes successfully created' },
+  sharding: { doing: 'Sharding', done: 'Sharding successfully applied' },
+  insert: { doing: 'Inserting documents into', done: 'Sample data successfully inserted' },
+};
+
+const codes = { indexNotFound: 27, namespaceExists: 48 };
+
+/** All of the script is read before anything is sent. A step that fails ends the run; those before it stay done. */
+export const applyScript = async (server: MongoDbServer, script: string): Promise<ApplyResult> => {
+  const { connection, report, log } = server;
+  const read = readScript(script, getOwnDatabase(connection));
+  const steps = [...read.steps.filter(({ kind }) => kind !== 'insert'), ...joinInserts(read.steps)];
+  if (steps.length === 0) throw new Error('The script has no statement that can be applied.');
+
+  log('info', 'MongoDB apply to instance', 'Start applying script to mongodb instance');
+  let count = 0;
+  for (const [kind, { doing, done }] of Object.entries(kinds)) {
+    const own = steps.filter((step) => step.kind === kind);
+    for (const step of own) {
+      const message = `${doing} "${Object.values(step.command)[0]}"`;
+      report({ message, fraction: count++ / steps.length });
+      await run(server, step).catch((error: unknown) => explain(error, step, message));
+    }
+    if (own.length > 0) report({ message: done, fraction: count / steps.length });
+  }
+
+  const lines = read.skippedLines.join(', ');
+  return {
+    warnings: lines
+      ? [`Not applied: line ${lines}. Only the shell can make users and roles, since it asks for their passwords.`]
+      : [],
+  };
+};
+
+const joinInserts = (steps: readonly Step[]): readonly Step[] => {
+  const inserts = steps.filter(({ kind }) => kind === 'insert');
+
+  return [...Map.groupBy(inserts, ({ database, command }) => `${database}.${command['insert']}`).values()].flatMap(
+    (same) => {
+      const [{ database, command }] = same as [Step];
+      const portions = chunk(
+        same.flatMap((step) => step.command['documents']),
+        1000,
+      );
+      return portions.map((documents): Step => ({ kind: 'insert', database, command: { ...command, documents } }));
+    },
+  );
+};
+
+const run = async ({ client }: MongoDbServer, { kind, database, command }: Step): Promise<unknown> => {
+  if (kind === 'insert') return client.db(database).collection(command['insert']).insertMany(command['documents']);
+
+  // The server says "ok" to a write that it has refused.
+  const answer = await client.db(database).command(command);
+  const [refused] = answer['writeErrors'] ?? [];
+  if (refused) throw new MongoServerError(refused);
+  return answer;
+};
+
+const explain = (error: unknown, { kind }: Step, doing: string): void => {
+  if (!(error instanceof MongoServerError)) throw error;
+  // An update drops each index before it makes it, also one that is new.
+  if (kind === 'dropIndex' && error.code === codes.indexNotFound) return;
+
+  const advice = error.code === codes.namespaceExists ? ' To change it, apply the update script.' : '';
+  throw new Error(`${doing} failed: ${error.message}${advice}`, { cause: error });
+};

@@ -1,0 +1,122 @@
+import { isIP } from 'node:net';
+import { checkServerIdentity } from 'node:tls';
+import { MongoClient, type MongoClientOptions } from 'mongodb';
+import { mongoDbAuthTypes, type MongoDbConnection } from '../../../config/connections/builtInConnections.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { ServiceContext } from '../../../formats/databases/service.ts';
+import { omit } from '../../../model/objects.ts';
+import { trustSystemCertificates } from '../../http/systemCertificates.ts';
+import { createConnectionFailure, getConnectTime, getMessage } from '../serviceFailures.ts';
+import type { TunnelSettings } from '../ssh/sshTunnel.ts';
+import { getClientOptions, getUrl, isSrv, listServers, type Server } from './clientSettings.ts';
+
+export interface Connected {
+  readonly client: MongoClient;
+  /** With its tunnel. */
+  close(): Promise<void>;
+}
+
+/** A client that has reached its server, and is signed in. */
+export const connect = async ({ connection: given, settings, log }: ServiceContext): Promise<Connected> => {
+  const connection = given as MongoDbConnection;
+  if (connection.useFle || connection.authType === mongoDbAuthTypes.kerberos) {
+    const customMsgCode = 'MODAL_WINDOW___ERROR_MONGODB_RE_UNSUPPORTED_CONNECTION_TYPE';
+    throw Object.assign(new Error(getText(undefined, customMsgCode)), { customMsgCode });
+  }
+
+  try {
+    const connectTime = getConnectTime(settings.queryRequestTimeout);
+    const options: MongoClientOptions = {
+      ...(await getClientOptions(connection)),
+      connectTimeoutMS: connectTime,
+      serverSelectionTimeoutMS: connectTime,
+      socketTimeoutMS: settings.queryRequestTimeout,
+      // A second attempt would double the time until the person hears of a server that is silent.
+      retryReads: false,
+    };
+    const servers = listServers(connection);
+    if (options.tls || isSrv(connection)) trustSystemCertificates();
+    const { authMechanism, authSource, tls, readPreference } = options;
+    log('info', 'Reverse-Engineering connection params', { servers, authMechanism, authSource, tls, readPreference });
+
+    return connection.useSshTunel
+      ? await connectThroughSsh(connection, servers, options)
+      : await openClient(getUrl(servers, { srv: isSrv(connection) }), options);
+  } catch (error) {
+    log('error', 'MongoDB client connection error', getMessage(error));
+    throw createConnectionFailure(getMessage(error), error);
+  }
+};
+
+const openClient = async (url: string, options: MongoClientOptions): Promise<Connected> => {
+  const client = new MongoClient(url, options);
+  try {
+    await client.connect();
+    await client.db('admin').command({ ping: 1 });
+    return { client, close: () => client.close() };
+  } catch (error) {
+    await client.close();
+    throw error;
+  }
+};
+
+/**
+ * The members of a replica set name each other by addresses that only hold behind the SSH server, and a driver that
+ * heard of them would leave the tunnel. So each server is asked by itself, until one takes writes.
+ */
+const connectThroughSsh = async (
+  connection: MongoDbConnection,
+  servers: readonly Server[],
+  options: MongoClientOptions,
+): Promise<Connected> => {
+  if (isSrv(connection)) throw new Error('A tunnel needs the servers by name. List them in place of their DNS record.');
+
+  let secondary: Connected | undefined;
+  let failure: unknown = new Error('The connection names no server.');
+  for (const server of servers) {
+    try {
+      const connected = await openTunnelled(getTunnelSettings(connection, server), options);
+      const { ismaster } = await connected.client.db('admin').command({ isMaster: 1 });
+      await secondary?.close();
+      if (ismaster) return connected;
+      secondary = connected;
+    } catch (error) {
+      failure = error;
+    }
+  }
+  if (secondary) return secondary;
+  throw failure;
+};
+
+const openTunnelled = async (settings: TunnelSettings, options: MongoClientOptions): Promise<Connected> => {
+  const { openTunnel } = await import('../ssh/sshTunnel.ts');
+  const tunnel = await openTunnel(settings);
+  const { host } = settings;
+  // The certificate is that of the server, which knows nothing of the tunnel's end.
+  const naming: MongoClientOptions = {
+    ...(!isIP(host) && { servername: host }),
+    ...(!options.tlsAllowInvalidHostnames && {
+      checkServerIdentity: (_end, shown) => checkServerIdentity(host, shown),
+    }),
+  };
+  try {
+    const direct = { ...omit(options, ['replicaSet']), directConnection: !options.loadBalanced, ...naming };
+    const { client } = await openClient(getUrl([tunnel.options]), direct);
+    return { client, close: () => client.close().finally(tunnel.close) };
+  } catch (error) {
+    const failure = tunnel.getFailure();
+    await tunnel.close();
+    throw failure ? new Error(failure) : error;
+  }
+};
+
+const getTunnelSettings = (connection: MongoDbConnection, server: Server): TunnelSettings => ({
+  ...server,
+  sshTunnelHostname: connection.sshAddress ?? '',
+  sshTunnelPort: connection.sshPort,
+  sshTunnelUsername: connection.sshUserName ?? '',
+  sshAuthMethod: connection.sshAuthMethod || 'IDENTITY_FILE',
+  sshTunnelIdentityFile: connection.privateKey?.trim(),
+  sshTunnelPassphrase: connection.sshPrivateKeyPassphrase,
+  sshTunnelPassword: connection.sshPassword || connection.clientKeyPassword,
+});

@@ -1,0 +1,174 @@
+import { DBRef, Double, Long, ObjectId } from 'mongodb';
+import { expect, test } from 'vitest';
+import { mongoDbTarget as target } from '../../../config/builtInTargets.ts';
+import type { ConnectionInfo } from '../../../config/connections/connection.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { awkwardName, entity, field, modelOf } from '../../../testing/documentModels.ts';
+import { scriptOf } from '../../../testing/scriptOf.ts';
+import { refuse, startMongoDb } from '../../../testing/servers/mongoDbServer.ts';
+import { openService } from '../../../testing/servers/openService.ts';
+import { mongoDbService } from './mongoDbService.ts';
+
+const open = (
+  { host, port }: { host: string; port: number },
+  more: ConnectionInfo = {},
+  queryRequestTimeout = 20_000,
+) => openService(mongoDbService, { target, connection: { host, port, ...more }, settings: { queryRequestTimeout } });
+
+const ann = new ObjectId();
+const createShop = () => ({
+  buyers: { documents: [{ _id: ann, name: 'Ann', visits: Long.fromNumber(3) }] },
+  orders: {
+    documents: [
+      {
+        _id: new ObjectId(),
+        total: new Double(12),
+        note: 'soon',
+        lines: [{ by: ann }],
+        payer: new DBRef('buyers', ann),
+      },
+    ],
+    options: {
+      validator: {
+        $jsonSchema: { required: ['total'], properties: { total: { bsonType: 'double', minimum: 1 } } },
+        note: { $regex: '/^s/i' },
+      },
+    },
+    indexes: [{ name: 'rare', key: { 'lines.sku': -1, coupon: 1 }, unique: true }],
+  },
+  totals: { options: { viewOn: 'orders', pipeline: [{ $project: { total: 1 } }] } },
+  empty: {},
+  'system.views': {},
+});
+
+test('samples, validators, indexes, views and references become a model', async () => {
+  await using server = await startMongoDb({ databases: { shop: createShop() } });
+  await using database = await open(server);
+  const { model, warnings } = await database.readAll({ inferRelationships: true });
+
+  expect(warnings).toEqual([]);
+  expect(model.collections).toMatchObject([
+    {
+      collectionName: 'buyers',
+      properties: [{ name: '_id', primaryKey: true }, { sample: 'Ann' }, { mode: 'integer64' }],
+    },
+    {
+      collectionName: 'orders',
+      validationLevel: 'Strict',
+      indexes: [{ name: 'rare', unique: true, key: [{ type: 'descending' }, { type: 'ascending' }] }],
+      properties: [
+        { name: '_id' },
+        { name: 'total', mode: 'double', minimum: 1, sample: 12, required: true },
+        { name: 'note', pattern: '^s', required: true },
+        { name: 'lines', required: false, properties: [{ properties: [{ name: 'by' }, { name: 'sku' }] }] },
+        { name: 'payer' },
+        { name: 'coupon' },
+      ],
+    },
+  ]);
+  expect(model.views).toMatchObject([{ name: 'totals', properties: [{ name: '_id' }, { name: 'total' }] }]);
+  expect(
+    model.relationships?.map(({ childField }) => getItemByPath(model, childField!.flat() as string[])?.name),
+  ).toEqual(['$id', 'by']);
+});
+
+test('what was read can be applied to another server, and then updated', async () => {
+  await using first = await startMongoDb({
+    databases: { shop: createShop(), crm: { leads: { documents: [{ _id: 1 }] } } },
+  });
+  await using source = await open(first);
+  const model = { ...(await source.readAll()).model, dbVersion: 'v7.x' };
+  const write = (options: object) =>
+    scriptOf({ target, model, kindKey: 'MongoDB Script', options: { origin: 'ui', ...options } });
+  await using second = await startMongoDb();
+  await using database = await open(second);
+
+  await database.apply!({ script: await write({ additionalOptions: { includeSamples: true }, numberOfDocuments: 2 }) });
+  expect(second.databases).toMatchObject({
+    shop: {
+      orders: {
+        documents: [{}, {}],
+        indexes: [{ key: { 'lines.sku': -1, coupon: 1 } }],
+        options: { validationLevel: 'strict' },
+      },
+      totals: { options: { viewOn: 'orders' } },
+    },
+    crm: { leads: {} },
+  });
+  await expect(database.apply!({ script: await write({}) })).rejects.toThrow(
+    'already exists. To change it, apply the update script.',
+  );
+  second.databases['shop']!['orders']!.indexes = [];
+  await database.apply!({ script: await write({ isUpdate: true }) });
+  expect(second.databases['shop']!['orders']!.indexes).toHaveLength(1);
+});
+
+test('texts that look like the end of a statement or like a comment arrive whole; comments and users don’t', async () => {
+  const description = `f(x); http://shop.example /* ${awkwardName}`;
+  const model = modelOf([
+    entity('orders', [field('link', 'string', { description })], { collectionUsers: [{ id: 'ann', name: 'ann' }] }),
+    entity('off', [], { isActivated: false }),
+  ]);
+  await using server = await startMongoDb();
+  await using database = await open(server);
+  const { warnings } = (await database.apply!({
+    script: await scriptOf({ target, model, kindKey: 'MongoDB Script' }),
+  }))!;
+
+  expect(server.commands).toMatchObject([
+    { create: 'orders', validator: { $jsonSchema: { properties: { link: { description } } } } },
+  ]);
+  expect(warnings).toEqual([expect.stringContaining('users and roles')]);
+});
+
+test('a script is never run, and one that can’t be read sends nothing', async () => {
+  await using server = await startMongoDb();
+  await using database = await open(server, { mongodb_database: 'shop' });
+  const script = 'db.createCollection("a");\ndb.a.insert({ b: process.exit() });';
+
+  await expect(database.apply!({ script })).rejects.toThrow('line 2 has something that is no plain value');
+  expect(server.commands).toEqual([]);
+});
+
+test('who may not list databases gets those of their roles, without what they may not read', async () => {
+  await using server = await startMongoDb({
+    password: 'p@:/!',
+    databases: { shop: createShop(), crm: { leads: {} } },
+    intercept: (command) => {
+      if (command['listDatabases'] || command['find'] === 'orders') return refuse(13, 'not authorized');
+      return (
+        command['usersInfo'] && {
+          users: [{ roles: [{ db: 'admin' }], inheritedRoles: [{ db: 'shop' }, { db: 'shop' }] }],
+        }
+      );
+    },
+  });
+  const login = { authType: 'Username / Password', mongodb_username: 'ann' };
+
+  await expect(open(server, { ...login, mongodb_password: 'wrong' })).rejects.toMatchObject({
+    code: 'noConnection',
+    message: 'Authentication failed.',
+  });
+  await using database = await open(server, { ...login, mongodb_password: 'p@:/!' });
+  expect(await database.listEntities({ includeSystemCollection: false })).toEqual([
+    { dbName: 'shop', dbCollections: ['buyers', 'empty'], views: ['totals'] },
+  ]);
+});
+
+test.each([
+  ['falls silent', 'gave no answer for 1 seconds'],
+  ['dies', 'broke off'],
+])('a server that %s halfway ends the reading with a sentence', async (fate, sentence) => {
+  await using server = await startMongoDb({
+    databases: { shop: { many: { documents: Array.from({ length: 900 }, (_, _id) => ({ _id })) } } },
+    intercept: ({ getMore }) => {
+      if (getMore && fate === 'dies') void server.stop();
+      return getMore && 'silence';
+    },
+  });
+  const database = await open(server, {}, 1000);
+
+  await expect(database.readAll()).rejects.toThrow(sentence);
+  await database.close();
+  await expect.poll(server.countConnections).toBe(0);
+});

@@ -1,0 +1,12 @@
+/** The server wasn't reached, or refused the login. */
+export const createConnectionFailure = (message: string, cause?: unknown): Error =>
+  Object.assign(new Error(message, { cause }), { code: 'noConnection' });
+
+/** An error of several attempts, one for each address of a host, has no words of its own. */
+export const getMessage = (error: unknown): string =>
+  error instanceof AggregateError && !error.message
+    ? getMessage(error.errors[0])
+    : String((error as Error)?.message ?? error);
+
+/** In milliseconds: a person soon hears of a wrong address, however long a query may take. */
+export const getConnectTime = (queryRequestTimeout: number): number => Math.min(queryRequestTimeout, 10_000);
