@@ -6,6 +6,7 @@ import { enlarge } from './geometry/rectangles.ts';
 import { drawErd } from './paint/drawErd.ts';
 import type { Sheet } from './paint/pen.ts';
 import type { DiagramSource } from './scene/diagramContent.ts';
+import { drawTree } from './tree/drawTree.ts';
 
 export interface DrawingRequest extends DiagramSource, DiagramName {
   /** Left out with their members; `noContainer` stands for all that lies in none. */
@@ -23,6 +24,7 @@ export type Drawer = (request: DrawingRequest) => Pick<Drawing, 'paint'> & { rea
 
 const drawers: Partial<Record<NonNullable<DiagramName['kind']>, Drawer>> = {
   erd: drawErd,
+  tree: drawTree,
 };
 
 const emptyArea: Rectangle = { x: 0, y: 0, width: 300, height: 180 };

@@ -24,6 +24,8 @@ export interface ErdLayout {
   readonly selectedCollections?: readonly Id[];
   /** Field rows that are folded, each by the ids on its way down joined by a point. */
   readonly collapsedNodes?: readonly string[];
+  /** The paths of what is collapsed in tree diagrams. A file keeps it beside the layout. */
+  readonly dtDiagram?: { readonly collapsedNodes: readonly (readonly Id[])[] };
   /** Boxes to be fitted to their content when they are next drawn, and in which directions. */
   readonly expandCollections?: readonly Id[];
   readonly expandWidth?: boolean;

@@ -19,6 +19,7 @@ export interface DiagramOptions {
   readonly general: UsualBoxOptions & {
     readonly enableAbbreviationMode: boolean;
     readonly hideModelViews: boolean;
+    readonly details?: boolean;
     readonly graphDBNodeDefaultColor?: string;
     readonly graphDBNodeDefaultSize?: number;
   };

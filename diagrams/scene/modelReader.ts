@@ -75,7 +75,7 @@ const getLastingReader = rememberLast((..._dependencies: readonly unknown[]) => 
   return (request: ReaderRequest): FieldReader => (reader ??= createFieldReader(request));
 });
 
-const createFieldReader = ({ target, model, display }: ReaderRequest): FieldReader => {
+export const createFieldReader = ({ target, model, display }: ReaderRequest): FieldReader => {
   const { displayName, enableAbbreviationMode = false } = display;
   const on = Object.fromEntries(
     fieldSwitches.map((option) => [option, isSwitchedOn(display.options, option)]),

@@ -8,7 +8,8 @@ type Settings = Readonly<Record<string, unknown>>;
 /** A file keeps the layout among the model's settings, beside what others keep there. */
 export const addLayout = (settings: Settings | undefined, layout: ErdLayout): Settings => ({
   ...settings,
-  centralPane: { ...getCentralPane(settings), dbLevel: omit(layout, selectionKeys) },
+  centralPane: { ...getCentralPane(settings), dbLevel: omit(layout, [...selectionKeys, 'dtDiagram']) },
+  ...(layout.dtDiagram && { dtDiagram: layout.dtDiagram }),
 });
 
 /** What is selected changes all the time. In a file it would be a difference between versions that nobody made. */
@@ -23,10 +24,23 @@ const selectionKeys = [
 export const splitLayout = (model: Model): { readonly model: Model; readonly layout: ErdLayout } => {
   const { settings, ...rest } = model;
   const { dbLevel, ...centralPane } = getCentralPane(settings);
-  const left = { ...settings, centralPane };
+  const { dtDiagram, ...others } = settings ?? {};
+  const left = { ...others, centralPane };
   const isEmpty = Object.keys(centralPane).length === 0 && Object.keys(left).length === 1;
 
-  return { model: isEmpty ? rest : { ...rest, settings: left }, layout: readLayout(dbLevel) };
+  return {
+    model: isEmpty ? rest : { ...rest, settings: left },
+    layout: { ...readLayout(dbLevel), ...readTrees(dtDiagram) },
+  };
+};
+
+const readTrees = (stored: unknown): Pick<ErdLayout, 'dtDiagram'> => {
+  if (!isRecord(stored)) return {};
+  const { collapsedNodes } = stored;
+  const isPath = (path: unknown): boolean => Array.isArray(path) && path.every(isText);
+  return {
+    dtDiagram: { ...stored, collapsedNodes: Array.isArray(collapsedNodes) ? collapsedNodes.filter(isPath) : [] },
+  };
 };
 
 const getCentralPane = (settings: Settings | undefined): Settings => {

@@ -12,6 +12,7 @@ export interface Moment extends Document {
 const momentary: ReadonlySet<string> = new Set([
   'activeRelationship',
   'collapsedNodes',
+  'dtDiagram',
   'selectedRelationshipIds',
   'selectedCollections',
   'expandCollections',

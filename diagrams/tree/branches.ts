@@ -1,0 +1,104 @@
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import type { Model } from '../../model/model.ts';
+import type { SelectedItem } from '../../model/selectedItem.ts';
+import { getItemCategory } from '../../modelling/itemCategory.ts';
+import {
+  getDefinitionByReferenceWithoutReferenceDiffResolving,
+  getItemByPath,
+  isReference,
+} from '../../modelling/navigation.ts';
+import {
+  resolveEntityReferenceDiff,
+  resolveVodaravoReferenceByDefinition,
+} from '../../modelling/references/polyglot.ts';
+import { getUnfoldingDepth } from '../../modelling/references/unfoldingDepth.ts';
+
+/** An item as a part of a tree, with what is selected when it is. What lies below it is read only when it is shown. */
+export interface Branch extends SelectedItem {
+  readonly item: TreeItem;
+  /** The path to the item itself. That of a reference's selection goes on to the definition. */
+  readonly ownPath: IdPath;
+  /** Of a reference: what it shows. */
+  readonly definition?: TreeItem;
+  /** It belongs to a definition, which shows here by reference. */
+  readonly isInReference: boolean;
+  /** Its place among its siblings in the model. */
+  readonly place: number;
+  /** Missing where there is nothing below. */
+  readonly getChildren?: () => readonly Branch[];
+}
+
+/** The tree of an entity, a view, a graph's edge, a block of definitions or a single field. */
+export const findRootBranch = (model: Model, path: IdPath): Branch | undefined => {
+  const stored = getItemByPath(model, path);
+  if (!stored) return undefined;
+  if (path.length > 1 && stored.type !== 'definitions') {
+    const place = getItemByPath(model, path.slice(0, -1))?.properties?.findIndex(({ id }) => id === stored.id);
+    return getFieldBranch({ model, path: path.slice(0, -1), passed: [] }, stored as Field, Math.max(0, place ?? 0));
+  }
+
+  // An entity that a polyglot model defines has that definition's fields as its own.
+  const definition = isReference(stored)
+    ? getDefinitionByReferenceWithoutReferenceDiffResolving(stored, model)
+    : undefined;
+  const item = definition ? resolveVodaravoReferenceByDefinition(stored, definition) : stored;
+  const isEdge = path.length === 1 && indexById(model.graphConnections).has(stored.id);
+  return {
+    item,
+    category: isEdge ? 'graphConnection' : getItemCategory(model, path),
+    path,
+    ownPath: path,
+    isInReference: false,
+    place: 0,
+    ...offerChildren({ model, path: definition ? [...path, definition.id] : path, passed: [] }, item),
+  };
+};
+
+interface Place {
+  readonly model: Model;
+  /** Of what holds the fields. */
+  readonly path: IdPath;
+  /** The definitions that the way leads through. One that refers to itself would go on for ever. */
+  readonly passed: readonly Id[];
+  /** Through how many it may lead. The first one tells. */
+  readonly depth?: number;
+}
+
+const offerChildren = (place: Place, { type, properties = [] }: TreeItem): Pick<Branch, 'getChildren'> => {
+  if (properties.length === 0) return {};
+  const getChildren = (): readonly Branch[] => {
+    const children = properties.map((field, index) => getFieldBranch(place, field, index));
+    return type === 'multiple' ? sortArrayItemsForMultiple(children) : children;
+  };
+  return { getChildren };
+};
+
+const sortArrayItemsForMultiple = (children: readonly Branch[]): readonly Branch[] =>
+  [true, false].flatMap((isItem) => children.filter(({ item }) => Boolean(item['arrayItem']) === isItem));
+
+const getFieldBranch = (place: Place, item: Field, index: number): Branch => {
+  const { model, passed } = place;
+  const ownPath = [...place.path, item.id];
+  const own = { item, ownPath, isInReference: passed.length > 0, place: index };
+  const definition = isReference(item) ? resolveEntityReferenceDiff({ model, reference: item }) : undefined;
+  if (!definition) {
+    const category: ItemCategory = own.isInReference ? 'reference' : item.isPatternField ? 'patternField' : 'field';
+    return { ...own, category, path: ownPath, ...offerChildren({ ...place, path: ownPath }, item) };
+  }
+
+  const path = [...ownPath, definition.id];
+  const { depth = getUnfoldingDepth(model, definition) } = place;
+  const isEndless = passed.length >= depth || passed.includes(definition.id);
+  return {
+    ...own,
+    definition,
+    category: 'referenceRoot',
+    path,
+    ...(!isEndless && offerChildren({ model, path, passed: [...passed, definition.id], depth }, definition)),
+  };
+};
+
+export const getPathKey = (path: IdPath): string => path.join(' ');

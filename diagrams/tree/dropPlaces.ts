@@ -1,0 +1,91 @@
+import type { Point, Rectangle } from '../../model/layout.ts';
+import { isMovable } from '../../modelling/edits/isMovable.ts';
+import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
+import { isDualityView } from '../../modelling/views/joins.ts';
+import { isAddedInReference } from '../../model/referenceDiff.ts';
+import { contains, getBoundaries, getCentre } from '../geometry/rectangles.ts';
+import type { Tree, TreeNode } from './tree.ts';
+
+/** Of a definition that a reference shows, only the definition itself can move its fields. */
+export const isNodeDraggingPossible = ({ root }: Tree, { item, parent, isInReference }: TreeNode): boolean => {
+  if (!parent) return false;
+  if (isAddedInReference(item)) return !parent.isInReference || isAddedInReference(parent.item);
+  return !isInReference && isMovable(item) && !isDualityView(root.item);
+};
+
+export interface TreeDrop {
+  readonly parent: TreeNode;
+  /** On the parent itself, or among its children. */
+  readonly area: 'parent' | 'children';
+  /** The child before which the fields go. Without one they go last. */
+  readonly next: TreeNode | undefined;
+}
+
+interface DropQuestion {
+  readonly point: Point;
+  /** Whether the model lets the fields stand in it. */
+  readonly canTake: (parent: TreeNode) => boolean;
+  /** The one that the pointer was on a moment ago. It holds on to it, or the answer would flicker at its edge. */
+  readonly hovered?: TreeNode | undefined;
+}
+
+const margin = 15;
+const hold = 10;
+
+/** Where dragged fields would go. A node's own area wins over that of the children among which it stands. */
+export const findTreeDrop = ({ nodes }: Tree, { point, canTake, hovered }: DropQuestion): TreeDrop | undefined => {
+  let among: TreeNode | undefined;
+  for (const parent of nodes) {
+    if (!parent.parent && contains(parent, point) && canTake(parent))
+      return { parent, area: 'parent', next: undefined };
+    const column = getChildrenArea(parent);
+    if (!column || !contains(column, point)) continue;
+
+    const { children } = parent;
+    const inside = children.find(
+      (child, index) =>
+        contains(getOwnArea(children, index, { column, isHovered: child === hovered }), point) &&
+        isOpenToFields(child) &&
+        canTake(child),
+    );
+    if (inside) return { parent: inside, area: 'parent', next: undefined };
+    // The margins of two families overlap: the one whose members are nearer takes it.
+    const isNearer = !among || getDistance(parent, point) < getDistance(among, point);
+    if (isNearer && isOpenToFields(parent) && canTake(parent)) among = parent;
+  }
+
+  return (
+    among && { parent: among, area: 'children', next: among.children.find((child) => getCentre(child).y > point.y) }
+  );
+};
+
+/** A polyglot reference keeps what differs from its definition. No other does. */
+const isOpenToFields = ({ item, definition, isInReference, parent }: TreeNode): boolean => {
+  if (definition) return isVodaravoReference(item);
+  return !isInReference || (parent !== undefined && isOpenToFields(parent));
+};
+
+const getChildrenArea = ({ children }: TreeNode): Rectangle | undefined => {
+  const area = getBoundaries(children);
+  return area && { ...area, y: area.y - margin, height: area.height + 2 * margin };
+};
+
+const getDistance = ({ children }: TreeNode, { y }: Point): number => {
+  const [first, last] = [children[0], children.at(-1)];
+  return first && last ? Math.max(0, first.y - y, y - last.y - last.height) : Infinity;
+};
+
+/** Towards its siblings it leaves room for dropping between them. */
+const getOwnArea = (
+  siblings: readonly TreeNode[],
+  index: number,
+  { column, isHovered }: { readonly column: Rectangle; readonly isHovered: boolean },
+): Rectangle => {
+  const [before, node = column, after] = [siblings[index - 1], siblings[index], siblings[index + 1]];
+  const inset = isHovered ? margin - hold : margin;
+  const end = node.y + node.height;
+  // Far from its sibling, a node would reach far beyond itself otherwise.
+  const top = before ? Math.max(node.y, (before.y + before.height + node.y) / 2 + inset) : node.y;
+  const bottom = after ? Math.min(end, (end + after.y) / 2 - inset) : end;
+  return { x: node.x, y: top, width: column.width, height: bottom - top };
+};

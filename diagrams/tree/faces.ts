@@ -1,0 +1,164 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Size } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { ownValue } from '../../model/objects.ts';
+import { getDependencyContext } from '../../modelling/dependencyContext.ts';
+import { isMultipleStructureField, isSubschema, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
+import { getAbbreviationText, cutGuillemets } from '../../modelling/labels/typeText.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
+import { fontRuler as ruler } from '../scene/fonts.ts';
+import { createFieldReader } from '../scene/modelReader.ts';
+import { groupByEntity } from '../scene/relationshipsByEntity.ts';
+import type { Branch } from './branches.ts';
+import { getDtdFieldNodeStyle, type NodeStyle } from './nodeStyle.ts';
+
+/** Constructs of a schema hold no data of their own: they are small fixed shapes. */
+export type NodeShape = 'root' | 'field' | 'choice' | 'condition' | 'part';
+
+/** What a node shows, and the room that it needs for that. */
+export interface Face extends Size {
+  readonly shape: NodeShape;
+  readonly name: string;
+  /** What stands for a value of its type: "{ABC}". */
+  readonly sample: string;
+  readonly type: string;
+  readonly keys: string;
+  readonly isRequired: boolean;
+  /** Lines below the name. */
+  readonly details: readonly string[];
+  readonly style: NodeStyle;
+}
+
+export interface TreeDisplay {
+  readonly displayName: NameKind;
+  readonly enableAbbreviationMode: boolean;
+  readonly showsDetails: boolean;
+}
+
+export const nodeMeasures = {
+  /** Of the line with the name. */
+  lineHeight: 30,
+  rootHeight: 36,
+  detailHeight: 15,
+  padding: 9,
+  /** Keeps the collapse cross clear of the type. */
+  endPadding: 12,
+  gap: 6,
+  leastSampleWidth: 34,
+  widest: 380,
+} as const;
+
+const fixedSizes = {
+  choice: { width: 40, height: 30 },
+  condition: { width: 40, height: 40 },
+  part: { width: 160, height: 40 },
+} as const;
+
+interface FaceSource {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly display: TreeDisplay;
+  readonly root: Branch;
+}
+
+export const createFaceReader = ({ target, model, display, root }: FaceSource): ((branch: Branch) => Face) => {
+  const reader = createFieldReader({ target, model, display });
+  const entity = getItemByPath(model, root.path.slice(0, 1)) ?? root.item;
+  const relationships = groupByEntity(model.relationships).get(entity.id) ?? [];
+
+  return (branch) => {
+    const { item, definition, ownPath: path, place } = branch;
+    if (branch === root && (path.length === 1 || item.type === 'definitions'))
+      return getRootFace(target, root, display);
+
+    const question = { field: item as Field, path, serialNumber: place, entity, relationships };
+    const shape = getShape(item);
+    const texts = { ...noTexts, shape, name: reader.getName(question), sample: getSample(target, definition ?? item) };
+    if (shape !== 'field') return { ...texts, ...fixedSizes[shape] };
+
+    // A view's field has the type of the field that it shows. Any other reference is known by its definition.
+    const isNamed = definition !== undefined && item.refType !== 'collectionReference';
+    return measureField({
+      ...texts,
+      type: isNamed
+        ? `→ ${getObjectName(definition, display.displayName)}`
+        : reader.getType({ ...question, field: (definition ?? item) as Field, path: branch.path }),
+      keys: reader.getKeys(question),
+      isRequired: item['required'] === true,
+      details: display.showsDetails ? getDetails({ ...definition, ...item }) : [],
+      style: getDtdFieldNodeStyle(target, item, () => getDependencyContext({ target, model, path })),
+    });
+  };
+};
+
+const noTexts = { sample: '', type: '', keys: '', isRequired: false, details: [], style: {} } as const;
+
+const getShape = (item: TreeItem): Exclude<NodeShape, 'root'> => {
+  if (isMultipleStructureField(item)) return 'part';
+  if (item.type === 'conditional' || item.type === 'conditionalItem') return 'condition';
+  return item.type === 'choice' ? 'choice' : 'field';
+};
+
+const getSample = ({ centralPaneConfigJSON }: TargetConfigs, item: TreeItem): string => {
+  const { dtdAbbreviation } = centralPaneConfigJSON.collectionLevel;
+  const roles = [item['isPatternField'] ? 'patternfield' : '', isSubschema(item) ? 'subschema' : ''];
+  const kinds = [...roles, typeOf(item), item.type ?? '', item.type === 'document' ? 'root' : ''];
+  return kinds.map((kind) => ownValue(dtdAbbreviation, kind)).find(Boolean) ?? '';
+};
+
+const limits = ['format', 'default', 'enum', 'pattern', 'minLength', 'maxLength', 'minimum', 'maximum'] as const;
+
+const getDetails = (item: TreeItem): readonly string[] => {
+  const values = limits.flatMap((keyword) => {
+    const text = [item[keyword] ?? []].flat().filter(isPlain).join(', ');
+    return text ? [`${keyword}: ${text}`] : [];
+  });
+  const lines = [isPlain(item.description) ? String(item.description) : '', values.join(' · ')];
+  return lines.map((line) => line.slice(0, 200).replaceAll(/\s+/g, ' ').trim()).filter(Boolean);
+};
+
+const isPlain = (value: unknown): boolean => ['string', 'number', 'boolean'].includes(typeof value);
+
+/** Where the name begins, counted from the node's left edge. */
+export const getNameStart = ({ shape, sample }: Pick<Face, 'shape' | 'sample'>): number => {
+  const { padding, gap, leastSampleWidth } = nodeMeasures;
+  return shape === 'root' ? 30 : padding + Math.max(leastSampleWidth, ruler.measure(sample, 'type')) + gap;
+};
+
+/** What follows the name: the star of a required field, and its keys. */
+export const getMarksWidth = ({ isRequired, keys }: Pick<Face, 'isRequired' | 'keys'>): number =>
+  (isRequired ? 8 : 0) + (keys ? nodeMeasures.gap + ruler.measure(keys, 'key') : 0);
+
+const measureField = (texts: Omit<Face, keyof Size>): Face => {
+  const { lineHeight, detailHeight, endPadding, gap, widest } = nodeMeasures;
+  const { name, details } = texts;
+  const type = ruler.cut(texts.type, 'type', widest / 2);
+  const line = ruler.measure(name, 'name') + getMarksWidth(texts) + 3 * gap + ruler.measure(type, 'type');
+  const content = Math.max(line, ...details.map((detail) => ruler.measure(detail, 'type')));
+  return {
+    ...texts,
+    type,
+    width: Math.min(widest, Math.ceil(getNameStart(texts) + content + endPadding)),
+    height: lineHeight + details.length * detailHeight + (details.length % 2),
+  };
+};
+
+const getRootFace = (target: TargetConfigs, { item, category, path }: Branch, display: TreeDisplay): Face => {
+  const { rootHeight, endPadding, gap, widest } = nodeMeasures;
+  const name = category === 'definitions' ? getText(target, 'OBJECT___BROWSER_INTERNAL_DEFINITIONS') : undefined;
+  const isTyped =
+    path.length === 1 && Boolean(item.type) && (category === 'collection' || category === 'nestedCollection');
+  const face = {
+    ...noTexts,
+    shape: 'root',
+    name: name ?? getObjectName(item, display.displayName),
+    type: isTyped
+      ? cutGuillemets(getAbbreviationText({ target, field: item as Field, enableAbbreviationMode: false }))
+      : '',
+  } as const;
+  const content = ruler.measure(face.name, 'title') + 3 * gap + ruler.measure(face.type, 'type');
+  return { ...face, width: Math.min(widest, Math.ceil(getNameStart(face) + content + endPadding)), height: rootHeight };
+};

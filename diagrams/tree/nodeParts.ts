@@ -1,0 +1,63 @@
+import type { Point, Rectangle } from '../../model/layout.ts';
+import { contains, enlarge } from '../geometry/rectangles.ts';
+import { fontRuler as ruler } from '../scene/fonts.ts';
+import { getMarksWidth, getNameStart, nodeMeasures } from './faces.ts';
+import type { Tree, TreeNode } from './tree.ts';
+
+/** Where the parts of a node are, for the painter and the pointer alike. */
+
+export interface TreeHit {
+  readonly node: TreeNode;
+  readonly part: 'cross' | 'name' | 'type' | 'body';
+}
+
+export const hitTree = ({ nodes }: Tree, point: Point): TreeHit | undefined => {
+  for (const node of nodes) {
+    if (point.y < node.y || point.y > node.y + node.height) continue;
+    if (node.isExpanded !== undefined && contains(enlarge(getCrossArea(node), 4), point)) {
+      return { node, part: 'cross' };
+    }
+    if (contains(node, point)) return { node, part: findPart(node, point) };
+  }
+  return undefined;
+};
+
+const findPart = (node: TreeNode, point: Point): TreeHit['part'] => {
+  if (!isBox(node)) return 'body';
+  if (node.face.type && contains(getTypeArea(node), point)) return 'type';
+  const room = getNameRoom(node);
+  const width = Math.min(room.width, ruler.measure(node.face.name, getNameStyle(node)));
+  return contains({ ...room, width }, point) ? 'name' : 'body';
+};
+
+export const isBox = ({ face }: TreeNode): boolean => face.shape === 'field' || face.shape === 'root';
+
+export const getNameStyle = ({ face }: TreeNode): 'title' | 'name' => (face.shape === 'root' ? 'title' : 'name');
+
+export const getCrossArea = ({ x, y, width, height }: Rectangle): Rectangle => ({
+  x: x + width - 3,
+  y: y + height / 2 - 5,
+  width: 10,
+  height: 10,
+});
+
+const textHeight = 20;
+
+const getTextTop = ({ y, face }: TreeNode): number =>
+  y + (face.shape === 'root' ? nodeMeasures.rootHeight + 2 : nodeMeasures.lineHeight) / 2 - textHeight / 2;
+
+export const getTypeArea = (node: TreeNode): Rectangle => {
+  const width = ruler.measure(node.face.type, 'type') + 8;
+  return {
+    x: node.x + node.width - nodeMeasures.endPadding + 4 - width,
+    y: getTextTop(node),
+    width,
+    height: textHeight,
+  };
+};
+
+/** All that the name may take. */
+export const getNameRoom = (node: TreeNode): Rectangle => {
+  const x = node.x + getNameStart(node.face);
+  return { x, y: getTextTop(node), width: getTypeArea(node).x - getMarksWidth(node.face) - x, height: textHeight };
+};

@@ -1,0 +1,217 @@
+import { assertNever } from '../../common/assertNever.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import type { Rectangle } from '../../model/layout.ts';
+import { enlarge, getCentre } from '../geometry/rectangles.ts';
+import { paintIcon, type IconName } from '../paint/icons.ts';
+import type { Pen, Sheet } from '../paint/pen.ts';
+import { getShades } from '../paint/theme.ts';
+import { fontRuler as ruler, fonts } from '../scene/fonts.ts';
+import type { TextStyle } from '../scene/textRuler.ts';
+import { nodeMeasures } from './faces.ts';
+import { getCrossArea, getNameRoom, getNameStyle, getTypeArea } from './nodeParts.ts';
+import type { TreeNode } from './tree.ts';
+
+export interface TreePicture extends Sheet {
+  /** Of the object whose tree it is. */
+  readonly color: string;
+  readonly selected: ReadonlySet<TreeNode>;
+}
+
+export const nodeRadius = 5;
+
+/** One node as it looks from near. */
+export const paintNode = (picture: TreePicture, node: TreeNode): void => {
+  switch (node.face.shape) {
+    case 'root':
+      paintRoot(picture, node);
+      break;
+    case 'field':
+      paintField(picture, node);
+      break;
+    case 'choice':
+    case 'condition':
+    case 'part':
+      paintConstruct(picture, node);
+      break;
+    default:
+      assertNever(node.face.shape);
+  }
+  if (node.isExpanded !== undefined) paintCross(picture, node);
+};
+
+/** Two rectangles, and a bar where the name would be. */
+export const paintFarNode = (picture: TreePicture, node: TreeNode): void => {
+  const { pen, view, theme, selected } = picture;
+  const { x, y, width, height, face } = node;
+  const pixel = 1 / view.zoom;
+  const { border, ground } = getColors(picture, node);
+  pen.fillStyle = border;
+  pen.fillRect(x, y, width, selected.has(node) ? Math.max(height, 2 * pixel) : height);
+  if (height < 4 * pixel) return;
+  pen.fillStyle = ground;
+  pen.fillRect(x + pixel, y + pixel, width - 2 * pixel, height - 2 * pixel);
+  if (height < 7 * pixel || face.shape !== 'field') return;
+  pen.fillStyle = theme.strongLine;
+  pen.fillRect(x + 12, y + 12, Math.min(width - 24, 6 * face.name.length), 6);
+};
+
+const getColors = ({ theme, color, selected }: TreePicture, node: TreeNode) => {
+  const { shape, style } = node.face;
+  const shades = getShades(theme, color);
+  if (selected.has(node)) {
+    return { border: theme.accent, ground: shape === 'root' ? shades.header : theme.accentBackground };
+  }
+  if (shape !== 'field') return { border: shades.border, ground: shades.header };
+  // What a definition lends lies flat on the table.
+  const ground = node.isInReference ? theme.canvas : theme.box;
+  return { border: style.stroke ?? theme.strongLine, ground: style.fill ?? ground };
+};
+
+export const traceRounded = (pen: Pen, { x, y, width, height }: Rectangle, radius: number | number[]): void => {
+  pen.beginPath();
+  pen.roundRect(x, y, width, height, radius);
+};
+
+/** Filled shapes on top of each other: they are cheaper than outlines, and sharp at any zoom. */
+const paintFrame = (
+  picture: TreePicture,
+  node: TreeNode,
+  { radius, ...area }: Rectangle & { radius: number },
+): void => {
+  const { pen, selected } = picture;
+  const { border, ground } = getColors(picture, node);
+  const { strokeWidth = 1, strokeDasharray = [] } = node.face.style;
+  const isSelected = selected.has(node);
+  const isDashed = strokeDasharray.length > 0 && !isSelected;
+  const fill = (color: string, outset: number): void => {
+    pen.fillStyle = color;
+    traceRounded(pen, enlarge(area, outset), Math.max(0, radius + outset));
+    pen.fill();
+  };
+
+  if (!isDashed) fill(border, isSelected ? 1 : 0);
+  fill(ground, isSelected ? -1 : -strokeWidth);
+  if (!isDashed) return;
+  pen.strokeStyle = border;
+  pen.lineWidth = strokeWidth;
+  pen.setLineDash([...strokeDasharray]);
+  traceRounded(pen, enlarge(area, -strokeWidth / 2), radius);
+  pen.stroke();
+  pen.setLineDash([]);
+};
+
+const write = (pen: Pen, style: TextStyle, color: string): void => {
+  pen.font = fonts[style];
+  pen.fillStyle = color;
+};
+
+const baseline = 14;
+
+const paintField = (picture: TreePicture, node: TreeNode): void => {
+  const { pen, theme } = picture;
+  const { x, y, width, height, face } = node;
+  paintFrame(picture, node, { x, y, width, height, radius: nodeRadius });
+  const room = getNameRoom(node);
+  let end = paintName(picture, node);
+  if (face.isRequired) {
+    pen.fillStyle = theme.secondary;
+    pen.fillText('*', end + 2, room.y + baseline);
+    end += 8;
+  }
+  if (face.keys) {
+    write(pen, 'key', theme.key);
+    pen.fillText(face.keys, end + nodeMeasures.gap, room.y + baseline - 0.5);
+  }
+
+  paintType(picture, node);
+  for (const [index, detail] of face.details.entries()) {
+    const text = ruler.cut(detail, 'type', x + width - nodeMeasures.endPadding - room.x + 1);
+    pen.fillText(text, room.x, room.y + baseline + (index + 1) * nodeMeasures.detailHeight + 1);
+  }
+  pen.fillStyle = theme.relationship;
+  pen.fillText(face.sample, x + nodeMeasures.padding, room.y + baseline - 0.5);
+};
+
+/** @returns where it ends */
+const paintName = ({ pen, theme }: TreePicture, node: TreeNode): number => {
+  const style = getNameStyle(node);
+  const { x, y, width } = getNameRoom(node);
+  const name = ruler.cut(node.face.name, style, width);
+  const hasError = Object.values(node.item['error'] ?? {}).some(isMarked);
+  write(pen, style, hasError ? theme.error : node.item.isActivated === false ? theme.secondary : theme.text);
+  pen.fillText(name, x, y + baseline);
+
+  const length = ruler.measure(name, style);
+  // Colour alone would tell too little.
+  if (hasError) pen.fillRect(x, y + baseline + 3, Math.max(length, 12), 1);
+  if (node.item.isActivated === false) pen.fillRect(x, y + baseline - 4, length, 1);
+  return x + length;
+};
+
+const isMarked = (error: unknown): boolean => (Array.isArray(error) ? error.some(Boolean) : Boolean(error));
+
+/** By its end, so that types stay in line where a picture is shown in another font. */
+const paintType = ({ pen, theme }: TreePicture, node: TreeNode): void => {
+  const { x, y, width } = getTypeArea(node);
+  write(pen, 'type', theme.secondary);
+  pen.textAlign = 'right';
+  pen.fillText(node.face.type, x + width - 4, y + baseline);
+  pen.textAlign = 'left';
+};
+
+const rootIcons: Partial<Record<ItemCategory, IconName>> = {
+  view: 'view',
+  graphConnection: 'graphConnection',
+  definitions: 'definitions',
+};
+
+/** It looks like the head of the object's box. */
+const paintRoot = (picture: TreePicture, node: TreeNode): void => {
+  const { pen, theme, color } = picture;
+  const { x, y, width, height } = node;
+  paintFrame(picture, node, { x, y, width, height, radius: nodeRadius });
+  const { strip, header } = getShades(theme, color);
+  pen.fillStyle = strip;
+  traceRounded(pen, { x: x + 1, y: y + 1, width: width - 2, height: 8 }, [4, 4, 0, 0]);
+  pen.fill();
+  pen.fillStyle = header;
+  pen.fillRect(x + 1, y + 4, width - 2, 6);
+  paintIcon(pen, rootIcons[node.category] ?? 'collection', { x: x + 10, y: y + 12, size: 14, color: theme.text });
+  paintName(picture, node);
+  paintType(picture, node);
+};
+
+const paintConstruct = (picture: TreePicture, node: TreeNode): void => {
+  const { pen, theme } = picture;
+  const { x, width, face, item } = node;
+  const centre = getCentre(node);
+  const height = face.shape === 'condition' ? node.height : 24;
+  const radius = item.type === 'conditional' ? 10 : height / 2;
+  paintFrame(picture, node, { x, y: centre.y - height / 2, width, height, radius });
+
+  const isPart = face.shape === 'part';
+  const style = isPart ? 'name' : 'key';
+  const name = item.type === 'conditional' ? 'if…' : isPart ? `${face.name}  ${face.sample}`.trim() : face.name;
+  const text = ruler.cut(name, style, width - 6);
+  write(pen, style, item.isActivated === false ? theme.secondary : theme.text);
+  pen.fillText(text, centre.x - 1 - ruler.measure(text, style) / 2, centre.y + 3.5);
+};
+
+/** A plus where something is hidden, a minus otherwise. */
+const paintCross = ({ pen, theme, selected }: TreePicture, node: TreeNode): void => {
+  const area = getCrossArea(node);
+  const { x, y } = area;
+  const square = { ...area, width: 11, height: 11 };
+  const ink = selected.has(node) ? theme.accent : theme.relationship;
+  pen.fillStyle = ink;
+  traceRounded(pen, square, 3);
+  pen.fill();
+  if (node.isExpanded) {
+    pen.fillStyle = theme.box;
+    traceRounded(pen, enlarge(square, -1), 2);
+    pen.fill();
+  }
+  pen.fillStyle = node.isExpanded ? theme.icon : theme.box;
+  pen.fillRect(x + 3, y + 5, 5, 1);
+  if (!node.isExpanded) pen.fillRect(x + 5, y + 3, 1, 5);
+};

@@ -1,0 +1,124 @@
+import { flextree } from 'd3-flextree';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { IdPath } from '../../model/ids.ts';
+import type { Point, Rectangle } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { getBoundaries } from '../geometry/rectangles.ts';
+import { findRootBranch, getPathKey, type Branch } from './branches.ts';
+import { createFaceReader, type Face, type TreeDisplay } from './faces.ts';
+
+/** The fields of one object from left to right, a column for each level. Painter, hit test and keys read only this. */
+export interface Tree {
+  readonly root: TreeNode;
+  /** Each before its children. */
+  readonly nodes: readonly TreeNode[];
+  /** By the key of its path. A reference is found by both of its paths. */
+  readonly byKey: ReadonlyMap<string, TreeNode>;
+  readonly boundaries: Rectangle;
+}
+
+export interface TreeNode extends Branch, Rectangle {
+  readonly face: Face;
+  readonly depth: number;
+  readonly parent: TreeNode | undefined;
+  /** Those that are shown, from top to bottom. */
+  readonly children: readonly TreeNode[];
+  /** Missing where there is nothing to unfold. */
+  readonly isExpanded: boolean | undefined;
+}
+
+export interface TreeRequest {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly display: TreeDisplay;
+  /** Of the root. */
+  readonly path: IdPath;
+  readonly collapsedNodes?: readonly IdPath[] | undefined;
+  /** How many levels are shown below the root. */
+  readonly levels?: number | undefined;
+}
+
+export const columnGap = 30;
+const siblingGap = 8;
+const cousinGap = 18;
+
+type GrowingNode = { -readonly [Key in keyof TreeNode]: Key extends 'children' ? GrowingNode[] : TreeNode[Key] };
+
+/** Nothing when the path leads nowhere. */
+export const createTree = ({
+  path,
+  collapsedNodes = [],
+  levels = Infinity,
+  ...source
+}: TreeRequest): Tree | undefined => {
+  const rootBranch = findRootBranch(source.model, path);
+  if (!rootBranch) return undefined;
+
+  const readFace = createFaceReader({ ...source, root: rootBranch });
+  const collapsed = new Set(collapsedNodes.map(getPathKey));
+  const nodes: GrowingNode[] = [];
+  const byKey = new Map<string, TreeNode>();
+  const grow = (branch: Branch, parent?: GrowingNode): GrowingNode => {
+    const key = getPathKey(branch.path);
+    const depth = parent ? parent.depth + 1 : 0;
+    const isExpanded = branch.getChildren && depth < levels && !collapsed.has(key);
+    const face = readFace(branch);
+    const { width, height } = face;
+    const node: GrowingNode = { ...branch, face, depth, parent, children: [], isExpanded, x: 0, y: 0, width, height };
+    nodes.push(node);
+    byKey.set(key, node);
+    if (branch.definition) byKey.set(getPathKey(branch.ownPath), node);
+    if (isExpanded) node.children = branch.getChildren?.().map((child) => grow(child, node)) ?? [];
+    return node;
+  };
+
+  const root = grow(rootBranch);
+  placeInColumns(nodes);
+  placeTidily(root);
+  return { root, nodes, byKey, boundaries: getBoundaries(nodes) ?? root };
+};
+
+/** Fields fill their column, so that their types stand in line. */
+const placeInColumns = (nodes: readonly GrowingNode[]): void => {
+  const widths: number[] = [];
+  for (const { depth, width } of nodes) widths[depth] = Math.max(widths[depth] ?? 0, width);
+  for (const node of nodes) {
+    const { parent, depth, face } = node;
+    if (parent) node.x = parent.x + (widths[depth - 1] ?? 0) + columnGap;
+    if (face.shape === 'field') node.width = widths[depth] ?? node.width;
+  }
+};
+
+/** The library grows trees downwards: its x is our y. */
+const placeTidily = (root: GrowingNode): void => {
+  const layOut = flextree<GrowingNode>({
+    nodeSize: ({ data }) => [data.height, 1],
+    spacing: (one, other) => (one.parent === other.parent ? siblingGap : cousinGap),
+  });
+  layOut(layOut.hierarchy(root)).each(({ data, x }) => {
+    data.y = Math.round(x - data.height / 2);
+  });
+};
+
+export const findNode = ({ byKey }: Tree, path: IdPath): TreeNode | undefined => byKey.get(getPathKey(path));
+
+/** The node of an item, or the collapsed one that hides it. */
+export const findShownNode = (tree: Tree, path: IdPath): TreeNode | undefined => {
+  for (let length = path.length; length > 0; length -= 1) {
+    const node = findNode(tree, path.slice(0, length));
+    if (node) return length === path.length || node.isExpanded === false ? node : undefined;
+  }
+  return undefined;
+};
+
+/** The link from a parent to a child: out to the right, along the trunk in front of the child's column, and in. */
+export const elbow = (parent: Rectangle, child: Rectangle): readonly [Point, Point, Point, Point] => {
+  const [from, to] = [parent.y + parent.height / 2, child.y + child.height / 2];
+  const trunk = child.x - columnGap / 2;
+  return [
+    { x: parent.x + parent.width, y: from },
+    { x: trunk, y: from },
+    { x: trunk, y: to },
+    { x: child.x, y: to },
+  ];
+};
