@@ -30,7 +30,11 @@ export interface PluginsContent {
   readonly incompatible?: readonly string[];
   /** By the target's key: what a person's own folder for it holds. */
   readonly customizations: Readonly<Record<string, FolderContent>>;
+  readonly optionFiles?: OptionFiles;
 }
+
+/** By the target's key, then by their names without ".json": the files of options in those folders. */
+export type OptionFiles = Readonly<Record<string, Readonly<Record<string, unknown>>>>;
 
 export interface FolderContent {
   readonly files: readonly TextFile[];

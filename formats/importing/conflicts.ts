@@ -1,7 +1,8 @@
 import { createCancellation } from '../../common/cancellation.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
+import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
 export type Strategy = 'merge' | 'replace' | 'keepBoth';
 export type ConflictLevel = 'container' | 'entity' | 'view' | 'definition';
@@ -49,16 +50,16 @@ export interface Decision<Item> {
 interface Level<Item> {
   readonly existing: readonly Item[];
   readonly incoming: readonly Item[];
-  readonly displayName: NameKind;
+  readonly convention: NamingConvention;
   readonly choose: (existing: Item) => Strategy | Promise<Strategy>;
 }
 
 /** Finds the conflicts among objects of one kind, container by container. Those that stay new get names that are free. */
 export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise<readonly Decision<Item>[]> => {
-  const { existing, incoming, displayName, choose } = level;
-  const keyOf = (item: Item): string => `${getGroup(item)} ${getObjectName(item, displayName)}`;
+  const { existing, incoming, convention, choose } = level;
+  const keyOf = (item: Item): string => `${getGroup(item)} ${getObjectName(item, convention.displayName)}`;
   const rivals = Map.groupBy(existing, keyOf);
-  const makeUnique = createNamers(existing);
+  const makeUnique = createNamers(existing, convention);
 
   const decisions: Decision<Item>[] = [];
   for (const item of incoming) {
@@ -71,7 +72,10 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
 
 const getGroup = (item: TreeItem): string => String(item['bucketId'] ?? '');
 
-const createNamers = <Item extends TreeItem>(existing: readonly Item[]): ((item: Item) => Item) => {
+const createNamers = <Item extends TreeItem>(
+  existing: readonly Item[],
+  convention: NamingConvention,
+): ((item: Item) => Item) => {
   const groups = Map.groupBy(existing, getGroup);
   const namers = new Map<string, (item: Item) => Item>();
 
@@ -81,7 +85,8 @@ const createNamers = <Item extends TreeItem>(existing: readonly Item[]): ((item:
 
     const group = getGroup(item);
     const name =
-      namers.get(group) ?? createNamer('collectionName' in item ? 'collectionName' : 'name', groups.get(group));
+      namers.get(group) ??
+      createNamer('collectionName' in item ? 'collectionName' : 'name', groups.get(group), convention);
     namers.set(group, name);
     return name(item);
   };

@@ -24,6 +24,7 @@ import { joinParts, type Joining } from './joinParts.ts';
 import { nameParts } from './nameParts.ts';
 import { adaptToModel, gatherInContainer, giveContainer, nameContainerKeys } from './placeParts.ts';
 import type { Destination, ModelParts } from '../reading/reader.ts';
+import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
 export interface PartsImport {
   readonly target: TargetConfigs;
@@ -36,8 +37,8 @@ export interface PartsImport {
   readonly container?: string | undefined;
   /** Which of their names the files give to items, where names are coupled. */
   readonly namesAre?: NameKind | undefined;
-  /** By which of their names objects are the same. */
-  readonly displayName?: NameKind | undefined;
+  /** Objects are the same by the name that it shows. */
+  readonly convention?: NamingConvention | undefined;
   readonly signal?: AbortSignal | undefined;
 }
 
@@ -58,7 +59,8 @@ export interface ImportedModel {
 
 /** The model with all that files gave, one file after the other. It leaves the window time to draw while it works. */
 export const importParts = async (request: PartsImport): Promise<ImportedModel> => {
-  const { target, files, choose, displayName = 'business', signal } = request;
+  const { target, files, choose, convention = defaultNamingOptions, signal } = request;
+  const { displayName } = convention;
   const { buckets = [], isLineageEnabled } = request.model;
   const container = buckets.find(({ name, code }) => request.container && [name, code].includes(request.container));
   const mergeSource = isLineageEnabled ? createModelSource('merged') : undefined;
@@ -67,6 +69,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     target,
     choose,
     displayName,
+    convention,
     breathe,
     mergeSourceId: mergeSource?.id,
     idMap: {},
@@ -81,7 +84,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   for (const file of files) {
     const source = isLineageEnabled ? createModelSource(file.sourceKind, file.path) : undefined;
     const adapted = await adaptToModel({ target, model }, file.parts, breathe);
-    const named = await nameParts(adapted, { target, kind: request.namesAre, breathe });
+    const named = await nameParts(adapted, { target, kind: request.namesAre, convention, breathe });
     const traced = source ? await traceParts(named, source.id, breathe) : named;
     const parts = sendToDestination(traced, { ...request, container: containerName }, file);
     joinedParts.push(parts);

@@ -23,11 +23,13 @@ import { mergeContainer, mergeItem, mergeValues } from './mergeItems.ts';
 import { pairIds, pairRowIds, type Pairing } from './pairIds.ts';
 import { fitIntoContainers, followToDefinitionFolder, moveToContainers } from './placeParts.ts';
 import type { ModelParts } from '../reading/reader.ts';
+import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
 /** One import, over all its files. The sets and `idMap` are written to. */
 export interface Joining extends Pairing {
   readonly target: TargetConfigs;
   readonly choose: ChooseStrategy;
+  readonly convention: NamingConvention;
   readonly breathe: Breathe;
   readonly mergeSourceId?: Id | undefined;
   /** Containers that are merged into without a question: the destination, and those that an earlier file filled. */
@@ -75,12 +77,12 @@ const createIdFollower = ({ idMap }: Pairing): (<Value>(value: Value) => Value) 
 const decideContainers = async (
   model: Model,
   parts: ModelParts,
-  { displayName, choose, openContainerIds }: Joining,
+  { displayName, convention, choose, openContainerIds }: Joining,
 ): Promise<readonly Decision<Container>[]> => {
   const decisions = await decide({
     existing: model.buckets ?? [],
     incoming: parts.buckets ?? [],
-    displayName,
+    convention,
     choose: (existing) =>
       openContainerIds.has(existing.id)
         ? 'merge'
@@ -110,7 +112,7 @@ const decideObjects = async (model: Model, parts: ModelParts, joining: Replacing
     decide({
       existing,
       incoming,
-      displayName,
+      convention: joining.convention,
       choose: (own) => {
         if (replacedIds.has(String(own['bucketId']))) return 'replace';
         return isStructureType(own) ? 'merge' : choose({ level, name: getObjectName(own, displayName) });

@@ -8,6 +8,14 @@ import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { coupleNames } from '../../modelling/names/coupledNames.ts';
 import { canEntityBeCoupled } from '../../modelling/names/nameCoupling.ts';
 import type { ModelParts } from '../reading/reader.ts';
+import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
+
+interface PartsNaming {
+  readonly target: TargetConfigs;
+  readonly kind: NameKind | undefined;
+  readonly convention: NamingConvention;
+  readonly breathe: Breathe;
+}
 
 /**
  * Takes the names of a file as business or as technical names, and lets the other one of each item follow. Without a
@@ -15,16 +23,14 @@ import type { ModelParts } from '../reading/reader.ts';
  */
 export const nameParts = async (
   parts: ModelParts,
-  {
-    target,
-    kind,
-    breathe,
-  }: { readonly target: TargetConfigs; readonly kind: NameKind | undefined; readonly breathe: Breathe },
+  { target, kind, convention, breathe }: PartsNaming,
 ): Promise<ModelParts> => {
   const createNamer = (level: 'container' | 'entity' | 'field' | 'relationship') => {
     const isCoupled = kind && !checkFeature(target, `disableNamingConvention.${level}Level`);
     return <Item extends TreeItem>(item: Item): Item =>
-      isCoupled && (level !== 'field' || canEntityBeCoupled(item, 'field')) ? couple(item, kind) : uncouple(item);
+      isCoupled && (level !== 'field' || canEntityBeCoupled(item, 'field'))
+        ? couple(item, kind, convention)
+        : uncouple(item);
   };
   const [nameEntity, nameField] = [createNamer('entity'), createNamer('field')];
 
@@ -42,15 +48,15 @@ export const nameParts = async (
   };
 };
 
-const couple = <Item extends TreeItem>(item: Item, kind: NameKind): Item => {
+const couple = <Item extends TreeItem>(item: Item, kind: NameKind, convention: NamingConvention): Item => {
   const name = getName(item);
   // A file that has both names of an item knows better than any convention.
   if (!name || (item.code && item.code !== name)) return item;
 
   const businessKey = 'collectionName' in item ? 'collectionName' : 'name';
   return kind === 'business'
-    ? coupleNames(item, businessKey, 'code')
-    : coupleNames({ ...item, code: name }, businessKey, businessKey);
+    ? coupleNames(item, businessKey, { follower: 'code', convention })
+    : coupleNames({ ...item, code: name }, businessKey, { follower: businessKey, convention });
 };
 
 /** A technical name that only repeats the other would stay behind when that is changed. */

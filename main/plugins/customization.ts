@@ -1,7 +1,9 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { PluginReading } from '../../common/channels/plugins.ts';
+import type { OptionFiles, PluginReading } from '../../common/channels/plugins.ts';
 import { getCustomizationsFolder } from './pluginFolders.ts';
+import { writeLog } from '../log/writeLog.ts';
 
 interface Customization extends PluginReading {
   readonly target: string;
@@ -26,4 +28,23 @@ export const prepareCustomization = async ({
   const path = join(customPropertiesPath, present ?? target);
   if (!present) for (const folder of folders) await mkdir(join(path, folder), { recursive: true });
   return path;
+};
+
+const optionFiles = ['namingConventions', 'scriptGenerationOptions'];
+
+export const readOptionFiles = (folder: string): OptionFiles => {
+  const readAll = (target: string) =>
+    Object.fromEntries(optionFiles.map((name) => [name, readOptionFile(join(folder, target, `${name}.json`))]));
+  const targets = existsSync(folder) ? readdirSync(folder) : [];
+  return Object.fromEntries(targets.map((target) => [target.toUpperCase(), readAll(target)]));
+};
+
+/** A damaged one costs its options, not the start. */
+const readOptionFile = (path: string): unknown => {
+  try {
+    return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8').trim()) : undefined;
+  } catch (error) {
+    writeLog({ kind: 'error', title: `Unreadable options in ${path}`, data: error });
+    return undefined;
+  }
 };

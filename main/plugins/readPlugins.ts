@@ -5,6 +5,7 @@ import { isPluginFile, skippedNames } from '../../config/plugins/pluginTree.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { isCompatible } from './compatibility.ts';
 import { findPlugins, getCustomizationsFolder, getPluginsFolder } from './pluginFolders.ts';
+import { readOptionFiles } from './customization.ts';
 
 interface Folders {
   readonly folder?: string;
@@ -37,6 +38,7 @@ export const readPlugins = async ({
     })),
     incompatible: others.map(({ package: { name } }) => logIncompatible(name)),
     customizations: readCustomizations(customPropertiesPath),
+    optionFiles: readOptionFiles(customPropertiesPath),
   };
 };
 

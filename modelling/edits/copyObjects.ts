@@ -24,6 +24,7 @@ import { withRelationships } from '../relationships/fieldLinks.ts';
 import type { Entity } from '../../model/entity.ts';
 import { withNested } from '../entities/membership.ts';
 import { getParentIds, withParents } from '../entities/nesting.ts';
+import type { NamingConvention } from '../names/conventions/namingOptions.ts';
 
 interface CopyRequest {
   readonly target: TargetConfigs;
@@ -34,6 +35,7 @@ interface CopyRequest {
   readonly ids: readonly Id[];
   /** Where objects go whose own container isn't copied. */
   readonly bucketId?: Id | undefined;
+  readonly convention?: NamingConvention;
 }
 
 export interface CopiedObjects {
@@ -43,7 +45,7 @@ export interface CopiedObjects {
 }
 
 /** Puts copies of whole objects into a model, under other ids and names, with the relationships between them. */
-export const copyObjects = ({ target, source: original, model, ids, bucketId }: CopyRequest): CopiedObjects => {
+export const copyObjects = ({ target, source: original, model, ids, bucketId, convention }: CopyRequest): CopiedObjects => {
   const chosen = withNested(original, ids);
   const isCopied = (item: { readonly id: Id; readonly bucketId?: Id }): boolean =>
     chosen.has(item.id) || chosen.has(item.bucketId ?? '');
@@ -63,7 +65,7 @@ export const copyObjects = ({ target, source: original, model, ids, bucketId }: 
     siblings?: readonly Item[],
     key: BusinessKey = 'name',
   ) => {
-    const giveNames = createNamer(key, siblings);
+    const giveNames = createNamer(key, siblings, convention);
     return items.map((item) => {
       const copy = renewIds(item, { idMap }).item;
       // Names that are chosen from a list may stand several times.

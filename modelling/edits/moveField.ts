@@ -28,9 +28,15 @@ import { forgetInKeys, forgetInRelationships } from './forgetFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { followInKeys, leaveInternalDefinitions } from './referenceUse.ts';
 import { releaseUsers } from './withoutField.ts';
+import type { NamingConvention } from '../names/conventions/namingOptions.ts';
+
+interface Placing extends ModelOfTarget {
+  readonly options?: { readonly namingConvention: NamingConvention };
+}
 
 /** Moves a field below another item. Relationships, and all else that leads to it, follow. */
-export const moveField = ({ target, model: before }: ModelOfTarget, path: IdPath, place: FieldPlace): MovedField => {
+export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): MovedField => {
+  const { target, model: before } = placing;
   const { parentPath } = place;
   const unmoved = { model: before, path };
   const isInBlock = (each: IdPath): boolean => getDefinitionsBlock(before, each) !== undefined;
@@ -47,7 +53,7 @@ export const moveField = ({ target, model: before }: ModelOfTarget, path: IdPath
   const staysInOwner = path[0] === parentPath[0];
   const { item, idMap } = takeFromDefinition(model, field, path);
   const own = staysInOwner ? item : omit(leaveCompositeKeys(item), ['containerLevelKey']);
-  const placed = insertFields(taken, place, [fitIntoParent({ target, model: taken }, own, parentPath)]);
+  const placed = insertFields(taken, place, [fitIntoParent({ ...placing, model: taken }, own, parentPath)]);
   // Its new parent may have gone with it: a reference can show a field inside of itself.
   if (placed === taken) return unmoved;
 
@@ -69,7 +75,7 @@ export const takeFromDefinition = (model: Model, field: Field, path: IdPath): Pi
   isInForeignContent(model, path.slice(0, -1)) ? renewIds(field) : { item: field, idMap: {} };
 
 /** The field in the role and under the names that it can have below another parent. */
-export const fitIntoParent = ({ target, model }: ModelOfTarget, field: Field, parentPath: IdPath): Field => {
+export const fitIntoParent = ({ target, model, options }: Placing, field: Field, parentPath: IdPath): Field => {
   const parent: TreeItem = getParent(model, parentPath) ?? { id: '' };
   const quorvelanMeta = getNewFieldQuorvelanMeta({ model, parentPath, field });
   const ownMeta = Object.keys(quorvelanMeta).length > 0 || field.quorvelanMeta ? { quorvelanMeta } : {};
@@ -78,7 +84,7 @@ export const fitIntoParent = ({ target, model }: ModelOfTarget, field: Field, pa
   const fitting = convertFieldToMatchParentDataType(target, parent, { ...field, ...ownMeta, ...below });
   const isNameless = fitting.arrayItem || fitting.subschema || fitting.type === 'choice';
 
-  return isNameless ? fitting : createNamer('name', parent.properties)(fitting);
+  return isNameless ? fitting : createNamer('name', parent.properties, options?.namingConvention)(fitting);
 };
 
 /** Whether a field is one that a reference has added depends on where it stands. */

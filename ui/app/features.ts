@@ -7,6 +7,7 @@ import { registerFeatures, type Feature } from '../frame/feature.ts';
 import { helpFeature } from '../help/feature.ts';
 import { importingFeature } from '../importing/feature.ts';
 import { lifecycleFeature } from '../lifecycle/feature.ts';
+import { namingFeature } from '../naming/feature.ts';
 import { pluginsFeature } from '../plugins/feature.ts';
 import { previewFeature } from '../preview/feature.ts';
 import { propertiesFeature } from '../properties/feature.ts';
@@ -29,6 +30,7 @@ export const features: readonly Feature[] = [
   previewFeature,
   scriptsFeature,
   discoveryFeature,
+  namingFeature,
   validationFeature,
   verificationFeature,
   pluginsFeature,

@@ -40,6 +40,7 @@ import {
   conflictDialog,
   showChoiceWarning,
 } from './questions.ts';
+import { getWholeConvention } from '../editing/names/namingConvention.ts';
 
 /** What a dialog or a command has settled. The person is asked about what is left open, where it matters. */
 export interface ImportRequest {
@@ -190,7 +191,7 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
       model: before,
       files: files.map((file) => getFileParts(target, before, file)),
       destination: options?.destination,
-      displayName: getState().options.namingConvention.displayName,
+      convention: await dispatch(getWholeConvention),
       container,
       namesAre,
       choose,

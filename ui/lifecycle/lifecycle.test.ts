@@ -402,7 +402,7 @@ test('what a model has in a form that its target doesn’t know is named, and th
 test('options last beyond a run, whatever another version made of them', async () => {
   store.dispatch(toggleAutoSave);
   const { options: defaults } = store.getState();
-  await expect.poll(() => settings.get('options')).toEqual(defaults);
+  await expect.poll(() => settings.get('options')).toEqual({ ...defaults, namingConvention: undefined });
   await settings.set('options', { general: { autoSave: true, hideModelViews: 'no' }, git: { client: 'own' } });
 
   store = await startWindow();

@@ -8,6 +8,7 @@ import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { targetsChanged } from '../store/targets.ts';
 import { buildRegistry, type PluginProblem } from './buildRegistry.ts';
+import { optionFilesRead } from '../store/targetOptions.ts';
 
 /**
  * Loads all targets. A model can be opened when this has settled; it never rejects, and the built-in targets are there
@@ -20,6 +21,7 @@ export const loadPackages = (reading: PluginReading = {}): Thunk<Promise<void>> 
       const content = await host.main.request('plugins:read', request);
       const { registry, problems } = buildRegistry(content);
       dispatch(targetsChanged(registry));
+      dispatch(optionFilesRead(content.optionFiles ?? {}));
       const warnings = (content.incompatible ?? []).map((message) => `Warning: ${message}`);
       if (warnings.length > 0) dispatch(showToast(warnings.join('\n'), { isError: true }));
       for (const problem of problems) dispatch(showPluginProblem(problem));

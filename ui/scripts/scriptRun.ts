@@ -13,6 +13,7 @@ import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { expectPluginRun } from './expectPluginRuns.ts';
+import { getGenerationChoices } from './generationOptionsDialog.ts';
 
 /** What is wanted of the open model. Options that it doesn't name are as the person has set them. */
 export type ScriptChoice = Pick<ScriptRequest, 'kindKey' | 'format' | 'options' | 'ids'>;
@@ -97,7 +98,7 @@ export const getUsualOptions = (state: WindowState): ScriptOptions => {
     definitionsRender: kept.definitionRender,
     schemaDraftVersion: kept.schemaDraftVersion,
     quotingType: kept.quotingType,
-    scriptGenerationOptions: kept.scriptGenerationOptions[state.mainModel.appTarget],
+    scriptGenerationOptions: getGenerationChoices(state),
     sortPrimaryKeysToTop: state.options.general.sortPrimaryKeysToTop,
   };
 };

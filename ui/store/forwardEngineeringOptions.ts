@@ -1,7 +1,6 @@
 import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { QuotingType } from '../../formats/jsonSchema/texts.ts';
 import type { DefinitionsRender, SchemaType } from '../../formats/jsonSchema/writeSchema.ts';
-import type { GenerationChoices } from '../../formats/scripts/generationOptions.ts';
 import { defineOptions } from './options.ts';
 
 /** How a person likes scripts, schemas and samples, wherever they are made. */
@@ -17,8 +16,6 @@ export interface ForwardEngineeringOptions {
   readonly skipUndefinedLevel: boolean;
   /** In milliseconds. */
   readonly applyToInstanceQueryRequestTimeout: number;
-  /** By target. */
-  readonly scriptGenerationOptions: Readonly<Record<string, GenerationChoices>>;
 }
 
 export const forwardEngineeringOptions = defineOptions<ForwardEngineeringOptions>('forwardEngineering', {
@@ -30,5 +27,4 @@ export const forwardEngineeringOptions = defineOptions<ForwardEngineeringOptions
   useStructuredPath: false,
   skipUndefinedLevel: false,
   applyToInstanceQueryRequestTimeout: 120_000,
-  scriptGenerationOptions: {},
 });

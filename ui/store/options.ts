@@ -1,7 +1,7 @@
 import type {} from '../../common/channels/settings.ts';
 import { memoize } from '../../common/memoize.ts';
-import { isRecord } from '../../model/objects.ts';
-import type { NameCoupling } from '../../modelling/names/coupledNames.ts';
+import { isRecord, omit } from '../../model/objects.ts';
+import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 import { keepSetting } from './keptSettings.ts';
 import { createSlice } from './slice.ts';
 import type { WindowState } from './state.ts';
@@ -47,11 +47,8 @@ export interface OptionsState {
     readonly sketchyErdZoomLevel: number;
     readonly sortPrimaryKeysToTop: boolean;
   };
-  readonly namingConvention: {
-    /** Which of an item's two names the window shows. */
-    readonly displayName: 'business' | 'technical';
-    readonly nameCoupling: NameCoupling;
-  };
+  /** That of the open model's target. It is kept with the target: see `targetOptions.ts`. */
+  readonly namingConvention: NamingConvention;
   readonly paths: Readonly<Record<FileCategory, string>> & {
     /** Holds a folder for each target that the person changed. Empty for the application's own place. */
     readonly customPropertiesPath: string;
@@ -92,7 +89,7 @@ const defaultOptions: OptionsState = {
     sketchyErdZoomLevel: 0.33,
     sortPrimaryKeysToTop: false,
   },
-  namingConvention: { displayName: 'business', nameCoupling: 'no' },
+  namingConvention: defaultNamingOptions,
   paths: {
     models: '',
     forwardEngineering: '',
@@ -113,23 +110,25 @@ declare module './state.ts' {
 
 export const options = createSlice('options', defaultOptions, {
   optionsChanged: (_, changed: OptionsState) => changed,
+  namingConventionChanged: (all, namingConvention: NamingConvention) => ({ ...all, namingConvention }),
 });
 
-export const { optionsChanged } = options.actions;
+export const { optionsChanged, namingConventionChanged } = options.actions;
 
 const settingsKey = 'options';
 
 /** Takes the options from among these settings: all at the start, and later what another window changed. */
 export const restoreOptions = (settings: Readonly<Record<string, unknown>>): Thunk =>
-  function restoreOptionsAction(dispatch) {
+  function restoreOptionsAction(dispatch, getState) {
+    const { namingConvention } = getState().options;
     const stored = settings[settingsKey];
-    if (isRecord(stored)) dispatch(optionsChanged(readOptions(stored)));
+    if (isRecord(stored)) dispatch(optionsChanged({ ...readOptions(stored), namingConvention }));
   };
 
 export const saveOptions = (changed: OptionsState): Thunk =>
   function saveOptionsAction(dispatch) {
     dispatch(optionsChanged(changed));
-    void dispatch(keepSetting(settingsKey, changed));
+    void dispatch(keepSetting(settingsKey, omit(changed, ['namingConvention'])));
   };
 
 export const changeGeneralOptions = (changes: Partial<OptionsState['general']>): Thunk =>

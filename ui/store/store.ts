@@ -7,6 +7,7 @@ import './openFile.ts';
 import './options.ts';
 import { completeState, countSlices, reduceWindow, type PlainAction } from './slice.ts';
 import type { WindowState } from './state.ts';
+import './targetOptions.ts';
 import './targets.ts';
 
 export interface Dispatch {

@@ -6,9 +6,8 @@ import { createDecoder } from '../../formats/importing/decodeText.ts';
 import type { Rule, RuleOption } from '../../formats/verification/rule.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
 import { defineDialog } from '../frame/dialogs/dialogs.ts';
-import { joinPath } from '../frame/dialogs/files/paths.ts';
-import { getCustomizationPlace } from '../plugins/loadPackages.ts';
 import type { Thunk } from '../store/store.ts';
+import { getOptionsFilePath } from '../store/targetOptions.ts';
 
 export interface VerificationOptions {
   /** Empty for no file. */
@@ -31,20 +30,13 @@ export const withOptions = <Given extends Rule>(rule: Given, { rules }: Verifica
   };
 };
 
-/** The options of a target lie in its folder of custom properties, which a team can share. */
-const getOptionsFilePath = (name: string): Thunk<Promise<string>> =>
-  async function getOptionsFilePathAction(_dispatch, getState, { host }) {
-    const request = { ...getCustomizationPlace(getState()), target: getState().mainModel.appTarget };
-    return joinPath(await host.main.request('plugins:prepareCustomization', request), name, host.start.pathSeparator);
-  };
-
 const optionsFile = 'verifyDataModelOptions.json';
 
 /** Those of the last run. Before the first, the target's own files of rules, where somebody has written them. */
 export const readVerificationOptions: Thunk<Promise<VerificationOptions>> =
-  async function readVerificationOptionsAction(dispatch, _getState, { host }) {
+  async function readVerificationOptionsAction(dispatch, getState, { host }) {
     const findFile = async (name: string) => {
-      const path = await dispatch(getOptionsFilePath(name));
+      const path = await dispatch(getOptionsFilePath(getState().mainModel.appTarget, name));
       return (await host.main.request('files:describe', { path })) ? path : '';
     };
     // The next run writes a damaged file anew.
@@ -61,8 +53,8 @@ export const readVerificationOptions: Thunk<Promise<VerificationOptions>> =
   };
 
 export const keepVerificationOptions = (options: VerificationOptions): Thunk<Promise<void>> =>
-  async function keepVerificationOptionsAction(dispatch, _getState, { host }) {
-    const path = await dispatch(getOptionsFilePath(optionsFile));
+  async function keepVerificationOptionsAction(dispatch, getState, { host }) {
+    const path = await dispatch(getOptionsFilePath(getState().mainModel.appTarget, optionsFile));
     await host.main.request('files:writeText', { path, text: JSON.stringify(options, null, 4) });
   };
 

@@ -58,4 +58,8 @@ export const namingTexts = {
   MODAL_WINDOW__NAMING_CONVENTIONS_IMPORT_WARNING: 'Import warning',
   MODAL_WINDOW__NAMING_CONVENTIONS_INVALID_FILE: 'The selected file does not contain naming conventions. Choose a file that was exported from the options.',
   MODAL_WINDOW__NAMING_CONVENTIONS_PLUGIN_NOT_INSTALLED: 'Selected file contains naming conventions for ${pluginName} but that plugin is not installed',
+
+  NAMING___APPLIED: 'Naming conventions applied',
+  NAMING___APPLYING: 'Converting names...',
+  NAMING___OPTIONS_TITLE: 'Naming convention options',
 } as const;

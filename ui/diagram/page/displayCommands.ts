@@ -7,13 +7,14 @@ import { getShownDiagram } from '../../store/openTabs.ts';
 import { isModelShown } from '../../frame/activity.ts';
 import type { Command } from '../../frame/commands/commands.ts';
 import { changeLayout } from '../../store/layout.ts';
-import { changeGeneralOptions, optionsChanged } from '../../store/options.ts';
+import { changeGeneralOptions } from '../../store/options.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { isSwitchedOn, setDiagramDisplayOptions, type DisplaySwitch } from '../../../diagrams/layout/displayOptions.ts';
 import { getOptionsOfDiagram } from '../../../diagrams/scene/diagramContent.ts';
+import { toggleNameAppearance } from '../../editing/names/namingConvention.ts';
 
 /** A switch of what the diagram in front shows. It is saved with the model. */
 const displaySwitch = (option: DisplaySwitch, text: TextKey, feature?: FeaturePath): Command => ({
@@ -65,10 +66,8 @@ export const displayCommands = {
     text: 'MAIN_MENU___TECHNICAL_NAMES',
     isVisible: isModelShown,
     isTicked: ({ options }) => options.namingConvention.displayName === 'technical',
-    run: function toggleTechnicalNamesAction(dispatch, getState) {
-      const { options } = getState();
-      const displayName = options.namingConvention.displayName === 'technical' ? 'business' : 'technical';
-      dispatch(optionsChanged({ ...options, namingConvention: { ...options.namingConvention, displayName } }));
+    run: function toggleTechnicalNamesAction(dispatch) {
+      void dispatch(toggleNameAppearance);
       dispatch(fitShownBoxes);
     },
   },
@@ -77,9 +76,7 @@ export const displayCommands = {
     isVisible: (state) => isModelShown(state) && checkFeature(getTarget(state), 'views.enabled'),
     isTicked: ({ options }) => options.general.hideModelViews,
     run: function toggleModelViewsAction(dispatch, getState) {
-      const { options } = getState();
-      const hideModelViews = !options.general.hideModelViews;
-      dispatch(optionsChanged({ ...options, general: { ...options.general, hideModelViews } }));
+      dispatch(changeGeneralOptions({ hideModelViews: !getState().options.general.hideModelViews }));
       dispatch(fitShownBoxes);
     },
   },

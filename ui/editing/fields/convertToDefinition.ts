@@ -72,7 +72,7 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
   const { item, idMap } = takeFromDefinition(model, field, path);
   const unlinked = mapPropertiesWithDefinitions(resetPrimaryKey(resetCompositeKey(item)), deleteRelationshipLinks);
   const content = omit(unlinked, ['definitionRefs']);
-  const definition = fitIntoParent({ target, model }, { ...content, id }, holderPath);
+  const definition = fitIntoParent({ target, model, options }, { ...content, id }, holderPath);
   const defined = insertFields(forgotten, { parentPath: holderPath }, [definition]);
 
   const use = { refIdPath, refType: 'model', id: field.id } as const;

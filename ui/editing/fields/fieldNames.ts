@@ -10,6 +10,7 @@ import { renameInReferences } from '../../../modelling/names/renameInReferences.
 import { editFields } from './editFields.ts';
 import { changeField } from '../../../modelling/edits/fieldTree.ts';
 import { withRenameNoted } from '../items/sources.ts';
+import type { NamingConvention } from '../../../modelling/names/conventions/namingOptions.ts';
 
 interface NameChange {
   readonly path: IdPath;
@@ -24,20 +25,22 @@ export const changeFieldTechnicalName = ({ path, value }: NameChange): Thunk => 
 const renameField = ({ path, value }: NameChange, fieldKeyword: 'name' | 'code'): Thunk =>
   function renameFieldAction(dispatch, getState) {
     const renamed = { category: 'field', path: getReferenceRootPath(getState().mainModel, path) } as const;
-    const rename = changeNames(path, (field) => changeName(field, 'name', { fieldKeyword, value }));
+    const rename = changeNames(path, (field, convention) =>
+      changeName(field, 'name', { fieldKeyword, value, convention }),
+    );
     dispatch(withRenameNoted(renamed, rename));
   };
 
 /** Makes one name follow the other from now on: "code" the business name, "name" the technical one, '' neither. */
 export const coupleFieldNames = ({ path, value }: NameChange): Thunk =>
-  changeNames(path, (field) => coupleNames(field, 'name', value));
+  changeNames(path, (field, convention) => coupleNames(field, 'name', { follower: value, convention }));
 
-const changeNames = (path: IdPath, change: (field: Field) => Field): Thunk =>
+const changeNames = (path: IdPath, change: (field: Field, convention: NamingConvention) => Field): Thunk =>
   function changeFieldNamesAction(dispatch, getState) {
     const ownPath = getReferenceRootPath(getState().mainModel, path);
     dispatch(
-      editFields([ownPath.slice(0, -1)], ({ model }) => {
-        const renamed = changeField(model, ownPath, change);
+      editFields([ownPath.slice(0, -1)], ({ model, options }) => {
+        const renamed = changeField(model, ownPath, (field) => change(field, options.namingConvention));
         if (renamed === model) return model;
 
         const followed = renameInPipelines(renameInShardKey(renamed, model, ownPath), model, ownPath);

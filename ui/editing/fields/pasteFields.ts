@@ -134,10 +134,10 @@ export const copyPasteDroppedFields = ({ targetPath, targetIndex, paths }: Dropp
     dispatch(pasteFields({ fields, path: targetPath, position: targetIndex }));
   };
 
-const placeCopy = ({ target, model }: FieldEditing, copy: Field, place: FieldPlace): Model => {
+const placeCopy = ({ target, model, options }: FieldEditing, copy: Field, place: FieldPlace): Model => {
   // Nobody refers to a copied definition yet.
   const own = omit(dropPartSortKeys(resetPrimaryKey(resetCompositeKey(copy))), ['definitionRefs', 'containerLevelKey']);
-  const field = fitIntoParent({ target, model }, own, place.parentPath);
+  const field = fitIntoParent({ target, model, options }, own, place.parentPath);
   const path = [...place.parentPath, field.id];
   const placed = leaveInternalDefinitions(target, insertFields(model, place, [field]), path);
 

@@ -114,7 +114,14 @@ const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): T
     const { category, path } = selection.selectedObject;
     const bucketId =
       category === 'bucket' && !ids.includes(path[0] ?? '') ? path[0] : findOwnContainer(source, mainModel, ids);
-    const { model, idMap } = copyObjects({ target: getTarget(getState()), source, model: mainModel, ids, bucketId });
+    const { model, idMap } = copyObjects({
+      target: getTarget(getState()),
+      source,
+      model: mainModel,
+      ids,
+      bucketId,
+      convention: getState().options.namingConvention,
+    });
     const { diagramId } = getShownDiagram(getState());
 
     dispatch(modelReplaced({ model }));

@@ -8,28 +8,33 @@ import { changeName, coupleNames } from '../../../modelling/names/coupledNames.t
 import { duplicateSelected } from '../items/pasteItems.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { coupleItemNames } from './renameItem.ts';
+import { defaultNamingOptions as convention } from '../../../modelling/names/conventions/namingOptions.ts';
 
 const entity: Entity = { id: 'orders', collectionName: 'Orders', code: 'ORD' };
 
 test('a name follows the one that it is coupled to, from the moment of coupling', () => {
-  const coupled = coupleNames(entity, 'collectionName', 'code');
+  const coupled = coupleNames(entity, 'collectionName', { follower: 'code', convention });
   expect(coupled).toMatchObject({ code: 'Orders', quorvelanMeta: { namingConvention: 'code' } });
 
-  const renamed = changeName(coupled, 'collectionName', { fieldKeyword: 'collectionName', value: 'Sales' });
+  const renamed = changeName(coupled, 'collectionName', { fieldKeyword: 'collectionName', value: 'Sales', convention });
   expect(renamed).toMatchObject({ collectionName: 'Sales', code: 'Sales' });
-  expect(changeName(renamed, 'collectionName', { fieldKeyword: 'code', value: 'S' })).toMatchObject({
+  expect(changeName(renamed, 'collectionName', { fieldKeyword: 'code', value: 'S', convention })).toMatchObject({
     collectionName: 'Sales',
     code: 'S',
   });
 
-  const free = coupleNames(renamed, 'collectionName', '');
-  expect(changeName(free, 'collectionName', { fieldKeyword: 'collectionName', value: 'Orders' })['code']).toBe('Sales');
+  const free = coupleNames(renamed, 'collectionName', { follower: '', convention });
+  expect(
+    changeName(free, 'collectionName', { fieldKeyword: 'collectionName', value: 'Orders', convention })['code'],
+  ).toBe('Sales');
 });
 
 test('a cleared technical name takes no business name with it', () => {
-  const coupled = coupleNames(entity, 'collectionName', 'collectionName');
+  const coupled = coupleNames(entity, 'collectionName', { follower: 'collectionName', convention });
   expect(coupled.collectionName).toBe('ORD');
-  expect(changeName(coupled, 'collectionName', { fieldKeyword: 'code', value: '' }).collectionName).toBe('ORD');
+  expect(changeName(coupled, 'collectionName', { fieldKeyword: 'code', value: '', convention }).collectionName).toBe(
+    'ORD',
+  );
 });
 
 test('a duplicate gets names that are free, the one that follows the other too', () => {

@@ -35,17 +35,23 @@ export const renameItem = ({
   fieldKeyword,
   value,
 }: Naming & { readonly fieldKeyword: string; readonly value: string }): Thunk =>
-  function renameItemAction(dispatch) {
+  function renameItemAction(dispatch, getState) {
+    const convention = getState().options.namingConvention;
     const { businessKey } = lists[category];
-    const rename = changeNames({ category, id }, (item) => changeName(item, businessKey, { fieldKeyword, value }));
+    const rename = changeNames({ category, id }, (item) =>
+      changeName(item, businessKey, { fieldKeyword, value, convention }),
+    );
     dispatch(withRenameNoted({ category, path: [id] }, rename));
     if (category === 'collection') dispatch(editFields([[id]], (editing) => fitToSnippet(editing, id, fieldKeyword)));
   };
 
 /** Makes one name follow the other from now on; none with an empty text. */
 export const coupleItemNames = ({ category, id, follower }: Naming & { readonly follower: string }): Thunk =>
-  function coupleItemNamesAction(dispatch) {
-    dispatch(changeNames({ category, id }, (item) => coupleNames(item, lists[category].businessKey, follower)));
+  function coupleItemNamesAction(dispatch, getState) {
+    const convention = getState().options.namingConvention;
+    dispatch(
+      changeNames({ category, id }, (item) => coupleNames(item, lists[category].businessKey, { follower, convention })),
+    );
   };
 
 type NamedItem = Container | Entity | View;

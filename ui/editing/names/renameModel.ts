@@ -11,10 +11,14 @@ export const renameModel = ({
   readonly value: string;
 }): Thunk =>
   function renameModelAction(dispatch, getState) {
-    dispatch(modelReplaced({ model: changeName(getState().mainModel, 'modelName', { fieldKeyword, value }) }));
+    const convention = getState().options.namingConvention;
+    dispatch(
+      modelReplaced({ model: changeName(getState().mainModel, 'modelName', { fieldKeyword, value, convention }) }),
+    );
   };
 
 export const coupleModelNames = (follower: string): Thunk =>
   function coupleModelNamesAction(dispatch, getState) {
-    dispatch(modelReplaced({ model: coupleNames(getState().mainModel, 'modelName', follower) }));
+    const convention = getState().options.namingConvention;
+    dispatch(modelReplaced({ model: coupleNames(getState().mainModel, 'modelName', { follower, convention }) }));
   };

@@ -15,6 +15,7 @@ import { applyNamingOptions, changeName, coupleNames } from '../../../modelling/
 import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
 import { editRelationship } from './editRelationship.ts';
 import { withRenameNoted } from '../items/sources.ts';
+import type { NamingConvention } from '../../../modelling/names/conventions/namingOptions.ts';
 
 interface NameChange {
   readonly relationshipId: Id;
@@ -30,12 +31,16 @@ export const changeRelationshipTechnicalName = ({ relationshipId, value }: NameC
 const rename = ({ relationshipId, value }: NameChange, fieldKeyword: 'name' | 'code'): Thunk =>
   withRenameNoted(
     { category: 'relationship', path: [relationshipId] },
-    changeNames(relationshipId, (relationship) => changeName(relationship, 'name', { fieldKeyword, value })),
+    changeNames(relationshipId, (relationship, convention) =>
+      changeName(relationship, 'name', { fieldKeyword, value, convention }),
+    ),
   );
 
 /** Makes one name follow the other from now on: "code" the business name, "name" the technical one, '' neither. */
 export const coupleRelationshipNames = ({ relationshipId, value }: NameChange): Thunk =>
-  changeNames(relationshipId, (relationship) => coupleNames(relationship, 'name', value));
+  changeNames(relationshipId, (relationship, convention) =>
+    coupleNames(relationship, 'name', { follower: value, convention }),
+  );
 
 /** Couples the names of a new relationship as the person prefers it. */
 export const applyRelationshipNamingOptions = ({ relationshipId }: { readonly relationshipId: Id }): Thunk =>
@@ -54,9 +59,12 @@ export const validateNamesOfRelationships = ({ editedId }: { readonly editedId?:
     if (checked !== relationships) dispatch(modelPropertiesChanged({ relationships: checked }));
   };
 
-const changeNames = (relationshipId: Id, change: (relationship: RelationshipRecord) => RelationshipRecord): Thunk =>
+const changeNames = (
+  relationshipId: Id,
+  change: (relationship: RelationshipRecord, convention: NamingConvention) => RelationshipRecord,
+): Thunk =>
   function changeNamesAction(dispatch, getState) {
-    dispatch(editRelationship(relationshipId, change));
+    dispatch(editRelationship(relationshipId, (each) => change(each, getState().options.namingConvention)));
     // What a relationship carries is called after it, on its box and on its tab.
     const { relationships, graphConnections = [] } = getState().mainModel;
     const { name = '' } = indexById(relationships).get(relationshipId) ?? {};

@@ -14,6 +14,8 @@ import type { Thunk } from '../../store/store.ts';
 import { documentSaved } from '../../store/openFile.ts';
 import { showDocument } from '../opening/showDocument.ts';
 import { replaceModel } from '../replaceModel.ts';
+import { applyNamingOptions } from '../../../modelling/names/coupledNames.ts';
+import { getNamingOptions } from '../../store/targetOptions.ts';
 
 /** Asks what the new model is for, and shows it empty. */
 export const createNewProject = (): Thunk<Promise<boolean>> =>
@@ -35,11 +37,14 @@ export const createNewProjectHandle = ({ target: link, targetVersion }: NewModel
     if (!target) throw new Error(`No configuration of the target "${link}"`);
 
     const { isLineageEnabled } = getState().options.general;
-    const model = {
+    const empty = {
       ...getEmptyModel(target),
       ...(isLineageEnabled && { isLineageEnabled }),
       ...(targetVersion && { dbVersion: targetVersion }),
     };
+    const model = checkFeature(target, 'disableNamingConvention.modelLevel')
+      ? empty
+      : applyNamingOptions(empty, 'modelName', getNamingOptions(getState(), link));
     dispatch(showDocument({ document: { model, layout: emptyLayout } }));
     if (!checkFeature(target, 'initNewModelWithDefaultBucket')) return;
 

@@ -12,6 +12,7 @@ import type { Thunk } from '../../store/store.ts';
 import { modelShown } from '../hooks.ts';
 import { fileOpened, type OpenFileState } from '../../store/openFile.ts';
 import { restoreUiSettings } from '../uiSettings/uiSettings.ts';
+import { changeNamingConventionTarget } from '../../editing/names/namingConvention.ts';
 
 export interface ShownDocument {
   readonly document: Document;
@@ -25,6 +26,7 @@ export const showDocument = ({ document: { model, layout }, file = {}, uiSetting
   function showDocumentAction(dispatch, getState) {
     dispatch(modelReplaced({ model }));
     dispatch(layoutChanged({ layout }));
+    void dispatch(changeNamingConventionTarget);
     dispatch(selectionReset());
     dispatch(sightReset());
     dispatch(givenPlacesReset());

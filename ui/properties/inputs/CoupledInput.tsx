@@ -1,16 +1,18 @@
 import { getText } from '../../../config/texts/getText.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
-import { useWindowDispatch } from '../../frame/hooks.tsx';
+import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { coupleName } from '../editProperty.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { TextInput } from './TextInput.tsx';
+import { completeName } from '../../../modelling/names/conventions/vocabulary.ts';
 
 /** One of an item's two names, with the switch that makes it follow the other. */
 export const CoupledInput = (props: InputProps) => {
   const { owner, descriptor, isDisabled } = props;
   const { selection } = usePane();
   const dispatch = useWindowDispatch();
+  const { vocabulary, enableAutoComplete } = useWindowState(({ options }) => options.namingConvention);
   if (descriptor.isAlone || !descriptor.onCoupleAction) return <TextInput {...props} />;
 
   const { quorvelanMeta } = owner.values;
@@ -21,9 +23,12 @@ export const CoupledInput = (props: InputProps) => {
     isCoupled ? 'PROPERTIES_PANE___UNCOUPLE_TOOLTIP' : 'PROPERTIES_PANE___COUPLE_TOOLTIP',
     { name: getText(selection.target, otherName).toLowerCase() },
   );
+  const kind = descriptor.fieldKeyword === 'code' ? 'technical' : 'business';
+  const suggest =
+    vocabulary && enableAutoComplete ? (typed: string) => completeName(typed, vocabulary, kind) : undefined;
   return (
     <span className="values">
-      <TextInput {...props} />
+      <TextInput {...props} suggest={suggest} />
       <ToolButton
         icon="link2"
         text={tooltip}

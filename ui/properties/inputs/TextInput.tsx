@@ -14,7 +14,8 @@ export const TextInput = ({
   problem,
   onChange,
   onType,
-}: InputProps) => {
+  suggest,
+}: InputProps & { readonly suggest?: ((typed: string) => readonly string[]) | undefined }) => {
   const {
     fieldType,
     placeholder,
@@ -25,7 +26,7 @@ export const TextInput = ({
     step = 'any',
   } = descriptor;
   const read = (text: string) => fromText(text, descriptor, owner.values);
-  const { inputProps } = useDraft({
+  const { draft, inputProps } = useDraft({
     place: getPlaceKey(owner, descriptor.fieldKeyword),
     stored: toText(value),
     onCommit: (text) => onChange(read(text)),
@@ -34,18 +35,28 @@ export const TextInput = ({
   const isNumber = fieldType === 'numeric' && (value === undefined || value === '' || typeof value === 'number');
 
   return (
-    <input
-      id={inputId}
-      className="input"
-      title={tooltip}
-      aria-label={descriptor.fieldName}
-      placeholder={placeholder ?? inputPlaceholder}
-      disabled={isDisabled}
-      readOnly={isReadOnly}
-      aria-invalid={Boolean(problem)}
-      aria-describedby={problem?.id}
-      {...(isNumber && { type: 'number', min: minValue, max: maxValue, step })}
-      {...inputProps}
-    />
+    <>
+      <input
+        list={suggest && `${inputId}-terms`}
+        id={inputId}
+        className="input"
+        title={tooltip}
+        aria-label={descriptor.fieldName}
+        placeholder={placeholder ?? inputPlaceholder}
+        disabled={isDisabled}
+        readOnly={isReadOnly}
+        aria-invalid={Boolean(problem)}
+        aria-describedby={problem?.id}
+        {...(isNumber && { type: 'number', min: minValue, max: maxValue, step })}
+        {...inputProps}
+      />
+      {suggest && (
+        <datalist id={`${inputId}-terms`}>
+          {suggest(draft ?? '').map((text) => (
+            <option key={text} value={text} />
+          ))}
+        </datalist>
+      )}
+    </>
   );
 };

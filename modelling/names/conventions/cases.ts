@@ -1,0 +1,43 @@
+/** How the words of a name are spelt, and what stands between them. */
+export interface CaseStyle {
+  readonly separator: string;
+  readonly spell: (word: string, place: number) => string;
+}
+
+const lower = (word: string): string => word.toLowerCase();
+const upper = (word: string): string => word.toUpperCase();
+const capitalize = (word: string): string => lower(word).replace(/^./u, upper);
+
+export const technicalCases = {
+  camelCase: { separator: '', spell: (word, place) => (place === 0 ? lower(word) : capitalize(word)) },
+  pascalCase: { separator: '', spell: capitalize },
+  lowerCase: { separator: '', spell: lower },
+  upperCase: { separator: '', spell: upper },
+  upperSnake: { separator: '_', spell: upper },
+  snakeTitle: { separator: '_', spell: capitalize },
+  snakeCase: { separator: '_', spell: lower },
+  dotCase: { separator: '.', spell: lower },
+  kebabCase: { separator: '-', spell: lower },
+  pathCase: { separator: '/', spell: lower },
+} as const satisfies Record<string, CaseStyle>;
+
+const minorWords = new Set('a an and as at but by for from in nor of on or per the to via with'.split(' '));
+
+export const businessCases = {
+  lowerCase: { separator: ' ', spell: lower },
+  upperCase: { separator: ' ', spell: upper },
+  properCase: { separator: ' ', spell: capitalize },
+  titleCase: {
+    separator: ' ',
+    spell: (word, place) => (place > 0 && minorWords.has(lower(word)) ? lower(word) : capitalize(word)),
+  },
+  sentenceCase: { separator: ' ', spell: (word, place) => (place === 0 ? capitalize(word) : lower(word)) },
+} as const satisfies Record<string, CaseStyle>;
+
+export type TechnicalCase = 'none' | keyof typeof technicalCases;
+export type BusinessCase = 'none' | keyof typeof businessCases;
+
+/** "orderID", "order_id" and "Order ID" have the same two words. Digits belong to the word in front of them. */
+export const splitWords = (name: string): readonly string[] => name.split(betweenWords).filter(Boolean);
+
+const betweenWords = /[\s_./-]+|(?<=[\p{Ll}\p{N}])(?=\p{Lu})|(?<=\p{Lu})(?=\p{Lu}(?!s(?!\p{Ll}))\p{Ll})/u;

@@ -1,0 +1,71 @@
+import { isRecord, textOf } from '../../../model/objects.ts';
+import type { NameKind } from '../../labels/objectName.ts';
+import { businessCases, technicalCases, type BusinessCase, type TechnicalCase } from './cases.ts';
+import type { Vocabulary } from './vocabulary.ts';
+
+/** Which name of a new item follows the other. */
+export type NameCoupling = 'no' | 'businessToTechnical' | 'technicalToBusiness';
+
+/** How a person wants the items of one target named. */
+export interface NamingOptions {
+  /** Which of an item's two names the window shows. */
+  readonly displayName: NameKind;
+  readonly nameCoupling: NameCoupling;
+  readonly conversionSource: { readonly type: 'withoutFile' | 'file'; readonly pathToFile: string };
+  /** Inputs of names offer the terms of the file. */
+  readonly enableAutoComplete: boolean;
+  readonly businessToTechnicalConversion: TechnicalConversion;
+  readonly technicalToBusinessConversion: { readonly caseType: BusinessCase };
+}
+
+export interface TechnicalConversion {
+  readonly caseType: TechnicalCase;
+  readonly removeVowels: boolean;
+  /** All but letters, digits and the underscore. */
+  readonly invalidCharacters: 'ignore' | 'remove' | 'replace';
+  readonly replaceBy: string;
+}
+
+/** The options, with what their file holds once it is read. */
+export interface NamingConvention extends NamingOptions {
+  readonly vocabulary?: Vocabulary | undefined;
+}
+
+/** Out of a file that anybody may have edited: what is missing or unknown is as usual. */
+export const readNamingOptions = (stored: unknown): NamingOptions => {
+  const all = recordOf(stored);
+  const source = recordOf(all['conversionSource']);
+  const technical = recordOf(all['businessToTechnicalConversion']);
+  const business = recordOf(all['technicalToBusinessConversion']);
+
+  return {
+    displayName: oneOf(all['displayName'], ['business', 'technical']),
+    nameCoupling: oneOf(all['nameCoupling'], ['no', 'businessToTechnical', 'technicalToBusiness']),
+    conversionSource: {
+      type: oneOf(source['type'], ['withoutFile', 'file']),
+      pathToFile: textOf(source['pathToFile']) ?? '',
+    },
+    enableAutoComplete: all['enableAutoComplete'] !== false,
+    businessToTechnicalConversion: {
+      caseType: oneOf(technical['caseType'], ['none', ...keysOf(technicalCases)]),
+      removeVowels: technical['removeVowels'] === true,
+      invalidCharacters: oneOf(technical['invalidCharacters'], ['ignore', 'remove', 'replace']),
+      replaceBy: textOf(technical['replaceBy']) ?? '_',
+    },
+    technicalToBusinessConversion: { caseType: oneOf(business['caseType'], ['none', ...keysOf(businessCases)]) },
+  };
+};
+
+const recordOf = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
+
+const keysOf = <Key extends string>(table: Readonly<Record<Key, unknown>>): readonly Key[] =>
+  Object.keys(table) as Key[];
+
+const oneOf = <const Value>(value: unknown, choices: readonly [Value, ...Value[]]): Value =>
+  choices.find((choice) => choice === value) ?? choices[0];
+
+export const defaultNamingOptions = readNamingOptions({});
+
+/** Nothing where names are converted without a file. */
+export const getVocabularyPath = ({ conversionSource: { type, pathToFile } }: NamingOptions): string | undefined =>
+  type === 'file' && pathToFile ? pathToFile : undefined;

@@ -1,0 +1,64 @@
+import { useState } from 'react';
+import { getText } from '../../config/texts/getText.ts';
+import type { NamingScope } from '../../modelling/names/conventions/applyToModel.ts';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { openOptions } from '../frame/optionsDialog.ts';
+import { couplingTexts, scopeTexts } from './namingTexts.ts';
+import './naming.css';
+
+/** Asks which names of the open model the conventions are for. */
+export const NamingDialog = ({ onAnswer }: DialogProps<undefined, NamingScope>) => {
+  const dispatch = useWindowDispatch();
+  const nameCoupling = useWindowState(({ options }) => options.namingConvention.nameCoupling);
+  const [applyTo, setApplyTo] = useState<NamingScope['applyTo']>('coupled_names');
+  const [clearTechnicalNames, setClearing] = useState(false);
+
+  return (
+    <Modal
+      title={getText(undefined, 'MODAL_WINDOW___OPTIONS_NAMING_CONVENTION_TITLE')}
+      onCancel={() => onAnswer()}
+      onSubmit={() => onAnswer({ applyTo, clearTechnicalNames })}
+      footer={
+        <ModalButtons action={getText(undefined, 'MODAL_WINDOW___APPLY')} onCancel={onAnswer}>
+          <button type="button" className="button" onClick={() => void dispatch(openOptions('namingConventions'))}>
+            {getText(undefined, 'MAIN_MENU___OPTIONS')}
+          </button>
+        </ModalButtons>
+      }
+    >
+      <div className="modal-body naming-question">
+        <p>{getText(undefined, 'MODAL_WINDOW___APPLY_NAMING_CONFIGURATION')}</p>
+        <p className="secondary">
+          {`${getText(undefined, 'MODAL_WINDOW___OPTIONS_DEFAULT_NAME_COUPLING')}: ${couplingTexts[nameCoupling]}`}
+        </p>
+        {(['coupled_names', 'entire_model'] as const).map((scope) => (
+          <label key={scope} className="option">
+            <input
+              type="radio"
+              className="check"
+              name="applyTo"
+              checked={scope === applyTo}
+              data-autofocus={scope === applyTo || undefined}
+              onChange={() => setApplyTo(scope)}
+            />
+            {scopeTexts[scope]}
+          </label>
+        ))}
+        {nameCoupling === 'no' && (
+          <label className="option">
+            <input
+              type="checkbox"
+              className="check"
+              checked={clearTechnicalNames}
+              onChange={({ target }) => setClearing(target.checked)}
+            />
+            {getText(undefined, 'MODAL_WINDOW___OPTIONS_CLEAR_TECHNICAL_NAMES')}
+          </label>
+        )}
+      </div>
+    </Modal>
+  );
+};

@@ -1,0 +1,63 @@
+import { createBreather } from '../../common/breathe.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { renameInPipelines } from '../../formats/mongoDb/pipeline/renameInPipelines.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { renameInShardKey } from '../../modelling/keys/shardKey.ts';
+import { applyConventionToModel, type NamingScope } from '../../modelling/names/conventions/applyToModel.ts';
+import { measureAhead } from '../editing/diagramViews/fitBoxes.ts';
+import { getWholeConvention } from '../editing/names/namingConvention.ts';
+import { validateNamesOfRelationships } from '../editing/relationships/names.ts';
+import { runLong } from '../frame/longRun/longRun.ts';
+import { showToast } from '../frame/toast/toast.ts';
+import { modelReplaced } from '../store/mainModel.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+
+/** Names the whole open model by the conventions in force, in one step. */
+export const applyNamingConventions = (scope: NamingScope): Thunk<Promise<void>> =>
+  async function runNamingAction(dispatch, getState) {
+    const { mainModel: before, openFile } = getState();
+    const target = getTarget(getState());
+    const title = getText(target, 'MODAL_WINDOW___OPTIONS_NAMING_CONVENTION_TITLE');
+    const result = await dispatch(
+      runLong({ title, message: getText(target, 'NAMING___APPLYING') }, async ({ signal }) => {
+        const convention = await dispatch(getWholeConvention);
+        const breathe = createBreather(signal);
+        const model = followNames(
+          await applyConventionToModel({ target, model: before, convention, breathe, ...scope }),
+          before,
+        );
+        const ids = [model.collections, model.views, model.graphConnections].flatMap(
+          (list) => list?.map(({ id }) => id) ?? [],
+        );
+        return { model, fitBoxes: await dispatch(measureAhead(model, ids, signal)) };
+      }),
+    );
+    if (!result || getState().openFile.session !== openFile.session) return;
+
+    dispatch(function applyNamingConventionsAction() {
+      dispatch(modelReplaced({ model: result.model }));
+      dispatch(validateNamesOfRelationships());
+      dispatch(result.fitBoxes);
+    });
+    dispatch(showToast(getText(target, 'NAMING___APPLIED')));
+  };
+
+/** Shard keys and the stages of views know fields by their names alone. */
+const followNames = (named: Model, before: Model): Model => {
+  const viewed = new Set(before.views?.map(({ viewOn }) => viewOn));
+  let model = named;
+  for (const entity of before.collections ?? []) {
+    const shardKey = entity.properties?.find(({ name }) => name === Reflect.get(Object(entity['sharding']), 'key'));
+    if (shardKey) model = renameInShardKey(model, before, [entity.id, shardKey.id]);
+    if (!viewed.has(entity.id)) continue;
+    for (const path of listPathsFromBelow(entity, [entity.id])) model = renameInPipelines(model, before, path);
+  }
+  return model;
+};
+
+/** Once its parent is renamed in a stage, a field isn't found there under its old path any more. */
+const listPathsFromBelow = ({ properties = [] }: TreeItem, path: IdPath): readonly IdPath[] =>
+  properties.flatMap((field) => [...listPathsFromBelow(field, [...path, field.id]), [...path, field.id]]);

@@ -1,0 +1,95 @@
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { TreeItem } from '../../model/field.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
+import { changeFieldBusinessName } from '../editing/fields/fieldNames.ts';
+import { showDocument } from '../lifecycle/opening/showDocument.ts';
+import { undo } from '../store/history.ts';
+import { optionFilesRead } from '../store/targetOptions.ts';
+import { applyNamingConventions } from './applyNamingConventions.ts';
+
+const model: Model = {
+  id: 'model',
+  appTarget: 'MONGODB',
+  modelName: 'Web shop',
+  collections: [
+    {
+      id: 'orders',
+      collectionName: 'Customer orders',
+      properties: [
+        { id: 'key', name: '_id', type: 'objectId' },
+        { id: 'day', name: 'Order date', code: 'old', type: 'date', quorvelanMeta: { namingConvention: 'code' } },
+        {
+          id: 'buyer',
+          name: 'Customer',
+          type: 'document',
+          properties: [{ id: 'city', name: 'Home town', type: 'string' }],
+        },
+        { id: 'any', name: '^Any$', type: 'string', isPatternField: true },
+      ],
+    },
+  ],
+  views: [{ id: 'local', name: 'Local', viewOn: 'orders', pipeline: '[{"$match":{"Customer.Home town":"Ghent"}}]' }],
+};
+
+const openWith = (namingConventions: object, vocabulary?: string) => {
+  const folder = mkdtempSync(join(tmpdir(), 'naming-'));
+  const pathToFile = join(folder, 'terms.csv');
+  if (vocabulary) writeFileSync(pathToFile, vocabulary);
+  const store = createWindowWithFiles(folder);
+  const options = {
+    conversionSource: { type: 'file', pathToFile },
+    businessToTechnicalConversion: { caseType: 'snakeCase' },
+    ...namingConventions,
+  };
+  store.dispatch(optionFilesRead({ MONGODB: { namingConventions: options } }));
+  store.dispatch(showDocument({ document: { model, layout: emptyLayout } }));
+  return store;
+};
+
+const listNames = (items: readonly TreeItem[] = []): readonly string[] =>
+  items.flatMap((item) => [`${getName(item)}: ${item.code ?? ''}`, ...listNames(item.properties)]);
+
+test('a whole model gets its technical names in one step, and what knows fields by name follows', async () => {
+  const { dispatch, getState } = openWith({ nameCoupling: 'businessToTechnical' }, 'Customer,CUST\nHome town,CITY');
+  await dispatch(applyNamingConventions({ applyTo: 'entire_model' }));
+
+  const { code, collections, views } = getState().mainModel;
+  expect([code, ...listNames(collections), views?.[0]?.pipeline]).toEqual([
+    'web_shop',
+    'Customer orders: cust_orders',
+    '_id: _id',
+    'Order date: order_date',
+    'Customer: cust',
+    'Home town: city',
+    '^Any$: ',
+    '[{"$match":{"cust.city":"Ghent"}}]',
+  ]);
+  dispatch(changeFieldBusinessName({ path: ['orders', 'day'], value: 'Customer since' }));
+  expect(listNames(getState().mainModel.collections)).toContain('Customer since: cust_since');
+  dispatch(undo);
+  dispatch(undo);
+  expect(getState().mainModel).toBe(model);
+});
+
+test.each([
+  ['businessToTechnical', { applyTo: 'coupled_names' }, ['Customer orders: ', 'Order date: order_date']],
+  ['technicalToBusiness', { applyTo: 'entire_model' }, ['Customer orders: Customer orders', 'old: old']],
+  ['no', { applyTo: 'entire_model' }, ['Customer orders: ', 'Order date: old']],
+  ['no', { applyTo: 'entire_model', clearTechnicalNames: true }, ['Customer orders: ', 'Order date: ']],
+] as const)('coupling "%s" for %j', async (nameCoupling, scope, names) => {
+  const { dispatch, getState } = openWith({ nameCoupling }, 'Amount,AMT');
+  await dispatch(applyNamingConventions(scope));
+  expect(listNames(getState().mainModel.collections)).toEqual(expect.arrayContaining([...names]));
+});
+
+test('a vocabulary that is gone is told, and the options hold all the same', async () => {
+  const { getState } = openWith({ displayName: 'technical' });
+  expect(getState().options.namingConvention.displayName).toBe('technical');
+  await expect.poll(() => getState().dialogs).toMatchObject([{ request: { title: 'Naming convention options' } }]);
+});

@@ -1,0 +1,65 @@
+import type { OptionFiles } from '../../common/channels/plugins.ts';
+import { mapValues } from '../../common/records.ts';
+import type { GenerationChoices } from '../../formats/scripts/generationOptions.ts';
+import { isRecord } from '../../model/objects.ts';
+import {
+  defaultNamingOptions,
+  readNamingOptions,
+  type NamingOptions,
+} from '../../modelling/names/conventions/namingOptions.ts';
+import { createSlice } from './slice.ts';
+import type { WindowState } from './state.ts';
+import type { Thunk } from './store.ts';
+
+/** What a person chose for one target. Each is a file in its folder of custom properties, which a team can share. */
+export interface TargetOptions {
+  readonly namingConventions?: NamingOptions;
+  readonly scriptGenerationOptions?: GenerationChoices;
+}
+
+export type OptionsByTarget = Readonly<Record<string, TargetOptions>>;
+
+declare module './state.ts' {
+  interface WindowState {
+    readonly targetOptions: OptionsByTarget;
+  }
+}
+
+const targetOptions = createSlice(
+  'targetOptions',
+  {},
+  {
+    optionFilesRead: (_, files: OptionFiles): OptionsByTarget => mapValues(files, readTargetOptions),
+    targetOptionsChanged: (all, { target, changes }: { readonly target: string; readonly changes: TargetOptions }) => ({
+      ...all,
+      [target]: { ...all[target], ...changes },
+    }),
+  },
+);
+
+export const { optionFilesRead } = targetOptions.actions;
+
+const readTargetOptions = ({ namingConventions, scriptGenerationOptions }: OptionFiles[string]): TargetOptions => ({
+  ...(isRecord(namingConventions) && { namingConventions: readNamingOptions(namingConventions) }),
+  ...(isRecord(scriptGenerationOptions) && { scriptGenerationOptions: scriptGenerationOptions as GenerationChoices }),
+});
+
+export const getNamingOptions = (state: Pick<WindowState, 'targetOptions'>, target: string): NamingOptions =>
+  state.targetOptions[target]?.namingConventions ?? defaultNamingOptions;
+
+/** They hold at once; it settles when their files are written. */
+export const keepTargetOptions = (target: string, changes: TargetOptions): Thunk<Promise<void>> =>
+  async function keepTargetOptionsAction(dispatch, _getState, { host }) {
+    dispatch(targetOptions.actions.targetOptionsChanged({ target, changes }));
+    for (const [name, options] of Object.entries(changes)) {
+      const path = await dispatch(getOptionsFilePath(target, `${name}.json`));
+      await host.main.request('files:writeText', { path, text: JSON.stringify(options, null, 4) });
+    }
+  };
+
+export const getOptionsFilePath = (target: string, name: string): Thunk<Promise<string>> =>
+  async function getOptionsFilePathAction(_dispatch, getState, { host }) {
+    const { customPropertiesPath } = getState().options.paths;
+    const request = { target, ...(customPropertiesPath && { customPropertiesPath }) };
+    return `${await host.main.request('plugins:prepareCustomization', request)}${host.start.pathSeparator}${name}`;
+  };
