@@ -45,7 +45,14 @@ export interface CopiedObjects {
 }
 
 /** Puts copies of whole objects into a model, under other ids and names, with the relationships between them. */
-export const copyObjects = ({ target, source: original, model, ids, bucketId, convention }: CopyRequest): CopiedObjects => {
+export const copyObjects = ({
+  target,
+  source: original,
+  model,
+  ids,
+  bucketId,
+  convention,
+}: CopyRequest): CopiedObjects => {
   const chosen = withNested(original, ids);
   const isCopied = (item: { readonly id: Id; readonly bucketId?: Id }): boolean =>
     chosen.has(item.id) || chosen.has(item.bucketId ?? '');
