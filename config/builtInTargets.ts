@@ -50,6 +50,7 @@ import {
   mongoDbCentralPane,
 } from './values/centralPane.ts';
 import { couchbaseValidation, dynamoDbValidation, jsonValidation, mongoDbValidation } from './values/validation.ts';
+import { couchbaseBucketForm } from './levels/couchbase/bucketForm.ts';
 
 const vodaravoFeatures: FeaturesConfig = {
   discoverRelationships: true,
@@ -116,6 +117,7 @@ export const couchbaseTarget: TargetConfigs = {
   validationConfigJSON: couchbaseValidation,
   centralPaneConfigJSON: couchbaseCentralPane,
   forwardEngineeringJSON: couchbaseScriptKinds,
+  modalConfigJSON: { container: couchbaseBucketForm },
 };
 
 /**

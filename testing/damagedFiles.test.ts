@@ -101,7 +101,7 @@ const showAndSave = async ({ model, layout }: Document, target: TargetConfigs): 
 /** What is wrong with how the application takes a file; nothing where it opens, or is refused in a sentence. */
 const findFault = async (text: string): Promise<unknown> => {
   let fault: unknown;
-  const reading = readModelFile(text, targets, (error) => (fault = error));
+  const reading = readModelFile(text, targets, { onFailure: (error) => (fault = error) });
   try {
     if (reading.kind === 'document')
       await showAndSave(reading.document, targets.get(reading.document.model.appTarget)!);

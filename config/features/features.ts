@@ -47,6 +47,10 @@ export interface FeatureOfField {
   readonly context?: DependencyContext;
 }
 
+/** Where a choice is a field with a name, as a union is, one parent may have several of a kind. */
+export const canBeMoreThanOneSameChoice = (target: FeatureOwner): boolean =>
+  checkFeature(target, 'useChoicesAsStructureTypes') || checkFeature(target, 'enhancedChoices');
+
 /** A plain `nestedCollections: true` would switch on all that is below it. These have to be asked for by name. */
 export const checkNestingFeature = (
   target: FeatureOwner,

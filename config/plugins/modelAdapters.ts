@@ -16,11 +16,14 @@ export interface ModelAdapter {
 export type AdapterLevel = 'model' | 'container' | 'entity' | 'view' | 'field' | 'multipleTypes';
 export type RulesByLevel<Rule> = Readonly<Partial<Record<AdapterLevel, readonly Rule[]>>>;
 
+/** As a property's dependency is written, or as a value deep inside: `{ "sourcePath": "indexes.[*].kind", "value": "hash" }`. */
+export type RuleCondition = DependencyCondition | { readonly sourcePath: string; readonly value: unknown };
+
 /** Gives a property to the items that lack it. */
 export interface AddRule {
   readonly key: string;
   readonly value: unknown;
-  readonly from?: DependencyCondition;
+  readonly from?: RuleCondition;
 }
 
 /** Takes away a property with a certain value, the same deeper inside of one, or a list of types with a single one. */
@@ -31,16 +34,25 @@ export type DeleteRule =
 
 /** Sets properties of the items for which a condition holds, and another one for what they stand in. */
 export interface ModifyRule {
-  readonly from: DependencyCondition;
-  readonly parent?: DependencyCondition;
+  readonly from: RuleCondition;
+  readonly parent?: RuleCondition;
   /** By property: a value, or where in the item it is found: `{ "source": "options.engine" }`. Null takes it away. */
   readonly to?: Readonly<Record<string, unknown>>;
   /** What can't be said by single values. It comes before these. */
   readonly convert?: ItemConversion;
 }
 
-/** Old indexes as the policy, or as the indexes, that the database has now; arrays as fields that repeat. */
-export type ItemConversion = 'cosmosDbIndexes' | 'cosmosMongoDbIndexes' | 'arraysToRepeatedFields';
+export type ItemConversion =
+  /** Old indexes as the policy, or as the indexes, that the database has now. */
+  | 'cosmosDbIndexes'
+  | 'cosmosMongoDbIndexes'
+  | 'arraysToRepeatedFields'
+  /** The name of an array's item as its display name. */
+  | 'removeArrayItemNameFromComplexUdt'
+  /** Of a choice: `nullAllowed` as an alternative or as a default of null, and the alternative as `nullAllowed`. */
+  | 'removeNullAllowedInChoices'
+  | 'removeNullAllowedFromChoice'
+  | 'removeNullFromOneOfChoice';
 
 export interface ModelAdapters {
   /** From the oldest to the newest. */

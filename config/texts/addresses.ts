@@ -16,6 +16,7 @@ export const azureBranchPolicies = 'https://learn.microsoft.com/azure/devops/rep
 export const collibraDocumentation = 'https://productresources.collibra.com/docs/collibra/latest/';
 export const fileSystemApiSupport =
   'https://developer.mozilla.org/docs/Web/API/File_System_API#browser_compatibility';
+export const markdownHelp = 'https://commonmark.org/help/';
 export const mermaidDocumentation = 'https://mermaid.js.org/syntax/entityRelationshipDiagram.html';
 
 /** The address of a page of the online help, or an empty text. */

@@ -129,6 +129,7 @@ test('properties of a model that nobody here knows are saved as they came', () =
 
 test('a model whose plugin is missing can be read all the same', () => {
   expect(parseModelFile(JSON.stringify({ ...writeFile(shop), appTarget: 'OTHER' }))).toEqual({
+    applicationVersion: expect.any(String),
     kind: 'document',
     document: { ...shop, model: { ...shop.model, appTarget: 'OTHER' } },
   });

@@ -3,23 +3,24 @@ import type { DecorativeSymbolRecord } from '../../model/decorativeSymbol.ts';
 import type { Document } from '../../model/document.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit } from '../../model/objects.ts';
+import { getFirstRow, isRecord, omit, textOf } from '../../model/objects.ts';
 import { keysBesideModel, persistenceSchemaVersion } from './header.ts';
 import { readIdKeys } from './idKeys.ts';
 import { splitLayout } from './layoutSettings.ts';
 import { detectTypeOfJsonData } from './modelKinds.ts';
-import { settleShapes, type Damage } from './settleShapes.ts';
+import type { Log } from './oldForms/adaptModel.ts';
+import { settleShapes, type Damage, type Gap } from './settleShapes.ts';
 
 /** A document, or a sentence that says why there is none. */
 export type ModelParsing =
-  | { readonly kind: 'document'; readonly document: Document }
+  | { readonly kind: 'document'; readonly document: Document; readonly applicationVersion?: string | undefined }
   | { readonly kind: 'problem'; readonly message: string };
 
 /**
  * What the file of a model holds, whatever its target, and whether that is installed or not. It can be walked and
  * taken from; to be edited it needs what `readModelFile` does besides.
  */
-export const parseModelFile = (text: string): ModelParsing => {
+export const parseModelFile = (text: string, log?: Log): ModelParsing => {
   if (text.trim() === '') return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_EMPTY'));
 
   let file: unknown;
@@ -32,10 +33,20 @@ export const parseModelFile = (text: string): ModelParsing => {
   if (!isRecord(file) || detectTypeOfJsonData(file) !== 'quorvelanSchema') {
     return problem(getText(undefined, 'MODAL_WINDOW___ERROR_MODEL_IS_NOT_COMPATIBLE'));
   }
-  const damage = settleShapes(file) ?? (file['appTarget'] ? undefined : { place: ['appTarget'], expected: 'text' });
+  const gaps: Gap[] = [];
+  const damage =
+    settleShapes(file, gaps) ?? (file['appTarget'] ? undefined : { place: ['appTarget'], expected: 'text' });
   if (damage) return problem(describeDamage(damage));
 
-  return { kind: 'document', document: splitLayout(joinAnnotations(readHeader(file as unknown as Model))) };
+  for (const gap of gaps) {
+    const errorMsg = `Have been found a corrupted field among properties in ${gap.join('/')}`;
+    log?.({ kind: 'warn', title: 'Repair model', data: { errorMsg } });
+  }
+  return {
+    kind: 'document',
+    document: splitLayout(joinAnnotations(readHeader(file as unknown as Model))),
+    applicationVersion: textOf(getFirstRow(file['applicationInformation'])['version']),
+  };
 };
 
 const problem = (message: string): ModelParsing => ({ kind: 'problem', message });

@@ -1,5 +1,6 @@
 import coerce from 'semver/functions/coerce.js';
 import gt from 'semver/functions/gt.js';
+import { toPlainError } from '../../common/messages/plainError.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -10,6 +11,7 @@ import type { Model } from '../../model/model.ts';
 import { updateModel } from '../../modelling/adapters/versionAdapters.ts';
 import { adaptModelOnOpen } from './fieldTypes.ts';
 import { splitGraphRelationshipData } from './graphConnections.ts';
+import { adaptModel, type Log } from './oldForms/adaptModel.ts';
 import { parseModelFile, type ModelParsing } from './parseModelFile.ts';
 import { repairDocument } from './repairs/repairDocument.ts';
 import { withoutMadeUpBoxes } from './repairs/repairLayout.ts';
@@ -23,18 +25,21 @@ export type ModelReading =
   | { readonly kind: 'missingPlugin'; readonly message: string; readonly target: string }
   | { readonly kind: 'oldPlugin'; readonly message: string; readonly pluginName: string };
 
-/**
- * Never throws, whatever the text is.
- * @param onFailure hears of what nobody foresaw. Where that is in a plugin's rules for older models, the model opens
- * without them.
- */
+interface Listeners {
+  /** Hears of what nobody foresaw, and what keeps the file from being opened. */
+  readonly onFailure?: (error: unknown) => void;
+  /** Hears what was repaired. Where a fix-up or a plugin's rule for older models fails, the model opens without it. */
+  readonly log?: Log;
+}
+
+/** Never throws, whatever the text is. */
 export const readModelFile = (
   text: string,
   targets: TargetRegistry,
-  onFailure?: (error: unknown) => void,
+  { onFailure, log }: Listeners = {},
 ): ModelReading => {
   try {
-    const parsing = parseModelFile(text);
+    const parsing = parseModelFile(text, log);
     if (parsing.kind !== 'document') return parsing;
 
     const { model, layout } = parsing.document;
@@ -42,7 +47,12 @@ export const readModelFile = (
     if (!target) return describeMissingPlugin(model);
     if (isPluginOlderThanModel(target, model)) return describeOldPlugin(target);
 
-    const adapted = updateModel({ target, model: adaptModelOnOpen(model, target), onFailure });
+    const { applicationVersion } = parsing;
+    const adapted = updateModel({
+      target,
+      model: adaptModel({ target, model: adaptModelOnOpen(model, target), applicationVersion }, log),
+      onFailure: (error) => log?.({ kind: 'error', title: 'Updating model', data: toPlainError(error) }),
+    });
     const split = checkFeature(target, 'relationships.hasData') ? splitGraphRelationshipData(adapted) : adapted;
     const document = repairDocument({ model: split, layout }, target);
     return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document.layout, layout) };

@@ -1,5 +1,5 @@
 import { assertNever } from '../../common/assertNever.ts';
-import { isBlank, isRecord } from '../../model/objects.ts';
+import { isBlank, isRecord, textOf } from '../../model/objects.ts';
 import { nameInFile } from './idKeys.ts';
 import { derivedKeys, itemShapes, modelShapes, namedLists, shapesByList, type Shape, type Shapes } from './shapes.ts';
 
@@ -8,6 +8,9 @@ export interface Damage {
   readonly place: readonly string[];
   readonly expected: Shape | 'shallower';
 }
+
+/** Where a list had an entry with nothing in it, by names: orders, address, 1. */
+export type Gap = (string | number)[];
 
 type Item = Record<string, unknown>;
 
@@ -18,10 +21,18 @@ export const deepestLevel = 200;
  * Gives the members of a file that was just parsed the shapes that all else relies on, in place. What is missing or
  * empty is no damage, and a number will do as a text. Where something else stands, the first such place comes back:
  * showing the rest of the model would mean to lose that part at the next save.
+ * @param gaps gets the empty entries that were dropped
  */
-export const settleShapes = (file: Item): Damage | undefined => settleItem(file, modelShapes, 0);
+export const settleShapes = (file: Item, gaps: Gap[]): Damage | undefined =>
+  settleItem(file, modelShapes, { level: 0, gaps });
 
-const settleItem = (item: Item, shapes: Shapes, level: number): Damage | undefined => {
+interface Descent {
+  readonly level: number;
+  readonly gaps: Gap[];
+}
+
+const settleItem = (item: Item, shapes: Shapes, descent: Descent): Damage | undefined => {
+  const { level, gaps } = descent;
   if (level > deepestLevel) return { place: [], expected: 'shallower' };
   for (const key in item) {
     const value = item[key];
@@ -31,11 +42,15 @@ const settleItem = (item: Item, shapes: Shapes, level: number): Damage | undefin
     if (shape === undefined) return { place: [key], expected: 'shallower' };
     if (!hasShape(value, shape)) {
       const mended = mend(value, shape);
+      if (shape === 'items' && Array.isArray(value))
+        gaps.push(
+          ...value.flatMap((entry, index): Gap[] => (isRecord(entry) ? [] : [level === 0 ? [key, index] : [index]])),
+        );
       if (mended !== undefined) item[key] = mended;
       else if (value === null || isBlank(value) || derivedKeys.has(key)) delete item[key];
       else return { place: [nameInFile(key)], expected: shape };
     }
-    const damage = key in item ? settleBelow(item, key, { shape, level }) : undefined;
+    const damage = key in item ? settleBelow(item, key, { shape, level, gaps }) : undefined;
     if (damage) return { ...damage, place: [key, ...damage.place] };
   }
   return undefined;
@@ -44,18 +59,32 @@ const settleItem = (item: Item, shapes: Shapes, level: number): Damage | undefin
 const settleBelow = (
   holder: Item,
   key: string,
-  { shape, level }: { shape: Shape; level: number },
+  { shape, level, gaps }: Descent & { readonly shape: Shape },
 ): Damage | undefined => {
-  if (shape === 'item') return settleItem(holder[key] as Item, itemShapes, level + 1);
+  if (shape === 'item') return settleNamed(holder[key] as Item, itemShapes, { level: level + 1, gaps, place: key });
   if (shape !== 'items') return isTooDeep(holder[key], level) ? { place: [], expected: 'shallower' } : undefined;
 
   const shapes = shapesByList.get(key) ?? itemShapes;
   for (const [index, item] of (holder[key] as Item[]).entries()) {
-    const damage = settleItem(item, shapes, level + 1);
+    const damage = settleNamed(item, shapes, { level: level + 1, gaps, place: index });
     if (damage) return { ...damage, place: [getName(item) ?? `[${index}]`, ...damage.place] };
     if (namedLists.has(key)) item['name'] ??= '';
   }
   return undefined;
+};
+
+/** The gaps inside of an item get its name in front, or its place where it has none. */
+const settleNamed = (
+  item: Item,
+  shapes: Shapes,
+  descent: Descent & { readonly place: string | number },
+): Damage | undefined => {
+  const { gaps, place } = descent;
+  const known = gaps.length;
+  const damage = settleItem(item, shapes, descent);
+  for (let index = known; index < gaps.length; index += 1)
+    gaps[index]?.unshift(getName(item) ?? textOf(item['choice']) ?? place);
+  return damage;
 };
 
 const getName = ({ collectionName, name }: Item): string | undefined =>

@@ -77,3 +77,20 @@ test('a version whose rules fail is left out, and so is one that is no version',
   expect(updated.collections).toMatchObject([{ storage: 'drive' }]);
   expect(onFailure).toHaveBeenCalledOnce();
 });
+
+test.each([
+  ['a.[*].b', [{ b: 2 }, { b: 1 }], true],
+  ['a.[*].b', [], false],
+  ['a.[?].b', [], true],
+  ['a.[?].b', [{ b: 2 }, { b: 1 }], false],
+  ['a.[+]', [1, 1], false],
+  ['a.[+]', [1, 2], true],
+  ['a.[1]', [2, 1], true],
+  ['a.b', [{ b: 1 }], false],
+  ['a', '1', false],
+])('a rule for a 1 at %s, in %j: %s', (sourcePath, a, isMet) => {
+  const modify = { entity: [{ from: { sourcePath, value: 1 }, to: { isMet: true } }] };
+  const adapterConfigJSON = sortAdapters({ '2.0.0': { modify } }, '');
+  const updated = updateModel({ target: { ...target, adapterConfigJSON }, model: modelOf(undefined, { a }) });
+  expect(updated.collections?.[0]?.['isMet'] ?? false).toBe(isMet);
+});

@@ -7,6 +7,7 @@ import type {
   ItemConversion,
   ModelAdapter,
   ModifyRule,
+  RuleCondition,
   RulesByLevel,
 } from '../../config/plugins/modelAdapters.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -19,6 +20,13 @@ import type { AdaptedItem } from './adaptedItem.ts';
 import { convertArraysToRepeatedFields } from './arrays.ts';
 import { convertCosmosDbIndexes, convertCosmosMongoDbIndexes } from './cosmosDbIndexes.ts';
 import { deleteByAdapter } from './deleteRules.ts';
+import {
+  removeNullAllowedFromChoice,
+  removeNullAllowedInChoices,
+  removeNullFromOneOfChoice,
+} from './nullableChoices.ts';
+import { checkSourceByPath } from './sourcePaths.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 
 interface Update {
   readonly target: TargetConfigs;
@@ -39,7 +47,7 @@ export const updateModel = ({ target, model, onFailure }: Update): Model => {
     .filter((version) => !known || gt(version, known))
     .reduce((updated, version) => {
       try {
-        return applyAdapter(updated, adapter[version] ?? {});
+        return applyAdapter({ target, model: updated }, adapter[version] ?? {});
       } catch (error) {
         onFailure?.(error);
         return updated;
@@ -47,7 +55,7 @@ export const updateModel = ({ target, model, onFailure }: Update): Model => {
     }, model);
 };
 
-const applyAdapter = (model: Model, adapter: ModelAdapter): Model =>
+const applyAdapter = ({ target, model }: ModelOfTarget, adapter: ModelAdapter): Model =>
   Object.keys(adapter).reduce((adapted, step) => {
     switch (step) {
       case 'add':
@@ -55,7 +63,7 @@ const applyAdapter = (model: Model, adapter: ModelAdapter): Model =>
       case 'delete':
         return applyRules(adapted, adapter.delete, (item, rule) => deleteByAdapter(rule, item));
       case 'modify':
-        return applyRules(adapted, adapter.modify, modifyProperties);
+        return applyRules(adapted, adapter.modify, modifyProperties(target));
       default:
         return adapted;
     }
@@ -96,34 +104,45 @@ const isTypeOf = (field: TreeItem, parent: TreeItem): boolean => {
 };
 
 const addProperty: ApplyRule<AddRule> = (item, { key, value, from }, { model, parent }) =>
-  Object.hasOwn(item, key) || (from && !checkDependency({ condition: from, item, context: { model, parent } }))
-    ? item
-    : { ...item, [key]: value };
+  Object.hasOwn(item, key) || (from && !meets(item, from, { model, parent })) ? item : { ...item, [key]: value };
 
-const modifyProperties: ApplyRule<ModifyRule> = (item, rule, { model, parent }) => {
-  const { from, to, convert, parent: ofParent } = rule;
-  // People write these rules: one without a condition would change every item.
-  if (!from || !(isRecord(to) || convert)) return item;
-  const context = { model, parent };
-  if (ofParent && !checkDependency({ condition: ofParent, item: parent, context })) return item;
-  if (!checkDependency({ condition: from, item, context })) return item;
+const meets = (item: object, condition: RuleCondition, context: Surroundings): boolean =>
+  'sourcePath' in condition
+    ? checkSourceByPath(condition.value, condition.sourcePath, item)
+    : checkDependency({ condition, item, context });
 
-  const converted = convert ? (conversions[convert](item as AdaptedItem) as typeof item) : item;
-  return Object.entries(to ?? {}).reduce((changed, [key, source]) => {
-    const value = readValue(source, changed);
-    return value === undefined || value === null
-      ? omit(changed, [key])
-      : withChanges(changed, { [key]: value } as Partial<typeof item>);
-  }, converted);
-};
+const modifyProperties =
+  (target: TargetConfigs): ApplyRule<ModifyRule> =>
+  (item, rule, context) => {
+    const { from, to, convert, parent: ofParent } = rule;
+    // People write these rules: one without a condition would change every item.
+    if (typeof from !== 'object' || !from || !(isRecord(to) || convert)) return item;
+    if (ofParent && !meets(context.parent, ofParent, context)) return item;
+    if (!meets(item, from, context)) return item;
 
-const conversions: Readonly<Record<ItemConversion, (item: AdaptedItem) => AdaptedItem>> = {
+    const converted = convert ? (conversions[convert](item as AdaptedItem & Field, target) as typeof item) : item;
+    return Object.entries(to ?? {}).reduce((changed, [key, source]) => {
+      const value = readValue(source, changed);
+      return value === undefined || value === null
+        ? omit(changed, [key])
+        : withChanges(changed, { [key]: value } as Partial<typeof item>);
+    }, converted);
+  };
+
+const conversions: Readonly<Record<ItemConversion, (item: AdaptedItem & Field, target: TargetConfigs) => object>> = {
   cosmosDbIndexes: convertCosmosDbIndexes,
   cosmosMongoDbIndexes: convertCosmosMongoDbIndexes,
   arraysToRepeatedFields: (item) => {
-    const properties = convertArraysToRepeatedFields(item as Field);
+    const properties = convertArraysToRepeatedFields(item);
     return properties ? { ...item, properties } : item;
   },
+  removeArrayItemNameFromComplexUdt: (item) => {
+    const displayName = item.displayName || item.name || item.code;
+    return item.arrayItem ? withChanges<Field>(omit(item, ['name', 'code']), { displayName }) : item;
+  },
+  removeNullAllowedInChoices,
+  removeNullAllowedFromChoice,
+  removeNullFromOneOfChoice,
 };
 
 const readValue = (value: unknown, item: object): unknown =>

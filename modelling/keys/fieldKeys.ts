@@ -2,7 +2,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import { omit } from '../../model/objects.ts';
+import { omit, withChanges } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
 
@@ -76,5 +76,5 @@ const resetBelow = <Item extends Field>(field: Item, reset: <Any extends Field>(
   const { properties } = field;
   const own = reset(field);
 
-  return properties ? { ...own, properties: mapProperties(properties, reset) } : own;
+  return properties ? (withChanges<Field>(own, { properties: mapProperties(properties, reset) }) as Item) : own;
 };

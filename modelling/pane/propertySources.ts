@@ -1,4 +1,5 @@
 import type { PropertyDescriptor, PropertySource } from '../../config/descriptors/propertyDescriptor.ts';
+import { findProperties } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -45,11 +46,36 @@ const takeStep = (value: unknown, step: string, item: object | undefined): unkno
 export type SourceForm = 'reference' | 'value';
 
 /** The model with all properties that were chosen by id in one of the two forms. */
-export const populateAllPropertiesByPropertySource = (target: TargetConfigs, model: Model, form: SourceForm): Model => {
+export const populateAllPropertiesByPropertySource = (target: TargetConfigs, model: Model, form: SourceForm): Model =>
+  convertModel(target, model, (path) => createConverter(model, path, form));
+
+/** The model without the properties that were chosen from a row, which is gone. */
+export const removePropertySourceLinkedGroupProperties = (target: TargetConfigs, model: Model, rowId: Id): Model =>
+  convertModel(target, model, () => (value) => (value === rowId ? undefined : value));
+
+/** Whether any property of the target is chosen from the rows of this group. Of nearly all groups none is. */
+export const isPropertySource = (target: TargetConfigs, keyword: string): boolean => {
+  const ofFields = Object.values(target.fieldConfiguration.structure).map((structure) => ({
+    tabName: '',
+    structure: structure ?? [],
+  }));
+  const levels = [
+    target.dbLevelConfigJSON,
+    target.bucketLevelConfigJSON,
+    target.collectionLevelConfigJSON,
+    target.viewLevelConfigJSON,
+  ];
+  const isChosenFrom = ({ propertySource }: PropertyDescriptor): boolean =>
+    propertySource?.source.split('.').slice(0, -1).includes(keyword) ?? false;
+
+  return findProperties([...levels.flat(), ...ofFields], isChosenFrom).length > 0;
+};
+
+const convertModel = (target: TargetConfigs, model: Model, convertAt: (path: IdPath) => ConvertValue): Model => {
   const convert = <Item extends TreeItem>(item: Item, category: ItemCategory, path: IdPath): Item =>
     convertProperties(item, {
       descriptors: getDescriptors(target, item, category),
-      convertValue: createConverter(model, path, form),
+      convertValue: convertAt(path),
     });
   const convertTrees = <Item extends TreeItem>(items: readonly Item[] | undefined, category: ItemCategory) =>
     items &&

@@ -1,78 +1,100 @@
 import { useId, useState } from 'react';
+import { filterConfig } from '../../config/descriptors/filterConfig.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
-import { isBlank } from '../../model/objects.ts';
+import { isBlank, pick } from '../../model/objects.ts';
+import type { ContainerFormRequest } from '../editing/containers/containerForm.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
-import { Icon } from '../look/Icon.tsx';
 import { useWindowState } from '../frame/hooks.tsx';
+import { Icon } from '../look/Icon.tsx';
 import { getTarget } from '../store/targets.ts';
+import { CheckboxInput } from './inputs/CheckboxInput.tsx';
 import { SelectInput } from './inputs/SelectInput.tsx';
-import { ownerOf, type Values } from './owner.ts';
+import { isHeading } from './inputTable.tsx';
+import { ownerOf, type Owner, type Values } from './owner.ts';
+import type { InputProps } from './paneContext.tsx';
 import { getProblem } from './problems.ts';
 import { fromText, toText } from './typedValues.ts';
-import type { ContainerFormRequest } from '../editing/containers/containerForm.ts';
 
 /** Asks what a new container can't be without. */
 export const ContainerForm = ({ request, onAnswer }: DialogProps<ContainerFormRequest, Values>) => {
   const target = useWindowState(getTarget);
   const model = useWindowState(({ mainModel }) => mainModel);
-  const [values, setValues] = useState<Values>({});
+  const [values, setValues] = useState(request.values);
   const owner = ownerOf({ category: 'bucket', path: [] }, values);
-  const rows = request.properties.map((descriptor) => {
-    const value = values[descriptor.fieldKeyword ?? ''];
-    const problem = isBlank(value) ? undefined : getProblem({ target, model, owner, descriptor, value });
-    return { descriptor, value, message: problem?.message };
-  });
-  const isReady = rows.every(({ value, message }) => !isBlank(value) && !message);
+  const rows = filterConfig({ descriptors: request.properties, item: values, context: { target, model } }).map(
+    (descriptor) => {
+      const value = values[descriptor.fieldKeyword ?? ''];
+      const isMissing = isBlank(value) && descriptor.requiredProperty;
+      const problem = isBlank(value) ? undefined : getProblem({ target, model, owner, descriptor, value });
+      return { descriptor, value, isMissing, message: problem?.message };
+    },
+  );
+  const isReady = rows.every(({ isMissing, message }) => !isMissing && !message);
+  const keywords = rows.flatMap(({ descriptor, value }) => (isBlank(value) ? [] : (descriptor.fieldKeyword ?? [])));
 
   return (
     <Modal
       title={findText(target, 'MODAL_WINDOW___CREATE_BUCKET') ?? findText(target, 'MAIN_MENU___ADD_BUCKET') ?? ''}
       onCancel={onAnswer}
-      onSubmit={() => isReady && onAnswer(values)}
+      onSubmit={() => isReady && onAnswer(pick(values, keywords))}
       footer={<ModalButtons action={getText(target, 'MODAL_WINDOW___CREATE')} isReady={isReady} onCancel={onAnswer} />}
     >
-      <div className="modal-body text-prompt">
-        {rows.map((row, index) => (
-          <FormRow
-            key={row.descriptor.fieldKeyword}
-            {...row}
-            isFirst={index === 0}
-            values={values}
-            onChange={(value) => setValues({ ...values, [row.descriptor.fieldKeyword ?? '']: value })}
-          />
-        ))}
+      <div className="modal-body container-form scroll">
+        {rows.map(({ descriptor, value, message }, index) =>
+          isHeading(descriptor) ? (
+            <h3 key={descriptor.fieldName} className="property-heading">
+              {descriptor.fieldName}
+            </h3>
+          ) : (
+            <FormRow
+              key={descriptor.fieldKeyword}
+              {...{ owner, descriptor, value, message }}
+              isFirst={index === 0}
+              onChange={(changed) => setValues({ ...values, [descriptor.fieldKeyword ?? '']: changed })}
+            />
+          ),
+        )}
       </div>
     </Modal>
   );
 };
 
 interface FormRowProps {
+  readonly owner: Owner;
   readonly descriptor: PropertyDescriptor;
   readonly value: unknown;
-  readonly values: Values;
   readonly message: string | undefined;
   readonly isFirst: boolean;
   readonly onChange: (value: unknown) => void;
 }
 
-const FormRow = ({ descriptor, value, values, message, isFirst, onChange }: FormRowProps) => {
+const FormRow = ({ owner, descriptor, value, message, isFirst, onChange }: FormRowProps) => {
   const inputId = useId();
+  const { fieldName, fieldType, requiredProperty, disabled: isDisabled = false } = descriptor;
   const problem = message === undefined ? undefined : { message, id: `${inputId}-problem` };
-  const owner = ownerOf({ category: 'bucket', path: [] }, values);
+  const props: InputProps = {
+    owner,
+    descriptor,
+    value,
+    inputId,
+    problem,
+    isDisabled,
+    tooltip: '',
+    onChange,
+    onType: onChange,
+  };
   return (
-    <>
-      <label htmlFor={inputId}>{descriptor.fieldName}</label>
-      {descriptor.fieldType === 'select' ? (
-        <SelectInput
-          {...{ owner, descriptor, value, inputId, problem, onChange }}
-          isDisabled={false}
-          tooltip=""
-          onType={onChange}
-        />
-      ) : (
+    <div className="property">
+      <label htmlFor={inputId}>
+        {fieldName}
+        {requiredProperty && ' *'}
+      </label>
+      {fieldType === 'select' && <SelectInput {...props} />}
+      {fieldType === 'checkbox' && <CheckboxInput {...props} />}
+      {fieldType !== 'select' && fieldType !== 'checkbox' && (
         <input
           id={inputId}
           className="input"
@@ -81,7 +103,7 @@ const FormRow = ({ descriptor, value, values, message, isFirst, onChange }: Form
           value={toText(value)}
           aria-invalid={Boolean(problem)}
           aria-describedby={problem?.id}
-          onChange={({ target }) => onChange(fromText(target.value, descriptor, values))}
+          onChange={({ target }) => onChange(fromText(target.value, descriptor, owner.values))}
         />
       )}
       {problem && (
@@ -90,6 +112,6 @@ const FormRow = ({ descriptor, value, values, message, isFirst, onChange }: Form
           {problem.message}
         </p>
       )}
-    </>
+    </div>
   );
 };

@@ -61,3 +61,14 @@ export const addNextType = ({ owner, choices }: Pick<TypeChoice, 'owner' | 'choi
     dispatch(addFieldToMultiple({ path: owner.selected.path, value: next.value }));
     dispatch(judgeField(owner.selected));
   };
+
+/** The type or definition of this name, or else the first that begins so. */
+export const findTypedType = ({ types, definitions }: TypeChoices, text: string): string | undefined => {
+  const typed = text.trim().toLowerCase();
+  const offered = typed ? [...types.filter(({ isDisabled }) => !isDisabled), ...definitions] : [];
+
+  return (
+    offered.find(({ name }) => name.toLowerCase() === typed) ??
+    offered.find(({ name }) => name.toLowerCase().startsWith(typed))
+  )?.value;
+};

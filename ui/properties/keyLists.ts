@@ -10,6 +10,7 @@ import {
   removeCompositeChildField,
   removeCompositeParentField,
 } from '../editing/relationships/ends.ts';
+import { hasCompositeRelationshipConstraint } from '../editing/relationships/warnings.ts';
 import type { Thunk } from '../store/store.ts';
 import { changeProperty, type Direction } from './editProperty.ts';
 import { getEnd, textOf, type Owner, type Values } from './owner.ts';
@@ -46,7 +47,12 @@ const getEndFields = (owner: Owner, end: 'parentField' | 'childField'): KeyList 
   const isParent = end === 'parentField';
   return {
     parts: getEnd(owner, end).map((path) => ({ id: path.at(-1) ?? '', values: {} })),
-    add: (paths) => (isParent ? addCompositeParentFields : addCompositeChildFields)({ relationshipId, paths }),
+    add: (paths) =>
+      function addCompositeFieldsAction(dispatch) {
+        const relationshipType = textOf(owner.values['relationshipType']);
+        if (isParent && dispatch(hasCompositeRelationshipConstraint({ paths, relationshipType }))) return;
+        dispatch((isParent ? addCompositeParentFields : addCompositeChildFields)({ relationshipId, paths }));
+      },
     remove: (index) => (isParent ? removeCompositeParentField : removeCompositeChildField)({ relationshipId, index }),
     move: (index, direction) => moveCompositeField({ relationshipId, end, index, direction }),
     change: () => () => undefined,

@@ -27,7 +27,7 @@ import { connectFields } from '../editing/relationships/connectFields.ts';
 import { setSelectedObject } from '../editing/selection/selectObjects.ts';
 import type { WindowServices } from '../store/services.ts';
 import { createWindowStore } from '../store/store.ts';
-import { addRow, changeProperty } from './editProperty.ts';
+import { addRow, changeProperty, removeRow } from './editProperty.ts';
 import { getKeyList } from './keyLists.ts';
 import { ownerInside, type Values } from './owner.ts';
 import { describeShownItem, getLook } from './shownItem.ts';
@@ -298,4 +298,52 @@ test('an action that nobody knows sets its property, and is logged once', () => 
 
   expect(show(['table']).owner.values['owner']).toBe('Grace');
   expect(push.mock.calls).toMatchObject([['log:write', { data: { action: 'chnageOwner' } }]]);
+});
+
+test('a column that is no key is refused as a parent, from either end, unless the relationship only copies it', () => {
+  const { dispatch, getState, show, set, add } = open();
+  add('plain', 'int');
+  add('child', 'int');
+  dispatch(addRelationship({ relationship: { id: 'of', parentCollection: 'table', childCollection: 'table' } }));
+  const addParent = () => {
+    const { owner, descriptor } = show(['of'], 'parentField');
+    dispatch(getKeyList(owner, descriptor, []).add([['table', 'plain']]));
+  };
+
+  addParent();
+  set(['table', 'child'], 'foreignField', ['table', 'plain']);
+  expect(getState().mainModel.relationships).toMatchObject([{ parentField: [] }]);
+  expect(getState().dialogs).toMatchObject(
+    Array(2).fill({ request: { message: expect.stringMatching(/" should be Primary Key or Unique Key$/) } }),
+  );
+
+  set(['of'], 'relationshipType', 'Foreign Master');
+  addParent();
+  expect(getState().mainModel.relationships).toMatchObject([{ parentField: [['table', 'plain']] }]);
+});
+
+test('what was chosen from the rows of a group has no value when its row is removed', () => {
+  const zones = {
+    propertyKeyword: 'zones',
+    propertyType: 'group',
+    structure: [{ propertyKeyword: 'zone', propertyType: 'text' }],
+  };
+  const home = {
+    propertyKeyword: 'home',
+    propertyType: 'selecthashed',
+    propertySource: { level: 'container', source: 'zones.*.zone' },
+  };
+  const { dispatch, show, set } = open({
+    properties_pane: {
+      ...withEntityProperty(home).properties_pane,
+      container_level: { containerLevelConfig: { structure: [zones] } },
+    },
+  } as Partial<PluginConfigTree>);
+  for (const id of ['north', 'south']) dispatch(addRow({ ...show(['schema'], 'zones'), id }));
+  set(['table'], 'home', 'north');
+
+  dispatch(removeRow({ ...show(['schema'], 'zones'), id: 'south' }));
+  expect(show(['table']).owner.values['home']).toBe('north');
+  dispatch(removeRow({ ...show(['schema'], 'zones'), id: 'north' }));
+  expect(show(['table']).owner.values['home']).toBeUndefined();
 });

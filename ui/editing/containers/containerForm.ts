@@ -6,10 +6,15 @@ import type { Point } from '../../../model/layout.ts';
 import { addBucketFromUi } from './addBucket.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
+import { getConfigByKeyword } from '../../../config/descriptors/search.ts';
+import { localizeTab } from '../../../config/levels/localize.ts';
+import { getEntityModelConfig } from '../../../modelling/items/defaults.ts';
 
 export interface ContainerFormRequest {
   /** The name first. */
   readonly properties: readonly PropertyDescriptor[];
+  /** What they are at first. */
+  readonly values: Values;
 }
 
 type Values = Readonly<Record<string, unknown>>;
@@ -19,7 +24,7 @@ export const containerForm = defineDialog<ContainerFormRequest, Values>('contain
 const askedKinds: ReadonlySet<string> = new Set(['text', 'numeric', 'select']);
 
 /** What a container of the target can't be without, and nothing presets. */
-export const getRequiredFields = (target: TargetConfigs): readonly PropertyDescriptor[] =>
+const getRequiredFields = (target: TargetConfigs): readonly PropertyDescriptor[] =>
   getContainerLevel(target)
     .flatMap(({ structure }) => structure)
     .filter(
@@ -35,13 +40,21 @@ export const getRequiredFields = (target: TargetConfigs): readonly PropertyDescr
 export const createContainer = ({ position }: { readonly position?: Point } = {}): Thunk =>
   function createContainerAction(dispatch, getState) {
     const target = getTarget(getState());
-    const required = getRequiredFields(target);
+    const properties = getAskedProperties(target);
     const add = (data?: Values): unknown => dispatch(addBucketFromUi({ position, ...(data && { data }) }));
-    if (required.length === 0) {
+    if (properties.length === 0) {
       add();
       return;
     }
-    const name = getContainerLevel(target)[0]?.structure.find(({ fieldKeyword }) => fieldKeyword === 'name');
-    const properties = name ? [name, ...required] : required;
-    void dispatch(openDialog(containerForm, { properties })).then((data) => data && add(data));
+    const values = { ...getEntityModelConfig(target, 'bucket'), name: '' };
+    void dispatch(openDialog(containerForm, { properties, values })).then((data) => data && add(data));
   };
+
+const getAskedProperties = (target: TargetConfigs): readonly PropertyDescriptor[] => {
+  const form = target.modalConfigJSON?.['container'];
+  if (form) return localizeTab(target, { tabName: form.modalName, structure: form.structure }).structure;
+
+  const required = getRequiredFields(target);
+  const name = getConfigByKeyword(getContainerLevel(target), 'name');
+  return name && required.length > 0 ? [{ ...name, requiredProperty: true }, ...required] : required;
+};

@@ -1,16 +1,13 @@
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
-import { relationshipTypes } from '../../../model/relationship.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { findFieldWithoutKey } from '../../../modelling/relationships/rules.ts';
 import { setOrFilterProperty } from '../../../modelling/items/setOrFilterProperty.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getTarget } from '../../store/targets.ts';
 import { createRelationship } from '../relationships/addRelationship.ts';
 import { replaceCompositeParentField } from '../relationships/ends.ts';
 import { setTypeOfRelationship } from '../relationships/relationshipType.ts';
 import { removeRelationship } from '../relationships/removeRelationship.ts';
-import { showCompositeRelationshipAttributeConstraintMessage } from '../relationships/warnings.ts';
+import { hasCompositeRelationshipConstraint } from '../relationships/warnings.ts';
 import { editFields } from './editFields.ts';
 import { changeField, findChild } from '../../../modelling/edits/fieldTree.ts';
 
@@ -32,6 +29,7 @@ export const changeForeignCollectionOfField = ({ path, value }: ForeignChange<Id
 /** Chooses the field that a field refers to. This makes the relationship, or leads the one that is there to it. */
 export const changeForeignOfField = ({ path, value }: ForeignChange<IdPath>): Thunk =>
   editForeignKey(path, ({ parentRelationship, relationshipType }, ownPath) => (dispatch) => {
+    if (dispatch(hasCompositeRelationshipConstraint({ paths: [value], relationshipType }))) return;
     if (parentRelationship) {
       dispatch(replaceCompositeParentField({ path: ownPath, value }));
       return;
@@ -50,19 +48,14 @@ export const removeForeignOfField = ({ path }: { readonly path: IdPath }): Thunk
 
 /** Sets the type of a field's relationship, which needs its parent field to be a key in some targets. */
 export const setTypeOfRelationshipForField = ({ path, value }: ForeignChange<string>): Thunk =>
-  editForeignKey(path, ({ parentRelationship, foreignField }, ownPath) => (dispatch, getState) => {
+  editForeignKey(path, ({ parentRelationship, foreignField }, ownPath) => (dispatch) => {
     if (parentRelationship) {
       dispatch(setTypeOfRelationship({ relationshipId: parentRelationship, value }));
       return;
     }
-    const { mainModel: model } = getState();
-    const paths = foreignField?.length && value !== relationshipTypes.foreignMaster ? [foreignField] : [];
-    const withoutKey = findFieldWithoutKey({ target: getTarget(getState()), model, paths });
-    dispatch(
-      withoutKey
-        ? showCompositeRelationshipAttributeConstraintMessage(withoutKey)
-        : setProperty(ownPath, 'relationshipType', value),
-    );
+    const paths = foreignField?.length ? [foreignField] : [];
+    if (!dispatch(hasCompositeRelationshipConstraint({ paths, relationshipType: value })))
+      dispatch(setProperty(ownPath, 'relationshipType', value));
   });
 
 const editForeignKey = (path: IdPath, edit: (field: Field, ownPath: IdPath) => Thunk): Thunk =>

@@ -25,6 +25,10 @@ import {
   type PropertyPlace,
   type PropertyValue,
 } from '../../../modelling/edits/propertyChange.ts';
+import {
+  isPropertySource,
+  removePropertySourceLinkedGroupProperties,
+} from '../../../modelling/pane/propertySources.ts';
 
 /** What an input of the properties pane reports. */
 export interface PropertyChange extends PropertyValue {
@@ -79,7 +83,7 @@ export const addItemRow = ({
     });
   };
 
-/** Removes a row of a group of an item, or a block. */
+/** Removes a row of a group of an item, or a block. What had chosen that row has no value any more. */
 export const removeItemRow = ({
   selected,
   parentFieldKeyword,
@@ -90,6 +94,9 @@ export const removeItemRow = ({
     editItem({ dispatch, getState, selected }, (item, { clean }) =>
       clean(removeGroupItem(item, parentFieldKeyword, id, place)),
     );
+    const target = getTarget(getState());
+    if (isPropertySource(target, parentFieldKeyword))
+      dispatch(modelReplaced({ model: removePropertySourceLinkedGroupProperties(target, getState().mainModel, id) }));
   };
 
 /** Moves a row of a group, or an entry of a list, by one place. */

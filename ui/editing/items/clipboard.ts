@@ -2,16 +2,21 @@ import type { Model } from '../../../model/model.ts';
 import type { ErdLayout } from '../../../model/layout.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
+import type { WindowState } from '../../store/state.ts';
 
 /**
  * What was copied: the things, and the state in which they were. States never change, so this copies nothing, and what
  * is pasted is what was seen, even when the original has changed since or another model is open.
  */
-export interface ClipboardState {
+export interface CopiedItems {
   readonly items: readonly SelectedItem[];
-  readonly model?: Model;
-  readonly layout?: ErdLayout;
+  readonly model: Model;
+  readonly layout: ErdLayout;
+  /** The model's file, if it has one. */
+  readonly filePath?: string | undefined;
 }
+
+export type ClipboardState = Pick<CopiedItems, 'items'> & Partial<CopiedItems>;
 
 declare module '../../store/state.ts' {
   interface WindowState {
@@ -23,8 +28,12 @@ export const clipboard = createSlice(
   'clipboard',
   { items: [] },
   {
-    itemsCopied: (_, copied: Required<ClipboardState>): ClipboardState => copied,
+    itemsCopied: (_, copied: CopiedItems): ClipboardState => copied,
   },
 );
 
 export const { itemsCopied } = clipboard.actions;
+
+/** The file of the model that a paste comes from. */
+export const findCopiedFile = ({ clipboard: copied }: WindowState, source: Model): string | undefined =>
+  copied.model === source ? copied.filePath : undefined;

@@ -31,9 +31,9 @@ import { arrangeNested } from '../diagramViews/arrangeNested.ts';
 
 /** Remembers what is selected, to be pasted here or into another model of the same target. */
 export const copyToClipboard: Thunk = function copyToClipboardAction(dispatch, getState) {
-  const { mainModel: model, layout, selection } = getState();
+  const { mainModel: model, layout, selection, openFile } = getState();
   const items = getSelectedItems(selection).filter(canBeCopied);
-  if (items.length > 0) dispatch(itemsCopied({ items, model, layout }));
+  if (items.length > 0) dispatch(itemsCopied({ items, model, layout, filePath: openFile.path }));
 };
 
 export const canBeCopied = ({ category }: SelectedItem): boolean =>

@@ -13,6 +13,7 @@ import type { Model } from '../../../model/model.ts';
 import { createModelSource } from '../../../modelling/lineage/sources.ts';
 import { tracePaste, traceRename, type Pasted, type Renamed } from '../../../modelling/lineage/traceEdits.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
+import { findCopiedFile } from './clipboard.ts';
 
 const model: SelectedItem = { category: 'model', path: [] };
 const parentFieldKeyword = 'sources';
@@ -77,7 +78,9 @@ export const notePaste = (pasted: Pick<Pasted, 'copies' | 'idMap'>, source: Mode
   function notePasteAction(dispatch, getState) {
     const { mainModel, openFile } = getState();
     const isForeign = source && source.id !== mainModel.id;
-    const fromPath = isForeign ? source.modelName || getText(undefined, 'LINEAGE___ANOTHER_MODEL') : openFile.path;
+    const fromPath = isForeign
+      ? findCopiedFile(getState(), source) || source.modelName || getText(undefined, 'LINEAGE___ANOTHER_MODEL')
+      : openFile.path;
     const traced = tracePaste(mainModel, { ...pasted, from: source ?? mainModel, fromPath });
     if (traced !== mainModel) dispatch(modelReplaced({ model: traced }));
   };

@@ -22,6 +22,9 @@ import { getEndPaths } from './ends.ts';
 import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 import { applyRelationshipNamingOptions, validateNamesOfRelationships } from './names.ts';
 import { showSomeAttributesAlreadyHavePrimaryKeyConstraintWarning } from './warnings.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
+import type { WindowState } from '../../store/state.ts';
+import { findSelectedContainer } from '../containers/selectedContainer.ts';
 
 export interface NewRelationship {
   /** What is known of it: both ends, where it was drawn; nothing where a person fills it in afterwards. */
@@ -36,12 +39,37 @@ export interface NewRelationship {
 
 /** Adds a relationship and selects it, ready to be named. */
 export const addRelationship = (request: NewRelationship = {}): Thunk<Id> =>
-  function addRelationshipAction(dispatch) {
-    const id = dispatch(createRelationship(request));
+  function addRelationshipAction(dispatch, getState) {
+    const id = dispatch(createRelationship({ ...findPlaceOfData(getState(), request), ...request }));
     dispatch(setSelectedObject({ category: 'relationship', path: [id], focusNameField: true }));
 
     return id;
   };
+
+/** What a relationship carries goes where both its ends lie. While it has none, where the person is working. */
+const findPlaceOfData = (state: WindowState, request: NewRelationship): NewRelationship => {
+  const target = getTarget(state);
+  const { level = getLevel(target, request), ...ends } = request.relationship ?? {};
+  if (level !== 'entity' || !checkFeature(target, 'relationships.hasData')) return {};
+
+  const [parent, child] = [
+    ends.parentCollection ?? getFieldPaths(ends.parentField)[0]?.[0],
+    ends.childCollection ?? getFieldPaths(ends.childField)[0]?.[0],
+  ].map((id = '') => indexById(state.mainModel.collections).get(id));
+  const shared = parent?.bucketId === child?.bucketId ? parent?.bucketId : undefined;
+
+  return { bucketId: parent ? shared : findSelectedContainer(state), diagramId: getShownDiagram(state).diagramId };
+};
+
+const getLevel = (
+  target: TargetConfigs,
+  { isGraphEdge }: Pick<NewRelationship, 'isGraphEdge'>,
+): 'entity' | undefined => {
+  const joinsEntities = checkFeature(target, 'relationships.connectOnEntityLevel');
+  return joinsEntities && (isGraphEdge || !checkFeature(target, 'relationships.connectOnFieldLevel'))
+    ? 'entity'
+    : undefined;
+};
 
 /** Adds a relationship that was drawn between two fields. Where parents must be keys, the parent field becomes one. */
 export const addRelationshipViaDragAndDrop = (request: NewRelationship): Thunk<Id | undefined> =>
@@ -119,9 +147,7 @@ const makeRelationship = (
   { relationship = {}, isGraphEdge = false }: Pick<NewRelationship, 'relationship' | 'isGraphEdge'>,
 ): RelationshipRecord => {
   const { relationships } = model;
-  const joinsEntities = checkFeature(target, 'relationships.connectOnEntityLevel');
-  const joinsFields = checkFeature(target, 'relationships.connectOnFieldLevel');
-  const level = joinsEntities && (isGraphEdge || !joinsFields) ? 'entity' : undefined;
+  const level = getLevel(target, { isGraphEdge });
   const { parentField, childField } = relationship;
   const [parentPaths, childPaths] = [parentField, childField].map((end) => getEndPaths(model, getFieldPaths(end)));
   const data: Partial<RelationshipRecord> = {

@@ -1,10 +1,30 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { TreeItem } from '../../../model/field.ts';
-import { getCompositeRelationshipSupportedConstraints } from '../../../modelling/relationships/rules.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import { relationshipTypes } from '../../../model/relationship.ts';
+import {
+  findFieldWithoutKey,
+  getCompositeRelationshipSupportedConstraints,
+} from '../../../modelling/relationships/rules.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
+
+interface Parents {
+  readonly paths: readonly IdPath[];
+  readonly relationshipType: string | undefined;
+}
+
+/** Says so, and answers yes, when these fields would have to be keys to be the parents of such a relationship. */
+export const hasCompositeRelationshipConstraint = ({ paths, relationshipType }: Parents): Thunk<boolean> =>
+  function checkParentsAction(dispatch, getState) {
+    if (relationshipType === relationshipTypes.foreignMaster) return false;
+
+    const withoutKey = findFieldWithoutKey({ target: getTarget(getState()), model: getState().mainModel, paths });
+    if (withoutKey) dispatch(showCompositeRelationshipAttributeConstraintMessage(withoutKey));
+    return withoutKey !== undefined;
+  };
 
 /** Says that a field can't be the parent of a relationship before it is a key. */
 export const showCompositeRelationshipAttributeConstraintMessage = (field: TreeItem): Thunk =>

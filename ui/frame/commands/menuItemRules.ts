@@ -1,4 +1,9 @@
-import { checkFeature, checkNestingFeature, checkStrictlyFeatureByPath } from '../../../config/features/features.ts';
+import {
+  canBeMoreThanOneSameChoice,
+  checkFeature,
+  checkNestingFeature,
+  checkStrictlyFeatureByPath,
+} from '../../../config/features/features.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -13,7 +18,8 @@ import type { DiagramType, SelectedContext } from './selectedContext.ts';
 export const isEnableDuplicate = (context: SelectedContext): boolean => {
   const { category, item, selectedPaths } = context;
   if (item?.quorvelanMeta?.disableAppend || isStructureType(item) || !isEnableClipboardOption(category)) return false;
-  if (item?.type === 'choice' || item?.type === 'conditional' || item?.type === 'conditionalItem') return false;
+  if (item?.type === 'choice' && !canBeMoreThanOneSameChoice(context.target)) return false;
+  if (item?.type === 'conditional' || item?.type === 'conditionalItem') return false;
   if (isRootOfTree(context) || category === 'diagramView') return false;
   if (isApiResponse(context)) return selectedPaths.length >= 2;
 

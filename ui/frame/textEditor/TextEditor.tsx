@@ -1,4 +1,5 @@
 import { lazy, Suspense, useEffect, useRef, useState, type ComponentProps } from 'react';
+import { markdownHelp } from '../../../config/texts/addresses.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DialogProps } from '../dialogs/dialogViews.tsx';
 import { Modal } from '../dialogs/Modal.tsx';
@@ -72,6 +73,7 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
                 {getText(wording, 'PROPERTIES_PANE___COMMENTS_ADD_TIMESTAMP')}
               </button>
             )}
+            {isMarkdown && <MarkdownHelp />}
           </ModalButtons>
         )
       }
@@ -112,6 +114,12 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
     </Modal>
   );
 };
+
+const MarkdownHelp = () => (
+  <a href={markdownHelp} target="_blank" rel="noreferrer">
+    {getText(useWording(), 'MODAL_WINDOW___MARKDOWN_HELP_LINK')}
+  </a>
+);
 
 /** Escape and the cross leave at once only while nothing would be lost. Otherwise the dialog asks, in its footer. */
 const useLeaving = (isChanged: boolean, close: () => void) => {

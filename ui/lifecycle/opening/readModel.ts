@@ -1,4 +1,5 @@
 import type {} from '../../../common/channels/files.ts';
+import type { LogRecord } from '../../../common/channels/log.ts';
 import { assertNever } from '../../../common/assertNever.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
@@ -53,9 +54,9 @@ export const tryToRead = (path: string): Thunk<Promise<ModelReading>> =>
   async function tryToReadAction(dispatch, getState, { host }) {
     try {
       const text = await host.main.request('files:readText', { path });
-      const reading = readModelFile(text, getState().targets, (error) =>
-        host.main.push('log:write', { kind: 'error', title: 'Reading a model', data: toPlainError(error) }),
-      );
+      const log = (record: LogRecord) => host.main.push('log:write', record);
+      const onFailure = (error: unknown) => log({ kind: 'error', title: 'Reading a model', data: toPlainError(error) });
+      const reading = readModelFile(text, getState().targets, { onFailure, log });
       return await dispatch(arrangeUnplaced(reading));
     } catch (error) {
       const { code, message } = error as Error & { readonly code?: string };

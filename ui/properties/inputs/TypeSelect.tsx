@@ -1,12 +1,14 @@
+import { useState, type KeyboardEvent } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
-import { addNextType, chooseType, getTypeChoices } from '../chooseType.ts';
+import { addNextType, chooseType, getTypeChoices, type TypeChoices } from '../chooseType.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { canAddType } from '../typeRules.ts';
 import { LabelInput } from './LabelInput.tsx';
+import { TypeNameInput } from './TypeNameInput.tsx';
 
 /** The type of a field, and the way to give it one more. */
 export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: InputProps) => {
@@ -17,43 +19,75 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
   // One of several types is changed in its row, the only one in the field.
   const additionalId = owner.path.find(({ key }) => key === 'multipleTypes')?.id;
   const choices = getTypeChoices(selection, owner);
-  const { types, definitions } = choices;
+  const [typed, setTyped] = useState<string>();
+  const choose = (value: string) => dispatch(chooseType({ owner, value, choices, additionalId }));
+  const beginTyping = (event: KeyboardEvent) => {
+    if (!descriptor.typeable || !/^\S$/.test(event.key) || event.ctrlKey || event.metaKey || event.altKey) return;
+    event.preventDefault();
+    setTyped(event.key);
+  };
+
   return (
     <span className="values">
-      <select
-        id={inputId}
-        className="input"
-        title={tooltip}
-        disabled={isDisabled || descriptor.readonly}
-        value={type}
-        onChange={({ target: { value } }) => dispatch(chooseType({ owner, value, choices, additionalId }))}
-      >
-        {!types.some(({ value }) => value === type) && <option value={type}>{type}</option>}
-        {[...Map.groupBy(types, ({ group }) => group)].map(([group, members]) => {
-          const options = members.map(({ name, value, isDisabled: isOut, disabledTooltip }) => (
-            <option key={value} value={value} disabled={isOut && value !== type} title={disabledTooltip}>
-              {name}
-            </option>
-          ));
-          return group ? (
-            <optgroup key={group} label={group}>
-              {options}
-            </optgroup>
-          ) : (
-            options
-          );
-        })}
-        {definitions.length > 0 && <hr />}
-        {definitions.map(({ name, value }) => (
-          <option key={value} value={value}>
-            {name}
-          </option>
-        ))}
-      </select>
+      {typed === undefined ? (
+        <select
+          id={inputId}
+          className="input"
+          title={tooltip}
+          disabled={isDisabled || descriptor.readonly}
+          value={type}
+          onKeyDown={beginTyping}
+          onChange={({ target: { value } }) => choose(value)}
+        >
+          <TypeOptions type={type} choices={choices} />
+        </select>
+      ) : (
+        <TypeNameInput
+          {...{ inputId, choices }}
+          beginning={typed}
+          onEnd={(value, { keepsFocus }) => {
+            setTyped(undefined);
+            if (value && value !== type) choose(value);
+            if (keepsFocus) requestAnimationFrame(() => document.getElementById(inputId)?.focus());
+          }}
+        />
+      )}
       {!additionalId && <AddType owner={owner} isDisabled={isDisabled} />}
     </span>
   );
 };
+
+const TypeOptions = ({
+  type,
+  choices: { types, definitions },
+}: {
+  readonly type: string;
+  readonly choices: TypeChoices;
+}) => (
+  <>
+    {!types.some(({ value }) => value === type) && <option value={type}>{type}</option>}
+    {[...Map.groupBy(types, ({ group }) => group)].map(([group, members]) => {
+      const options = members.map(({ name, value, isDisabled, disabledTooltip }) => (
+        <option key={value} value={value} disabled={isDisabled && value !== type} title={disabledTooltip}>
+          {name}
+        </option>
+      ));
+      return group ? (
+        <optgroup key={group} label={group}>
+          {options}
+        </optgroup>
+      ) : (
+        options
+      );
+    })}
+    {definitions.length > 0 && <hr />}
+    {definitions.map(({ name, value }) => (
+      <option key={value} value={value}>
+        {name}
+      </option>
+    ))}
+  </>
+);
 
 /** Which types a field of several has stands below. Here it gets one more. */
 export const SeveralTypes = (props: InputProps) => (

@@ -1,0 +1,73 @@
+import coerce from 'semver/functions/coerce.js';
+import gt from 'semver/functions/gt.js';
+import type { LogRecord } from '../../../common/channels/log.ts';
+import { toPlainError } from '../../../common/messages/plainError.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Model } from '../../../model/model.ts';
+import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
+import { fixInvalidDependencies } from './dependencies.ts';
+import {
+  fixCompositeKeyReferences,
+  removeCompositeKeysAndPrimaryKeyFromDefinitions,
+  setDynamoDbKeys,
+  setRdbmEntityCompositeKeys,
+} from './keys.ts';
+import { fixMarkLogicContainerLevelKeys, hasOldMarkLogicKeys } from './markLogic.ts';
+import { cleanDefinitionRefsInVodaravoDefinitions, fixRefType } from './polyglotReferences.ts';
+import { adaptRelationshipComplexCustomProperties, fixRelationshipProperties } from './relationships.ts';
+import { findTableOptions, transformTableOptionsFromStringToObject } from './tableOptions.ts';
+
+interface OpenedFile extends ModelOfTarget {
+  /** Of the application that wrote it, if it says so. */
+  readonly applicationVersion: string | undefined;
+}
+
+export type Log = (record: LogRecord) => void;
+
+/** Brings what older versions wrote into the forms of this one. A fix-up that fails is logged, and the others go on. */
+export const adaptModel = (file: OpenedFile, log?: Log): Model =>
+  fixUps.reduce((model, [adapt, applies]) => {
+    if (!applies({ ...file, model })) return model;
+    const { name } = adapt;
+    log?.({ kind: 'info', title: `Applying adapter ${name}` });
+    try {
+      const adapted = adapt(model, file.target);
+      log?.({ kind: 'info', title: `Adapter ${name} applied. Model changed by adapter: ${adapted !== model}` });
+      return adapted;
+    } catch (error) {
+      log?.({ kind: 'error', title: `[ERROR] AdapterError: ${name} internal error`, data: toPlainError(error) });
+      return model;
+    }
+  }, file.model);
+
+/** Gives the same model when it finds nothing to do. */
+type FixUp = (model: Model, target: TargetConfigs) => Model;
+
+/** The last version whose forms can't be told from what a person may want today. */
+const lastAmbiguousVersion = '0.0.9';
+
+const isModelOld = ({ applicationVersion }: OpenedFile): boolean => {
+  const version = coerce(applicationVersion);
+  return !version || !gt(version, lastAmbiguousVersion);
+};
+
+/** Most old forms give themselves away, whoever wrote the file. Content comes first, then what joins it. */
+const fixUps: readonly (readonly [FixUp, applies: (file: OpenedFile) => boolean])[] = [
+  [fixInvalidDependencies, () => true],
+  [fixRefType, ({ model }) => Boolean(model.vodaravoDefinitions?.properties?.length)],
+  [cleanDefinitionRefsInVodaravoDefinitions, ({ model }) => Boolean(model.vodaravoDefinitions?.properties?.length)],
+  [fixMarkLogicContainerLevelKeys, hasOldMarkLogicKeys],
+  [transformTableOptionsFromStringToObject, ({ target }) => findTableOptions(target) !== undefined],
+  [setDynamoDbKeys, ({ model }) => model.appTarget === 'DYNAMODB'],
+  [removeCompositeKeysAndPrimaryKeyFromDefinitions, isModelOld],
+  [setRdbmEntityCompositeKeys, isModelOld],
+  [fixCompositeKeyReferences, isModelOld],
+  [fixRelationshipProperties, isModelOld],
+  [
+    adaptRelationshipComplexCustomProperties,
+    ({ target }) =>
+      checkFeature(target, 'relationships.connectOnEntityLevel') &&
+      checkFeature(target, 'relationships.connectOnFieldLevel'),
+  ],
+];

@@ -1,0 +1,8 @@
+import type { Entity } from '../../../model/entity.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { withChanges } from '../../../model/objects.ts';
+
+/** The same model when no entity changes. */
+export const mapEntities = (model: Model, change: (entity: Entity) => Entity): Model =>
+  withChanges(model, { collections: model.collections && mapList(model.collections, change) });

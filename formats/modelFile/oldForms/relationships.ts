@@ -1,0 +1,56 @@
+import type { TargetConfigs } from '../../../config/target.ts';
+import { getNewGuid } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
+
+/** Relationships between whole entities had no container and no lists, and kept lines and ends that were long gone. */
+export const fixRelationshipProperties = (model: Model): Model => {
+  const entities = indexById(model.collections);
+
+  return mapRelationships(model, (relationship) => {
+    if (relationship.level !== 'entity') return relationship;
+
+    const [parent, child] = [relationship.parentCollection, relationship.childCollection].map((id = '') =>
+      entities.get(id),
+    );
+    const isInContainer = indexById(model.buckets).has(relationship.bucketId ?? '');
+    const bucketId = parent?.bucketId || child?.bucketId || (isInContainer ? relationship.bucketId : undefined);
+    return withChanges(omit(relationship, bucketId ? ['quorvelanStyles'] : ['quorvelanStyles', 'bucketId']), {
+      parentCollection: parent?.id ?? '',
+      childCollection: child?.id ?? '',
+      ...(bucketId && { bucketId }),
+      parentField: relationship.parentField ?? [],
+      childField: relationship.childField ?? [],
+      properties: relationship['properties'] ?? [],
+    });
+  });
+};
+
+/** What stands in a block or a group of a relationship once stood flat among its custom properties. */
+export const adaptRelationshipComplexCustomProperties = (model: Model, target: TargetConfigs): Model => {
+  const holders = (target.dbLevelConfigJSON[1]?.structure[0]?.structure ?? []).filter(
+    ({ fieldType }) => fieldType === 'block' || fieldType === 'group',
+  );
+
+  return mapRelationships(model, (original) =>
+    holders.reduce((relationship, { fieldKeyword = '', fieldType, structure = [] }) => {
+      const { customProperties = {} } = relationship;
+      const keywords = structure.flatMap((descriptor) => descriptor.fieldKeyword ?? []);
+      const values = pick(customProperties, keywords);
+      if (isBlank(values)) return relationship;
+
+      const row = { id: getNewGuid(), ...values };
+      return {
+        [fieldKeyword]: fieldType === 'group' ? [row] : row,
+        ...relationship,
+        customProperties: omit(customProperties, keywords),
+      };
+    }, original),
+  );
+};
+
+const mapRelationships = (model: Model, change: (relationship: RelationshipRecord) => RelationshipRecord): Model =>
+  withChanges(model, { relationships: model.relationships && mapList(model.relationships, change) });

@@ -1,0 +1,47 @@
+import { useId, useState, type KeyboardEvent } from 'react';
+import { findTypedType, type TypeChoices } from '../chooseType.ts';
+
+interface TypeNameInputProps {
+  readonly inputId: string;
+  /** What was typed on the list of types. */
+  readonly beginning: string;
+  readonly choices: TypeChoices;
+  /** With the chosen type, or with nothing when it stays. */
+  readonly onEnd: (value: string | undefined, end: { readonly keepsFocus: boolean }) => void;
+}
+
+/** Takes the name of a type. A list would change the type at each letter, and lose what the types on the way lack. */
+export const TypeNameInput = ({ inputId, beginning, choices, onEnd }: TypeNameInputProps) => {
+  const [text, setText] = useState(beginning);
+  const listId = useId();
+  const found = findTypedType(choices, text);
+  const pressKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' && event.key !== 'Enter') return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.key === 'Escape' || found) onEnd(event.key === 'Enter' ? found : undefined, { keepsFocus: true });
+  };
+  return (
+    <>
+      <input
+        id={inputId}
+        ref={focus}
+        className="input"
+        list={listId}
+        autoComplete="off"
+        value={text}
+        aria-invalid={!found}
+        onChange={({ target }) => setText(target.value)}
+        onKeyDown={pressKey}
+        onBlur={() => onEnd(found, { keepsFocus: false })}
+      />
+      <datalist id={listId}>
+        {[...choices.types.filter(({ isDisabled }) => !isDisabled), ...choices.definitions].map(({ name, value }) => (
+          <option key={value}>{name}</option>
+        ))}
+      </datalist>
+    </>
+  );
+};
+
+const focus = (input: HTMLInputElement | null): void => input?.focus();
