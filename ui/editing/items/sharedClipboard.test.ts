@@ -1,3 +1,6 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ChannelName, RequestOf } from '../../../common/messages/channels.ts';
 import type { Handler, Peer } from '../../../common/messages/peer.ts';
@@ -8,7 +11,6 @@ import { emptyLayout } from '../../../model/layout.ts';
 import { getEmptyModel } from '../../../modelling/items/newEntities.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
 import { findFaults } from '../../../testing/invariants.ts';
-import { setup } from '../../../testing/temporaryFolder.ts';
 import type { Host } from '../../host/host.ts';
 import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
@@ -34,7 +36,7 @@ const startInstance = (folder: string) => {
 };
 
 test('what is copied in one instance is pasted in another, and nothing else of the model travels', async () => {
-  const folder = setup();
+  const folder = mkdtempSync(join(tmpdir(), 'clipboard-'));
   const [first, second] = [startInstance(folder), startInstance(folder)];
   second.dispatch(modelReplaced({ model: getEmptyModel(mongoDbTarget) }));
   second.dispatch(layoutChanged({ layout: emptyLayout }));
