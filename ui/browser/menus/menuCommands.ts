@@ -157,7 +157,7 @@ export const menuCommands = toCommands({
     when: isEnabledAppend,
   }),
   addChildEntity: {
-    text: 'MAIN_MENU___ADD_CHILD_COLLECTION',
+    text: 'CONTEXT_MENU___ADD_CHILD_COLLECTION',
     offeredWhen: ({ target }) => checkIfOneOfFeaturesEnabled(target, 'nestedCollections'),
     when: ({ category }) => category === 'collection' || category === 'nestedCollection',
     getGroups: getChildEntityMenu,

@@ -20,7 +20,7 @@ export const getChildEntityMenu = (state: WindowState): ShownMenu => {
     isEnabled: true,
     run: addChildFromUi(parentId, entity.id),
   }));
-  const added = { id: 'new', text: getText(wording, 'MAIN_MENU___ADD_CHILD_COLLECTION'), isEnabled: true };
+  const added = { id: 'new', text: getText(wording, 'CONTEXT_MENU___ADD_CHILD_COLLECTION'), isEnabled: true };
   return [[{ ...added, run: addChildFromUi(parentId) }], present].filter(({ length }) => length > 0);
 };
 

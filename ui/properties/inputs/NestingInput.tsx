@@ -48,7 +48,7 @@ export const NestingInput = (props: InputProps) => {
           {!isDisabled && descriptor.addAction === 'addCollectionChild' && (
             <ToolButton
               icon="plus"
-              text={getText(target, 'MAIN_MENU___ADD_CHILD_COLLECTION')}
+              text={getText(target, 'CONTEXT_MENU___ADD_CHILD_COLLECTION')}
               onPress={() => dispatch(addCollectionChild({ parentId }))}
             />
           )}
