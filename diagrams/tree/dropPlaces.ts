@@ -4,6 +4,7 @@ import { isVodaravoReference } from '../../modelling/references/referenceKinds.t
 import { isDualityView } from '../../modelling/views/joins.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { contains, getBoundaries, getCentre } from '../geometry/rectangles.ts';
+import { isInPolyglotReference } from './nodeParts.ts';
 import type { Tree, TreeNode } from './tree.ts';
 
 /** Of a definition that a reference shows, only the definition itself can move its fields. */
@@ -59,11 +60,8 @@ export const findTreeDrop = ({ nodes }: Tree, { point, canTake, hovered }: DropQ
   );
 };
 
-/** A polyglot reference keeps what differs from its definition. No other does. */
-const isOpenToFields = ({ item, definition, isInReference, parent }: TreeNode): boolean => {
-  if (definition) return isVodaravoReference(item);
-  return !isInReference || (parent !== undefined && isOpenToFields(parent));
-};
+const isOpenToFields = (node: TreeNode): boolean =>
+  node.definition ? isVodaravoReference(node.item) : !node.isInReference || isInPolyglotReference(node);
 
 const getChildrenArea = ({ children }: TreeNode): Rectangle | undefined => {
   const area = getBoundaries(children);

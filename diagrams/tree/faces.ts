@@ -81,11 +81,12 @@ export const createFaceReader = ({ target, model, display, root }: FaceSource): 
 
     // A view's field has the type of the field that it shows. Any other reference is known by its definition.
     const isNamed = definition !== undefined && item.refType !== 'collectionReference';
+    const typed = (definition ?? item) as Field;
+    const types = typed.type === 'multiple' && typed.multipleTypes?.length ? typed.multipleTypes : [typed];
+    const readType = (field: Field): string => reader.getType({ ...question, field, path: branch.path });
     return measureField({
       ...texts,
-      type: isNamed
-        ? `→ ${getObjectName(definition, display.displayName)}`
-        : reader.getType({ ...question, field: (definition ?? item) as Field, path: branch.path }),
+      type: isNamed ? `→ ${getObjectName(definition, display.displayName)}` : types.map(readType).join(' | '),
       keys: reader.getKeys(question),
       isRequired: item['required'] === true,
       details: display.showsDetails ? getDetails({ ...definition, ...item }) : [],

@@ -1,4 +1,6 @@
 import type { Point, Rectangle } from '../../model/layout.ts';
+import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
 import { contains, enlarge } from '../geometry/rectangles.ts';
 import { fontRuler as ruler } from '../scene/fonts.ts';
 import { getMarksWidth, getNameStart, nodeMeasures } from './faces.ts';
@@ -61,3 +63,24 @@ export const getNameRoom = (node: TreeNode): Rectangle => {
   const x = node.x + getNameStart(node.face);
   return { x, y: getTextTop(node), width: getTypeArea(node).x - getMarksWidth(node.face) - x, height: textHeight };
 };
+
+/** The painted shape. Those of constructs are lower than the room that they take. */
+export const getFrame = (node: TreeNode): Rectangle & { readonly radius: number } => {
+  const { x, y, width, height, face, item } = node;
+  if (isBox(node)) return { x, y, width, height, radius: 5 };
+  if (face.shape === 'condition') return { x, y, width, height, radius: item.type === 'conditional' ? 10 : height / 2 };
+  return { x, y: y + height / 2 - 12, width, height: 24, radius: 12 };
+};
+
+/** Items of arrays and alternatives are called by their role, and what a reference shows is named in its definition. */
+export const hasOwnName = (node: TreeNode): boolean => {
+  const { item, category, isInReference } = node;
+  const isCalledByRole = Boolean(item['arrayItem'] || item['subschema']) || isStructureType(item);
+  return (
+    isBox(node) && category !== 'definitions' && !isCalledByRole && (!isInReference || isInPolyglotReference(node))
+  );
+};
+
+/** A polyglot reference keeps what differs from its definition. No other does. */
+export const isInPolyglotReference = ({ parent }: TreeNode): boolean =>
+  parent !== undefined && (parent.definition ? isVodaravoReference(parent.item) : isInPolyglotReference(parent));

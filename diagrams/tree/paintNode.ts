@@ -8,7 +8,7 @@ import { getShades } from '../paint/theme.ts';
 import { fontRuler as ruler, fonts } from '../scene/fonts.ts';
 import type { TextStyle } from '../scene/textRuler.ts';
 import { nodeMeasures } from './faces.ts';
-import { getCrossArea, getNameRoom, getNameStyle, getTypeArea } from './nodeParts.ts';
+import { getCrossArea, getFrame, getNameRoom, getNameStyle, getTypeArea } from './nodeParts.ts';
 import type { TreeNode } from './tree.ts';
 
 export interface TreePicture extends Sheet {
@@ -17,10 +17,9 @@ export interface TreePicture extends Sheet {
   readonly selected: ReadonlySet<TreeNode>;
 }
 
-export const nodeRadius = 5;
-
 /** One node as it looks from near. */
 export const paintNode = (picture: TreePicture, node: TreeNode): void => {
+  paintFrame(picture, node);
   switch (node.face.shape) {
     case 'root':
       paintRoot(picture, node);
@@ -73,11 +72,8 @@ export const traceRounded = (pen: Pen, { x, y, width, height }: Rectangle, radiu
 };
 
 /** Filled shapes on top of each other: they are cheaper than outlines, and sharp at any zoom. */
-const paintFrame = (
-  picture: TreePicture,
-  node: TreeNode,
-  { radius, ...area }: Rectangle & { radius: number },
-): void => {
+const paintFrame = (picture: TreePicture, node: TreeNode): void => {
+  const { radius, ...area } = getFrame(node);
   const { pen, selected } = picture;
   const { border, ground } = getColors(picture, node);
   const { strokeWidth = 1, strokeDasharray = [] } = node.face.style;
@@ -109,8 +105,7 @@ const baseline = 14;
 
 const paintField = (picture: TreePicture, node: TreeNode): void => {
   const { pen, theme } = picture;
-  const { x, y, width, height, face } = node;
-  paintFrame(picture, node, { x, y, width, height, radius: nodeRadius });
+  const { x, width, face } = node;
   const room = getNameRoom(node);
   let end = paintName(picture, node);
   if (face.isRequired) {
@@ -168,8 +163,7 @@ const rootIcons: Partial<Record<ItemCategory, IconName>> = {
 /** It looks like the head of the object's box. */
 const paintRoot = (picture: TreePicture, node: TreeNode): void => {
   const { pen, theme, color } = picture;
-  const { x, y, width, height } = node;
-  paintFrame(picture, node, { x, y, width, height, radius: nodeRadius });
+  const { x, y, width } = node;
   const { strip, header } = getShades(theme, color);
   pen.fillStyle = strip;
   traceRounded(pen, { x: x + 1, y: y + 1, width: width - 2, height: 8 }, [4, 4, 0, 0]);
@@ -183,11 +177,8 @@ const paintRoot = (picture: TreePicture, node: TreeNode): void => {
 
 const paintConstruct = (picture: TreePicture, node: TreeNode): void => {
   const { pen, theme } = picture;
-  const { x, width, face, item } = node;
+  const { width, face, item } = node;
   const centre = getCentre(node);
-  const height = face.shape === 'condition' ? node.height : 24;
-  const radius = item.type === 'conditional' ? 10 : height / 2;
-  paintFrame(picture, node, { x, y: centre.y - height / 2, width, height, radius });
 
   const isPart = face.shape === 'part';
   const style = isPart ? 'name' : 'key';

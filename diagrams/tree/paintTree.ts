@@ -1,5 +1,5 @@
 import type { Rectangle } from '../../model/layout.ts';
-import { enlarge, getOverlap } from '../geometry/rectangles.ts';
+import { enlarge } from '../geometry/rectangles.ts';
 import { switchToCanvasUnits } from '../paint/pen.ts';
 import { getSight } from '../view.ts';
 import { paintFarNode, paintNode, type TreePicture } from './paintNode.ts';
@@ -8,8 +8,8 @@ import { elbow, type Tree, type TreeNode } from './tree.ts';
 /** Below it, letters would be specks. */
 export const readableTreeZoom = 0.39;
 
-/** Paints what is in sight of a tree, on whatever is there already. */
-export const paintTree = (picture: TreePicture, { nodes }: Tree): void => {
+/** Paints the links that are in sight and the given nodes, on whatever is there already. */
+export const paintTree = (picture: TreePicture, { nodes }: Tree, painted = nodes): void => {
   const { pen, view, size, theme, selected } = picture;
   const sight = enlarge(getSight(view, size), 12);
   pen.fontKerning = 'none';
@@ -27,11 +27,7 @@ export const paintTree = (picture: TreePicture, { nodes }: Tree): void => {
   pen.stroke();
 
   const paint = view.zoom >= readableTreeZoom ? paintNode : paintFarNode;
-  for (const node of nodes) {
-    if (node.y < sight.y + sight.height && node.y + node.height > sight.y && getOverlap(node, sight)) {
-      paint(picture, node);
-    }
-  }
+  for (const node of painted) paint(picture, node);
 };
 
 export const beginLinks = ({ pen }: Pick<TreePicture, 'pen'>, color: string, width: number): void => {

@@ -102,15 +102,6 @@ const placeTidily = (root: GrowingNode): void => {
 
 export const findNode = ({ byKey }: Tree, path: IdPath): TreeNode | undefined => byKey.get(getPathKey(path));
 
-/** The node of an item, or the collapsed one that hides it. */
-export const findShownNode = (tree: Tree, path: IdPath): TreeNode | undefined => {
-  for (let length = path.length; length > 0; length -= 1) {
-    const node = findNode(tree, path.slice(0, length));
-    if (node) return length === path.length || node.isExpanded === false ? node : undefined;
-  }
-  return undefined;
-};
-
 /** The link from a parent to a child: out to the right, along the trunk in front of the child's column, and in. */
 export const elbow = (parent: Rectangle, child: Rectangle): readonly [Point, Point, Point, Point] => {
   const [from, to] = [parent.y + parent.height / 2, child.y + child.height / 2];

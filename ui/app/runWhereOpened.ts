@@ -12,10 +12,13 @@ import type { ShownItem } from '../frame/commands/commands.ts';
 import type { OpenContextMenu } from '../frame/menus/contextMenu.ts';
 
 /** Some commands mean the place that was clicked: names are typed there, and new objects stand there. */
-export const runWhereOpened = (item: ShownItem, { category, editedRow, point }: OpenContextMenu): ShownItem => {
+export const runWhereOpened = (
+  item: ShownItem,
+  { category, editedRow, point, isOnTree }: OpenContextMenu,
+): ShownItem => {
   if (item.id === 'rename' && editedRow !== undefined) return { ...item, run: editRowName(editedRow) };
+  if (item.id === 'rename' && item.run && (point || isOnTree)) return { ...item, run: renameOnDiagram(item.run) };
   if (!point) return item;
-  if (item.id === 'rename' && item.run) return { ...item, run: renameOnDiagram(item.run) };
 
   // Copies go into the container of their originals, unless another one was clicked: it needn't reach over to here.
   if (item.id === 'paste' && category !== 'bucket') return item;

@@ -119,7 +119,7 @@ test('fields are added one after another by keyboard alone, in the tree and in t
 
   await page.focus(rowOf('customers'));
   await press('Enter');
-  await page.waitForSelector('.schema .tree-row[title="first_seen"]');
+  await page.waitForSelector('.diagram-page [role="treeitem"][aria-label^="first_seen,"]');
 });
 
 test('F6 goes from pane to pane, and Alt with a letter into a menu', async () => {

@@ -7,10 +7,7 @@ import './browser.css';
 import { collapseTree, expandTree } from './collapseActions.ts';
 import { FindBand } from './find/FindBand.tsx';
 import { objectsSorted } from './navigationPane.ts';
-import { getShownRows, getUnfoldedRows, type TreeSource } from './shownRows.ts';
 import { Tree } from './Tree.tsx';
-
-const source: TreeSource = { id: '', getRows: getShownRows, getUnfoldedRows };
 
 /** The left pane: the open model as a tree, and what finds things in it. */
 export const ObjectBrowser = () => {
@@ -32,7 +29,7 @@ export const ObjectBrowser = () => {
         <Tool icon="chevronsDownUp" text={getText(wording, 'TOOLBAR___COLLAPSE_ALL')} run={collapseTree} />
       </div>
       <FindBand />
-      <Tree source={source} label={getText(wording, 'OBJECT___BROWSER')} />
+      <Tree label={getText(wording, 'OBJECT___BROWSER')} />
     </>
   );
 };

@@ -7,9 +7,9 @@ import { RowNameEditor } from './RowNameEditor.tsx';
 import { renameRow } from './rowActions.ts';
 import { getRowAt } from './rows/rowList.ts';
 import { findFoldsOfSelection, getSelectedWords, isRowSelected } from './rowSelection.ts';
-import { getRowTexts, type RowReader } from './rows/rowTexts.ts';
+import { getRowTexts } from './rows/rowTexts.ts';
 import { createSearchExpression } from './find/searchExpression.ts';
-import { getCollapsedNodes, getRowReader, type TreeSource } from './shownRows.ts';
+import { getCollapsedNodes, getRowReader, getShownRows, getUnfoldedRows } from './shownRows.ts';
 import type { TreeRow } from './rows/treeRow.ts';
 import { TreeRowView } from './TreeRowView.tsx';
 import { useCurrentRow } from './useCurrentRow.tsx';
@@ -19,20 +19,12 @@ import { useRowNameOffer } from './useRowNameOffer.tsx';
 import { useRowPointer } from './useRowPointer.tsx';
 import { rowHeight, useRowWindow } from './useRowWindow.tsx';
 
-interface TreeProps {
-  readonly source: TreeSource;
-  readonly label: string;
-  readonly className?: string;
-  /** Stands in place of the type, where there is room to say more of a row. */
-  readonly getCells?: (reader: RowReader, row: TreeRow) => ReactNode;
-}
-
-/** The rows of a model, or of one of its objects. Only those in sight are drawn; what happens on them is heard here. */
-export const Tree = ({ source, label, className = '', getCells }: TreeProps) => {
+/** The rows of a model. Only those in sight are drawn; what happens on them is heard here. */
+export const Tree = ({ label }: { readonly label: string }) => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
-  const rows = useWindowState(source.getRows);
-  const unfolded = useWindowState(source.getUnfoldedRows);
+  const rows = useWindowState(getShownRows);
+  const unfolded = useWindowState(getUnfoldedRows);
   const reader = useWindowState(getRowReader);
   const selection = useWindowState((state) => state.selection);
   const collapsed = getCollapsedKeys(useWindowState(getCollapsedNodes));
@@ -44,13 +36,13 @@ export const Tree = ({ source, label, className = '', getCells }: TreeProps) => 
   const folds = useMemo(() => findFoldsOfSelection(unfolded, collapsed, selection), [unfolded, collapsed, selection]);
   const rowWindow = useRowWindow();
   const current = useCurrentRow(rows, rowWindow, folds);
-  const { drop, ...drag } = useRowDrag(source);
-  const pointer = useRowPointer(source);
-  const pressKey = useRowKeys(source, current, rowWindow);
-  useRowNameOffer(source, rowWindow);
+  const { drop, ...drag } = useRowDrag();
+  const pointer = useRowPointer();
+  const pressKey = useRowKeys(current, rowWindow);
+  useRowNameOffer(rowWindow);
 
   const getEditor = (row: TreeRow, name: string): ReactNode =>
-    `${source.id}${row.key}` === editedRow && (
+    row.key === editedRow && (
       <RowNameEditor
         name={name}
         onFinish={(typed) => {
@@ -73,8 +65,7 @@ export const Tree = ({ source, label, className = '', getCells }: TreeProps) => 
         name={name}
         note={row.item['isPatternField'] ? getText(wording, 'CONTEXT_MENU___JSON_PATTERN_FIELD').toLowerCase() : ''}
         keys={keys}
-        type={getCells ? '' : type}
-        cells={getCells?.(reader, row)}
+        type={type}
         error={hasError ? getText(wording, 'TOOLTIPS___ITEM_HAS_ERROR') : ''}
         isSelected={isRowSelected(row, selected)}
         hidesSelected={folds.has(row.key)}
@@ -90,7 +81,7 @@ export const Tree = ({ source, label, className = '', getCells }: TreeProps) => 
   return (
     <div
       ref={rowWindow.scroller}
-      className={`scroll tree object-tree ${className}`}
+      className="scroll tree object-tree"
       role="tree"
       aria-label={label}
       aria-multiselectable

@@ -28,7 +28,6 @@ export interface TreeRowProps {
   readonly note: string;
   readonly keys: string;
   readonly type: string;
-  readonly cells?: ReactNode;
   /** What is wrong with the object, for who can't see the sign. */
   readonly error: string;
   readonly isSelected: boolean;
@@ -53,7 +52,6 @@ export const TreeRowView = memo(function TreeRowView({
   note,
   keys,
   type,
-  cells,
   error,
   isSelected,
   hidesSelected,
@@ -94,7 +92,6 @@ export const TreeRowView = memo(function TreeRowView({
         </span>
       )}
       {type && <span className="type">{type}</span>}
-      {cells}
     </div>
   );
 });

@@ -14,23 +14,19 @@ import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { rowNameEdited } from './navigationPane.ts';
 import { listRows } from './rows/rowList.ts';
-import { getShownRows, type TreeSource } from './shownRows.ts';
+import { getShownRows } from './shownRows.ts';
 
 /** How a row joins the selection: alone, with Ctrl, or with Shift. */
 export type SelectionMode = 'one' | 'toggle' | 'range';
 
-export const selectRow = (
-  selected: SelectedItem,
-  mode: SelectionMode = 'one',
-  getRows: TreeSource['getRows'] = getShownRows,
-): Thunk =>
+export const selectRow = (selected: SelectedItem, mode: SelectionMode = 'one'): Thunk =>
   function selectRowAction(dispatch, getState) {
     const state = getState();
     const { selection } = state;
     if (mode === 'one') dispatch(setSelectedObject({ ...selected, objectBrowser: true }));
     else if (mode === 'toggle') dispatch(setSelectedObjects(handleCtrlSelection(selection, selected)));
     else {
-      const shown = listRows(getRows(state)).flatMap((row) => row.selection ?? []);
+      const shown = listRows(getShownRows(state)).flatMap((row) => row.selection ?? []);
       dispatch(setSelectedObjects(handleShiftSelection(selection, selected, shown)));
     }
   };

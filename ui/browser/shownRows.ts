@@ -10,15 +10,6 @@ import type { RowReader } from './rows/rowTexts.ts';
 import type { TreeRequest } from './rows/treeScope.ts';
 import { searchData, type Findings } from './find/search.ts';
 
-/** A tree of the window: the object browser, or the fields of one object. */
-export interface TreeSource {
-  /** Tells the trees apart that show the same row. */
-  readonly id: string;
-  readonly getRows: (state: WindowState) => RowList;
-  /** With those below collapsed ones. */
-  readonly getUnfoldedRows: (state: WindowState) => RowList;
-}
-
 /** Every row of the open model, hidden or not. While a diagram view is in front, only what it shows. */
 export const getAllRows = (state: WindowState): RowList => {
   const { mainModel, navigationPane, options } = state;

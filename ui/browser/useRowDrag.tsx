@@ -7,7 +7,7 @@ import { rowsDragged } from './navigationPane.ts';
 import { selectRow } from './rowActions.ts';
 import { findRowOfEvent } from './rowOfEvent.tsx';
 import { getSelectedWords, isRowSelected } from './rowSelection.ts';
-import { getCollapsedNodes, type TreeSource } from './shownRows.ts';
+import { getCollapsedNodes, getShownRows } from './shownRows.ts';
 
 interface ShownDrop {
   readonly key: string;
@@ -15,12 +15,12 @@ interface ShownDrop {
 }
 
 /** Carries rows to other rows, and out of the pane. */
-export const useRowDrag = ({ getRows }: TreeSource) => {
+export const useRowDrag = () => {
   const { dispatch, getState } = useWindowStore();
   const [drop, setDrop] = useState<ShownDrop>();
 
   const readDrop = (event: DragEvent): RowDrop | undefined => {
-    const { row, element } = findRowOfEvent(getRows(getState()), event) ?? {};
+    const { row, element } = findRowOfEvent(getShownRows(getState()), event) ?? {};
     if (!row || !element) return undefined;
 
     const { top, height } = element.getBoundingClientRect();
@@ -32,7 +32,7 @@ export const useRowDrag = ({ getRows }: TreeSource) => {
   return {
     drop,
     onDragStart: (event: DragEvent) => {
-      const { row, element } = findRowOfEvent(getRows(getState()), event) ?? {};
+      const { row, element } = findRowOfEvent(getShownRows(getState()), event) ?? {};
       if (!row?.selection || !isDraggable(row)) return event.preventDefault();
 
       // What is selected together is dragged together; anything else is selected first.

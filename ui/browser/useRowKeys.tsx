@@ -8,7 +8,7 @@ import { rowNameEdited } from './navigationPane.ts';
 import { getPageOfRow, getTabOfRow, selectRow, showPage } from './rowActions.ts';
 import { getRowAt } from './rows/rowList.ts';
 import { getRowName } from './rows/rowTexts.ts';
-import { getCollapsedNodes, getRowReader, type TreeSource } from './shownRows.ts';
+import { getCollapsedNodes, getRowReader, getShownRows } from './shownRows.ts';
 import type { TreeRow } from './rows/treeRow.ts';
 import type { CurrentRow } from './useCurrentRow.tsx';
 import type { RowWindow } from './useRowWindow.tsx';
@@ -17,15 +17,15 @@ import type { RowWindow } from './useRowWindow.tsx';
 const typingPause = 800;
 
 /** Everything that the pointer can do in the tree, with the keyboard. */
-export const useRowKeys = ({ id, getRows }: TreeSource, { index, go }: CurrentRow, { getPageSize }: RowWindow) => {
+export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow) => {
   const { dispatch, getState } = useWindowStore();
   const typing = useRef({ text: '', time: 0 });
 
   const goTo = (next: number, event: KeyboardEvent): void => {
-    const { selection } = getRowAt(getRows(getState()), next) ?? {};
+    const { selection } = getRowAt(getShownRows(getState()), next) ?? {};
     // With Ctrl only the keyboard moves on, so that the space bar can add a row farther away.
     const mode = event.shiftKey ? 'range' : 'one';
-    if (selection && !event.ctrlKey && !event.metaKey) dispatch(selectRow(selection, mode, getRows));
+    if (selection && !event.ctrlKey && !event.metaKey) dispatch(selectRow(selection, mode));
     go(next);
   };
   const open = ({ selection }: TreeRow): void => {
@@ -37,7 +37,7 @@ export const useRowKeys = ({ id, getRows }: TreeSource, { index, go }: CurrentRo
     const typed = event.timeStamp - time > typingPause ? event.key : text + event.key;
     typing.current = { text: typed, time: event.timeStamp };
 
-    const rows = getRows(getState());
+    const rows = getShownRows(getState());
     const reader = getRowReader(getState());
     const getName = (place: number): string => getRowName(reader, getRowAt(rows, place) as TreeRow);
     const found = findTypedRow(rows.length, index, typed, getName);
@@ -45,7 +45,7 @@ export const useRowKeys = ({ id, getRows }: TreeSource, { index, go }: CurrentRo
   };
 
   return (event: KeyboardEvent): void => {
-    const rows = getRows(getState());
+    const rows = getShownRows(getState());
     const row = getRowAt(rows, index);
     if (!row || event.altKey || event.target instanceof HTMLInputElement) return;
 
@@ -62,7 +62,7 @@ export const useRowKeys = ({ id, getRows }: TreeSource, { index, go }: CurrentRo
     else if (event.key === 'Enter') open(row);
     else if (event.key === ' ' && row.selection) dispatch(selectRow(row.selection, event.ctrlKey ? 'toggle' : 'one'));
     else if (event.key === 'F2' && row.selection?.category !== 'definitions' && row.selection)
-      dispatch(rowNameEdited(`${id}${row.key}`));
+      dispatch(rowNameEdited(row.key));
     else if (isTyped) type(event);
     else return;
     event.preventDefault();

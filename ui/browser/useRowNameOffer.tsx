@@ -3,18 +3,18 @@ import { useNameOffer } from '../frame/panes/useNameOffer.tsx';
 import { rowNameEdited } from './navigationPane.ts';
 import { getRowAt } from './rows/rowList.ts';
 import { findSelectedRow } from './rowSelection.ts';
-import type { TreeSource } from './shownRows.ts';
+import { getShownRows } from './shownRows.ts';
 import type { RowWindow } from './useRowWindow.tsx';
 
 /** Whoever adds something in a tree types its name there, as long as the properties pane is hidden. */
-export const useRowNameOffer = ({ id, getRows }: TreeSource, { scroller }: RowWindow): void => {
+export const useRowNameOffer = ({ scroller }: RowWindow): void => {
   const { dispatch, getState } = useWindowStore();
   useNameOffer(() => {
-    const rows = getRows(getState());
+    const rows = getShownRows(getState());
     const row = getRowAt(rows, findSelectedRow(rows, getState().selection));
     if (!row || !scroller.current?.contains(document.activeElement)) return false;
 
-    dispatch(rowNameEdited(`${id}${row.key}`));
+    dispatch(rowNameEdited(row.key));
     return true;
   });
 };

@@ -6,10 +6,10 @@ import { toggleNode } from './collapseActions.ts';
 import { getPageOfRow, getTabOfRow, selectRow, showPage, type RowPage } from './rowActions.ts';
 import { findRowOfEvent } from './rowOfEvent.tsx';
 import { getSelectedWords, isRowSelected } from './rowSelection.ts';
-import type { TreeSource } from './shownRows.ts';
+import { getShownRows } from './shownRows.ts';
 
 /** What clicks on rows do. */
-export const useRowPointer = ({ id, getRows }: TreeSource) => {
+export const useRowPointer = () => {
   const { dispatch, getState } = useWindowStore();
   const show = (page: RowPage | undefined): void => {
     if (page && findPage(page.page)) dispatch(showPage(page));
@@ -17,7 +17,7 @@ export const useRowPointer = ({ id, getRows }: TreeSource) => {
 
   return {
     onClick: (event: MouseEvent) => {
-      const { row } = findRowOfEvent(getRows(getState()), event) ?? {};
+      const { row } = findRowOfEvent(getShownRows(getState()), event) ?? {};
       if (!row || event.target instanceof HTMLInputElement) return;
       if ((event.target as Element).closest('.tree-toggle')) {
         if (row.size > 0) dispatch(toggleNode(row.key));
@@ -26,16 +26,16 @@ export const useRowPointer = ({ id, getRows }: TreeSource) => {
       if (!row.selection) return;
 
       const mode = event.shiftKey ? 'range' : event.ctrlKey || event.metaKey ? 'toggle' : 'one';
-      dispatch(selectRow(row.selection, mode, getRows));
+      dispatch(selectRow(row.selection, mode));
       if (mode === 'one') show(getPageOfRow(getState(), row.selection));
     },
     onDoubleClick: (event: MouseEvent) => {
-      const { row } = findRowOfEvent(getRows(getState()), event) ?? {};
+      const { row } = findRowOfEvent(getShownRows(getState()), event) ?? {};
       const isOnName = !(event.target as Element).closest('.tree-toggle, input');
       if (row?.selection && isOnName) show(getTabOfRow(getState(), row.selection));
     },
     onContextMenu: (event: MouseEvent) => {
-      const { row } = findRowOfEvent(getRows(getState()), event) ?? {};
+      const { row } = findRowOfEvent(getShownRows(getState()), event) ?? {};
       if (event.target instanceof HTMLInputElement) return;
       event.preventDefault();
       if (!row?.selection) return;
@@ -43,7 +43,7 @@ export const useRowPointer = ({ id, getRows }: TreeSource) => {
       // Several things that are selected together stay so: the menu is for all of them.
       if (!isRowSelected(row, getSelectedWords(getState().selection))) dispatch(selectRow(row.selection));
       const { category } = row.selection;
-      dispatch(contextMenuOpened({ x: event.clientX, y: event.clientY, category, editedRow: `${id}${row.key}` }));
+      dispatch(contextMenuOpened({ x: event.clientX, y: event.clientY, category, editedRow: row.key }));
     },
   };
 };

@@ -43,7 +43,7 @@ export const createNameList = (host: HTMLElement, label: string): NameList => {
   element.style.cssText = 'position: absolute; top: 0; left: 0; transform-origin: 0 0';
   host.prepend(element);
 
-  let names = new Map<Id, { readonly box: BoxName; readonly name: HTMLElement }>();
+  let names = new Map<Id, { readonly box: BoxName; readonly name: HTMLElement; readonly order: number }>();
   let tabStop: HTMLElement | undefined;
   let selected: ReadonlySet<Id> = new Set();
   let open: { readonly boxId: Id; readonly group: HTMLElement } | undefined;
@@ -61,16 +61,20 @@ export const createNameList = (host: HTMLElement, label: string): NameList => {
   const show = (boxes: readonly BoxName[], selectedIds: readonly Id[]): void => {
     const focused = getFocused();
     const next: typeof names = new Map();
-    const added = document.createDocumentFragment();
+    let last: HTMLElement | undefined;
+    let lastOrder = -1;
     for (const box of boxes) {
       const known = names.get(box.id);
       const name = known?.name ?? createName(box.id);
       if (known?.box !== box) describeName(name, box);
-      if (!known) added.append(name);
-      next.set(box.id, { box, name });
+      // In the given order, which is that of reading.
+      if (!last && !known) element.prepend(name);
+      else if (last && (!known || known.order < lastOrder)) last.after(name);
+      else lastOrder = known?.order ?? lastOrder;
+      last = name;
+      next.set(box.id, { box, name, order: next.size });
     }
     for (const [id, { name }] of names) if (!next.has(id)) name.remove();
-    element.append(added);
     names = next;
 
     const nowSelected = new Set(selectedIds);

@@ -3,6 +3,7 @@ import { getDiagramKey, type DiagramName } from '../../../diagrams/diagramName.t
 import type { View } from '../../../diagrams/view.ts';
 import { getOpenTabs } from '../../store/openTabs.ts';
 import { createSlice } from '../../store/slice.ts';
+import { findTreeInFront } from './treeInFront.ts';
 
 /** How far each diagram is scrolled and how large it is shown, as it last came to rest. By `getDiagramKey`. */
 export type SightState = Readonly<Record<Id, View>>;
@@ -58,6 +59,9 @@ const kindsOfPages: Readonly<Record<string, DiagramName['kind']>> = { diagram: '
 
 /** Nothing while a page is in front that is no diagram. */
 export const findDiagramInFront = (state: Parameters<typeof getOpenTabs>[0]): DiagramName | undefined => {
+  const tree = findTreeInFront(state);
+  if (tree) return { kind: 'tree', diagramId: tree.at(-1) };
+
   const { shown, modelPage } = getOpenTabs(state);
   const kind = kindsOfPages[shown?.page ?? modelPage];
   return kind && { kind, diagramId: shown?.id };

@@ -75,3 +75,6 @@ export const menuOfSeveral = [
 
 /** What the object browser offers besides: its rows open and close. */
 export const treeMenu = [['expandAll', 'collapseAll']] as const satisfies Menu;
+
+/** And a tree diagram: its nodes do. */
+export const treeDiagramMenu = [['expandAllNodeDTD', 'collapseAllNodeDTD']] as const satisfies Menu;

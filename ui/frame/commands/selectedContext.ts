@@ -60,6 +60,8 @@ const diagramTypes: Readonly<Record<string, DiagramType>> = {
   diagram: 'erd',
   graphdiagram: 'graph',
   schema: 'dtd',
-  modeldefinitions: 'erdDefinitions',
+  definitionsdiagram: 'erdDefinitions',
+  modeldefinitions: 'dtd',
+  externaldefinitions: 'dtd',
   internaldefinitions: 'dtd',
 };

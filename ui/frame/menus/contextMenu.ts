@@ -7,6 +7,8 @@ export interface OpenContextMenu extends Point {
   readonly category: ItemCategory;
   /** It was opened on a row of a tree, whose name can be typed there. */
   readonly editedRow?: string;
+  /** It was opened on a node of a tree diagram. */
+  readonly isOnTree?: boolean;
   /** It was opened here on a diagram, in canvas units. */
   readonly point?: Point;
 }

@@ -1,0 +1,114 @@
+import { useCallback, useLayoutEffect, useMemo, useState } from 'react';
+import { shallowEqual } from 'react-redux';
+import { findText, getText } from '../../../config/texts/getText.ts';
+import { getColorText } from '../../../diagrams/scene/sceneBoxes.ts';
+import { getFirstView } from '../../../diagrams/tree/firstView.ts';
+import type { Tree } from '../../../diagrams/tree/tree.ts';
+import { getTreeColor } from '../../../diagrams/tree/treeSource.ts';
+import { getDiagramKey } from '../../../diagrams/diagramName.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import { addFieldOrImport } from '../../browser/menus/importFields.ts';
+import { isGrabbed } from '../../editing/diagramViews/sight.ts';
+import { findTreeInFront } from '../../editing/diagramViews/treeInFront.ts';
+import { useWindowDispatch, useWindowState, useWindowStore, useWording } from '../../frame/hooks.tsx';
+import { getDocument } from '../../store/document.ts';
+import '../page/diagramPage.css';
+import { useSight } from '../page/useSight.tsx';
+import { ZoomBar } from '../page/ZoomBar.tsx';
+import type { StageHandle } from '../stage/createStage.tsx';
+import { Stage } from '../stage/Stage.tsx';
+import { setInitialCollapsedNodes, unfoldToSelected } from './collapseNodes.ts';
+import { Dropdown } from './Dropdown.tsx';
+import { getNodeSelection, getShownTree } from './shownTree.ts';
+import { createTreeActions, type NodeDropdown } from './treeActions.ts';
+import { treeKind } from './treeKind.tsx';
+
+/** The fields of the object whose tab is in front, its definitions, or those of the model. */
+export const TreePage = () => {
+  const path = useWindowState(findTreeInFront, shallowEqual);
+  return path ? (
+    <TreeOf key={path.join()} path={path} />
+  ) : (
+    <div className="diagram-page">
+      <EmptyTree />
+    </div>
+  );
+};
+
+const TreeOf = ({ path }: { readonly path: IdPath }) => {
+  const dispatch = useWindowDispatch();
+  const selectedObject = useWindowState(({ selection }) => selection.selectedObject);
+  // Thousands of definitions are collapsed before their tree is first made.
+  const [isPrepared, setPrepared] = useState(false);
+  useLayoutEffect(() => {
+    dispatch(setInitialCollapsedNodes(path));
+    setPrepared(true);
+  }, [dispatch, path]);
+  useLayoutEffect(() => dispatch(unfoldToSelected(path)), [dispatch, path, selectedObject]);
+
+  const tree = useWindowState((state) => (isPrepared ? getShownTree(state) : undefined));
+  return tree && <TreeDiagram tree={tree} />;
+};
+
+const TreeDiagram = ({ tree }: { readonly tree: Tree }) => {
+  const store = useWindowStore();
+  const wording = useWording();
+  const { path } = tree.root;
+  const diagramId = path.at(-1);
+  const selection = useWindowState((state) => getNodeSelection(tree, state.selection));
+  const color = useWindowState((state) => getTreeColor(getDocument(state), path));
+  const groundColor = useWindowState(({ layout }) => getColorText(layout.erdBackgroundColor));
+  const isHeld = useWindowState((state) => isGrabbed(state, { kind: 'tree', diagramId }));
+  const [dropdown, setDropdown] = useState<NodeDropdown>();
+  const actions = useMemo(() => createTreeActions(store, setDropdown), [store]);
+  const { zoom, onReady, onView } = useSight({ kind: 'tree', diagramId });
+  const getReady = useCallback(
+    (handle: StageHandle) => {
+      const state = store.getState();
+      const shown = getShownTree(state);
+      const kept = state.sight[getDiagramKey({ kind: 'tree', diagramId })];
+      const selected = shown && getNodeSelection(shown, state.selection).anchor;
+      if (shown) onView(getFirstView(shown, { kept, selected, pane: handle.getSize() }));
+      onReady(handle);
+    },
+    [store, diagramId, onReady, onView],
+  );
+
+  const shown = {
+    tree,
+    selection,
+    color,
+    actions,
+    isPointerMode: !isHeld,
+    requiredText: getText(wording, 'PROPERTIES_PANE___REQUIRED').toLowerCase(),
+    describeFields: (count: number) => `${count} ${getText(wording, 'DOCUMENTATION___FIELDS').toLowerCase()}`,
+  };
+  const texts = {
+    diagram: getText(wording, 'DOCUMENTATION___TREE_DIAGRAM'),
+    name: getText(wording, 'PROPERTIES_PANE___NAME'),
+  };
+  return (
+    <div className="diagram-page">
+      <Stage kind={treeKind} shown={shown} texts={texts} groundColor={groundColor} onView={onView} onReady={getReady} />
+      {tree.root.isExpanded === undefined && <EmptyTree tree={tree} />}
+      <ZoomBar zoom={zoom} />
+      {dropdown && <Dropdown {...dropdown} onClose={() => setDropdown(undefined)} />}
+    </div>
+  );
+};
+
+const EmptyTree = ({ tree }: { readonly tree?: Tree }) => {
+  const dispatch = useWindowDispatch();
+  const wording = useWording();
+  const { path, category = 'definitions' } = tree?.root ?? {};
+  return (
+    <div className="empty-diagram">
+      <p>{getText(wording, category === 'definitions' ? 'DEFINITIONS___EMPTY' : 'CENTRAL_PANE___EMPTY_SCHEMA')}</p>
+      {path && (
+        <button type="button" className="button" onClick={() => dispatch(addFieldOrImport({ path, placing: 'add' }))}>
+          {findText(wording, 'MAIN_MENU___ADD_ATTRIBUTE')}
+        </button>
+      )}
+    </div>
+  );
+};

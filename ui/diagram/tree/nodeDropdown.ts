@@ -1,0 +1,100 @@
+import type { DescriptorOption, PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import { filterConfig } from '../../../config/descriptors/filterConfig.ts';
+import { getEntityLevel, getPropertiesOfType } from '../../../config/levels/levelConfigs.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import { findText, type TextKey } from '../../../config/texts/getText.ts';
+import type { TreeNode } from '../../../diagrams/tree/tree.ts';
+import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
+import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getOptionsForDtdDropdown } from '../../../modelling/fieldTypes/treeDropdown.ts';
+import { getTypeList } from '../../../modelling/fieldTypes/typeMenu.ts';
+import { isInView } from '../../editing/fields/addFieldsToView.ts';
+import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
+import { chooseType } from '../../properties/chooseType.ts';
+import { changeProperty } from '../../properties/editProperty.ts';
+import { ownerOf } from '../../properties/owner.ts';
+import type { WindowState } from '../../store/state.ts';
+import { getTarget } from '../../store/targets.ts';
+
+/** What a click on a node's type offers. Nothing for a reference and what it shows: their types are the definition's. */
+export const getNodeDropdown = (state: WindowState, node: TreeNode): ShownMenu => {
+  const { item, face, category, path } = node;
+  if (node.isInReference || item.type === 'reference' || isInView(state.mainModel, path)) return [];
+  if (face.shape === 'field') return [getDetails(state, node), ...getTypes(state, node)].filter(hasItems);
+
+  return category === 'collection' || category === 'nestedCollection'
+    ? getEntityChoices(state, node).filter(hasItems)
+    : [];
+};
+
+const hasItems = (group: readonly ShownItem[]): boolean => group.length > 0;
+
+const getOwner = ({ category, path, item }: TreeNode) => ownerOf({ category, path }, item);
+
+const getTypes = (state: WindowState, node: TreeNode): ShownMenu => {
+  const { item, path } = node;
+  const types = getTypeList({ target: getTarget(state), model: state.mainModel, path });
+  const own = typeOf(item);
+  return [...Map.groupBy(types, ({ group }) => group).values()].map((group) =>
+    group.map(({ name, value, isDisabled }) => ({
+      id: value,
+      text: name,
+      isEnabled: !isDisabled || value === own,
+      isTicked: value === own,
+      ...(value !== own && { run: chooseType({ owner: getOwner(node), value, choices: { types, definitions: [] } }) }),
+    })),
+  );
+};
+
+const detailKeywords: ReadonlySet<string | undefined> = new Set(['mode', 'subtype', 'format']);
+
+/** What says more about the present type, each in a menu of its own. */
+const getDetails = (state: WindowState, node: TreeNode): readonly ShownItem[] => {
+  const target = getTarget(state);
+  const descriptors = filterConfig({
+    descriptors: getPropertiesOfType(target, typeOf(node.item)).filter(
+      ({ fieldKeyword, options, disabled }) => detailKeywords.has(fieldKeyword) && options?.length && !disabled,
+    ),
+    item: node.item,
+    context: getDependencyContext({ target, model: state.mainModel, path: node.path }),
+  });
+  return descriptors.map((descriptor) => ({
+    id: `of ${descriptor.fieldKeyword}`,
+    text: getLabel(target, descriptor),
+    isEnabled: true,
+    groups: [getOptions(node, descriptor)],
+  }));
+};
+
+const getLabel = (target: TargetConfigs, { fieldName = '' }: PropertyDescriptor): string =>
+  findText(target, fieldName as TextKey) ?? fieldName;
+
+/** An entity is an object or an array. Some targets also have a list of the names that it may take. */
+const getEntityChoices = (state: WindowState, node: TreeNode): ShownMenu => {
+  const target = getTarget(state);
+  const { entityType } = node.item;
+  const question = { target, fieldType: typeOf(node.item), ...(typeof entityType === 'string' && { entityType }) };
+  const hasType = getEntityLevel(target).some(({ structure }) =>
+    structure.some(({ changeAction, disabled }) => changeAction === 'changeTypeOfCollection' && !disabled),
+  );
+  const ask = (keyword: string, fieldKeyword: string): readonly ShownItem[] =>
+    getOptions(node, {
+      fieldKeyword,
+      fieldType: 'select',
+      ...getOptionsForDtdDropdown({ ...question, fieldKeyword: keyword }),
+    });
+
+  return [hasType ? ask('collectionType', 'type') : [], ask('name', 'collectionName')];
+};
+
+const getOptions = (node: TreeNode, descriptor: PropertyDescriptor): readonly ShownItem[] =>
+  (descriptor.options ?? []).map(readOption).map(({ name, value }) => ({
+    id: `${descriptor.fieldKeyword} ${name}`,
+    text: name || '—',
+    isEnabled: true,
+    isTicked: (node.item[descriptor.fieldKeyword ?? ''] ?? '') === value,
+    run: changeProperty({ owner: getOwner(node), descriptor, value }),
+  }));
+
+const readOption = (option: DescriptorOption): { readonly name: string; readonly value: unknown } =>
+  typeof option === 'object' ? option : { name: String(option), value: option };
