@@ -4,6 +4,7 @@ import type { Container } from '../../model/container.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
@@ -23,7 +24,7 @@ import { addReferencePathToDefinition, getReferencePaths } from './referenceUse.
 import { withRelationships } from '../relationships/fieldLinks.ts';
 import type { Entity } from '../../model/entity.ts';
 import { withNested } from '../entities/membership.ts';
-import { getParentIds, withParents } from '../entities/nesting.ts';
+import { getParentIds } from '../entities/nesting.ts';
 import type { NamingConvention } from '../names/conventions/namingOptions.ts';
 
 interface CopyRequest {
@@ -100,12 +101,12 @@ export const copyObjects = ({
       ),
       ...buckets.map((bucket) => fitKeys(listMembers({ ...bucket, collectionIds: [] }, collections), fit)),
     ],
-    collections: [...(model.collections ?? []), ...collections.map((entity) => standAlone(fitReferences(entity, fit)))],
+    collections: [...(model.collections ?? []), ...collections.map((entity) => fitReferences(entity, fit))],
     views: [...(model.views ?? []), ...views.map((view) => fitView(fitReferences(view, fit), fit))],
     decorativeSymbols: [...(model.decorativeSymbols ?? []), ...decorativeSymbols],
   };
   const keyed = withContainerKeys(
-    { target, model: nestCopies({ ...fit, model: placed }, objects.collections) },
+    { target, model: nestCopies(placed, idMap) },
     collections.map(({ id }) => id),
   );
   const joined = copyRelationships(checkChangedNames({ target, model: keyed }, placed), fit);
@@ -152,26 +153,40 @@ const fitKeys = (item: Container, { target, idMap }: Fitting): Container =>
     change: (row) => (row.path ? { ...row, path: rewriteIds(row.path, idMap) } : row),
   });
 
-const standAlone = (entity: Entity): Entity =>
-  omit(entity, ['parentCollection', 'parentCollections', 'childCollection']);
-
 /** A copy is nested in the copies of its parents, or in these themselves where they lie in the same container. */
-const nestCopies = ({ target, model, idMap }: Fitting, originals: readonly Entity[]): Model => {
-  const entities = indexById(model.collections);
-  const places = new Map(
-    originals.flatMap(({ childCollection = [] }) => childCollection.map((id, place) => [id, place])),
+const nestCopies = (model: Model, idMap: IdMap): Model => {
+  const { collections = [] } = model;
+  const entities = indexById(collections);
+  const copies = new Set(Object.values(idMap));
+  const findParents = (copy: Entity): readonly Id[] =>
+    rewriteIds(getParentIds(copy), idMap).filter(
+      (id) => entities.has(id) && (entities.get(id)?.bucketId ?? '') === (copy.bucketId ?? ''),
+    );
+  const adopted = Map.groupBy(
+    collections
+      .filter(({ id }) => copies.has(id))
+      .flatMap((copy) => findParents(copy).map((parentId) => ({ parentId, id: copy.id }))),
+    ({ parentId }) => parentId,
   );
 
-  return originals
-    .filter(({ parentCollection }) => parentCollection)
-    .toSorted((left, right) => (places.get(left.id) ?? 0) - (places.get(right.id) ?? 0))
-    .reduce((nested, original) => {
-      const childId = idMap[original.id] ?? '';
-      const parentIds = rewriteIds(getParentIds(original), idMap).filter(
-        (id) => entities.get(id)?.bucketId === entities.get(childId)?.bucketId,
-      );
-      return withParents({ target, model: nested }, { childId, parentIds });
-    }, model);
+  const nest = (entity: Entity): Entity => {
+    const { id, parentCollection = '', childCollection } = entity;
+    const children = adopted.get(id)?.map((child) => child.id) ?? [];
+    if (!copies.has(id))
+      return children.length > 0 ? { ...entity, childCollection: [...(childCollection ?? []), ...children] } : entity;
+
+    const parents = findParents(entity);
+    const main = parents.find((parent) => parent === (idMap[parentCollection] ?? parentCollection)) ?? parents[0];
+    return {
+      ...omit(entity, ['parentCollection', 'parentCollections']),
+      ...(main && { parentCollection: main }),
+      ...(main && entity.parentCollections && { parentCollections: parents }),
+      ...(childCollection && {
+        childCollection: rewriteIds(childCollection, idMap).filter((child) => children.includes(child)),
+      }),
+    };
+  };
+  return { ...model, collections: mapList(collections, nest) };
 };
 
 interface Fitting extends Pick<CopyRequest, 'target' | 'source' | 'model'> {

@@ -1,3 +1,5 @@
+import { omit } from '../../../model/objects.ts';
+import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import type { ModalForm } from '../../target.ts';
 import { getContainerKeysProperties } from '../containerLevelKeys.ts';
 import { containerProperties } from '../shared/containerProperties.ts';
@@ -7,6 +9,11 @@ import { couchbaseContainerLevel } from './couchbaseLevels.ts';
 const common: ReadonlySet<unknown> = new Set(Object.values(containerProperties));
 const [bucketType, ...settings] = couchbaseContainerDetails.filter((descriptor) => !common.has(descriptor));
 const [, ...key] = getContainerKeysProperties(couchbaseContainerLevel[0]?.containerLevelKeys ?? []);
+
+const fitToForm = (descriptor: PropertyDescriptor): PropertyDescriptor => {
+  if (descriptor.fieldKeyword === 'ramQuota') return { ...descriptor, fieldName: 'MODAL_WINDOW___RAM_QUOTA' };
+  return descriptor.fieldKeyword === 'cacheMetadata' ? omit(descriptor, ['dependency']) : descriptor;
+};
 
 /** Much of a bucket can't be changed once a cluster has it, so it is asked for first. */
 export const couchbaseBucketForm: ModalForm = {
@@ -20,6 +27,6 @@ export const couchbaseBucketForm: ModalForm = {
       fieldName: index === 0 ? 'MODAL_WINDOW___KEY_NAME' : 'MODAL_WINDOW___KEY_TYPE',
       requiredProperty: true,
     })),
-    ...settings,
+    ...settings.map(fitToForm),
   ],
 };

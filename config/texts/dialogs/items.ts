@@ -49,8 +49,10 @@ export const itemsTexts = {
   MODAL_WINDOW___REMOVE_FROM_DIAGRAM_MESSAGE:
     'Do you want to remove ${names} from this diagram view only, or delete it from the whole model?',
   MODAL_WINDOW___REMOVE_FROM_ERD: 'Remove from ERD only',
+  MODAL_WINDOW___REMOVE_FIELDS_MESSAGE: '${MODAL_WINDOW___REMOVE_MESSAGE} the selected ${fields} with their dependencies (relationships, indexes, etc)?',
   MODAL_WINDOW___REMOVE_MESSAGE: 'Are you sure you want to remove',
   MODAL_WINDOW___REMOVE_NESTED_COLLECTIONS_MESSAGE: 'Everything nested inside will be deleted too. Do you want to continue?',
+  MODAL_WINDOW___RESET_FIELDS_MESSAGE: '${MODAL_WINDOW___RESET_MESSAGE}the selected ${fields}? This will remove their dependencies (relationships, indexes, etc)',
   MODAL_WINDOW___RESET_MESSAGE: 'Are you sure you want to reset ',
   MODAL_WINDOW___SELECT_DISCOVERED_PRIMARY_KEYS: 'Select candidate primary keys',
   MODAL_WINDOW___SELECT_DISCOVERED_RELATIONSHIPS: 'Select candidate foreign key relationships',

@@ -55,6 +55,7 @@ export const couchbaseTexts = {
   MODAL_WINDOW___CONTAIN_VIEWS: 'views',
   MODAL_WINDOW___CREATE_BUCKET: 'Create Couchbase Bucket',
   MODAL_WINDOW___REQUIRED_PROPERTIES: 'Required properties',
+  MODAL_WINDOW___RAM_QUOTA: 'Per node RAM quota (MB)',
   MODAL_WINDOW___KEY_NAME: 'Key name',
   MODAL_WINDOW___KEY_TYPE: 'Key type',
   MODAL_WINDOW___CREATE_COLLECTION: 'Create Couchbase Document kind',

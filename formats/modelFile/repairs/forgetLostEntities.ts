@@ -11,7 +11,11 @@ export const forgetLostEntities = (model: Model, target: TargetConfigs): Model =
   const named = [
     ...relationships.flatMap(({ parentCollection, childCollection }) => [parentCollection, childCollection]),
     ...views.map(({ viewOn }) => viewOn),
-    ...collections.flatMap(({ parentCollection, childCollection = [] }) => [parentCollection, ...childCollection]),
+    ...collections.flatMap(({ parentCollection, parentCollections = [], childCollection = [] }) => [
+      parentCollection,
+      ...parentCollections,
+      ...childCollection,
+    ]),
   ];
   const known = indexById(collections);
   const lost = new Set(named.filter((id): id is Id => Boolean(id) && !known.has(id as Id)));

@@ -1,5 +1,4 @@
 import { getText } from '../../../config/texts/getText.ts';
-import type { Definition } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { objectCategories } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
@@ -16,6 +15,7 @@ import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { resetField } from '../fields/resetField.ts';
 import { getSelectedItems } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
+import { getMessageForFieldsDeleteModal } from './lossOfFields.ts';
 import { canBeCopied, copyToClipboard } from './pasteItems.ts';
 import { removeFromDiagramView, removeFromModelDiagram, removeObjects } from './removeObjects.ts';
 
@@ -26,10 +26,12 @@ export const deleteItem: Thunk = function deleteItemAction(dispatch, getState) {
   const { mainModel, selection } = getState();
   const items = getSelectedItems(selection);
   const { diagramId } = getShownDiagram(getState());
+  const paths = items.map(({ path }) => path);
+  const loss = getMessageForFieldsDeleteModal({ target: getTarget(getState()), model: mainModel }, paths);
 
   if (diagramId && items.every(({ category }) => objectCategories.has(category)))
     void dispatch(askForDiagramViewOnly(items, diagramId));
-  else if (items.some((item) => isUsedDefinition(mainModel, item))) void dispatch(askAboutDefinitions(items));
+  else if (loss) void dispatch(askAboutLoss(items, loss));
   else dispatch(deleteItems(items));
 };
 
@@ -59,19 +61,15 @@ const askForDiagramViewOnly = (items: readonly SelectedItem[], diagramId: Id): T
     if (choice === 'fromModel') dispatch(deleteItems(items));
   };
 
-const askAboutDefinitions = (items: readonly SelectedItem[]): Thunk<Promise<void>> =>
-  async function askAboutDefinitionsAction(dispatch, getState) {
+const askAboutLoss = (items: readonly SelectedItem[], message: string): Thunk<Promise<void>> =>
+  async function askAboutLossAction(dispatch, getState) {
     const target = getTarget(getState());
     const title = getText(target, 'MODAL_WINDOW___DELETE');
-    const { mainModel } = getState();
-    const names = items
-      .filter((item) => isUsedDefinition(mainModel, item))
-      .map(({ path }) => getNameById(mainModel, getReferenceRootPath(mainModel, path).at(-1) ?? ''));
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
         title,
-        message: `${getText(target, 'MODAL_WINDOW___REMOVE_DEFINITION_MESSAGE')}\n${names.join(', ')}`,
+        message,
         buttons: { remove: title, cancel: getText(target, 'MODAL_WINDOW___CANCEL') },
       }),
     );
@@ -111,10 +109,3 @@ export const deleteItems = (items: readonly SelectedItem[]): Thunk =>
     const remove = getShownDiagram(getState()).diagramId ? removeObjects : removeFromModelDiagram;
     if (objects.length > 0) dispatch(remove(objects.flatMap(({ path }) => path)));
   };
-
-const isUsedDefinition = (model: Model, { path }: SelectedItem): boolean => {
-  const { definitionRefs = [] } = (getItemByPath(model, getReferenceRootPath(model, path)) ??
-    {}) as Partial<Definition>;
-
-  return path.length > 1 && definitionRefs.length > 0;
-};

@@ -4,12 +4,13 @@ import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { getChangeAction } from '../changeActions.ts';
-import { createShopStore } from '../../../testing/exampleShop.ts';
+import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { addReference } from '../fields/addReferences.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { addItemRow, changeItemProperty, moveItemRow, removeItemRow } from './changeItemProperty.ts';
 import { cleanItemDependencies } from '../../../modelling/edits/cleanDependencies.ts';
 import { getItem } from '../../../modelling/edits/itemAccess.ts';
+import { getMessageForFieldsDeleteModal } from './lossOfFields.ts';
 
 const orders: SelectedItem = { category: 'collection', path: ['orders'] };
 
@@ -116,4 +117,14 @@ test('actions of descriptors do more than set a property where that is due', () 
   expect(mainModel.buckets?.map(({ collectionIds }) => collectionIds)).toEqual([['customers'], ['orders']]);
   expect(mainModel.collections?.[1]).toMatchObject({ bucketId: 'archive', comments: 'Old' });
   expect(layout.erd[1]).toMatchObject({ id: 'orders', color: { hex: '#ff0000' } });
+});
+
+test('deleting fields asks about those with which more would go, and about no others', () => {
+  const source = { target: mongoDbTarget, model: shopModel };
+  const plain = ['customers', 'address'];
+
+  expect(getMessageForFieldsDeleteModal(source, [plain])).toBe('');
+  expect(getMessageForFieldsDeleteModal(source, [plain, ['orders', 'buyer'], ['customers', 'customerId']])).toBe(
+    'Are you sure you want to remove the selected fields with their dependencies (relationships, indexes, etc)?\nbuyer, customerId',
+  );
 });

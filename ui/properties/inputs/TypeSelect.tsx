@@ -4,6 +4,7 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { addNextType, chooseType, getTypeChoices, type TypeChoices } from '../chooseType.ts';
+import { getPlaceKey } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { canAddType } from '../typeRules.ts';
@@ -19,17 +20,19 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
   // One of several types is changed in its row, the only one in the field.
   const additionalId = owner.path.find(({ key }) => key === 'multipleTypes')?.id;
   const choices = getTypeChoices(selection, owner);
-  const [typed, setTyped] = useState<string>();
+  const [typed, setTyped] = useState<{ readonly place: string; readonly text: string }>();
+  // The next field that is selected takes over this input.
+  const place = getPlaceKey(owner, descriptor.fieldKeyword);
   const choose = (value: string) => dispatch(chooseType({ owner, value, choices, additionalId }));
   const beginTyping = (event: KeyboardEvent) => {
     if (!descriptor.typeable || !/^\S$/.test(event.key) || event.ctrlKey || event.metaKey || event.altKey) return;
     event.preventDefault();
-    setTyped(event.key);
+    setTyped({ place, text: event.key });
   };
 
   return (
     <span className="values">
-      {typed === undefined ? (
+      {typed?.place !== place ? (
         <select
           id={inputId}
           className="input"
@@ -44,7 +47,7 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
       ) : (
         <TypeNameInput
           {...{ inputId, choices }}
-          beginning={typed}
+          beginning={typed.text}
           onEnd={(value, { keepsFocus }) => {
             setTyped(undefined);
             if (value && value !== type) choose(value);
