@@ -17,6 +17,7 @@ serveWorker({
       {
         openFile: openSourceFile,
         adaptSchema: (named) => adaptSchema(named, request, asking),
+        readByPlugin: async (reading) => (await import('./plugins/readByPlugin.ts')).readByPlugin(reading, asking),
         ask: (question) => asking.request('importing:question', question),
         report: (progress) => {
           if (performance.now() - reportedAt < reportInterval) return;

@@ -20,6 +20,7 @@ export interface StartRecord {
   /** Where the main process writes what went wrong. */
   readonly logPath: string;
   readonly pathSeparator: '/' | '\\';
+  readonly machine?: { readonly platform: string; readonly arch: string };
   readonly lineEnd: '\n' | '\r\n';
   /** All settings, so that reading one doesn't wait. The main process pushes what others change. */
   readonly settings: Readonly<Record<string, unknown>>;

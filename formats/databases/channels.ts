@@ -22,6 +22,7 @@ export interface SessionChannels {
   'databases:open': (request: SessionRequest) => readonly (keyof OpenDatabase)[];
   'databases:test': () => void;
   'databases:validate': () => string | undefined;
+  'databases:parseConnectionString': (text: string) => ConnectionInfo;
   'databases:listDatabases': () => readonly string[];
   'databases:listDocumentKinds': (choices: Choices) => readonly DocumentKinds[];
   'databases:listContainers': (choices: Choices) => readonly string[];

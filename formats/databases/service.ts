@@ -47,6 +47,7 @@ export interface OpenDatabase {
   test?(): Promise<void>;
   /** A remark on settings that work, but may not do what the person expects. */
   validate?(): Promise<string | undefined>;
+  parseConnectionString?(text: string): Promise<ConnectionInfo>;
   /** The person chooses one. */
   listDatabases?(): Promise<readonly string[]>;
   listDocumentKinds?(choices: Choices): Promise<readonly DocumentKinds[]>;

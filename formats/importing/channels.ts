@@ -1,7 +1,7 @@
 import type { PlainError } from '../../common/messages/plainError.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
-import type { ImportFormat } from './formats.ts';
+import type { ImportFormat, SourceFormat } from './formats.ts';
 import type { Question, ReadOptions, ReadResult } from '../reading/reader.ts';
 
 /** A window reads one list of files at a time, in a worker that the main process starts for it. */
@@ -43,7 +43,10 @@ export interface ChosenFile {
 
 export type FileOutcome = ReadFile | FailedFile;
 
-export interface ReadFile extends ChosenFile {
+export interface ReadFile {
+  /** Of a server, the name of the connection. */
+  readonly path: string;
+  readonly format: SourceFormat;
   readonly result: ReadResult;
 }
 

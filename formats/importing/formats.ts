@@ -2,7 +2,10 @@ import type { TextKey } from '../../config/texts/getText.ts';
 import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
 
 /** "json" and "yaml" files hold documents or a schema: their readers tell which. */
-export type ImportFormat = 'ddl' | 'json' | 'yaml' | 'xsd' | 'mongoose' | 'relmig';
+export type ImportFormat = 'ddl' | 'json' | 'yaml' | 'xsd' | 'mongoose' | 'relmig' | 'plugin';
+
+/** What a server says has no reader of files. */
+export type SourceFormat = ImportFormat | 'instance';
 
 export interface FormatFacts {
   readonly failureTitle: TextKey;
@@ -20,7 +23,9 @@ export interface FormatFacts {
 }
 
 /** What the runner knows about each format, without loading its reader. */
-export const formats: Readonly<Record<ImportFormat, FormatFacts>> = {
+export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
+  instance: { failureTitle: 'MODAL_WINDOW___ERROR_DURING_REVERSE_ENGINEERING_FROM_INSTANCE', sourceKind: 'instance' },
+  plugin: { failureTitle: 'MODAL_WINDOW___ERROR', sourceKind: 'targetFile', containerAfter: 'file' },
   ddl: {
     failureTitle: 'MODAL_WINDOW___ERROR_READING_DDL_FILE',
     sourceKind: 'ddl',

@@ -9,7 +9,7 @@ import type { ModelParts, ReadRequest, ReadResult } from '../reading/reader.ts';
 import { readers } from './readers.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
 
-interface Surroundings extends Pick<ReadRequest, 'ask' | 'adaptSchema'> {
+interface Surroundings extends Pick<ReadRequest, 'ask' | 'adaptSchema' | 'readByPlugin'> {
   readonly openFile: (path: string) => Promise<SourceFile>;
   readonly report: (progress: ReadProgress) => void;
 }

@@ -15,4 +15,6 @@ export const readers: Readonly<Record<ImportFormat, (options: ReadOptions) => Pr
   xsd: async () => (await import('../xsd/readXsd.ts')).readXsd,
   mongoose: async () => (await import('../mongoose/readMongoose.ts')).readMongoose,
   relmig: async () => (await import('../relationalMigration/readMigration.ts')).readMigration,
+
+  plugin: async () => (request) => request.readByPlugin?.(request) ?? Promise.reject(new Error('No plugin runs here')),
 };

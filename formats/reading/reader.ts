@@ -17,6 +17,8 @@ export type Reader = (request: ReadRequest) => Promise<ReadResult>;
 
 export interface ReadRequest extends PartsRequest {
   readonly file: SourceFile;
+  /** The reader of the target's plugin, which only a worker has. */
+  readonly readByPlugin?: Reader;
   /** With `options.combine`: the other files, which give one entity together with `file`. */
   readonly combined?: readonly SourceFile[];
 }

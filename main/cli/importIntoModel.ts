@@ -47,19 +47,28 @@ export const importIntoModel = async (
   await window.openOrCreateModel({ path: options.model, target, targetVersion });
   if (targetVersion) await window.perform(changeVersion(targetVersion));
   keepYoungMemorySmall();
-  const { imported, warnings } = await window.perform(
+  const report = await window.perform(
     importOrFail({
       files,
       options: { ...readOptions, destination: entityHandling === 'ERD' ? 'entity' : 'model_definition', normalization },
-      container: options.container,
-      strategy: options.conflictResolution ?? (options.update ? 'merge' : undefined),
-      namesAre: options.namingConventions,
-      isLineageEnabled: options.isLineageEnabled,
-      enableMaxExpandErdEntityBoxes: options.maxErdEntityBoxes,
+      ...getCommonRequest(options),
     }),
   );
   await window.saveModel();
+  printImport(output, report);
+};
 
+export const getCommonRequest = (
+  options: Omit<ImportRun['options'], 'file' | 'files' | 'entityHandling'>,
+): Omit<ImportRequest, 'files'> => ({
+  container: options.container,
+  strategy: options.conflictResolution ?? (options.update ? 'merge' : undefined),
+  namesAre: options.namingConventions,
+  isLineageEnabled: options.isLineageEnabled,
+  enableMaxExpandErdEntityBoxes: options.maxErdEntityBoxes,
+});
+
+export const printImport = (output: ImportRun['output'], { imported, warnings }: ImportReport): void => {
   for (const warning of warnings.slice(0, printedWarnings)) output.warn(describeWarning(shortenWarning(warning)));
   const count = warnings.length - printedWarnings;
   if (count > 0) output.warn(getText(undefined, 'IMPORT___MORE_WARNINGS', { count }));
@@ -75,7 +84,7 @@ export const importIntoModel = async (
 const keepYoungMemorySmall = (): void => setFlagsFromString('--semi-space-growth-factor=1');
 
 /** What the model has already follows its new version, as in the window. */
-const changeVersion = (value: string): Thunk<Promise<void>> =>
+export const changeVersion = (value: string): Thunk<Promise<void>> =>
   async function changeVersionAction(dispatch, getState) {
     if (getState().mainModel.dbVersion === value) return;
 
@@ -83,7 +92,7 @@ const changeVersion = (value: string): Thunk<Promise<void>> =>
     dispatch(changeAndAdaptModel({ selected: { category: 'model', path: [] }, fieldKeyword: 'dbVersion', value }));
   };
 
-const importOrFail = (request: ImportRequest): Thunk<Promise<ImportReport>> =>
+export const importOrFail = (request: ImportRequest): Thunk<Promise<ImportReport>> =>
   async function importOrFailAction(dispatch) {
     const report = await dispatch(runImport({ ...request, isAllOrNothing: true }));
     if (!report) throw new Error(errors.IMPORT_CANCELLED);

@@ -69,6 +69,15 @@ export const parseCollections = (
   );
 };
 
+/** "shop:type;crm:kind": by container, the field that tells its kinds of documents apart. */
+export const parseDocumentKinds = (typed = ''): Readonly<Record<string, { readonly documentKindName: string }>> =>
+  Object.fromEntries(
+    splitNames(withoutQuotes(typed), /[,;]/).map((part) => {
+      const [container = '', field = ''] = namesInBrackets(part.replace(':', ','));
+      return [container, { documentKindName: field }];
+    }),
+  );
+
 const namesInBrackets = (text: string): readonly string[] =>
   text.split(',').map((name) => name.replace(/[[\]]/g, '').trim());
 

@@ -23,6 +23,7 @@ export const createHandlers = ({
       temporaryFolder: tmpdir(),
       logPath: logPath(generalLog),
       pathSeparator: sep,
+      machine: { platform: process.platform, arch: process.arch },
       lineEnd: EOL as '\n' | '\r\n',
       settings: settings.getAll(),
       modelToOpen: modelsToOpen.pop(),

@@ -2,6 +2,7 @@ import { fork, type ChildProcess } from 'node:child_process';
 import { enableCompileCache } from 'node:module';
 import { join } from 'node:path';
 import { createCancellation } from '../../common/cancellation.ts';
+import type { LogRecord } from '../../common/channels/log.ts';
 import { createPeer, type FindHandlers, type Handlers, type Peer, type Port } from '../../common/messages/peer.ts';
 import { createProcessPort } from '../../workers/processPort.ts';
 import { writeLog } from '../log/writeLog.ts';
@@ -15,6 +16,8 @@ export interface WorkerOptions {
   readonly handlers?: Partial<Handlers> | FindHandlers;
   /** A plugin may start processes of its own: they end with the worker. */
   readonly runsForeignCode?: boolean;
+  /** Gets what the worker logs and prints, where that may hold secrets. */
+  readonly log?: (record: LogRecord) => void;
 }
 
 const workersFolder = join(import.meta.dirname, '../../workers');
@@ -25,7 +28,7 @@ const workersFolder = join(import.meta.dirname, '../../workers');
  */
 export const startWorker = ({ handlers, ...options }: WorkerOptions): Peer => {
   const worker = createPeer(startProcess(options), handlers);
-  worker.listen('log:write', writeLog);
+  worker.listen('log:write', options.log ?? writeLog);
   return worker;
 };
 
@@ -49,7 +52,12 @@ export const withWorker = async <Result>(
  */
 const memoryArguments = ['--min-semi-space-size=8', '--max-semi-space-size=8'];
 
-const startProcess = ({ name, folder = workersFolder, runsForeignCode = false }: WorkerOptions): Port => {
+const startProcess = ({
+  name,
+  folder = workersFolder,
+  runsForeignCode = false,
+  log = writeLog,
+}: WorkerOptions): Port => {
   const leadsGroup = runsForeignCode && process.platform !== 'win32';
   const child = fork(join(folder, `${name}.ts`), [], {
     detached: leadsGroup,
@@ -61,9 +69,7 @@ const startProcess = ({ name, folder = workersFolder, runsForeignCode = false }:
   });
   // What a plugin prints would get between the lines of a command's output.
   for (const stream of [child.stdout, child.stderr]) {
-    stream
-      ?.setEncoding('utf8')
-      .on('data', (text: string) => writeLog({ kind: 'info', title: name, data: text.trimEnd() }));
+    stream?.setEncoding('utf8').on('data', (text: string) => log({ kind: 'info', title: name, data: text.trimEnd() }));
   }
   const kill = () => (leadsGroup ? killGroup(child) : void child.kill('SIGKILL'));
   running.add(kill);

@@ -20,6 +20,7 @@ export const sourceKinds = {
   yamlSchema: { name: 'LINEAGE___RE_YAML_SCHEMA', type: 'LINEAGE___SOURCE_TYPE_OPTION_YAML_SCHEMA', format: 'file' },
   xsd: { name: 'LINEAGE___RE_XSD_FILE', type: 'LINEAGE___SOURCE_TYPE_OPTION_XSD', format: 'file' },
   relmig: { name: 'LINEAGE___RE_RELMIG', type: 'LINEAGE___SOURCE_TYPE_OPTION_RELMIG', format: 'file' },
+  instance: { name: 'LINEAGE___RE_INSTANCE', type: 'LINEAGE___SOURCE_FORMAT_OPTION_INSTANCE', format: 'instance' },
   targetFile: { name: 'LINEAGE___RE_TARGET', type: 'LINEAGE___SOURCE_TYPE_OPTION_TARGET_FILE', format: 'file' },
   other: { name: 'LINEAGE___NEW_SOURCE', type: 'LINEAGE___SOURCE_TYPE_OPTION_OTHER', format: 'file' },
   merged: { name: 'LINEAGE___MERGED', type: 'LINEAGE___SOURCE_TYPE_OPTION_OTHER', format: 'model' },

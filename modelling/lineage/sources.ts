@@ -15,6 +15,7 @@ export interface ModelSource {
   readonly lineageSourceFormat?: string;
   readonly lineageSourceType?: string;
   readonly lineageFilePathName?: string;
+  readonly lineageSourceConnectionName?: string;
   readonly lineageTimestamp?: string;
 }
 
@@ -36,7 +37,7 @@ export const getFieldSources = (field: TreeItem): readonly FieldSource[] =>
   // A schema that was imported may use the word for something else.
   Array.isArray(field.sources) ? (field.sources.filter(isRecord) as never) : [];
 
-/** @param path the file; the model itself, while it has none, is "Current model" */
+/** @param path the file, or the name of the connection; the model itself, while it has none, is "Current model" */
 export const createModelSource = (kind: SourceKind, path?: string): ModelSource => {
   const { name, type, format } = sourceKinds[kind];
 
@@ -45,7 +46,9 @@ export const createModelSource = (kind: SourceKind, path?: string): ModelSource 
     sourceName: getText(undefined, name),
     lineageSourceFormat: lineageSourceFormats[format],
     lineageSourceType: getText(undefined, type),
-    lineageFilePathName: path || getText(undefined, 'LINEAGE___CURRENT_MODEL'),
+    ...(format === 'instance'
+      ? { lineageSourceConnectionName: path }
+      : { lineageFilePathName: path || getText(undefined, 'LINEAGE___CURRENT_MODEL') }),
     lineageTimestamp: new Date().toISOString(),
   };
 };

@@ -6,6 +6,7 @@ import { isModelOpen } from '../frame/activity.ts';
 import { registerFeatures, type Feature } from '../frame/feature.ts';
 import { helpFeature } from '../help/feature.ts';
 import { importingFeature } from '../importing/feature.ts';
+import { instancesFeature } from '../instances/feature.ts';
 import { lifecycleFeature } from '../lifecycle/feature.ts';
 import { namingFeature } from '../naming/feature.ts';
 import { pluginsFeature } from '../plugins/feature.ts';
@@ -27,6 +28,7 @@ export const features: readonly Feature[] = [
   propertiesFeature,
   diagramFeature,
   importingFeature,
+  instancesFeature,
   previewFeature,
   scriptsFeature,
   discoveryFeature,

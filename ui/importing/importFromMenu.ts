@@ -1,3 +1,4 @@
+import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { FailedFile } from '../../formats/importing/channels.ts';
 import { describeFailures, type ImportWarning } from '../../formats/importing/describeImport.ts';
@@ -36,17 +37,22 @@ export const importSomeFiles: Thunk<Promise<void>> = async function importSomeFi
   if (kind) await dispatch(importFiles(kind));
 };
 
-/** Files join the open model. Where none is open they become a new one, whose target the person chooses. */
 export const importFiles = (kind: KindName): Thunk<Promise<void>> =>
-  async function importFilesAction(dispatch, getState) {
+  importInto((target) => canImport(target, kind), openDialog(importDialog, { kind }));
+
+/** What is read joins the open model. Where none is open it becomes a new one, whose target the person chooses. */
+export const importInto = (
+  isOffered: (target: TargetConfigs) => boolean,
+  ask: Thunk<Promise<ImportRequest | undefined>>,
+): Thunk<Promise<void>> =>
+  async function importIntoAction(dispatch, getState) {
     const isNew = !isModelOpen(getState());
     if (isNew) {
-      const choice = await dispatch(showNewModelDialog({ isOffered: (target) => canImport(target, kind) }));
+      const choice = await dispatch(showNewModelDialog({ isOffered }));
       if (!choice) return;
       dispatch(createNewProjectHandle(choice));
     }
-    const request = await dispatch(openDialog(importDialog, { kind }));
-    await dispatch(importAndTell(request, { isNew }));
+    await dispatch(importAndTell(await dispatch(ask), { isNew }));
   };
 
 /** @param isNew the model was made for this import, and goes again when nothing came */
@@ -73,7 +79,8 @@ const tryToImport = (request: ImportRequest): Thunk<Promise<ImportReport | undef
     try {
       return await dispatch(runImport(request));
     } catch (error) {
-      await dispatch(reportError(error, getText(undefined, 'MODAL_WINDOW___SOMETHING_WENT_WRONG_DURING_RE')));
+      const title = getText(undefined, 'MODAL_WINDOW___SOMETHING_WENT_WRONG_DURING_RE');
+      await dispatch(request.source?.showFailure(error) ?? reportError(error, title));
       return undefined;
     }
   };

@@ -25,7 +25,7 @@ import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { listEntries } from '../frame/hook.ts';
-import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
+import { runLong, type LongRun, type LongRunRequest } from '../frame/longRun/longRun.ts';
 import { layoutChanged } from '../store/layout.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { selectionReset } from '../store/selection.ts';
@@ -45,6 +45,8 @@ import { getWholeConvention } from '../editing/names/namingConvention.ts';
 /** What a dialog or a command has settled. The person is asked about what is left open, where it matters. */
 export interface ImportRequest {
   readonly files: readonly ChosenFile[];
+  /** In place of files. */
+  readonly source?: ImportSource;
   readonly options?: ReadOptions;
   /** The name of the container that gets all. */
   readonly container?: string | undefined;
@@ -60,6 +62,18 @@ export interface ImportRequest {
   /** One file that fails keeps all others out, too. */
   readonly isAllOrNothing?: boolean;
   readonly canModelBeOpened?: boolean;
+}
+
+/** A server, or whatever else isn't read by the import's own worker. */
+export interface ImportSource {
+  readonly progress: LongRunRequest;
+  /** The model has no items. */
+  readonly read: (
+    given: { readonly model: Model; readonly options: ReadOptions },
+    run: LongRun,
+  ) => Thunk<Promise<readonly FileOutcome[]>>;
+  /** Tells the person what `read` has failed with. */
+  readonly showFailure: (error: unknown) => Thunk<Promise<void>>;
 }
 
 export interface ImportReport {
@@ -80,7 +94,9 @@ export const runImport = (request: ImportRequest): Thunk<Promise<ImportReport | 
     const { session } = getState().openFile;
     const title = getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEER');
     const message = getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEERING_PROGRESS_START').trim();
-    const done = await dispatch(runLong({ title, message }, (run) => dispatch(computeImport(request, run))));
+    const done = await dispatch(
+      runLong({ title, message, ...request.source?.progress }, (run) => dispatch(computeImport(request, run))),
+    );
     // The file changed outside and was loaded anew meanwhile: what was computed would put the old model back.
     if (getState().openFile.session !== session) return undefined;
     if (done?.document) dispatch(showImported(done.document));
@@ -136,12 +152,16 @@ const computeImport = (
 
 const readInWorker = (
   model: Model,
-  { files, options }: ImportRequest,
-  { signal, report }: LongRun,
+  { files, source, options: chosen }: ImportRequest,
+  run: LongRun,
 ): Thunk<Promise<readonly FileOutcome[]>> =>
   async function readInWorkerAction(dispatch, getState, { host: { main } }) {
+    const { signal, report } = run;
     signal.throwIfAborted();
     const settings = { ...reverseEngineeringOptions.get(getState()) };
+    const options = { fieldOrder: settings.fieldInference.active, settings, ...chosen };
+    if (source) return dispatch(source.read({ model: withoutItems(model), options }, run));
+
     const cancel = () => void main.request('importing:cancel');
     const endings = [
       main.listen('importing:progress', report),
@@ -156,7 +176,7 @@ const readInWorker = (
         files,
         target: serializeTarget(getTarget(getState())),
         model: files.some(({ format }) => formats[format].looksAtModel) ? model : withoutItems(model),
-        options: { fieldOrder: settings.fieldInference.active, settings, ...options },
+        options,
       });
     } finally {
       for (const end of endings) end();

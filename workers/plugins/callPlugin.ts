@@ -39,7 +39,8 @@ export const callPlugin = async ({ runId, pluginPath, method, data }: PluginCall
   const logger = createLogger(runId, application);
   const note = (message: string) => logger.log('info', { message, eventType: method }, '[FE WORKER]');
   try {
-    const run = await loadMethod(pluginPath, method);
+    const folder = readingMethods.has(method) ? 'reverse_engineering' : 'forward_engineering';
+    const run = await loadMethod(join(pluginPath, folder), method);
     note('Call FE API method');
     const result = await new Promise((resolve, reject) => {
       const callback: Callback = (error = null, value = null) => (error ? reject(error) : resolve(value));
@@ -55,8 +56,8 @@ export const callPlugin = async ({ runId, pluginPath, method, data }: PluginCall
   }
 };
 
-const loadMethod = async (pluginPath: string, method: string): Promise<PluginMethod> => {
-  const file = join(pluginPath, readingMethods.has(method) ? 'reverse_engineering' : 'forward_engineering', 'api.js');
+export const loadMethod = async (folder: string, method: string): Promise<PluginMethod> => {
+  const file = join(folder, 'api.js');
   const loaded: Record<string, unknown> = existsSync(file)
     ? await import(pathToFileURL(file).href).catch(failToLoad)
     : {};

@@ -30,6 +30,8 @@ import { getChildrenCountLabel } from './modelNodes.ts';
 export interface CheckTreeControl {
   readonly state: CheckTreeState;
   readonly setState: (state: CheckTreeState) => void;
+  /** A pending node was opened. */
+  readonly load?: (node: CheckNode) => void;
 }
 
 /** The dialog holds the tree, so that it can read what is chosen. For other nodes it is drawn with another `key`. */
@@ -164,7 +166,7 @@ const Rows = ({ tree, shown, label }: ShownProps & { readonly label: string }) =
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const row = rows[current];
     if (!row) return;
-    const toggle = () => setState(onItemToggled(state, row.key));
+    const toggle = () => toggleRow(tree, row);
     const findParent = () =>
       rows.findLastIndex(({ lines }, index) => index < current && lines.length < row.lines.length);
     const act = {
@@ -214,6 +216,9 @@ const Rows = ({ tree, shown, label }: ShownProps & { readonly label: string }) =
   );
 };
 
+const toggleRow = ({ state, setState, load }: CheckTreeControl, { key, node }: CheckRow): void =>
+  node.isPending ? load?.(node) : setState(onItemToggled(state, key));
+
 const icons = {
   model: 'layers',
   bucket: 'database',
@@ -232,8 +237,9 @@ interface RowProps extends TreeProps {
   readonly onVisit: (index: number) => void;
 }
 
-const Row = ({ tree: { state, setState }, row, id, index, isCurrent, onVisit }: RowProps) => {
-  const { key, node, lines, isExpanded, isDisabled } = row;
+const Row = ({ tree, row, id, index, isCurrent, onVisit }: RowProps) => {
+  const { state, setState } = tree;
+  const { node, lines, isExpanded, isDisabled } = row;
   const wording = useWording();
   const count = countChosen(state, isDisabled ? [] : [node]);
   return (
@@ -251,7 +257,7 @@ const Row = ({ tree: { state, setState }, row, id, index, isCurrent, onVisit }: 
       onClick={({ target }) => {
         onVisit(index);
         const isToggle = isExpanded !== undefined && (target as Element).matches('.tree-toggle');
-        if (isToggle) setState(onItemToggled(state, key));
+        if (isToggle) toggleRow(tree, row);
         else if (!isDisabled) setState(onTreeCheckChange(state, [node]));
       }}
     >

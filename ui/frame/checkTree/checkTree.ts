@@ -10,6 +10,8 @@ export interface CheckNode {
   readonly childrenType?: 'collection' | 'bucket' | 'view' | 'graphConnection' | 'collectionVersion';
   /** It is chosen by itself although it has children, as an entity with nested ones is. */
   readonly isOwnChoice?: boolean;
+  /** Its children are fetched when it is opened. Until then it is chosen as a whole. */
+  readonly isPending?: boolean;
   readonly checked?: boolean;
   readonly disabled?: boolean;
   /** Stands at the right of its row. */
@@ -43,6 +45,15 @@ export const createCheckTree = (given: readonly CheckNode[], options: CheckTreeO
   const checked = new Set(listChoices(nodes).flatMap((node) => (checkedAll || node.checked ? [node.id] : [])));
   const state = { nodes, checked, collapsed: new Set<string>(), searchFilter: '', showViews: true, maxSelectItems };
   return onTreeCollapseAll(state, collapsedAll);
+};
+
+/** What was chosen stays so, as far as it is still there. A node that was chosen as a whole hands that to its children. */
+export const withOtherNodes = (state: CheckTreeState, nodes: readonly CheckNode[]): CheckTreeState => {
+  const keep = (node: CheckNode): readonly CheckNode[] =>
+    state.checked.has(node.id) && !node.isOwnChoice
+      ? getChoices(node)
+      : [...(state.checked.has(node.id) ? [node] : []), ...(node.children ?? []).flatMap(keep)];
+  return { ...state, nodes, checked: new Set(nodes.flatMap(keep).map(({ id }) => id)) };
 };
 
 type Order = (left: CheckNode, right: CheckNode) => number;
@@ -123,7 +134,8 @@ export const listRows = (nodes: readonly CheckNode[], collapsed: ReadonlySet<str
       const key = parent ? `${parent.key}/${node.id}` : node.id;
       const lines = parent ? parent.lines + (index < siblings.length - 1 ? '1' : '0') : '';
       const isDisabled = Boolean(node.disabled || parent?.isDisabled);
-      const row = { key, node, lines, isDisabled, isExpanded: node.children?.length ? !collapsed.has(key) : undefined };
+      const isExpanded = node.isPending ? false : node.children?.length ? !collapsed.has(key) : undefined;
+      const row = { key, node, lines, isDisabled, isExpanded };
       rows.push(row);
       if (row.isExpanded) add(node.children ?? [], row);
     });

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { getText } from '../../../../config/texts/getText.ts';
-import { chooseFilesToOpen, chooseFileToOpen, chooseFolder } from './chooseFiles.ts';
+import { chooseFilesToOpen, chooseFileToOpen, chooseFolder, type FileChoice } from './chooseFiles.ts';
 import { Icon } from '../../../look/Icon.tsx';
 import { useWindowDispatch, useWording } from '../../hooks.tsx';
 import type { Thunk } from '../../../store/store.ts';
@@ -14,6 +14,8 @@ interface PathInputProps {
   readonly isMultiple?: boolean;
   /** Without a dot: "pem". All files when left out. */
   readonly extensions?: readonly string[];
+  /** Tells where the dialog starts. */
+  readonly category?: FileChoice['category'];
   readonly isDisabled?: boolean;
   /** Takes the place of what is found out about the path. */
   readonly warning?: string;
@@ -27,6 +29,7 @@ export const PathInput = ({
   paths,
   isMultiple = false,
   extensions,
+  category,
   isDisabled = false,
   warning,
   onChange,
@@ -41,7 +44,7 @@ export const PathInput = ({
   const message = warning ?? (isDisabled ? undefined : missing);
 
   const choose = async () => {
-    const choice = extensions ? { filters: [{ name: extensions.join(','), extensions }] } : {};
+    const choice = { category, ...(extensions && { filters: [{ name: extensions.join(','), extensions }] }) };
     if (kind === 'file' && isMultiple) {
       const chosen = await dispatch(chooseFilesToOpen(choice));
       if (chosen) onChange(chosen);

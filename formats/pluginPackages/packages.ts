@@ -1,0 +1,70 @@
+import { getFirstRow, isRecord, listRows, textOf } from '../../model/objects.ts';
+import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
+import type { ViewPackage } from '../sql/views/reverseView.ts';
+
+export type Values = Readonly<Record<string, unknown>>;
+
+/** What a plugin has found out about one entity. Statement, schema and documents each add to those before them. */
+export interface EntityPackage {
+  readonly container: string;
+  readonly containerValues: Values;
+  /** Nothing in a package that only brings its container, or views. */
+  readonly name: string | undefined;
+  readonly values: Values;
+  readonly ddl: { readonly type: string; readonly script: string } | undefined;
+  readonly schema: JsonSchema | undefined;
+  readonly documents: readonly unknown[];
+  /** A document whose keys have the order of the fields. */
+  readonly template: Values;
+  readonly views: readonly ViewPackage[];
+  /** By name, the schemas of definitions of the model. */
+  readonly definitions: Values;
+}
+
+/** Plugins hand over one package, a list, or a list for each container. Nothing in them is sure to be there. */
+export const listPackages = (given: unknown): readonly EntityPackage[] =>
+  listRows([given].flat(2)).map((row) => {
+    const schema = readSchema(getFirstRow(row['validation'])['jsonSchema']);
+    const { type, script } = getFirstRow(row['ddl']);
+    const indexes = (key: string) => (Array.isArray(row[key]) ? { indexes: row[key] } : {});
+    const name = [row['collectionName'], schema?.['collectionName'], schema?.['title'], row['defaultName']]
+      .map(textOf)
+      .find(Boolean);
+
+    return {
+      container: textOf(row['dbName']) ?? '',
+      containerValues: {
+        ...indexes('bucketIndexes'),
+        ...getFirstRow(row['bucketInfo']),
+        ...getFirstRow(row['containerLevelKeys']),
+      },
+      name: row['emptyBucket'] ? undefined : name,
+      values: { ...indexes('indexes'), ...getFirstRow(row['entityLevel']) },
+      ddl: typeof script === 'string' && script ? { type: String(type), script } : undefined,
+      schema,
+      documents: listRows(row['documents']),
+      template: getFirstRow(row['documentTemplate'] ?? row['standardDoc']),
+      views: listRows(row['views']),
+      definitions: getFirstRow(readSchema(row['modelDefinitions'])?.['definitions']),
+    };
+  });
+
+const readSchema = (given: unknown): JsonSchema | undefined => {
+  const schema: unknown = typeof given === 'string' && given ? JSON.parse(given) : given;
+  return isRecord(schema) ? schema : undefined;
+};
+
+/** Drivers give what a column of JSON holds as a text, or as bytes. */
+export const parseDocumentJson = (document: unknown): unknown =>
+  Object.fromEntries(Object.entries(getFirstRow(document)).map(([key, value]) => [key, parseNested(value)]));
+
+const parseNested = (value: unknown): unknown => {
+  const { type, data } = getFirstRow(value);
+  const bytes = type === 'Buffer' && Array.isArray(data) ? Uint8Array.from(data) : value;
+  const text = bytes instanceof Uint8Array ? new TextDecoder().decode(bytes) : value;
+  try {
+    return typeof text === 'string' && /^\s*[[{]/.test(text) ? JSON.parse(text) : value;
+  } catch {
+    return value;
+  }
+};

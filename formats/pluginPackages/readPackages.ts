@@ -1,0 +1,225 @@
+import { isSecretName } from '../../common/log/hidePassword.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Definition, Field } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { getFirstRow, omit, textOf } from '../../model/objects.ts';
+import type { View } from '../../model/view.ts';
+import { isComplexType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getBucket, getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
+import { sampleEntities } from '../databases/sampleEntities.ts';
+import type { DatabaseProgress } from '../databases/service.ts';
+import { buildParts } from '../drafts/buildParts.ts';
+import { asDefinitions } from '../importing/asDefinitions.ts';
+import { mapJsonSchema, type JsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
+import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
+import { fitValues, getDescriptors } from '../sql/toModel/fitValues.ts';
+import { reverseView } from '../sql/views/reverseView.ts';
+import { listPackages, parseDocumentJson, type EntityPackage, type Values } from './packages.ts';
+import { readRelationships } from './readRelationships.ts';
+import { readStatements } from './readStatements.ts';
+
+/** What a plugin has handed to its callback. */
+export interface PluginAnswer {
+  readonly packages: unknown;
+  /** Properties of the model. */
+  readonly info?: unknown;
+  readonly relationships?: unknown;
+  readonly usesDocuments: boolean;
+}
+
+/** What a plugin has read from a server or a file, as parts of a model. */
+export const readPackages = async (
+  answer: PluginAnswer,
+  request: PartsRequest,
+  report: (progress: DatabaseProgress) => void,
+): Promise<ReadResult> => {
+  const { target } = request;
+  const packages = listPackages(answer.packages);
+  const statements = await readStatements(packages, request);
+  const warnings = [...statements.warnings];
+  const warn = (warning: ReadWarning) => void warnings.push(warning);
+
+  const containers = buildContainers(target, packages, statements.parts.buckets ?? []);
+  const definitions = [...(statements.parts.definitions ?? []), ...readDefinitions(request, packages)];
+  const block = { ...getEmptyDefinitions(request.model.definitions?.id), properties: definitions };
+  const known: Model = { ...request.model, buckets: [...containers.values()], definitions: block };
+
+  const sources = packages.flatMap((each) => {
+    const isDescribed = Boolean(each.ddl ?? each.schema);
+    const documents = function* () {
+      if (!answer.usesDocuments && isDescribed) return;
+      for (const document of each.documents) yield isDescribed ? parseDocumentJson(document) : document;
+    };
+    return each.name === undefined ? [] : [{ ...each, name: each.name, table: statements.tables.get(each), documents }];
+  });
+  const sampled = await sampleEntities({ sources, request, report });
+  sampled.warnings.forEach(warn);
+
+  const collections = sampled.entities.flatMap(({ source, draft }) => {
+    const built = buildParts(request, { entities: [draft] });
+    built.warnings?.forEach(warn);
+    const described = source.schema && readSchema({ target, model: known, schema: source.schema, warn });
+    const [first, ...others] = [source.table, described, built.parts.collections?.[0]].filter(
+      (each) => each !== undefined,
+    );
+    if (!first) return [];
+
+    const fields = others.reduce((all, { properties }) => mergeFields(target, all, properties), first.properties ?? []);
+    const entity = { ...first, collectionName: source.name, bucketId: containers.get(source.container)?.id };
+    return [withValues(target, { ...entity, properties: orderLike(source.template, fields) }, source.values)];
+  });
+
+  const model = { ...known, collections };
+  const relationships = [
+    ...(statements.parts.relationships ?? []),
+    ...readRelationships(answer.relationships, { target, model }, warn),
+  ];
+  const edges = relationships.filter(({ level }) => level === 'entity');
+  const parts = {
+    buckets: known.buckets,
+    collections,
+    definitions,
+    relationships,
+    views: await readViews({ target, model, packages, containers }),
+    modelProperties: { ...statements.parts.modelProperties, ...readInfo(target, getFirstRow(answer.info)) },
+    ...(checkFeature(target, 'graphDB') && {
+      graphConnections: edges.map(({ id, name }) => ({ id, name, properties: [] })),
+    }),
+  };
+  return { parts, warnings };
+};
+
+const buildContainers = (
+  target: TargetConfigs,
+  packages: readonly EntityPackage[],
+  ofStatements: readonly Container[],
+): ReadonlyMap<string, Container> => {
+  const descriptors = getDescriptors(target, 'bucket');
+  const groups = [...Map.groupBy(packages, ({ container }) => container)].filter(([name]) => name !== '');
+
+  return new Map(
+    groups.map(([name, members]) => {
+      const values = fitValues(
+        Object.assign({}, ...members.map(({ containerValues }) => containerValues)),
+        descriptors,
+      );
+      const container = ofStatements.find((each) => each.name === name) ?? getBucket({ target, data: { name } });
+      return [name, { ...container, ...omit(values, ['id', 'name']) }];
+    }),
+  );
+};
+
+const readDefinitions = (
+  { target, model }: PartsRequest,
+  packages: readonly EntityPackage[],
+): readonly Definition[] => {
+  const definitions: Values = Object.assign({}, ...packages.map((each) => each.definitions));
+  const schema = mapJsonSchema({ type: 'object', definitions }, (node) =>
+    withReference(node, ($ref) => $ref.replace(/^#model\//, '#/')),
+  );
+  const holder = convertJsonSchemaToCollection({ target, model, schema });
+
+  return asDefinitions(target, model, { collections: [holder] }).definitions?.slice(1) ?? [];
+};
+
+const withReference = (node: JsonSchema, change: ($ref: string) => string): JsonSchema => {
+  const { $ref } = node;
+  return typeof $ref === 'string' ? { ...node, $ref: change($ref) } : node;
+};
+
+interface SchemaInModel {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly schema: JsonSchema;
+  readonly warn: (warning: ReadWarning) => void;
+}
+
+/** A definition that the schema lacks is one of the model. */
+const readSchema = ({ target, model, schema, warn }: SchemaInModel): Entity => {
+  const own = getFirstRow(schema['definitions']);
+  const lead = ($ref: string) => {
+    const [, name] = /^#\/definitions\/([^/]+)/.exec($ref) ?? [];
+    return name && !Object.hasOwn(own, name) && model.definitions?.properties?.some((each) => each.name === name)
+      ? `#model${$ref.slice(1)}`
+      : $ref;
+  };
+
+  return convertJsonSchemaToCollection({
+    target,
+    model,
+    schema: mapJsonSchema(schema, (node) => withReference(omit(node, ['GUID']), lead)),
+    warn: (message) => warn({ message, skipped: 'schema part' }),
+  });
+};
+
+/** What is declared holds. Documents add the fields that it lacks, and tell what lies inside those that can hold more. */
+const mergeFields = (
+  target: TargetConfigs,
+  declared: readonly Field[],
+  seen: readonly Field[] = [],
+): readonly Field[] => {
+  if (declared.length === 0) return seen;
+
+  const seenByName = new Map(seen.map((field) => [field.name, field]));
+  const names = new Set(declared.map(({ name }) => name));
+  const complete = (field: Field): Field => {
+    const other = field.name === undefined ? undefined : seenByName.get(field.name);
+    const canHold = !field.$ref && (field.type === other?.type || isComplexType(target, typeOf(field)));
+    if (!other?.properties?.length || !canHold) return field;
+
+    const subtype = !field.properties?.length && field.type === other.type && other.subtype;
+    return {
+      ...field,
+      ...(subtype && { subtype }),
+      properties: mergeFields(target, field.properties ?? [], other.properties),
+    };
+  };
+  return [...declared.map(complete), ...seen.filter(({ name }) => name !== undefined && !names.has(name))];
+};
+
+const orderLike = (template: Values, fields: readonly Field[]): readonly Field[] => {
+  const places = new Map(Object.keys(template).map((name, place) => [name, place]));
+  const placeOf = ({ name = '' }: Field): number => places.get(name) ?? places.size;
+  return fields.toSorted((one, other) => placeOf(one) - placeOf(other));
+};
+
+const withValues = (target: TargetConfigs, entity: Entity, values: Values): Entity => {
+  const ids = new Map(entity.properties?.map(({ name, id }) => [name, id]));
+  const fitted = fitValues(values, getDescriptors(target, 'collection'), (name) => ids.get(name));
+  return { ...entity, ...omit(fitted, ['id', 'bucketId', 'collectionName']) };
+};
+
+interface ViewsOfPackages {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly packages: readonly EntityPackage[];
+  readonly containers: ReadonlyMap<string, Container>;
+}
+
+/** One after the other, since a view may select from those before it. */
+const readViews = async ({ target, model, packages, containers }: ViewsOfPackages): Promise<readonly View[]> => {
+  const views: View[] = [];
+  for (const { container, views: described } of checkFeature(target, 'views.enabled') ? packages : []) {
+    const bucketId = containers.get(container)?.id;
+    for (const viewData of described)
+      views.push(
+        await reverseView({
+          target,
+          model: { ...model, views: [...views] },
+          viewData: omit(viewData, ['id']),
+          bucketId,
+        }),
+      );
+  }
+  return views;
+};
+
+/** Some plugins hand the connection back along with what they know of the server. */
+const readInfo = (target: TargetConfigs, info: Values): Values => {
+  const open = omit(info, ['id', ...Object.keys(info).filter(isSecretName)]);
+  return fitValues({ dbVersion: textOf(info['version']), ...open }, getDescriptors(target, 'model'));
+};

@@ -1,0 +1,62 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { getFirstRow, listRows, textOf } from '../../model/objects.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { joinFields } from '../../modelling/relationships/joinFields.ts';
+import type { ReadWarning } from '../reading/reader.ts';
+import { fitValues } from '../sql/toModel/fitValues.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+
+/** Plugins name both ends. A relationship to an entity that wasn't chosen is left out, with a warning. */
+export const readRelationships = (
+  given: unknown,
+  { target, model }: ModelOfTarget,
+  warn: (warning: ReadWarning) => void,
+): readonly RelationshipRecord[] => {
+  const getKey = (container: unknown, name: unknown) => JSON.stringify([container ?? '', name]);
+  const getContainerName = ({ bucketId = '' }: Entity) => indexById(model.buckets).get(bucketId)?.name;
+  const entities = new Map(
+    model.collections?.map((each) => [getKey(getContainerName(each), each.collectionName), each]),
+  );
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' });
+
+  return listRows([given].flat(2)).flatMap((row) => {
+    const findEnd = (side: string, container: unknown): readonly IdPath[] | undefined => {
+      const entity = entities.get(getKey(container, row[`${side}Collection`]));
+      const path = row[`${side}FieldPath`];
+      const fields =
+        Array.isArray(path) && path.length > 0 ? [path] : [row[`${side}Field`] ?? []].flat().map((name) => [name]);
+      const paths = entity && (fields.length > 0 ? fields : [[]]).map((names) => findPath(entity, names));
+      return paths?.every((found) => found !== undefined) ? paths : undefined;
+    };
+    const name = textOf(row['relationshipName']);
+    const [parentField, childField] = [
+      findEnd('parent', row['dbName']),
+      findEnd('child', row['childDbName'] ?? row['dbName']),
+    ];
+    if (!parentField || !childField) {
+      warn({
+        message: getText(target, 'READING___RELATIONSHIP_LEFT_OUT', { name: name ?? '' }),
+        skipped: 'relationship',
+      });
+      return [];
+    }
+    const values = fitValues(getFirstRow(row['relationshipInfo']), descriptors);
+    const type = textOf(row['relationshipType']);
+    return joinFields({ target, model, name, type, parentField, childField, childCardinality: '0..n' }).map(
+      (joined) => ({ ...joined, ...values, id: joined.id }),
+    );
+  });
+};
+
+const findPath = (item: TreeItem, [name, ...rest]: readonly unknown[]): IdPath | undefined => {
+  if (name === undefined) return [item.id];
+
+  const field = item.properties?.find((each) => each.name === name);
+  const below = field && findPath(field, rest);
+  return below && [item.id, ...below];
+};

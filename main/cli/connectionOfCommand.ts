@@ -1,0 +1,33 @@
+import type { ConnectionInfo } from '../../config/connections/connection.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { CommandWindow } from './commandWindow.ts';
+import type { OptionDescriptions, OptionValues } from './defineCommand.ts';
+import { errors } from './errors.ts';
+
+/** No password is ever typed: it would stand in the list of processes, and in the shell's history. */
+export const connectionOptions = {
+  connectName: { kind: 'text', description: 'The name of a connection that was saved in the application.' },
+  connectFile: { kind: 'path', description: 'A connection that was exported, as .json or .bin.' },
+} as const satisfies OptionDescriptions;
+
+export const getConnectionOfCommand = async (
+  window: CommandWindow,
+  target: TargetConfigs,
+  { connectName, connectFile }: OptionValues<typeof connectionOptions>,
+): Promise<ConnectionInfo> => {
+  if (connectFile) {
+    const { readConnectionFile } = await import('../../ui/connections/connectionFiles.ts');
+    return window.dispatch(readConnectionFile(connectFile, target));
+  }
+  if (!connectName) throw new Error(errors.CONNECTION_WAS_MISSED);
+
+  const { listStoredConnections } = await import('../../ui/connections/storedConnections.ts');
+  const named = (await window.dispatch(listStoredConnections)).filter(
+    (each) => each.target === target.target.link && each.name === connectName,
+  );
+  if (!named[0]) throw new Error(`${errors.NO_SUCH_CONNECTION}${connectName}`);
+  // To guess could mean to change the wrong database.
+  if (named.length > 1) throw new Error(`${errors.SEVERAL_CONNECTIONS}${connectName}`);
+  if (named[0].disabled) throw new Error(`${errors.DISABLED_CONNECTION}${connectName}`);
+  return named[0];
+};

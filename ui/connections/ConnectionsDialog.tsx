@@ -1,0 +1,193 @@
+import { useEffect, useId, useState, type KeyboardEvent } from 'react';
+import type { ConnectionInfo } from '../../config/connections/connection.ts';
+import { listAddresses, listInputs } from '../../config/connections/connectionForm.ts';
+import { getText, type TextKey, findText } from '../../config/texts/getText.ts';
+import { openDialog } from '../frame/dialogs/dialogs.ts';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { getTarget } from '../store/targets.ts';
+import { askToDelete, settingsDialog, type ListRole } from './chooseConnection.ts';
+import { exportConnection, importConnection } from './connectionFiles.ts';
+import { asNewConnection, listStoredConnections, removeConnection, saveConnection } from './storedConnections.ts';
+import { TestButton } from './TestButton.tsx';
+
+/** The stored connections of a target, and all that can be done with one. */
+export const ConnectionsDialog = ({ request: role, onAnswer }: DialogProps<ListRole, ConnectionInfo>) => {
+  const list = useConnections(role);
+  const { connections, selected, actions } = list;
+  const isReady = selected !== undefined && !selected.disabled;
+  const connect = () => isReady && onAnswer(selected);
+  const button = (text: TextKey, act: (() => unknown) | undefined, tooltip?: TextKey) => (
+    <button
+      type="button"
+      className="button"
+      disabled={!act}
+      title={tooltip && findText(undefined, tooltip)}
+      onClick={() => void act?.()}
+    >
+      {findText(undefined, text)}
+    </button>
+  );
+  const onSelected = (act: (connection: ConnectionInfo) => unknown) => selected && (() => act(selected));
+
+  return (
+    <Modal
+      title={role.title}
+      width={680}
+      onCancel={onAnswer}
+      onSubmit={connect}
+      footer={
+        <ModalButtons action={role.action} isReady={isReady} onCancel={onAnswer}>
+          <TestButton role={role} connection={selected} />
+        </ModalButtons>
+      }
+    >
+      <div className="modal-body connections">
+        <div className="modal-tools">
+          {button('MODAL_WINDOW___ADD', actions.add)}
+          {button('MODAL_WINDOW___EDIT', onSelected(actions.edit))}
+          {button('MODAL_WINDOW___COPY', onSelected(actions.copy))}
+          {button('MODAL_WINDOW___DELETE', onSelected(actions.remove))}
+          <span className="push" />
+          {button('MODAL_WINDOW___IMPORT', actions.importFile, 'TOOLTIPS___IMPORT_CONNECTION')}
+          {button('MODAL_WINDOW___EXPORT', onSelected(actions.exportFile), 'TOOLTIPS___EXPORT_CONNECTION')}
+        </div>
+        <div className="connection-list">
+          {connections?.length === 0 && (
+            <div className="connections-empty">
+              <p className="secondary">{getText(undefined, 'CONNECTIONS___EMPTY')}</p>
+              <button type="button" className="button" ref={focus} onClick={() => void actions.add()}>
+                {getText(undefined, 'CONNECTIONS___ADD')}
+              </button>
+            </div>
+          )}
+          {Boolean(connections?.length) && <Table role={role} list={list} onConnect={connect} />}
+        </div>
+      </div>
+    </Modal>
+  );
+};
+
+/** The list is there a moment after its dialog. */
+const focus = (element: HTMLElement | null) => element?.focus();
+
+const useConnections = (role: ListRole) => {
+  const dispatch = useWindowDispatch();
+  const target = useWindowState(getTarget).target.link;
+  const [stored, setStored] = useState<readonly ConnectionInfo[]>();
+  const [selectedId, select] = useState(role.selectedId);
+  useEffect(() => void dispatch(listStoredConnections).then(setStored), [dispatch]);
+
+  const connections = stored?.filter(
+    (each) => each.target === target && (each.connectionSourceType || undefined) === role.sourceType,
+  );
+  const save = async (connection: ConnectionInfo | undefined) => {
+    if (!connection) return;
+    const { id } = await dispatch(saveConnection({ ...connection, target, connectionSourceType: role.sourceType }));
+    setStored(await dispatch(listStoredConnections));
+    select(id);
+  };
+  const copy = (connection: ConnectionInfo | undefined) =>
+    save(connection && asNewConnection(connection, connections ?? []));
+  const ask = (connection: ConnectionInfo) =>
+    dispatch(openDialog(settingsDialog, { role, getConnection: () => connection }));
+
+  const actions = {
+    add: async () => copy(await ask({ target })),
+    edit: async (connection: ConnectionInfo) => save(await ask(connection)),
+    copy,
+    remove: async (connection: ConnectionInfo) => {
+      if ((await dispatch(askToDelete(connection))) !== 'delete') return;
+      await dispatch(removeConnection(connection));
+      setStored(await dispatch(listStoredConnections));
+    },
+    importFile: async () => copy(await dispatch(importConnection(role.template))),
+    exportFile: (connection: ConnectionInfo) => dispatch(exportConnection(connection)),
+  };
+  return {
+    connections,
+    selected: connections?.find(({ id }) => id === selectedId) ?? connections?.[0],
+    select,
+    actions,
+  };
+};
+
+interface TableProps {
+  readonly role: ListRole;
+  readonly list: ReturnType<typeof useConnections>;
+  readonly onConnect: () => void;
+}
+
+const Table = ({
+  role: { title, template },
+  list: { connections = [], selected, select, actions },
+  onConnect,
+}: TableProps) => {
+  const id = useId();
+  const inputs = listInputs(template);
+  const columns = ['name', 'host', 'port', 'region', 'connectionType'].flatMap((key) => {
+    const input = inputs.find(({ inputKeyword }) => inputKeyword === key);
+    return input || key === 'name' ? [{ key, label: input?.inputLabel ?? key }] : [];
+  });
+  const getCell = (connection: ConnectionInfo, key: string): string =>
+    key === 'host' || key === 'port'
+      ? [...new Set(listAddresses(template, connection).map((address) => address[key]))].join(', ')
+      : String(connection[key] ?? '');
+
+  const current = connections.findIndex((each) => each === selected);
+  useEffect(() => document.getElementById(`${id}${current}`)?.scrollIntoView({ block: 'nearest' }), [id, current]);
+  const onKeyDown = (event: KeyboardEvent) => {
+    const goTo = (index: number) => select((connections[index] ?? selected)?.id);
+    const act = {
+      ArrowDown: () => goTo(current + 1),
+      ArrowUp: () => goTo(current - 1),
+      Home: () => goTo(0),
+      End: () => goTo(connections.length - 1),
+      Enter: onConnect,
+      Delete: () => selected && void actions.remove(selected),
+    }[event.key];
+    if (act) event.preventDefault();
+    act?.();
+  };
+
+  return (
+    <table
+      ref={focus}
+      role="grid"
+      aria-label={title}
+      aria-activedescendant={`${id}${current}`}
+      tabIndex={0}
+      onKeyDown={onKeyDown}
+    >
+      <thead>
+        <tr>
+          {columns.map(({ key, label }) => (
+            <th key={key} data-column={key}>
+              {label}
+            </th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {connections.map((connection, index) => (
+          <tr
+            key={connection.id}
+            id={`${id}${index}`}
+            aria-selected={index === current}
+            className={connection.disabled ? 'secondary' : undefined}
+            onClick={() => select(connection.id)}
+            onDoubleClick={onConnect}
+          >
+            {columns.map(({ key }) => (
+              <td key={key} title={getCell(connection, key)}>
+                {getCell(connection, key)}
+              </td>
+            ))}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  );
+};

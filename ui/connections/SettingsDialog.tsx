@@ -1,0 +1,74 @@
+import { useState } from 'react';
+import type { ConnectionInfo } from '../../config/connections/connection.ts';
+import { trimTexts, validateConnectionSettings, withDefaults } from '../../config/connections/connectionForm.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
+import { HelpButton } from '../frame/help/HelpButton.tsx';
+import type { SettingsRequest } from './chooseConnection.ts';
+import { Inputs } from './Inputs.tsx';
+import { TestButton } from './TestButton.tsx';
+
+/** The form of one connection. Faults are marked from the first try to save or test it. */
+export const SettingsDialog = ({
+  request: { role, getConnection },
+  onAnswer,
+}: DialogProps<SettingsRequest, ConnectionInfo>) => {
+  const { template } = role;
+  const [typed, setTyped] = useState(getConnection);
+  const [shownTab, showTab] = useState(0);
+  const [isJudged, setJudged] = useState(false);
+  const connection = withDefaults(template, typed);
+  const finished = trimTexts(template, {
+    ...connection,
+    name: connection.name?.trim() || connection.host || getText(undefined, 'CONNECTIONS___NEW'),
+  });
+  const faults = validateConnectionSettings(template, finished);
+
+  const isComplete = () => {
+    setJudged(true);
+    if (faults[0] && !faults.some(({ tab }) => tab === shownTab)) showTab(faults[0].tab);
+    return faults.length === 0;
+  };
+
+  return (
+    <Modal
+      title={getText(undefined, 'MODAL_WINDOW___CONNECTION_SETTINGS')}
+      width={580}
+      onCancel={onAnswer}
+      onSubmit={() => isComplete() && onAnswer(finished)}
+      footer={
+        <ModalButtons action={getText(undefined, 'MODAL_WINDOW___SAVE')} onCancel={onAnswer}>
+          <TestButton role={role} connection={finished} isComplete={isComplete} />
+          <HelpButton url={role.helpUrl} />
+        </ModalButtons>
+      }
+    >
+      <div className="modal-body connection-settings">
+        <div className="tabs" role="tablist">
+          {template.map(({ tab, lowerTab }, index) => (
+            <button
+              key={index}
+              type="button"
+              className="tab"
+              role="tab"
+              aria-selected={index === shownTab}
+              onClick={() => showTab(index)}
+            >
+              {tab ?? lowerTab}
+            </button>
+          ))}
+        </div>
+        <div key={shownTab} className="connection-form" role="tabpanel">
+          <Inputs
+            inputs={template[shownTab]?.structure ?? []}
+            connection={connection}
+            faults={isJudged ? faults : []}
+            onChange={(changes) => setTyped((now) => ({ ...now, ...changes }))}
+          />
+        </div>
+      </div>
+    </Modal>
+  );
+};

@@ -1,0 +1,120 @@
+import type { ConnectionInfo, ConnectionInput, ConnectionTemplate } from '../../config/connections/connection.ts';
+import { parseMongoDbUri } from '../../config/connections/mongoDbUri.ts';
+import {
+  getConnectionTemplate,
+  getDatabaseConfig,
+  getReScenario,
+} from '../../config/connections/reverseEngineering.ts';
+import { findText, getText } from '../../config/texts/getText.ts';
+import { omit } from '../../model/objects.ts';
+import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+import { tell } from './connectionFiles.ts';
+import { showSessionFailure } from './describeFailure.ts';
+import { withSession } from './session.ts';
+
+/** What the list of connections is for at the moment. */
+export interface ListRole {
+  readonly title: string;
+  /** On the main button. */
+  readonly action: string;
+  readonly template: ConnectionTemplate;
+  readonly helpUrl?: string | undefined;
+  /** The list holds the target's connections of this `connectionSourceType`. Those to databases have none. */
+  readonly sourceType?: string | undefined;
+  /** Fails where the connection doesn't work. */
+  readonly test: (connection: ConnectionInfo, run: LongRun) => Thunk<Promise<unknown>>;
+  readonly canTest: (connection: ConnectionInfo) => boolean;
+  /** Selected at first: the one that has just failed. */
+  readonly selectedId?: string | undefined;
+}
+
+export const connectionsDialog = defineDialog<ListRole, ConnectionInfo>('connections');
+
+export interface SettingsRequest {
+  readonly role: ListRole;
+  /** A function, so that the state of the window holds no password. */
+  readonly getConnection: () => ConnectionInfo;
+}
+
+export const settingsDialog = defineDialog<SettingsRequest, ConnectionInfo>('connectionSettings');
+
+export interface MoreInputsRequest {
+  /** The button that was pressed. */
+  readonly input: ConnectionInput;
+  readonly getValues: () => ConnectionInfo;
+}
+
+export const moreInputsDialog = defineDialog<MoreInputsRequest, ConnectionInfo>('connectionMoreInputs');
+
+/** Shows the stored connections of the open model's target. What the role leaves open is as for reading its database. */
+export const chooseConnection = (role: Partial<ListRole> = {}): Thunk<Promise<ConnectionInfo | undefined>> =>
+  function chooseConnectionAction(dispatch, getState) {
+    const target = getTarget(getState());
+    return dispatch(
+      openDialog(connectionsDialog, {
+        title: findText(target, 'MODAL_WINDOW___DB_CONNECTIONS_LIST_TITLE') ?? '',
+        action: getText(target, 'MODAL_WINDOW___CONNECT'),
+        template: getConnectionTemplate(target),
+        helpUrl: getDatabaseConfig(target).helpUrl,
+        test: (connection, run) => withSession({ connection }, run, (main) => main.request('databases:test')),
+        canTest: (connection) => getReScenario(target, connection) !== 'noTest',
+        ...role,
+      }),
+    );
+  };
+
+export const testConnection = ({ test }: ListRole, connection: ConnectionInfo): Thunk<Promise<void>> =>
+  async function testConnectionAction(dispatch, getState) {
+    const target = getTarget(getState());
+    const title = getText(target, 'CONNECTIONS___TEST');
+    try {
+      const request = { title, message: getText(target, 'MODAL_WINDOW___CONNECTING') };
+      const works = await dispatch(runLong(request, (run) => dispatch(test(connection, run)).then(() => true)));
+      if (works)
+        await dispatch(
+          tell({ type: 'success', title, message: findText(target, 'MODAL_WINDOW___SUCCESSFULLY_CONNECT_TO_DB') }),
+        );
+    } catch (error) {
+      await dispatch(showSessionFailure(error, connection, { isConnecting: true }));
+    }
+  };
+
+export const askToDelete = ({ name = '' }: ConnectionInfo): Thunk<Promise<string | undefined>> =>
+  showMessageBox({
+    title: getText(undefined, 'CONNECTIONS___DELETE', { name }),
+    message: getText(undefined, 'CONNECTIONS___DELETE_MESSAGE'),
+    isDestructive: true,
+    buttons: {
+      delete: getText(undefined, 'MODAL_WINDOW___DELETE'),
+      cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+    },
+  });
+
+/** The inputs that a connection string fills. Nothing where it is none, and the person has been told. */
+export const parseConnectionString = (text: string): Thunk<Promise<ConnectionInfo | undefined>> =>
+  async function parseConnectionStringAction(dispatch, getState) {
+    const target = getTarget(getState());
+    const title = getText(target, 'DATABASE_CONNECTIONS___IMPORT_URI_BUTTON');
+    // Under this name it is masked wherever the plugin quotes it.
+    const connection = { secretText: text };
+    try {
+      if (target.target.pluginPath) {
+        const parsed = await dispatch(
+          runLong({ title }, (run) =>
+            dispatch(withSession({ connection }, run, (main) => main.request('databases:parseConnectionString', text))),
+          ),
+        );
+        return parsed && omit(parsed, ['id', 'target']);
+      }
+      const parsed = parseMongoDbUri(text);
+      if (!parsed) await dispatch(tell({ type: 'error', title, message: getText(target, 'CONNECTIONS___NO_URI') }));
+      return parsed;
+    } catch (error) {
+      await dispatch(showSessionFailure(error, connection));
+      return undefined;
+    }
+  };

@@ -1,0 +1,101 @@
+import type {} from '../../common/channels/connections.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
+import type { ConnectionInfo, ConnectionTemplate } from '../../config/connections/connection.ts';
+import {
+  getFilePathsOfConnection,
+  validateConnectionSettings,
+  withDefaults,
+  type InputFault,
+} from '../../config/connections/connectionForm.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { isRecord, omit } from '../../model/objects.ts';
+import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
+import { showMessageBox, type MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
+import { showToast } from '../frame/toast/toast.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+
+/** Closing the question exports nothing: the passwords would stand in the file as they are. */
+export const exportConnection = (connection: ConnectionInfo): Thunk<Promise<void>> =>
+  async function exportConnectionAction(dispatch, _getState, { host }) {
+    const title = getText(undefined, 'TOOLTIPS___EXPORT_CONNECTION');
+    const extension = await dispatch(
+      showMessageBox({
+        title,
+        message: getText(undefined, 'MODAL_WINDOW___SHOULD_SAVE_ENCRYPTED'),
+        buttons: { bin: getText(undefined, 'MODAL_WINDOW___YES'), json: getText(undefined, 'MODAL_WINDOW___NO') },
+      }),
+    );
+    if (!extension) return;
+
+    const fileName = `${connection.name ?? ''}_${connection.target}_connection.${extension}`.replace(
+      /[\\/:*?"<>|]/g,
+      '_',
+    );
+    const chosen = await dispatch(
+      chooseFileToSave({ title, fileName, filters: [{ name: extension, extensions: [extension] }] }),
+    );
+    if (!chosen) return;
+    try {
+      const path = chosen.toLowerCase().endsWith(`.${extension}`) ? chosen : `${chosen}.${extension}`;
+      await host.main.request('connections:writeFile', { path, connection: omit(connection, ['tokenInfo']) });
+      dispatch(showToast(getText(undefined, 'MODAL_WINDOW___CONNECTION_SUCCESSFULLY_SAVED')));
+    } catch (error) {
+      await dispatch(tellFailure(getText(undefined, 'CONNECTIONS___EXPORT_FAILED'), error));
+    }
+  };
+
+/** A connection of a file that the person chooses, not stored yet. What keeps it out has been said by then. */
+export const importConnection = (template: ConnectionTemplate): Thunk<Promise<ConnectionInfo | undefined>> =>
+  async function importConnectionAction(dispatch, getState, { host }) {
+    const filters = [{ name: '*.json, *.bin', extensions: ['json', 'bin'] }];
+    const path = await dispatch(
+      chooseFileToOpen({ title: getText(undefined, 'TOOLTIPS___IMPORT_CONNECTION'), filters }),
+    );
+    if (!path) return undefined;
+    try {
+      const connection = withDefaults(template, await dispatch(readConnectionFile(path, getTarget(getState()))));
+      const faults = validateConnectionSettings(template, connection);
+      if (faults.length > 0) throw new Error(faults.map(describeFault).join('\n'));
+
+      const files: string[] = [];
+      for (const file of getFilePathsOfConnection(template, connection)) {
+        // Looking for a file on another computer would already sign in there.
+        if (/^[\\/]{2}/.test(file) || !(await host.main.request('files:describe', { path: file }))) files.push(file);
+      }
+      const message = getText(undefined, 'CONNECTIONS___FILES_MISSING', { files });
+      if (files.length > 0)
+        await dispatch(tell({ type: 'warning', title: getText(undefined, 'MODAL_WINDOW___WARNING'), message }));
+      return connection;
+    } catch (error) {
+      await dispatch(tellFailure(getText(undefined, 'CONNECTIONS___IMPORT_FAILED'), error));
+      return undefined;
+    }
+  };
+
+/** Fails with a sentence for a file of another kind, or of another target. */
+export const readConnectionFile = (path: string, { target }: TargetConfigs): Thunk<Promise<ConnectionInfo>> =>
+  async function readConnectionFileAction(_dispatch, _getState, { host }) {
+    const content = await host.main.request('connections:readFile', { path });
+    if (!isRecord(content) || typeof content['target'] !== 'string')
+      throw new Error(getText(undefined, 'MODAL_WINDOW___NOT_SETTINGS_CONNECTION_FILE'));
+    if (content['target'] !== target.link)
+      throw new Error(getText(undefined, 'MODAL_WINDOW___CONNECTION_FOR_ANOTHER_TARGET'));
+    return { ...content, name: String(content['name'] ?? '') };
+  };
+
+export const describeFault = ({ input: { inputLabel, inputKeyword = '' }, message }: InputFault): string =>
+  message
+    ? `"${inputLabel ?? inputKeyword}" ${message}`
+    : getText(undefined, 'CONNECTIONS___INVALID', { label: inputLabel ?? inputKeyword });
+
+const tellFailure = (title: string, error: unknown): Thunk<Promise<unknown>> =>
+  function tellFailureAction(dispatch, _getState, { host }) {
+    const data = toPlainError(error);
+    host.main.push('log:write', { kind: 'error', title, data });
+    return dispatch(tell({ type: 'error', title, message: data.message }));
+  };
+
+export const tell = (message: Pick<MessageBoxRequest, 'type' | 'title' | 'message'>): Thunk<Promise<unknown>> =>
+  showMessageBox({ ...message, buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') } });

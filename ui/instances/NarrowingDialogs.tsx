@@ -1,0 +1,93 @@
+import { useId, useState } from 'react';
+import { findText, getText } from '../../config/texts/getText.ts';
+import type { DocumentKinds } from '../../formats/databases/service.ts';
+import { ownValue } from '../../model/objects.ts';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
+import { useWording } from '../frame/hooks.tsx';
+import { Option } from '../importing/Option.tsx';
+import { suggestKinds, type ChosenKinds } from './questions.ts';
+
+export const DatabaseDialog = ({
+  request: { databases },
+  onAnswer,
+}: DialogProps<{ readonly databases: readonly string[] }, string>) => {
+  const wording = useWording();
+  const group = useId();
+  const [chosen, choose] = useState(databases[0]);
+  const containerType = getText(wording, 'DATABASE_CONNECTIONS___CONTAINER_TYPE_NAME');
+  return (
+    <Modal
+      title={getText(wording, 'DATABASE_CONNECTIONS___SELECT_CONTAINER_TITLE', { containerType })}
+      onCancel={onAnswer}
+      onSubmit={() => onAnswer(chosen)}
+      footer={<ModalButtons action={getText(wording, 'TOOLTIPS___NEXT')} onCancel={onAnswer} />}
+    >
+      <div className="modal-body instance-choices">
+        {databases.map((name) => (
+          <Option
+            key={name}
+            group={group}
+            text={name}
+            isChecked={name === chosen}
+            isFocused={name === chosen}
+            onChange={() => choose(name)}
+          />
+        ))}
+      </div>
+    </Modal>
+  );
+};
+
+/** For each container, the field whose values tell its kinds of documents apart. */
+export const DocumentKindsDialog = ({
+  request: { kinds },
+  onAnswer,
+}: DialogProps<{ readonly kinds: readonly DocumentKinds[] }, ChosenKinds>) => {
+  const wording = useWording();
+  const id = useId();
+  const [chosen, setChosen] = useState(() => suggestKinds(kinds));
+  return (
+    <Modal
+      title={getText(wording, 'MODAL_WINDOW___SELECTION_DOCUMENT_KIND_REVERSE_ENGINEERING_TITLE')}
+      width={500}
+      onCancel={onAnswer}
+      onSubmit={() => onAnswer(chosen)}
+      footer={<ModalButtons action={getText(wording, 'TOOLTIPS___NEXT')} onCancel={onAnswer} />}
+    >
+      <div className="modal-body instance-choices">
+        {kinds.map(({ bucketName, documentKind, documentList = [], otherDocKinds = [], status }, index) => (
+          <div key={bucketName} className="property">
+            <label htmlFor={id + index} title={bucketName}>
+              {bucketName}
+            </label>
+            {status ? (
+              <span className="secondary">
+                {findText(
+                  wording,
+                  status === 'authFailed' ? 'MODAL_WINDOW___AUTH_ERROR' : 'DATABASE_SESSION___UNREADABLE',
+                )}
+              </span>
+            ) : (
+              <select
+                id={id + index}
+                className="input"
+                data-autofocus
+                value={ownValue(chosen, bucketName)?.documentKindName}
+                onChange={({ target }) => setChosen({ ...chosen, [bucketName]: { documentKindName: target.value } })}
+              >
+                <option value="">
+                  {getText(wording, 'MODAL_WINDOW___SELECTION_DOCUMENT_KIND_REVERSE_ENGINEERING')}
+                </option>
+                {[...new Set([documentKind, ...documentList, ...otherDocKinds])].filter(Boolean).map((name) => (
+                  <option key={name}>{name}</option>
+                ))}
+              </select>
+            )}
+          </div>
+        ))}
+      </div>
+    </Modal>
+  );
+};

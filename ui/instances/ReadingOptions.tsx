@@ -1,0 +1,117 @@
+import { useId } from 'react';
+import { getDatabaseConfig } from '../../config/connections/reverseEngineering.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
+import type { Choices, Selection } from '../../formats/databases/service.ts';
+import { tell } from '../connections/connectionFiles.ts';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { Option } from '../importing/Option.tsx';
+import { Icon } from '../look/Icon.tsx';
+import { getTarget } from '../store/targets.ts';
+import { isCriteria } from './criteria.ts';
+
+export type ReadingForm = Omit<Selection, 'containers' | keyof Choices>;
+
+export const areCriteriaValid = ({ queryCriteria, sortCriteria }: ReadingForm): boolean =>
+  [queryCriteria, sortCriteria].every(isCriteria);
+
+interface ReadingOptionsProps {
+  readonly form: ReadingForm;
+  readonly onChange: (changes: Partial<ReadingForm>) => void;
+}
+
+/** Those that the target has a use for. */
+export const ReadingOptions = ({ form, onChange }: ReadingOptionsProps) => {
+  const target = useWindowState(getTarget);
+  const dispatch = useWindowDispatch();
+  const has = (feature: Parameters<typeof checkFeature>[1]) =>
+    target.target.link === 'MONGODB' || checkFeature(target, feature);
+  const option = (key: 'includeEmptyCollection' | 'includeSystemCollection' | 'indexColumnsInSort', text: TextKey) => (
+    <Option
+      text={findText(target, text)}
+      isChecked={Boolean(form[key])}
+      onChange={(isOn) => onChange({ [key]: isOn })}
+    />
+  );
+  const inferRelationships = (isOn: boolean) => {
+    onChange({ inferRelationships: isOn });
+    const message = getText(target, 'MODAL_WINDOW___INFER_RELATIONSHIP_WARNING');
+    if (isOn) void dispatch(tell({ type: 'warning', title: getText(target, 'MODAL_WINDOW___WARNING'), message }));
+  };
+
+  return (
+    <>
+      <h3>{getText(target, 'DATABASE_SESSION___OPTIONS')}</h3>
+      {option('includeEmptyCollection', 'MODAL_WINDOW___INCLUDE_EMPTY_COLLECTION')}
+      {has('enableFetchSystemEntitiesCheckbox') &&
+        option('includeSystemCollection', 'MODAL_WINDOW___INCLUDE_SYSTEM_COLLECTION')}
+      {has('supportInferRelationships') && (
+        <Option
+          text={getText(target, 'MODAL_WINDOW___INFER_RELATIONSHIP')}
+          isChecked={Boolean(form.inferRelationships)}
+          onChange={inferRelationships}
+        />
+      )}
+      {checkFeature(target, 'enableUsingIndexInSort') && (
+        <div title={getText(target, 'DATABASE_CONNECTIONS___INDEX_IN_SORT_TOOLTIP')}>
+          {option('indexColumnsInSort', 'DATABASE_CONNECTIONS___INDEX_IN_SORT')}
+        </div>
+      )}
+      {getDatabaseConfig(target).options?.map(({ inputKeyword = '', inputLabel, inputTooltip }) => (
+        <div key={inputKeyword} title={inputTooltip}>
+          <Option
+            text={inputLabel}
+            isChecked={form.targetOptions?.[inputKeyword] === true}
+            onChange={(isOn) => onChange({ targetOptions: { ...form.targetOptions, [inputKeyword]: isOn } })}
+          />
+        </div>
+      ))}
+      {has('enableREQueryAndSortCriteria') && (
+        <>
+          <Criteria
+            label={getText(target, 'MODAL_WINDOW___QUERY_CRITERIA')}
+            text={form.queryCriteria}
+            onChange={(queryCriteria) => onChange({ queryCriteria })}
+          />
+          <Criteria
+            label={getText(target, 'MODAL_WINDOW___SORT_CRITERIA')}
+            text={form.sortCriteria}
+            onChange={(sortCriteria) => onChange({ sortCriteria })}
+          />
+        </>
+      )}
+    </>
+  );
+};
+
+interface CriteriaProps {
+  readonly label: string;
+  readonly text: string | undefined;
+  readonly onChange: (text: string) => void;
+}
+
+const Criteria = ({ label, text, onChange }: CriteriaProps) => {
+  const id = useId();
+  const isInvalid = !isCriteria(text);
+  return (
+    <div className="instance-criteria">
+      <label htmlFor={id} className="secondary">
+        {label}
+      </label>
+      <textarea
+        id={id}
+        className="input"
+        spellCheck={false}
+        aria-invalid={isInvalid}
+        value={text}
+        onChange={({ target }) => onChange(target.value)}
+      />
+      {isInvalid && (
+        <p className="message">
+          <Icon name="circleX" />
+          {getText(undefined, 'DATABASE_SESSION___NO_JSON')}
+        </p>
+      )}
+    </div>
+  );
+};

@@ -1,0 +1,77 @@
+import type { ConnectionInfo } from '../../config/connections/connection.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { findText, getText } from '../../config/texts/getText.ts';
+import type { Selection } from '../../formats/databases/service.ts';
+import type { Question } from '../../formats/reading/reader.ts';
+import { showSessionFailure } from '../connections/describeFailure.ts';
+import { closeSession, watchSession } from '../connections/session.ts';
+import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
+import { openDialog } from '../frame/dialogs/dialogs.ts';
+import type { LongRunRequest } from '../frame/longRun/longRun.ts';
+import { askForReader } from '../importing/questions.ts';
+import type { ImportSource } from '../importing/runImport.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+
+export const describeProgress = (target: TargetConfigs): LongRunRequest => ({
+  title: findText(target, 'MODAL_WINDOW___DB_CONNECTION_PROCESS') ?? '',
+  message: getText(target, 'MODAL_WINDOW___CONNECTING'),
+});
+
+/** What was chosen in the open session, for the import's runner. The session ends as soon as that is read. */
+export const createInstanceSource = (
+  target: TargetConfigs,
+  connection: ConnectionInfo,
+  selection: Selection,
+): ImportSource => ({
+  progress: {
+    title: describeProgress(target).title,
+    columns: {
+      container:
+        findText(target, 'PROGRESS_BAR___DATABASE') ?? getText(target, 'DATABASE_CONNECTIONS___CONTAINER_TYPE_NAME'),
+      entity: findText(target, 'PROGRESS_BAR___COLLECTION') ?? findText(target, 'MODAL_WINDOW___COLLECTION') ?? '',
+      message: getText(target, 'MODAL_WINDOW___PROCESS'),
+    },
+  },
+  showFailure: (error) => showSessionFailure(error, connection),
+  read: (given, run) =>
+    async function readInstanceAction(dispatch, _getState, { host: { main } }) {
+      const stopListening = main.listen('databases:question', async (question) =>
+        main.request('databases:answer', await dispatch(answer(question))),
+      );
+      try {
+        const result = await dispatch(watchSession(run, () => main.request('databases:read', { ...given, selection })));
+        const { buckets, collections, views } = result.parts;
+        if ([buckets, collections, views].some((items) => items?.length))
+          return [{ path: connection.name ?? '', format: 'instance', result }];
+
+        const entityName = findText(target, 'MODAL_WINDOW___CONTAIN_COLLECTIONS') ?? '';
+        throw Object.assign(new Error(getText(target, 'MODAL_WINDOW___NO_DOCUMENTS_FOR_RE', { entityName })), {
+          type: 'simpleError',
+        });
+      } finally {
+        stopListening();
+        if (!run.signal.aborted) await dispatch(closeSession);
+      }
+    },
+});
+
+const answer = (question: Question): Thunk<Promise<boolean | readonly string[]>> =>
+  async function answerAction(dispatch, getState) {
+    const { items } = question;
+    const isWanted = await dispatch(askForReader(question));
+    if (!items || !isWanted) return isWanted;
+    if (items.length === 1) return items.map(({ id }) => id);
+
+    const chosen = await dispatch(
+      openDialog(selectionDialog, {
+        title: question.title,
+        action: getText(getTarget(getState()), 'CONTEXT_MENU___CONVERT_TO_PATTERN_FIELD'),
+        nodes: items.map(({ id, name, detail }) => ({ id, name, kind: 'collection' as const, note: detail })),
+        checkedAll: true,
+        mayBeEmpty: true,
+        width: 680,
+      }),
+    );
+    return [...(chosen ?? [])];
+  };

@@ -1,0 +1,35 @@
+import type { ConnectionInfo } from '../../config/connections/connection.ts';
+import type { Choices, DocumentKinds, ListingRequest, Selection } from '../../formats/databases/service.ts';
+import type { Steps } from '../connections/session.ts';
+import { defineDialog } from '../frame/dialogs/dialogs.ts';
+import type { ListedContainer } from './entityTree.ts';
+
+export const databaseDialog = defineDialog<{ readonly databases: readonly string[] }, string>('instanceDatabase');
+
+export type ChosenKinds = NonNullable<Choices['documentKinds']>;
+
+export const documentKindsDialog = defineDialog<{ readonly kinds: readonly DocumentKinds[] }, ChosenKinds>(
+  'instanceDocumentKinds',
+);
+
+export const suggestKinds = (kinds: readonly DocumentKinds[]): ChosenKinds =>
+  Object.fromEntries(
+    kinds
+      .filter(({ status }) => !status)
+      .map(({ bucketName, documentKind, documentList }) => [
+        bucketName,
+        { documentKindName: documentKind || (documentList?.[0] ?? '') },
+      ]),
+  );
+
+export interface EntitiesRequest {
+  readonly steps: Steps;
+  readonly listing: ListingRequest;
+  readonly containers: readonly ListedContainer[];
+  /** What the service has against the settings. */
+  readonly remark: string | undefined;
+  /** A function, so that the state of the window holds no password. */
+  readonly getConnection: () => ConnectionInfo;
+}
+
+export const entitiesDialog = defineDialog<EntitiesRequest, Selection>('instanceEntities');

@@ -1,0 +1,121 @@
+import { createCancellation, isCancellation } from '../../common/cancellation.ts';
+import type { Peer } from '../../common/messages/peer.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
+import type { ConnectionInfo } from '../../config/connections/connection.ts';
+import { canReadInstance, getDatabaseConfig, getReScenario } from '../../config/connections/reverseEngineering.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Choices, Selection } from '../../formats/databases/service.ts';
+import { chooseConnection } from '../connections/chooseConnection.ts';
+import { showSessionFailure } from '../connections/describeFailure.ts';
+import { closeSession, openSession, watchSession, type Steps } from '../connections/session.ts';
+import { openDialog } from '../frame/dialogs/dialogs.ts';
+import { runLong } from '../frame/longRun/longRun.ts';
+import { importInto } from '../importing/importFromMenu.ts';
+import type { ImportRequest } from '../importing/runImport.ts';
+import { reverseEngineeringOptions } from '../store/reverseEngineeringOptions.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+import { createInstanceSource, describeProgress } from './instanceSource.ts';
+import { listAtFirst } from './listEntities.ts';
+import { databaseDialog, documentKindsDialog, entitiesDialog, suggestKinds } from './questions.ts';
+
+/** From the list of connections to entities in the model. However it ends, the server is let go. */
+export const readInstance: Thunk<Promise<void>> = async function readInstanceAction(dispatch) {
+  try {
+    await dispatch(importInto(canReadInstance, askWhatToRead));
+  } finally {
+    await dispatch(closeSession);
+  }
+};
+
+/** A connection that fails leads back to the list, where it can be mended. */
+const askWhatToRead: Thunk<Promise<ImportRequest | undefined>> = async function askWhatToReadAction(
+  dispatch,
+  getState,
+) {
+  for (
+    let connection = await dispatch(chooseConnection());
+    connection;
+    connection = await dispatch(chooseConnection({ selectedId: connection.id }))
+  ) {
+    try {
+      const selection = await dispatch(browse(connection));
+      return { files: [], source: createInstanceSource(getTarget(getState()), connection, selection) };
+    } catch (error) {
+      await dispatch(closeSession);
+      if (isCancellation(error)) return undefined;
+      await dispatch(showSessionFailure(error, connection, { isConnecting: true }));
+    }
+  }
+  return undefined;
+};
+
+const browse = (connection: ConnectionInfo): Thunk<Promise<Selection>> =>
+  async function browseAction(dispatch, getState) {
+    const target = getTarget(getState());
+    const { includeSystemCollection, includeEmptyCollection } = reverseEngineeringOptions.get(getState());
+    const { steps, remark } = await dispatch(
+      waitForServer(async (main) => ({
+        steps: await dispatch(openSession({ connection })),
+        remark: await main.request('databases:validate').catch((error: unknown) => toPlainError(error).message),
+      })),
+    );
+    if (getReScenario(target, connection) === 'directSubmit')
+      return { containers: [], includeSystemCollection, includeEmptyCollection };
+
+    const listing = { ...(await dispatch(narrowDown(steps))), includeSystemCollection };
+    const containers = await dispatch(waitForServer((main) => listAtFirst(main, steps, listing)));
+    if (containers.length === 0) throw createNothingThere(target);
+
+    return orCancel(
+      await dispatch(
+        openDialog(entitiesDialog, { steps, listing, containers, remark, getConnection: () => connection }),
+      ),
+    );
+  };
+
+/** The database and the kinds of documents, where the service has such. What leaves no choice is not asked. */
+const narrowDown = (steps: Steps): Thunk<Promise<Choices>> =>
+  async function narrowDownAction(dispatch, getState) {
+    let database: string | undefined;
+    if (steps.includes('listDatabases')) {
+      const databases = await dispatch(waitForServer((main) => main.request('databases:listDatabases')));
+      if (databases.length === 0) throw createNothingThere(getTarget(getState()));
+      database =
+        databases.length === 1 ? databases[0] : orCancel(await dispatch(openDialog(databaseDialog, { databases })));
+    }
+    if (!steps.includes('listDocumentKinds')) return { database };
+
+    const kinds = await dispatch(waitForServer((main) => main.request('databases:listDocumentKinds', { database })));
+    const hasChoice = kinds.some(
+      (each) => !each.preSelectedDocumentKind && (each.documentList?.length || each.otherDocKinds?.length),
+    );
+    return {
+      database,
+      documentKinds: hasChoice
+        ? orCancel(await dispatch(openDialog(documentKindsDialog, { kinds })))
+        : suggestKinds(kinds),
+    };
+  };
+
+/** Steps of the open session that a person waits for. A cancel ends the session, and is thrown. */
+export const waitForServer = <Result>(work: (main: Peer) => Promise<Result>): Thunk<Promise<Result>> =>
+  async function waitForServerAction(dispatch, getState) {
+    const progress = describeProgress(getTarget(getState()));
+    return orCancel(await dispatch(runLong(progress, (run) => dispatch(watchSession(run, work)))));
+  };
+
+const orCancel = <Answer>(answer: Answer | undefined): Answer => {
+  if (answer === undefined) throw createCancellation();
+  return answer;
+};
+
+const createNothingThere = (target: TargetConfigs): Error =>
+  Object.assign(
+    new Error(getDatabaseConfig(target).errors?.NO_DATABASES ?? getText(target, 'DATABASE_SESSION___NO_DATABASES')),
+    {
+      type: 'simpleError',
+      code: 'nothingToRead',
+    },
+  );

@@ -1,0 +1,72 @@
+import type { Peer } from '../common/messages/peer.ts';
+import { toPlainError } from '../common/messages/plainError.ts';
+import { deserializeTarget } from '../config/registry/serializeTarget.ts';
+import type { SessionRequest } from '../formats/databases/channels.ts';
+import type { OpenDatabase, ServiceContext } from '../formats/databases/service.ts';
+import { ownValue } from '../model/objects.ts';
+import { services } from './databases/services.ts';
+import { serveWorker } from './serveWorker.ts';
+
+let session: { readonly database: OpenDatabase; readonly context: ServiceContext } | undefined;
+
+const getSession = () => {
+  if (!session) throw new Error('No database is open');
+  return session;
+};
+
+const getDatabase = (): OpenDatabase => getSession().database;
+
+const open = async (request: SessionRequest, application: Peer) => {
+  const target = deserializeTarget(request.target);
+  const context: ServiceContext = {
+    connection: request.connection,
+    settings: request.settings,
+    target,
+    log: (kind, title, data) =>
+      application.push('log:write', { kind, title, data: data instanceof Error ? toPlainError(data) : data }),
+    report: (progress) => application.push('databases:progress', progress),
+    findProxy: (address) => application.request('databases:findProxy', { address }),
+  };
+  const builtIn = ownValue(services, request.service ?? target.target.link);
+  const database = builtIn
+    ? await (
+        await builtIn()
+      )(context)
+    : (await import('./plugins/pluginDatabase.ts')).openPluginDatabase(context, application);
+  session = { database, context };
+
+  return (Object.keys(database) as (keyof OpenDatabase)[]).filter((step) => database[step]);
+};
+
+serveWorker({
+  'databases:open': open,
+  'databases:test': () => getDatabase().test?.(),
+  'databases:validate': () => getDatabase().validate?.(),
+  'databases:parseConnectionString': async (text) => (await getDatabase().parseConnectionString?.(text)) ?? {},
+  'databases:listDatabases': () => getDatabase().listDatabases?.() ?? [],
+  'databases:listDocumentKinds': (choices) => getDatabase().listDocumentKinds?.(choices) ?? [],
+  'databases:listContainers': (choices) => getDatabase().listContainers?.(choices) ?? [],
+  'databases:listEntities': (request) => getDatabase().listEntities(request),
+  'databases:listVersions': (request) => getDatabase().listVersions?.(request) ?? [],
+  'databases:read': ({ selection, model, options }, application) => {
+    const { target, report } = getSession().context;
+    return getDatabase().read(selection, {
+      target,
+      model,
+      options,
+      earlier: [],
+      report: (message) => report({ message }),
+      ask: async (question) => (await application.request('databases:question', question)) === true,
+      choose: async (question) => {
+        const chosen = await application.request('databases:question', question);
+        return typeof chosen === 'boolean' ? [] : chosen;
+      },
+    });
+  },
+  'databases:apply': (request) => {
+    const database = getDatabase();
+    if (!database.apply) throw new Error('No script can be applied to this database');
+    return database.apply(request);
+  },
+  'databases:close': () => session?.database.close(),
+});

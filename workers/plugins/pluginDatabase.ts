@@ -1,0 +1,113 @@
+import type { Peer } from '../../common/messages/peer.ts';
+import { getDatabaseConfig, getReScenario } from '../../config/connections/reverseEngineering.ts';
+import { readPackages } from '../../formats/pluginPackages/readPackages.ts';
+import type {
+  ContainerListing,
+  DocumentKinds,
+  EntityVersion,
+  OpenDatabase,
+  Selection,
+  ServiceContext,
+} from '../../formats/databases/service.ts';
+import { isRecord, listRows, textOf } from '../../model/objects.ts';
+import { createReadingApi, describeApplication, unlessUndefined } from './readingApi.ts';
+
+/** A plugin's `reverse_engineering/api.js` as a database. The plugin connects by itself, in whichever call it likes. */
+export const openPluginDatabase = (context: ServiceContext, application: Peer): OpenDatabase => {
+  const { connection, target, settings, report, findProxy } = context;
+  const config = getDatabaseConfig(target);
+  const { excludeDocKind = '', externalBrowserPort, probabilisticSchema = true, hiddenKeys = [] } = config;
+  const callApi = createReadingApi({ target, config, application, report });
+  const scenario = getReScenario(target, connection);
+
+  /** Each call gets all that is known so far, so nothing of one session is left for the next. */
+  const call = async (method: string, more: object = {}) =>
+    callApi(method, {
+      ...connection,
+      ...settings,
+      ...describeApplication(target),
+      excludeDocKind,
+      externalBrowserPort,
+      hiddenKeys: [...new Set([...hiddenKeys, 'pluginConfiguration'])],
+      options: { proxy: (await findProxy(getAddress(connection.host))) ?? '' },
+      ...more,
+    });
+  const ask = async (method: string, more?: object): Promise<unknown> => (await call(method, more))[0];
+
+  return {
+    test: async () => void (await call('testConnection')),
+    validate: async () => {
+      const answer = await unlessUndefined(ask('validateConnection'));
+      return textOf(isRecord(answer) ? answer['message'] : answer);
+    },
+    parseConnectionString: async (connectionString) =>
+      listRows(await ask('parseConnectionString', { connectionString }))[0] ?? {},
+    ...(scenario === 'getDatabases' && { listDatabases: async () => listTexts(await ask('getDatabases')) }),
+    ...((scenario === 'getDatabases' || scenario === 'getDocumentKinds') && {
+      listDocumentKinds: async (choices) =>
+        listRows(await unlessUndefined(ask('getDocumentKinds', choices))) as unknown as DocumentKinds[],
+    }),
+    ...(scenario === 'getSpecificContainersTables' && {
+      listContainers: async () => listTexts(await ask('getDatabases')),
+    }),
+    listEntities: async ({ container, ...request }) => {
+      const ofContainer = container === undefined ? {} : { databaseName: container, data: { databaseName: container } };
+      return listRows(await ask('getDbCollectionsNames', { ...request, ...ofContainer })).map(readListing);
+    },
+    ...(config.hasVersions && {
+      listVersions: async ({ container, entity }) => {
+        const [answer] = listRows(
+          await ask('getDBCollectionVersions', { databaseName: container, collectionName: entity }),
+        );
+        return listRows(answer?.['collectionVersions']).map(readVersion);
+      },
+    }),
+    read: async (selection, request) => {
+      const { containers: _containers, targetOptions, ...chosen } = selection;
+      const [packages, info, relationships] = await call('getDbCollectionsData', {
+        ...targetOptions,
+        ...chosen,
+        connectionSettings: connection,
+        collectionData: getCollectionData(selection),
+        probabilisticSchema,
+        fieldInference: { active: request.options.fieldOrder },
+      });
+      return readPackages({ packages, info, relationships, usesDocuments: probabilisticSchema }, request, report);
+    },
+    close: async () => void (await unlessUndefined(call('disconnect'))),
+  };
+};
+
+/** Which proxy holds depends on the server. Where the form names none, any address outside will do. */
+const getAddress = (host = ''): string =>
+  [host, `https://${host}`].find((each) => /^https?:/.test(each) && URL.canParse(each)) ?? 'https://example.com';
+
+const listTexts = (value: unknown): readonly string[] => (Array.isArray(value) ? value.map(String) : []);
+
+const viewMark = ' (v)';
+
+/** Some plugins list their views among the entities, with the mark. */
+const readListing = (row: Readonly<Record<string, unknown>>): ContainerListing => {
+  const names = listTexts(row['dbCollections']);
+  const views = [...listTexts(row['views']), ...names.filter((name) => name.endsWith(viewMark))];
+  return {
+    ...row,
+    dbName: textOf(row['dbName']) ?? '',
+    dbCollections: names.filter((name) => !name.endsWith(viewMark)),
+    views: views.map((name) => name.replace(/ \(v\)$/, '')),
+  };
+};
+
+const readVersion = ({ id, name, disabled }: Readonly<Record<string, unknown>>): EntityVersion => ({
+  id: String(id ?? name),
+  name: String(name ?? id),
+  disabled: disabled === true,
+});
+
+const getCollectionData = ({ containers }: Selection) => ({
+  dataBaseNames: containers.map(({ name }) => name),
+  collections: Object.fromEntries(
+    containers.map(({ name, entities, views }) => [name, [...entities, ...views.map((view) => view + viewMark)]]),
+  ),
+  collectionVersion: Object.fromEntries(containers.map(({ name, versions = {} }) => [name, versions])),
+});

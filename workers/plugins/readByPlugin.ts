@@ -1,0 +1,35 @@
+import type { Peer } from '../../common/messages/peer.ts';
+import { listReConfigs } from '../../config/connections/reverseEngineering.ts';
+import { readPackages } from '../../formats/pluginPackages/readPackages.ts';
+import type { ReadRequest, ReadResult } from '../../formats/reading/reader.ts';
+import { createReadFailure } from '../../formats/reading/readFailure.ts';
+import { getNameWithoutExtension } from '../../formats/reading/sourceFile.ts';
+import { getFirstRow, listRows } from '../../model/objects.ts';
+import { createReadingApi, describeApplication } from './readingApi.ts';
+
+/** A file in the target's own format, which only its plugin understands. */
+export const readByPlugin = async (request: ReadRequest, application: Peer): Promise<ReadResult> => {
+  const { target, file, options } = request;
+  const configs = listReConfigs(target, 'file');
+  const config =
+    configs.find(({ extensions }) => extensions?.some((ending) => file.name.endsWith(`.${ending}`))) ??
+    configs[0] ??
+    {};
+  const report = ({ message }: { readonly message: string }) => request.report(message);
+
+  const data = { ...config, ...options.settings, ...describeApplication(target), filePath: file.path };
+  const [schemas, info, relationships] = await createReadingApi({ target, config, application, report })(
+    'reFromFile',
+    data,
+  ).catch((error: Error) => {
+    throw createReadFailure(error.message);
+  });
+  const packages = listRows(schemas).map(({ doc, jsonSchema, containerName, containerAdditionalData }) => ({
+    dbName: containerName,
+    bucketInfo: containerAdditionalData,
+    defaultName: getNameWithoutExtension(file.name),
+    ...getFirstRow(doc),
+    validation: { jsonSchema },
+  }));
+  return readPackages({ packages, info, relationships, usesDocuments: false }, request, report);
+};
