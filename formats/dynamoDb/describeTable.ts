@@ -77,7 +77,7 @@ export const describeView = (model: Model, view: View): DescribedTable => {
 
 export const isOnDemand = ({ capacityMode }: Entity): boolean => capacityMode === 'On-demand';
 
-const streamViewTypes = {
+export const streamViewTypes = {
   'Keys only': 'KEYS_ONLY',
   'New image': 'NEW_IMAGE',
   'Old image': 'OLD_IMAGE',

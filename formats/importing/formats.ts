@@ -2,7 +2,7 @@ import type { TextKey } from '../../config/texts/getText.ts';
 import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
 
 /** "json" and "yaml" files hold documents or a schema: their readers tell which. */
-export type ImportFormat = 'ddl' | 'json' | 'yaml' | 'xsd' | 'mongoose' | 'relmig' | 'plugin';
+export type ImportFormat = 'ddl' | 'json' | 'yaml' | 'xsd' | 'mongoose' | 'relmig' | 'n1ql' | 'plugin';
 
 /** What a server says has no reader of files. */
 export type SourceFormat = ImportFormat | 'instance';
@@ -50,5 +50,6 @@ export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
   },
   xsd: { failureTitle: 'MODAL_WINDOW___ERROR_READING_XSD_FILE', sourceKind: 'xsd', containerAfter: 'file' },
   mongoose: { failureTitle: 'MODAL_WINDOW___ERROR_READING_MONGOOSE_SCHEMA', sourceKind: 'targetFile' },
+  n1ql: { failureTitle: 'READING___N1QL_FAILURE', sourceKind: 'targetFile' },
   relmig: { failureTitle: 'MODAL_WINDOW___ERROR_READING_RELMIG_FILE', sourceKind: 'relmig' },
 };

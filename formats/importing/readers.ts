@@ -8,6 +8,7 @@ export const readers: Readonly<Record<ImportFormat, (options: ReadOptions) => Pr
     if (dialect) await (await import('../sql/loadParser.ts')).loadParser(dialect);
     return (await import('../sql/readDdl.ts')).readDdl;
   },
+  n1ql: async () => (await import('../couchbase/readN1ql.ts')).readN1ql,
 
   // Documents and schemas
   json: async () => (await import('../documents/readFile.ts')).readJson,

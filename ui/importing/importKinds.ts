@@ -5,7 +5,7 @@ import type { ImportFormat } from '../../formats/importing/formats.ts';
 import type { FileFilter } from '../frame/dialogs/files/chooseFiles.ts';
 
 /** As the features of targets call them. */
-export type KindName = 'ddl' | 'jsonDocument' | 'jsonSchema' | 'xsd' | 'relmig' | 'mongoose';
+export type KindName = 'ddl' | 'jsonDocument' | 'jsonSchema' | 'xsd' | 'relmig' | 'mongoose' | 'n1ql';
 
 /** A kind of file as a person knows it: one entry of the menu, and what its dialog offers. */
 export interface ImportKind {
@@ -75,6 +75,13 @@ export const importKinds: Readonly<Record<KindName, ImportKind>> = {
     format: 'mongoose',
     notice: 'IMPORT___MONGOOSE_NOTICE',
     target: 'MONGODB',
+  },
+  n1ql: {
+    menuText: 'MAIN_MENU___REVERSE_N1QL',
+    title: 'READING___N1QL_TITLE',
+    filter: { name: 'N1QL', extensions: ['n1ql', 'sql'] },
+    format: 'n1ql',
+    target: 'COUCHBASE',
   },
 };
 

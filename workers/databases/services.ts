@@ -3,4 +3,6 @@ import type { DatabaseService } from '../../formats/databases/service.ts';
 /** By the link of its target. Each is loaded with its maker's client, when a session needs it. */
 export const services: Readonly<Record<string, () => Promise<DatabaseService>>> = {
   MONGODB: async () => (await import('./mongoDb/mongoDbService.ts')).mongoDbService,
+  DYNAMODB: async () => (await import('./dynamoDb/dynamoDbService.ts')).dynamoDbService,
+  COUCHBASE: async () => (await import('./couchbase/couchbaseService.ts')).createCouchbaseService(),
 };

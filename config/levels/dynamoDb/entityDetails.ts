@@ -42,6 +42,28 @@ const keyOfTable = (fieldKeyword: 'partitionKey' | 'sortKey', action: string): P
   disabledItemStrategy: [{ type: 'nested' }, { type: 'allowTypes', parameters: ['string', 'numeric', 'binary'] }],
 });
 
+const capacityMode: PropertyDescriptor = {
+  fieldName: 'Read/write capacity mode',
+  fieldKeyword: 'capacityMode',
+  fieldType: 'select',
+  changeAction,
+  options: ['Provisioned', 'On-demand'],
+};
+
+/** Copies of the table in other regions. They have no capacity units of their own, only limits. */
+const replicas: PropertyDescriptor = {
+  fieldName: 'Replicas',
+  fieldKeyword: 'replicas',
+  fieldType: 'group',
+  moveAction: 'moveCollectionGroupItem',
+  structure: [
+    { fieldName: 'Region', fieldKeyword: 'replicaRegion', fieldType: 'text' } as const,
+    capacityMode,
+    ...capacity('read', 'Read').slice(1),
+    ...capacity('write', 'Write').slice(1),
+  ].map((property) => ({ ...property, changeAction: 'changeCollectionGroupProperty', parentType: 'replicas' })),
+};
+
 export const dynamoDbEntityDetails: readonly PropertyDescriptor[] = [
   entityProperties.name,
   entityProperties.code,
@@ -58,13 +80,7 @@ export const dynamoDbEntityDetails: readonly PropertyDescriptor[] = [
     changeAction,
     options: ['', 'STANDARD', 'STANDARD_INFREQUENT_ACCESS'],
   },
-  {
-    fieldName: 'Read/write capacity mode',
-    fieldKeyword: 'capacityMode',
-    fieldType: 'select',
-    changeAction,
-    options: ['Provisioned', 'On-demand'],
-  },
+  capacityMode,
   ...capacity('read', 'Read'),
   ...capacity('write', 'Write'),
   { fieldName: 'Stream enabled', fieldKeyword: 'streamEnabled', fieldType: 'checkbox', changeAction },
@@ -91,6 +107,7 @@ export const dynamoDbEntityDetails: readonly PropertyDescriptor[] = [
     changeAction,
     dependency: equals('encryptionType', 'KMS - AWS managed CMK'),
   },
+  replicas,
   entityProperties.additionalProperties,
   entityProperties.fakerFunction,
   entityProperties.comments,

@@ -1,0 +1,89 @@
+import { getNewGuid } from '../../model/ids.ts';
+import { omit, ownValue } from '../../model/objects.ts';
+import { getBucket } from '../../modelling/items/newEntities.ts';
+import { buildParts } from '../drafts/buildParts.ts';
+import { type EntityDraft, type Values, withValues } from '../drafts/draft.ts';
+import { findByNames, type Located, locateFields, withIds } from '../drafts/locate.ts';
+import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
+import type { IndexRecord } from '../statements/n1ql/indexRecord.ts';
+
+export interface FoundBucket {
+  readonly name: string;
+  /** As the maker's client tells them. */
+  readonly settings?: Values | undefined;
+  /** The field whose values the entities are called after. */
+  readonly kindField?: string;
+  readonly entities: readonly EntityDraft[];
+  readonly indexes: readonly IndexRecord[];
+}
+
+/** A container for each bucket, with its indexes and its kinds of documents. */
+export const readBuckets = (
+  request: PartsRequest,
+  found: readonly FoundBucket[],
+  warnings: readonly ReadWarning[] = [],
+): ReadResult => {
+  const read = found.map(({ name, settings, kindField, indexes, ...rest }) => {
+    // A document's key stands outside of it: no field of its own is one.
+    const entities = rest.entities.map((entity) => ({
+      ...entity,
+      fields: withIds(entity.fields.map((field) => withValues(field, { primaryKey: undefined }))),
+    }));
+    const fields = entities.flatMap((entity) => locateFields(entity));
+    const data = {
+      ...(settings && readSettings(settings)),
+      name,
+      indexes: indexes.map((index) => toRow(index, fields)),
+    };
+    const bucket = getBucket({ target: request.target, data });
+
+    const built = buildParts(request, { entities });
+    const collections = (built.parts.collections ?? []).map((entity) => ({
+      ...entity,
+      bucketId: bucket.id,
+      properties: entity.properties?.map((field) =>
+        kindField && field.name === kindField ? { ...field, documentKind: true } : field,
+      ),
+    }));
+    return { bucket, collections, warnings: built.warnings ?? [] };
+  });
+
+  return {
+    parts: { buckets: read.map(({ bucket }) => bucket), collections: read.flatMap(({ collections }) => collections) },
+    warnings: [...warnings, ...read.flatMap((each) => each.warnings)],
+  };
+};
+
+const readSettings = ({
+  bucketType,
+  ramQuotaMB,
+  evictionPolicy,
+  numReplicas,
+  replicaIndexes,
+  flushEnabled,
+}: Values): Values => ({
+  bucketType: ownValue({ memcached: 'Memcached' }, String(bucketType)) ?? 'Couchbase',
+  cacheMetadata: evictionPolicy === 'fullEviction' ? 'Full ejection' : 'Value ejection',
+  ...(typeof ramQuotaMB === 'number' && { ramQuota: ramQuotaMB }),
+  ...(typeof numReplicas === 'number' && { replicasEnable: numReplicas > 0, replicasNumber: numReplicas }),
+  replicasViewIndex: replicaIndexes === true,
+  flushEnable: flushEnabled === true,
+});
+
+/** A key leads to the first field of its name. One that is an expression, or that no sample had, keeps only its text. */
+const toRow = (index: IndexRecord, fields: readonly Located[]): Values => {
+  const { indxKey, partitionByHashKeys, withOptions } = index;
+  const link = (key: { readonly name: string }): Values => {
+    const field = findByNames(fields, key.name.replaceAll('`', '').split('.'));
+    return { ...key, ...(field && { keyId: field.id }) };
+  };
+  const nodes = withOptions?.nodes?.map((node) => ({ id: getNewGuid(), ...node }));
+
+  return {
+    id: getNewGuid(),
+    ...omit(index, ['bucketName']),
+    ...(indxKey && { indxKey: indxKey.map(link) }),
+    ...(partitionByHashKeys && { partitionByHashKeys: partitionByHashKeys.map(link) }),
+    ...(withOptions && { withOptions: { id: getNewGuid(), ...withOptions, ...(nodes && { nodes }) } }),
+  };
+};

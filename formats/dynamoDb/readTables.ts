@@ -1,0 +1,137 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { getNewGuid } from '../../model/ids.ts';
+import { getFirstRow, listRows, ownValue } from '../../model/objects.ts';
+import { getIndex } from '../../modelling/entities/indexes.ts';
+import { getBucket, getEmptyCollection } from '../../modelling/items/newEntities.ts';
+import { buildParts } from '../drafts/buildParts.ts';
+import { type EntityDraft, type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
+import { withIds } from '../drafts/locate.ts';
+import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
+import { streamViewTypes } from './describeTable.ts';
+import { withSets } from './readItems.ts';
+
+export interface GroupTag {
+  readonly tagKey: string;
+  readonly tagValue: string;
+}
+
+export interface FoundGroup {
+  /** None for the tables that are in no group. */
+  readonly group?: { readonly name: string; readonly tags: readonly GroupTag[] };
+  readonly tables: readonly FoundTable[];
+}
+
+export interface FoundTable {
+  /** What its items were like. */
+  readonly draft: EntityDraft;
+  /** The answer to DescribeTable. */
+  readonly description: object;
+  /** Properties that other requests have brought. */
+  readonly values: Values;
+}
+
+/** A container for each resource group, and an entity for each table. */
+export const readGroups = (
+  request: PartsRequest,
+  groups: readonly FoundGroup[],
+  warnings: readonly ReadWarning[],
+): ReadResult => {
+  const { target } = request;
+  const read = groups.map(({ group, tables }) => {
+    const groupingCriteriaTags = group?.tags.map((tag) => ({ id: getNewGuid(), ...tag }));
+    const bucket = group && getBucket({ target, data: { name: group.name, groupingCriteriaTags } });
+    const built = buildParts(request, { entities: tables.map((table) => draftTable(target, table)) });
+    const collections = (built.parts.collections ?? []).map((entity) =>
+      bucket ? { ...entity, bucketId: bucket.id } : entity,
+    );
+    return { bucket, collections, warnings: built.warnings ?? [] };
+  });
+
+  return {
+    parts: {
+      buckets: read.flatMap(({ bucket }) => bucket ?? []),
+      collections: read.flatMap(({ collections }) => collections),
+    },
+    warnings: [...warnings, ...read.flatMap((each) => each.warnings)],
+  };
+};
+
+const draftTable = (target: TargetConfigs, { draft, description, values }: FoundTable): EntityDraft => {
+  const table = description as Values;
+  const [local, global] = [listRows(table['LocalSecondaryIndexes']), listRows(table['GlobalSecondaryIndexes'])];
+  const fields = withIds(draftAttributes(draft, table, [...local, ...global].flatMap(listIncluded)));
+  const ids = new Map(fields.map(({ name, id }) => [name, id]));
+  const toKeys = (names: readonly string[]) => names.map((name) => ({ keyId: ids.get(name) }));
+
+  const indexes = [...local, ...global].map((index) => {
+    const keys = listKeys(index);
+    const projectionType =
+      ownValue(projectionTypes, String(getFirstRow(index['Projection'])['ProjectionType'])) ?? 'All';
+    return {
+      ...getIndex({ target, entity: getEmptyCollection() }),
+      name: index['IndexName'],
+      lsi: local.includes(index),
+      partitionKey: toKeys(keys.slice(0, 1)),
+      includeSortKey: keys.length > 1,
+      sortKey: toKeys(keys.slice(1)),
+      projectionType,
+      ...(projectionType === 'Include' && { nonKeyAttributes: toKeys(listIncluded(index)) }),
+      ...(global.includes(index) && readCapacity(index)),
+    };
+  });
+  return { ...draft, fields, values: { ...readCapacity(table), ...readSettings(table), indexes, ...values } };
+};
+
+const projectionTypes = { ALL: 'All', KEYS_ONLY: 'Keys only', INCLUDE: 'Include' };
+
+const keyKinds = { S: 'string', N: 'decimal', B: 'binary' } as const;
+
+/** The keys first. What an index names is there even where no sampled item had it. */
+const draftAttributes = (draft: EntityDraft, table: Values, included: readonly string[]): readonly FieldDraft[] => {
+  const keys = listKeys(table);
+  const sampled = new Map(draft.fields.map((field) => [field.name ?? '', withSets(field)]));
+  const defined = new Map(
+    listRows(table['AttributeDefinitions']).map((each) => [
+      String(each['AttributeName']),
+      ownValue(keyKinds, String(each['AttributeType'])),
+    ]),
+  );
+
+  return [...new Set([...keys, ...sampled.keys(), ...defined.keys(), ...included])].map((name) => {
+    const field = sampled.get(name) ?? { name, kind: defined.get(name) ?? 'string' };
+    return withValues(field, keys.includes(name) ? { primaryKey: true, required: true } : { primaryKey: undefined });
+  });
+};
+
+/** The partition key, then the sort key. */
+const listKeys = ({ KeySchema }: Values): readonly string[] =>
+  ['HASH', 'RANGE'].flatMap((type) =>
+    listRows(KeySchema)
+      .filter(({ KeyType }) => KeyType === type)
+      .map(({ AttributeName }) => String(AttributeName)),
+  );
+
+const listIncluded = ({ Projection }: Values): readonly string[] =>
+  [getFirstRow(Projection)['NonKeyAttributes'] ?? []].flat().map(String);
+
+const readCapacity = ({ ProvisionedThroughput }: Values): Values => {
+  const { ReadCapacityUnits: read, WriteCapacityUnits: write } = getFirstRow(ProvisionedThroughput);
+
+  return read && write
+    ? { capacityMode: 'Provisioned', readCapacity: read, writeCapacity: write }
+    : { capacityMode: 'On-demand' };
+};
+
+const readSettings = ({ StreamSpecification, SSEDescription, TableClassSummary }: Values): Values => {
+  const { StreamEnabled, StreamViewType } = getFirstRow(StreamSpecification);
+  const { TableClass } = getFirstRow(TableClassSummary);
+  const [streamViewType] = Object.entries(streamViewTypes).find(([, own]) => own === StreamViewType) ?? [];
+
+  return {
+    ...(StreamEnabled === true && { streamEnabled: true, streamViewType }),
+    ...(SSEDescription
+      ? { encryptionType: 'KMS - AWS managed CMK', encryptionKeyId: getFirstRow(SSEDescription)['KMSMasterKeyArn'] }
+      : { encryptionType: 'Default' }),
+    ...(TableClass !== undefined && { tableClass: TableClass }),
+  };
+};

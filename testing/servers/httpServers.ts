@@ -1,0 +1,41 @@
+import { createServer, request as forward, type RequestOptions, type ServerResponse } from 'node:http';
+import { text } from 'node:stream/consumers';
+import { listen } from './listen.ts';
+
+export interface Asked {
+  readonly url: URL;
+  readonly headers: Readonly<Record<string, unknown>>;
+  readonly body: string;
+}
+
+/** Answers with JSON, or with a status alone. What it has no answer to goes on to the port behind it, or gets 404. */
+export const startJsonServer = (answer: (asked: Asked) => object | number | undefined, portBehind?: number) =>
+  listen(
+    createServer(async (request, response) => {
+      const { url: path = '', method, headers } = request;
+      const body = await text(request);
+      const given = answer({ url: new URL(path, 'http://any'), headers, body });
+      if (given === undefined && portBehind) passOn(response, { port: portBehind, path, method, headers }).end(body);
+      else if (typeof given === 'object') response.end(JSON.stringify(given));
+      else response.writeHead(given ?? 404).end('{}');
+    }),
+  );
+
+/** For plain HTTP. Behind it, every name leads to this machine. It wants this login: "ann:secret". */
+export const startProxy = async (login: string) => {
+  const hosts: string[] = [];
+  const server = createServer((request, response) => {
+    const { url = '', method, headers } = request;
+    if (headers['proxy-authorization'] !== `Basic ${btoa(login)}`) return void response.writeHead(407).end();
+
+    const { host, port, pathname, search } = new URL(url);
+    hosts.push(host);
+    request.pipe(passOn(response, { port, path: pathname + search, method, headers }));
+  });
+  return { ...(await listen(server)), hosts };
+};
+
+const passOn = (response: ServerResponse, request: RequestOptions) =>
+  forward({ ...request, host: '127.0.0.1', agent: false }, (answer) =>
+    answer.pipe(response.writeHead(answer.statusCode!, answer.headers)),
+  );

@@ -1,0 +1,80 @@
+import type { CouchbaseConnection } from '../../../config/connections/builtInConnections.ts';
+import type { ServiceContext } from '../../../formats/databases/service.ts';
+import type { Values } from '../../../formats/drafts/draft.ts';
+import { importCouchbase } from '../../plugins/lentModules.ts';
+import { createConnectionFailure, getConnectTime, getMessage } from '../serviceFailures.ts';
+
+/** All that is asked of the maker's client. */
+export interface Cluster {
+  listBuckets(): Promise<readonly BucketSettings[]>;
+  /** What the server refuses has the server's number as its `code`. */
+  query(statement: string, parameters?: readonly unknown[]): Promise<readonly Values[]>;
+  close(): Promise<void>;
+}
+
+export interface BucketSettings extends Values {
+  readonly name: string;
+}
+
+/** The client is large and native, so the application also runs without it, and compiles without its types. */
+interface Client {
+  connect(
+    address: string,
+    options: object,
+  ): Promise<{
+    buckets(): { getAllBuckets(options: object): Promise<readonly BucketSettings[]> };
+    query(statement: string, options: object): Promise<{ readonly rows: readonly Values[] }>;
+    close(): Promise<void>;
+  }>;
+}
+
+export const connectCluster = async ({ connection, settings }: ServiceContext): Promise<Cluster> => {
+  const {
+    kv_port,
+    couchbase_username: username = '',
+    couchbase_password: password = '',
+  } = connection as CouchbaseConnection;
+  const client = (await importCouchbase().catch((cause: Error) => {
+    const missing =
+      'The client for Couchbase isn’t installed. Run "npm install couchbase" in the application’s folder.';
+    throw /OpenSSL/.test(cause.message) ? cause : new Error(missing, { cause });
+  })) as Client;
+
+  const connectTime = getConnectTime(settings.queryRequestTimeout);
+  const timeouts = { bootstrapTimeout: connectTime, connectTimeout: connectTime, resolveTimeout: connectTime };
+  const { host, isSecure } = parseHost(connection.host);
+  const address = isSecure ? `couchbases://${host}:${kv_port || 11_207}` : `couchbase://${host}:${kv_port || 11_210}`;
+  const refuse = (error: unknown): never => {
+    throw createConnectionFailure(
+      getMessage(error).replace(
+        /^(un)?ambiguous timeout$/,
+        `${address} gave no answer for ${connectTime / 1000} seconds.`,
+      ),
+    );
+  };
+  const cluster = await client.connect(address, { username, password, timeouts }).catch(refuse);
+
+  return {
+    listBuckets: () => cluster.buckets().getAllBuckets({ timeout: connectTime }).catch(refuse),
+    query: (statement, parameters = []) =>
+      cluster
+        .query(statement, { parameters, timeout: settings.queryRequestTimeout })
+        .then(({ rows }) => rows, failWithServersWords),
+    close: () => cluster.close(),
+  };
+};
+
+export const parseHost = (typed = '') => ({
+  host: typed.trim().replace(/^\w+:\/\/|\/$/g, ''),
+  isSecure: /^(couchbases|https):/.test(typed.trim()),
+});
+
+const failWithServersWords = (error: Error & { readonly context?: Values; readonly cause?: Values }): never => {
+  const { first_error_code: code, first_error_message: message } = { ...error.cause, ...error.context };
+  throw Object.assign(new Error(String(message || error.message)), { code });
+};
+
+export const queryCodes = { noPrimaryIndex: [4000, 12_016], indexExists: [4300] };
+
+export const hasCode = (error: unknown, codes: readonly unknown[]): boolean =>
+  error instanceof Error && 'code' in error && codes.includes(error.code);

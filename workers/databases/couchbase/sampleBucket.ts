@@ -1,0 +1,86 @@
+import { quoteName } from '../../../formats/couchbase/writeIndexes.ts';
+import type { ServiceContext } from '../../../formats/databases/service.ts';
+import { getSampleDocSize } from '../../../formats/documents/sampling.ts';
+import type { Values } from '../../../formats/drafts/draft.ts';
+import { isRecord } from '../../../model/objects.ts';
+import { mapAtOnce } from '../mapAtOnce.ts';
+import { getMessage } from '../serviceFailures.ts';
+import { type Cluster, hasCode, queryCodes } from './cluster.ts';
+import type { RestApi } from './restApi.ts';
+
+export interface CouchbaseServer extends ServiceContext {
+  readonly cluster: Cluster;
+  readonly rest: RestApi;
+  /** By bucket, what was fetched one by one. Drawn again, it would hold other kinds than those that were offered. */
+  readonly fetched: Map<string, Promise<readonly Values[]>>;
+}
+
+/** The documents whose field has this value. */
+export interface Kind {
+  readonly field: string;
+  readonly value: unknown;
+}
+
+/** By a query, or by random keys where the bucket has no index for one. */
+export async function* sampleBucket(server: CouchbaseServer, bucket: string, kind?: Kind): AsyncIterable<Values> {
+  const { cluster, settings, log } = server;
+  const source = `FROM ${quoteName(bucket)} AS d${kind ? ` WHERE d.${quoteName(kind.field)} = $1` : ''}`;
+  const parameters = kind ? [kind.value] : [];
+  try {
+    const size = await getSize(server, async () =>
+      Number((await cluster.query(`SELECT COUNT(*) AS total ${source}`, parameters))[0]?.['total']),
+    );
+    const pageSize = settings.pagination.enabled ? Number(settings.pagination.value) || 1000 : size;
+    for (let offset = 0; offset < size; offset += pageSize) {
+      const limit = Math.min(pageSize, size - offset);
+      const rows = await cluster.query(`SELECT d ${source} LIMIT ${limit} OFFSET ${offset}`, parameters);
+      yield* rows.map(({ d }) => d).filter(isRecord);
+      if (rows.length < limit) return;
+    }
+  } catch (error) {
+    if (!hasCode(error, queryCodes.noPrimaryIndex)) throw error;
+    log('info', `[${bucket}] Getting documents`, "Primary index doesn't exist. Trying get documents via REST API");
+    yield* (await fetchDocuments(server, bucket)).filter((document) => !kind || document[kind.field] === kind.value);
+  }
+}
+
+export const getSize = async ({ settings }: ServiceContext, count: () => Promise<number>): Promise<number> => {
+  const sampling = settings.recordSamplingSettings;
+
+  return getSampleDocSize(sampling.active === 'relative' ? await count() : Number.MAX_SAFE_INTEGER, sampling) || 1000;
+};
+
+export const fetchDocuments = (server: CouchbaseServer, bucket: string): Promise<readonly Values[]> => {
+  const fetching = server.fetched.get(bucket) ?? fetchAtRandom(server, bucket).then((all) => all.filter(isRecord));
+  server.fetched.set(bucket, fetching);
+  return fetching;
+};
+
+const limits = { atOnce: 50, failures: 5, characters: 100 * 2 ** 20 };
+
+const fetchAtRandom = async (server: CouchbaseServer, bucket: string): Promise<readonly unknown[]> => {
+  const { rest, log, report } = server;
+  const [total, firstKey] = await Promise.all([rest.countDocuments(bucket), rest.getRandomKey(bucket)]);
+  const size = await getSize(server, async () => total);
+  // As many random keys as there are documents would miss a third of them.
+  if (firstKey === undefined || (total <= size && total <= 1000))
+    return rest.listDocuments(bucket, Math.min(size, 1000));
+
+  let [failures, count, characters] = [0, 0, 0];
+  const fetchOne = async (): Promise<unknown> => {
+    const key = characters < limits.characters ? await rest.getRandomKey(bucket) : undefined;
+    if (key === undefined) return undefined;
+
+    const document = await rest.getDocument(bucket, key).catch((error: unknown) => {
+      if (++failures > limits.failures) throw error;
+      log('error', `Error fetching document by random key from bucket "${bucket}"`, {
+        key,
+        message: getMessage(error),
+      });
+    });
+    characters += JSON.stringify(document ?? '').length;
+    if (++count % 250 === 0) report({ container: bucket, message: `collection sampling: ${count} / ${size}` });
+    return document;
+  };
+  return mapAtOnce(Array.from({ length: size }), fetchOne, limits.atOnce);
+};

@@ -1,0 +1,59 @@
+import { ApplicationAutoScaling } from '@aws-sdk/client-application-auto-scaling';
+import { DynamoDB } from '@aws-sdk/client-dynamodb';
+import { ResourceGroups } from '@aws-sdk/client-resource-groups';
+import type { DynamoDbConnection } from '../../../config/connections/builtInConnections.ts';
+import type { ServiceContext } from '../../../formats/databases/service.ts';
+import { getAwsClientSettings } from '../awsClientSettings.ts';
+import { createServerRequests } from '../serverRequests.ts';
+import { createConnectionFailure, getMessage } from '../serviceFailures.ts';
+
+export interface DynamoDbServer extends ServiceContext {
+  readonly tables: DynamoDB;
+  readonly scaling: ApplicationAutoScaling;
+  readonly groups: ResourceGroups;
+  close(): Promise<void>;
+}
+
+export const connect = async (context: ServiceContext): Promise<DynamoDbServer> => {
+  const connection = context.connection as DynamoDbConnection;
+  const { send, close } = await createServerRequests(context, connection.certAuthority);
+  const settings = connection.useLocalDynamodb
+    ? { ...getAwsClientSettings(withAnyAccount(connection), send), endpoint: getLocalAddress(connection) }
+    : getAwsClientSettings(connection, send);
+  const [tables, scaling, groups] = [
+    new DynamoDB(settings),
+    new ApplicationAutoScaling(settings),
+    new ResourceGroups(settings),
+  ];
+
+  try {
+    // There is no signing in: only a request shows whether the keys are right.
+    await tables.listTables({ Limit: 1 });
+  } catch (error) {
+    await close();
+    throw createConnectionFailure(getMessage(error), error);
+  }
+  return { ...context, tables, scaling, groups, close };
+};
+
+/** A local server takes any keys, but the client sends nothing without some. */
+const withAnyAccount = (connection: DynamoDbConnection): DynamoDbConnection => ({
+  ...connection,
+  region: connection.region || 'local',
+  ...(!connection.accessKeyId && !connection.profile && { accessKeyId: 'local', secretAccessKey: 'local' }),
+});
+
+const getLocalAddress = ({ host: typed, port }: DynamoDbConnection): string => {
+  const host = typed?.trim() || 'localhost';
+  const address = new URL(host.includes('://') ? host : `http://${host}`);
+  address.port ||= String(port || 8000);
+  return address.origin;
+};
+
+/** Groups and auto scaling are other services, which a local server lacks and for which few have rights. */
+export const unlessLacking =
+  <Value>({ log }: ServiceContext, title: string, instead: Value) =>
+  (error: unknown): Value => {
+    log('error', title, getMessage(error));
+    return instead;
+  };

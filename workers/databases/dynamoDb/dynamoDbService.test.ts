@@ -1,0 +1,147 @@
+import { DescribeTableCommand } from '@aws-sdk/client-dynamodb';
+import { expect, test } from 'vitest';
+import { dynamoDbTarget as target } from '../../../config/builtInTargets.ts';
+import type { Entity } from '../../../model/entity.ts';
+import { entity, field, itemOf, modelOf } from '../../../testing/documentModels.ts';
+import { scriptOf } from '../../../testing/scriptOf.ts';
+import { startDynamoDb } from '../../../testing/servers/dynamoDbServer.ts';
+import { startJsonServer, startProxy } from '../../../testing/servers/httpServers.ts';
+import { openService } from '../../../testing/servers/openService.ts';
+import { dynamoDbService } from './dynamoDbService.ts';
+import { listChanges } from './tableChanges.ts';
+
+const open = ({ host, port }: { host: string; port: number }, proxy?: string) =>
+  openService(dynamoDbService, {
+    target,
+    connection: { useLocalDynamodb: true, host, port },
+    findProxy: async () => proxy,
+  });
+
+const orders = entity(
+  'orders',
+  [
+    field('buyer', 'string', { partitionKey: true, sample: 'Ann' }),
+    field('number', 'numeric', { sortKey: true, sample: 7 }),
+    field('hash', 'binary', { sample: 'AQI=' }),
+    field('tags', 'array', { childType: 'stringSet', properties: [itemOf('tag', 'string', { sample: 'new' })] }),
+  ],
+  {
+    readCapacity: 3,
+    indexes: [{ id: 'index', name: 'byHash', partitionKey: [{ keyId: 'hash' }], projectionType: 'Keys only' }],
+  },
+);
+const write = (...tables: readonly Entity[]) =>
+  scriptOf({
+    target,
+    model: modelOf(tables, { appTarget: 'DYNAMODB' }),
+    kindKey: 'DynamoDB Script',
+    options: { additionalOptions: { includeSamples: true } },
+  });
+
+test('a table that was applied is read as it was modelled, and can be applied again with changes', async () => {
+  await using server = await startDynamoDb();
+  await using database = await open(server);
+  const result = await database.apply!({ script: await write(orders, entity('keyless', [])) });
+  expect(result).toEqual({ warnings: ['The table "keyless" needs a partition key.'] });
+
+  const [read] = (await database.readAll()).model.collections!;
+  expect(read).toMatchObject({
+    capacityMode: 'Provisioned',
+    readCapacity: 3,
+    properties: [
+      { name: 'buyer', partitionKey: true },
+      { name: 'number', sortKey: true, sample: 7 },
+      { type: 'binary' },
+      { name: 'tags', childType: 'stringSet', properties: [{ sample: 'new' }] },
+    ],
+    indexes: [{ name: 'byHash', projectionType: 'Keys only', partitionKey: [{ keyId: read!.properties![2]!.id }] }],
+  });
+
+  await database.apply!({ script: await write({ ...read!, readCapacity: 9 }) });
+  const { Table } = await server.client.send(new DescribeTableCommand({ TableName: 'orders' }));
+  expect([
+    database.messages.includes('Table orders already exists'),
+    Table?.ProvisionedThroughput?.ReadCapacityUnits,
+  ]).toEqual([true, 9]);
+  await expect(
+    database.apply!({ script: await write({ ...orders, properties: orders.properties!.slice(0, 1) }) }),
+  ).rejects.toThrow('other keys');
+}, 30_000);
+
+test('of the indexes that a script lacks, only those go that the model lacks too', () => {
+  const index = (IndexName: string, AttributeName = 'a') => ({
+    IndexName,
+    KeySchema: [{ AttributeName, KeyType: 'HASH' as const }],
+    Projection: {},
+  });
+  const { changes } = listChanges({
+    existing: { GlobalSecondaryIndexes: ['same', 'changed', 'gone', 'ofView'].map((name) => index(name)) },
+    wanted: { TableName: 'orders', GlobalSecondaryIndexes: [index('same'), index('changed', 'b'), index('new')] },
+    keptIndexes: ['same', 'changed', 'new', 'ofView'],
+  });
+
+  expect(changes.map(({ message }) => message)).toEqual([
+    'Deleting index: changed',
+    'Deleting index: gone',
+    'Creating index: changed',
+    'Creating index: new',
+  ]);
+});
+
+test('groups and their tables are read from all pages, with tags and auto scaling; a group that exists is updated', async () => {
+  const updates: unknown[] = [];
+  const Identifier = { ResourceType: 'AWS::DynamoDB::Table', ResourceArn: 'arn:aws:dynamodb:eu:1:table/orders' };
+  const scaled = { ScalableDimension: 'dynamodb:table:ReadCapacityUnits' };
+  await using tables = await startDynamoDb();
+  await using server = await startJsonServer(({ url, headers, body }) => {
+    const isFirstPage = !/nextToken/i.test(url.search + body);
+    if (url.pathname === '/update-group-query')
+      updates.push(JSON.parse(JSON.parse(body).ResourceQuery.Query).TagFilters);
+    const answers: Record<string, object> = {
+      '/groups-list': isFirstPage
+        ? { GroupIdentifiers: [], NextToken: 'more' }
+        : { GroupIdentifiers: [{ GroupName: 'sales' }] },
+      '/list-group-resources': isFirstPage ? { Resources: [], NextToken: 'more' } : { Resources: [{ Identifier }] },
+      '/get-group-query': {
+        GroupQuery: { ResourceQuery: { Query: '{"TagFilters":[{"Key":"env","Values":["prod","test"]}]}' } },
+      },
+      '/get-group': {},
+      '/update-group-query': {},
+      DescribeScalableTargets: { ScalableTargets: [{ ...scaled, MinCapacity: 2, MaxCapacity: 8 }] },
+      DescribeScalingPolicies: {
+        ScalingPolicies: [{ ...scaled, TargetTrackingScalingPolicyConfiguration: { TargetValue: 60 } }],
+      },
+    };
+    return answers[url.pathname] ?? answers[String(headers['x-amz-target']).split('.')[1]!];
+  }, tables.port);
+  await using database = await open(server);
+  await database.apply!({ script: await write(orders, { ...orders, id: 'loose', collectionName: 'loose' }) });
+
+  expect(await database.listEntities({ includeSystemCollection: false })).toEqual([
+    { dbName: 'undefined group', dbCollections: ['loose'] },
+    { dbName: 'sales', dbCollections: ['orders'] },
+  ]);
+  const { model } = await database.readAll();
+  expect(model.buckets).toMatchObject([{ name: 'sales', groupingCriteriaTags: [{ tagKey: 'env', tagValue: 'prod' }] }]);
+  expect(model.collections![1]).toMatchObject({
+    readAutoscaleEnabled: true,
+    readMaxCapacity: 8,
+    readTargetUtilization: 60,
+  });
+  await database.apply!({ script: await write(orders), containers: model.buckets! });
+  expect(updates).toEqual([[{ Key: 'env', Values: ['prod'] }]]);
+}, 30_000);
+
+test('requests go through the proxy, with its login', async () => {
+  await using server = await startDynamoDb();
+  await using proxy = await startProxy('ann:secret');
+  const inside = { host: 'db.inside.example', port: server.port };
+
+  await expect(open(inside, `http://${proxy.host}:${proxy.port}`)).rejects.toThrow('The proxy wants a login');
+  await (await open(inside, `http://ann:secret@${proxy.host}:${proxy.port}`)).close();
+  expect(proxy.hosts).toEqual([`db.inside.example:${server.port}`]);
+  await expect(open({ host: '127.0.0.1', port: 1 })).rejects.toMatchObject({
+    code: 'noConnection',
+    message: expect.stringContaining('ECONNREFUSED'),
+  });
+});

@@ -1,0 +1,64 @@
+import { paginateScan, type TableDescription } from '@aws-sdk/client-dynamodb';
+import { sampleEntities } from '../../../formats/databases/sampleEntities.ts';
+import type { Selection } from '../../../formats/databases/service.ts';
+import { getSampleDocSize } from '../../../formats/documents/sampling.ts';
+import { toSampleDocument } from '../../../formats/dynamoDb/readItems.ts';
+import { readGroups } from '../../../formats/dynamoDb/readTables.ts';
+import type { PartsRequest, ReadResult } from '../../../formats/reading/reader.ts';
+import { mapAtOnce } from '../mapAtOnce.ts';
+import { type DynamoDbServer, unlessLacking } from './connect.ts';
+import { noGroup, readGroupTags } from './groups.ts';
+import { readReplicas, readScaling } from './scaling.ts';
+
+export const readTables = async (
+  server: DynamoDbServer,
+  selection: Selection,
+  request: PartsRequest,
+): Promise<ReadResult> => {
+  const { tables, report } = server;
+  const chosen = selection.containers.flatMap(({ name: container, entities }) =>
+    entities.map((name) => ({ container, name })),
+  );
+  const sources = await mapAtOnce(chosen, async ({ container, name }) => {
+    report({ container, entity: name, message: 'Describing the table' });
+    const { Table: description = {} } = await tables.describeTable({ TableName: name });
+    const scaling = await readScaling(server, description).catch(unlessLacking(server, 'Scaling metadata error', {}));
+    const replicas = await readReplicas(server, description).catch(unlessLacking(server, 'Replica metadata error', {}));
+    return {
+      container,
+      name,
+      description,
+      values: { ...scaling, ...replicas },
+      documents: () => sample(server, description),
+    };
+  });
+
+  const { entities, warnings } = await sampleEntities({ sources, request, report });
+  const kept = entities.filter(({ count }) => count > 0 || selection.includeEmptyCollection);
+  const groups = await mapAtOnce([...Map.groupBy(kept, ({ source }) => source.container)], async ([name, own]) => ({
+    ...(name && name !== noGroup && { group: { name, tags: await readGroupTags(server, name) } }),
+    tables: own.map(({ draft, source: { description, values } }) => ({ draft, description, values })),
+  }));
+  return readGroups(request, groups, warnings);
+};
+
+async function* sample(
+  { tables: client, settings }: DynamoDbServer,
+  { TableName, ItemCount }: TableDescription,
+): AsyncIterable<unknown> {
+  const { recordSamplingSettings: sampling, pagination } = settings;
+  // The count is some hours old: a new table has items, and says 0.
+  const size =
+    sampling.active === 'relative'
+      ? getSampleDocSize(ItemCount ?? 0, sampling) || 1000
+      : getSampleDocSize(Number.MAX_SAFE_INTEGER, sampling);
+  const pageSize = Math.max(1, Math.min(size, (pagination.enabled && Number(pagination.value)) || size));
+
+  let count = 0;
+  for await (const { Items = [] } of paginateScan({ client, pageSize }, { TableName })) {
+    for (const item of Items) {
+      yield toSampleDocument(item);
+      if (++count >= size) return;
+    }
+  }
+}

@@ -1,0 +1,59 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { CreateTableInput, TableDescription, UpdateTableInput } from '@aws-sdk/client-dynamodb';
+import type { DynamoDbServer } from './connect.ts';
+import { listChanges } from './tableChanges.ts';
+
+interface Updating {
+  /** Beside those that the table is described with. */
+  readonly keptIndexes: readonly string[];
+  readonly warn: (warning: string) => void;
+}
+
+/** The service takes one change at a time, and the next only when it is done with that. */
+export const updateTable = async (
+  server: DynamoDbServer,
+  wanted: CreateTableInput,
+  { keptIndexes, warn }: Updating,
+): Promise<void> => {
+  const existing = await waitForTable(server, wanted.TableName);
+  const { changes, warnings } = listChanges({ existing, wanted, keptIndexes });
+
+  warnings.forEach(warn);
+  for (const { message, input } of changes) {
+    server.report({ message });
+    await changeTable(server, { TableName: wanted.TableName, ...input });
+  }
+};
+
+export const changeTable = async (server: DynamoDbServer, input: UpdateTableInput): Promise<void> => {
+  await server.tables.updateTable(input);
+  await waitForTable(server, input.TableName);
+};
+
+/** In milliseconds. */
+const delays = { first: 2000, growth: 5000 };
+
+/** Asks less and less often, until the table and its indexes are ready or the time is up. */
+export const waitForTable = async (
+  { tables, settings, report }: DynamoDbServer,
+  TableName: string | undefined,
+): Promise<TableDescription> => {
+  for (let [delay, waited] = [delays.first, 0]; ; [delay, waited] = [delay + delays.growth, waited + delay]) {
+    // A table that is brand new may not be known everywhere yet.
+    const { Table } = await tables.describeTable({ TableName }).catch((error: Error) => {
+      if (error.name === 'ResourceNotFoundException') return { Table: undefined };
+      throw error;
+    });
+    const isReady =
+      Table?.TableStatus === 'ACTIVE' &&
+      !Table.GlobalSecondaryIndexes?.some(({ IndexStatus }) => IndexStatus !== 'ACTIVE');
+    if (isReady) return Table;
+    if (waited >= settings.queryRequestTimeout) {
+      throw new Error(
+        `The table is still being changed after ${waited / 1000} seconds. Apply the script again when it is ready.`,
+      );
+    }
+    report({ message: `Waiting for table: ${TableName}` });
+    await sleep(Math.min(delay, settings.queryRequestTimeout));
+  }
+};

@@ -1,0 +1,54 @@
+import { readFile } from 'node:fs/promises';
+import { Agent, type Dispatcher, ProxyAgent, request } from 'undici';
+import type { ServiceContext } from '../../formats/databases/service.ts';
+import { trustSystemCertificates } from '../http/systemCertificates.ts';
+import { createConnectionFailure, getConnectTime, getMessage } from './serviceFailures.ts';
+
+export interface ServerRequest {
+  readonly method?: string;
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly body?: string | Uint8Array | undefined;
+}
+
+export interface ServerAnswer {
+  readonly statusCode: number;
+  readonly headers: Dispatcher.ResponseData['headers'];
+  readonly body: Uint8Array;
+}
+
+/** Of any status. Where no whole answer comes within the session's time, it fails with a sentence. */
+export type SendRequest = (address: string, request?: ServerRequest) => Promise<ServerAnswer>;
+
+/** HTTP for a service, through the person's proxy. */
+export const createServerRequests = async ({ findProxy, settings }: ServiceContext, certAuthorityPath?: string) => {
+  trustSystemCertificates();
+  const timeout = settings.queryRequestTimeout;
+  const tls = { timeout: getConnectTime(timeout), ...(certAuthorityPath && { ca: await readFile(certAuthorityPath) }) };
+  const roads = new Map<string, Promise<Dispatcher>>();
+  const openRoad = async (origin: string): Promise<Dispatcher> => {
+    const proxy = await findProxy(origin);
+    return proxy
+      ? new ProxyAgent({ uri: proxy, requestTls: tls, proxyTls: { timeout: tls.timeout } })
+      : new Agent({ connect: tls });
+  };
+
+  const send: SendRequest = async (address, sent = {}) => {
+    const { origin, host } = new URL(address);
+    const road = roads.get(origin) ?? openRoad(origin);
+    roads.set(origin, road);
+    const signal = AbortSignal.timeout(timeout);
+    try {
+      const { statusCode, headers, body } = await request(address, { ...sent, signal, dispatcher: await road });
+      return { statusCode, headers, body: await body.bytes() };
+    } catch (error) {
+      if (signal.aborted) throw createConnectionFailure(`${host} gave no answer for ${timeout / 1000} seconds.`);
+      if (getMessage(error).includes('(407)'))
+        throw createConnectionFailure('The proxy wants a login. Enter it in the options, under Network.');
+      throw createConnectionFailure(`${host} can’t be reached: ${getMessage(error)}`);
+    }
+  };
+  const close = async (): Promise<void> => {
+    await Promise.allSettled([...roads.values()].map(async (road) => (await road).destroy()));
+  };
+  return { send, close };
+};
