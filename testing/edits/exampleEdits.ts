@@ -47,7 +47,7 @@ export const edits: Readonly<Record<string, Thunk<unknown>>> = {
     dispatch(cutItem);
     dispatch(pasteFromClipboard());
   }),
-  'delete what is selected': withSelected(['orders'], deleteItem),
+  'delete what is selected': withSelected(['orders'], deleteItem()),
   'rename an entity': renameItem({
     category: 'collection',
     id: 'orders',

@@ -43,7 +43,7 @@ test('a field is added where the selection is, copied, pasted, and all of it und
   expect(getFields()).toBe(before);
 });
 
-test('after a field is deleted the next one is selected, and in the end what held them', () => {
+test('after a field is deleted the next one is selected, and in the end what held them', async () => {
   const store = createShopStore();
   const [entity] = shopModel.collections ?? [];
   const ids = entity?.properties?.map((field) => field.id) ?? [];
@@ -52,6 +52,9 @@ test('after a field is deleted the next one is selected, and in the end what hel
   store.dispatch(selectionChanged({ selectedObject: { category: 'field', path }, selectedObjects: [] }));
 
   runCommand(store, 'delete');
+  // A relationship begins at the first one.
+  store.getState().dialogs.at(-1)?.answer('remove');
+  await new Promise((resolve) => setTimeout(resolve));
   expect(getSelected()).toMatchObject({ category: 'field', path: [entity?.id, ids[1]] });
   for (const _ of ids.slice(1)) runCommand(store, 'delete');
   expect(getSelected()).toMatchObject({ category: 'collection', path: [entity?.id] });

@@ -198,7 +198,7 @@ test("a note that is deleted on the model's diagram stays in the diagram views t
   const { dispatch, getState } = createShopStore();
   dispatch(addToDiagramView('overview', { entities: ['note'], buckets: [] }));
   dispatch(setSelectedObject({ category: 'decorativeSymbol', path: ['note'] }));
-  dispatch(deleteItem);
+  dispatch(deleteItem());
   const { mainModel, layout } = getState();
 
   expect(layout.decorativeSymbols).toEqual([]);

@@ -21,19 +21,26 @@ import { removeFromDiagramView, removeFromModelDiagram, removeObjects } from './
 
 /**
  * Deletes what is selected. It asks only where more is lost than meets the eye, since everything else can be undone.
+ * @param afterwards belongs to the step that deletes, whenever that comes
  */
-export const deleteItem: Thunk = function deleteItemAction(dispatch, getState) {
-  const { mainModel, selection } = getState();
-  const items = getSelectedItems(selection);
-  const { diagramId } = getShownDiagram(getState());
-  const paths = items.map(({ path }) => path);
-  const loss = getMessageForFieldsDeleteModal({ target: getTarget(getState()), model: mainModel }, paths);
+export const deleteItem = (afterwards?: Thunk): Thunk =>
+  function deleteItemAction(dispatch, getState) {
+    const { mainModel, selection } = getState();
+    const items = getSelectedItems(selection);
+    const { diagramId } = getShownDiagram(getState());
+    const paths = items.map(({ path }) => path);
+    const loss = getMessageForFieldsDeleteModal({ target: getTarget(getState()), model: mainModel }, paths);
 
-  if (diagramId && items.every(({ category }) => objectCategories.has(category)))
-    void dispatch(askForDiagramViewOnly(items, diagramId));
-  else if (loss) void dispatch(askAboutLoss(items, loss));
-  else dispatch(deleteItems(items));
-};
+    const remove: Thunk = function deleteItemsAction() {
+      dispatch(deleteItems(items));
+      if (afterwards) dispatch(afterwards);
+    };
+
+    if (diagramId && items.every(({ category }) => objectCategories.has(category)))
+      void dispatch(askForDiagramViewOnly(items, diagramId));
+    else if (loss) void dispatch(askAboutLoss(loss, remove));
+    else dispatch(remove);
+  };
 
 const askForDiagramViewOnly = (items: readonly SelectedItem[], diagramId: Id): Thunk<Promise<void>> =>
   async function askForDiagramViewOnlyAction(dispatch, getState) {
@@ -61,7 +68,7 @@ const askForDiagramViewOnly = (items: readonly SelectedItem[], diagramId: Id): T
     if (choice === 'fromModel') dispatch(deleteItems(items));
   };
 
-const askAboutLoss = (items: readonly SelectedItem[], message: string): Thunk<Promise<void>> =>
+const askAboutLoss = (message: string, remove: Thunk): Thunk<Promise<void>> =>
   async function askAboutLossAction(dispatch, getState) {
     const target = getTarget(getState());
     const title = getText(target, 'MODAL_WINDOW___DELETE');
@@ -73,7 +80,7 @@ const askAboutLoss = (items: readonly SelectedItem[], message: string): Thunk<Pr
         buttons: { remove: title, cancel: getText(target, 'MODAL_WINDOW___CANCEL') },
       }),
     );
-    if (choice === 'remove') dispatch(deleteItems(items));
+    if (choice === 'remove') dispatch(remove);
   };
 
 /** Copies what is selected, and deletes it here. */

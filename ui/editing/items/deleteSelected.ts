@@ -11,15 +11,17 @@ import type { Thunk } from '../../store/store.ts';
 
 /** Deletes what is selected, and selects what stands beside it: whoever deletes one field may go on with the next. */
 export const deleteSelected: Thunk = function deleteSelectedAction(dispatch, getState) {
-  const next = findNext(getState());
-  dispatch(deleteItem);
-
-  const { mainModel, selection } = getState();
-  // Something is selected still when a question comes first, or when the item was only emptied.
-  if (!next || selection.selectedObject.path.length > 0) return;
-  if (next.length > 1) dispatch(selectFields([next]));
-  else dispatch(setSelectedObject({ category: getItemCategory(mainModel, next), path: next }));
+  dispatch(deleteItem(selectNext(findNext(getState()))));
 };
+
+const selectNext = (next: IdPath | undefined): Thunk =>
+  function selectNextAction(dispatch, getState) {
+    const { mainModel, selection } = getState();
+    // Something is selected still when the item was only emptied.
+    if (!next || selection.selectedObject.path.length > 0) return;
+    if (next.length > 1) dispatch(selectFields([next]));
+    else dispatch(setSelectedObject({ category: getItemCategory(mainModel, next), path: next }));
+  };
 
 /** The next field, the one before it, or what held both. For an entity, its container. */
 const findNext = ({ mainModel, selection }: WindowState): IdPath | undefined => {

@@ -5,7 +5,10 @@ import { getTarget } from '../../store/targets.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getSelectedBoxIds, getSelectedItems, setSelectedObject } from '../selection/selectObjects.ts';
 import { modelPageShown, topTabsClosed, topTabShown } from '../../store/centralPane.ts';
-import { findObject, getOpenTabs } from '../../store/openTabs.ts';
+import { findObject } from '../../store/openTabs.ts';
+import type { WindowState } from '../../store/state.ts';
+import { getSnippet } from '../../../config/registry/snippets.ts';
+import { findSourcePath } from '../../../modelling/references/definitionSources.ts';
 
 interface ShownTab {
   readonly id: Id;
@@ -53,17 +56,16 @@ export const showModelPage = (page: string): Thunk =>
     if (selected) dispatch(setSelectedObject(selected));
   };
 
-const getSelectionOfPage = (
-  page: string,
-  {
-    mainModel,
-    selection,
-  }: Parameters<typeof getOpenTabs>[0] & { readonly selection: { readonly selectedObject: SelectedItem } },
-): SelectedItem | undefined => {
+const getSelectionOfPage = (page: string, state: WindowState): SelectedItem | undefined => {
+  const { mainModel, selection } = state;
   const { id, definitions, externalDefinitions } = mainModel;
   const { category } = selection.selectedObject;
   if (page === 'externaldefinitions' && externalDefinitions) {
     return { category: 'definitions', path: [id, externalDefinitions.id] };
+  }
+  if (page === 'definitionsdiagram' && definitions) {
+    const source = findSourcePath(getSnippet(getTarget(state), 'definitions').properties ?? [], definitions.properties);
+    return { category: source.length > 0 ? 'field' : 'definitions', path: [id, definitions.id, ...source] };
   }
   if (page === 'modeldefinitions' && category === 'model' && definitions) {
     return { category: 'definitions', path: [id, definitions.id] };
