@@ -6,7 +6,7 @@ import { indexById } from '../model/indexById.ts';
 import type { Model } from '../model/model.ts';
 import type { GraphConnection } from '../model/relationship.ts';
 import { getItemByPath, getItemByPathWithoutResolvedReferenceDiff, isReference } from './navigation.ts';
-import { isCrossTargetReference, isVodaravoReference } from './references/referenceKinds.ts';
+import { isCrossTargetReference, isVodaravoReference, marksShownFields } from './references/referenceKinds.ts';
 
 /**
  * The list that holds the children of the item at a path, where a new or moved child goes. Below a reference these are
@@ -63,8 +63,7 @@ export const getPathOfMarkedField = (model: Model, path: IdPath): IdPath => {
     if (!isReference(item)) continue;
 
     // What a polyglot reference shows can differ there, and so carries its marks itself.
-    const isPolyglot = isVodaravoReference(item) && !isCrossTargetReference(item, model);
-    if (isInPolyglot || !isPolyglot || length + 1 === path.length) return path.slice(0, length);
+    if (isInPolyglot || !marksShownFields(item, model) || length + 1 === path.length) return path.slice(0, length);
     isInPolyglot = true;
   }
   return path;

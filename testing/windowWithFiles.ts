@@ -1,5 +1,6 @@
 import type { ChannelName, RequestOf } from '../common/messages/channels.ts';
 import type { Handler, Peer } from '../common/messages/peer.ts';
+import { readLinkedFile } from '../main/files/readLinkedFile.ts';
 import { createHandlers } from '../main/handlers/files.ts';
 import type { Host } from '../ui/host/host.ts';
 import '../ui/app/features.ts';
@@ -10,9 +11,10 @@ export const createWindowWithFiles = (
   homeFolder: string,
 ): WindowStore & { readonly asked: readonly (readonly [string, unknown])[] } => {
   const asked: (readonly [string, unknown])[] = [];
+  const handlers = { ...createHandlers(), 'links:readLinkedFile': readWithoutWeb };
   const main = {
     request: async (channel: ChannelName, request: RequestOf<ChannelName>) => {
-      const handler = (createHandlers() as Partial<Record<string, Handler<ChannelName>>>)[channel];
+      const handler = (handlers as Partial<Record<string, Handler<ChannelName>>>)[channel];
       if (handler) return handler(request, main);
       asked.push([channel, request]);
     },
@@ -21,3 +23,6 @@ export const createWindowWithFiles = (
   const start = { homeFolder, pathSeparator: '/', settings: {} };
   return { asked, ...createWindowStore({ services: { host: { main, start } as unknown as Host }, isChecked: true }) };
 };
+
+const readWithoutWeb = ({ path }: { readonly path: string }): Promise<string> =>
+  readLinkedFile(path, () => Promise.reject(new Error('The web was called')));

@@ -28,6 +28,8 @@ export const parseModelFile = (text: string, log?: Log): ModelParsing => {
     // Some editors begin a file with a mark that no JSON may have.
     file = JSON.parse(readIdKeys(text.replace(/^\uFEFF/, '')));
   } catch (error) {
+    if (hasConflictMarkers(text))
+      return problem(getText(undefined, 'MODAL_WINDOW___GIT_CONFLICTS_MARKERS_DETECTED_MESSAGE'));
     return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_BROKEN', { reason: (error as Error).message }));
   }
   if (!isRecord(file) || detectTypeOfJsonData(file) !== 'quorvelanSchema') {
@@ -48,6 +50,9 @@ export const parseModelFile = (text: string, log?: Log): ModelParsing => {
     applicationVersion: textOf(getFirstRow(file['applicationInformation'])['version']),
   };
 };
+
+/** What a merge leaves in a file that it couldn't settle. No line of JSON begins like that. */
+export const hasConflictMarkers = (text: string): boolean => /^<{7}( |$)/m.test(text) && /^>{7}( |$)/m.test(text);
 
 const problem = (message: string): ModelParsing => ({ kind: 'problem', message });
 

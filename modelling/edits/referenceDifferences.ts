@@ -10,7 +10,7 @@ import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../naviga
 import { getRootExternalReferenceData } from '../owners.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
 import { getNotDuplicatedValues } from '../references/generateDiff.ts';
-import { isCrossTargetReference, isForeignReference, isVodaravoReference } from '../references/referenceKinds.ts';
+import { isForeignReference, marksShownFields } from '../references/referenceKinds.ts';
 
 /** A reference to a definition that another model or file keeps: an edit inside of it only counts there. */
 export interface ChangedReference {
@@ -49,11 +49,11 @@ export const changeInReference = <Reference extends TreeItem>(
   return filterRedundantReferenceDiff({ ...reference, referenceDiff });
 };
 
-/** Changes the fields that can carry marks in a tree: its own, and those that it shows of a polyglot model. */
+/** Changes the fields that can carry marks in a tree: its own, and those that it shows of a definition. */
 export const mapMarkableFields = <Owner extends TreeItem>(model: Model, owner: Owner, change: ChangeItem): Owner =>
   mapPropertiesWithDefinitions(owner, (item, place) => {
     const reference = item.id === owner.id ? item : change(item, place);
-    if (!isVodaravoReference(reference) || isCrossTargetReference(reference, model)) return reference;
+    if (!marksShownFields(reference, model)) return reference;
 
     return changeInReference(model, { reference, fieldPath: [] }, (content) => {
       const properties = mapProperties(content.properties, change, { path: [...place.path, content.id] });

@@ -3,9 +3,10 @@ import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { beginsWith } from '../itemPaths.ts';
 import { getStoredPath } from './changeItemAt.ts';
-import { changeChildren, findChild } from './fieldTree.ts';
+import { changeChildren, findChild, getChildren } from './fieldTree.ts';
 import { forgetInKeys, forgetInRelationships, forgetInViews } from './forgetFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
+import { replaceCollectionByAttributes } from './polyglotItems.ts';
 import { getReferencePaths, removeReferencePathFromDefinition, replaceReferences } from './referenceUse.ts';
 
 /** Removes a field and all that only made sense with it: relationships, parts of keys and indexes, fields of views. */
@@ -30,7 +31,14 @@ export const releaseUsers = ({ target, model }: ModelOfTarget, path: IdPath): Mo
     (left, right) => Number(beginsWith(left, stored)) - Number(beginsWith(right, stored)),
   );
 
-  return users.reduce((changed, user) => replaceReferences({ target, model: changed }, user, leadsThere), model);
+  const release = (changed: Model, user: IdPath): Model => {
+    if (user.length > 1) return replaceReferences({ target, model: changed }, user, leadsThere);
+
+    // The fields that a whole entity gets may refer to the definition once more.
+    const own = replaceCollectionByAttributes(target, changed, user[0] ?? '');
+    return getChildren(own, user).reduce((left, { id }) => release(left, [...user, id]), own);
+  };
+  return users.reduce(release, model);
 };
 
 const getUsers = (field: Definition): readonly IdPath[] => [

@@ -1,34 +1,26 @@
-import type { Entity } from '../../model/entity.ts';
-import type { Definition } from '../../model/field.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 
-/** What a file that a model refers to turned out to be. A JSON Schema becomes a single entity. */
-export type ExternalContent =
-  | { readonly typeOfJson: 'quorvelanSchema' | 'targetSchema'; readonly jsonData: Model }
-  | { readonly typeOfJson: 'jsonSchema'; readonly jsonData: Entity };
-
-export type ExternalModel = ExternalContent & {
+/** A file that definitions are taken from. A JSON Schema is a model with a single entity. */
+export interface ExternalModel {
   readonly filePath: string;
-  /** As the definitions that come from the file name it. */
-  readonly link: string;
-};
-
-/** Where the paths of definitions begin. */
-export interface ModelFolders {
-  /** The path of the file that names them; empty while there is none. */
-  readonly currentModelPath: string;
-  readonly defaultModelPath: string;
+  readonly typeOfJson: 'quorvelanSchema' | 'targetSchema' | 'jsonSchema';
+  readonly jsonData: Model;
+  /** Whose types its fields have. */
+  readonly target: TargetConfigs;
+  /** Of a JSON Schema: what the whole file describes. */
+  readonly root?: TreeItem;
+  /** Of a JSON Schema: what its draft calls the definitions. */
+  readonly definitionsKeyword?: string;
+  /** Of a JSON Schema: the files that it names, and that aren't there. */
+  readonly missedFilePaths?: readonly string[];
 }
 
-/** The path under which the file of a definition is read. */
-export type GetPathToFile = (definition: Pick<Definition, 'link' | 'kind'>, folders: ModelFolders) => string;
-
-/** All that the reading of linked files needs from outside. */
+/** All files that one look at the definitions of a model has come across. */
 export interface ExternalFiles {
-  readonly getPathToFile: GetPathToFile;
-  /** The file's text, or what the text says. Empty when there is nothing. */
-  readonly getModelContentByPath: (path: string, kind: string | undefined) => Promise<unknown>;
-  readonly getModelOfExternalData: (text: string, model: Model) => Promise<ExternalContent | undefined>;
-  /** Hears of files that could not be read. All others are there nevertheless. */
-  readonly onFailure: (title: string, error: unknown) => void;
+  /** By the path under which they were read. */
+  readonly models: ReadonlyMap<string, ExternalModel>;
+  /** Why the others aren't there, by their paths. */
+  readonly failures: ReadonlyMap<string, string>;
 }

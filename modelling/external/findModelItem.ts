@@ -1,7 +1,77 @@
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { findItemByNames, isMeant } from '../names/namePaths.ts';
+import { escapeUrlSlashes, findItemByNames, isMeant } from '../names/namePaths.ts';
+import { getItemByPath, isReference } from '../navigation.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
+import type { ExternalModel } from './externalModel.ts';
+
+/** What stands at a place in a file. In a JSON Schema "#/" is the whole, and a path may begin with the name of that. */
+export const findItemInFile = (file: ExternalModel, fieldRelativePath: string | undefined): TreeItem | undefined => {
+  const { jsonData: model, root } = file;
+  const steps = getRelativePathSteps(fieldRelativePath);
+  if (!root) return findModelItemByRelativePath(model, steps);
+
+  const [entity] = model.collections ?? [];
+  const [first, ...rest] = steps.map((step) => step.replaceAll('~1', '%2F').replaceAll('~0', '~'));
+  const find = (names: readonly string[]) =>
+    names.length === 0 ? root : findItemByNames(entity, names, showIn(model));
+  if (first === undefined) return root;
+  return (
+    find([first === '$defs' ? 'definitions' : first, ...rest]) ??
+    (entity && isCalled(entity, first) ? find(rest) : undefined)
+  );
+};
+
+/** The reverse, for an item that was picked. In a JSON Schema it is the pointer that other tools would follow. */
+export const getRelativePathInFile = (
+  { jsonData: model, root, definitionsKeyword }: ExternalModel,
+  path: IdPath,
+): string => {
+  if (path.at(-1) === root?.id) return '#/';
+
+  const isDefinition = path[0] === model.id && !root;
+  const steps = isDefinition || root ? [] : getNamesOfEntity(model, path[0] ?? '');
+  for (let length = 2; length <= path.length; length += 1) {
+    const [parent, item] = [length - 1, length].map((end) => getItemByPath(model, path.slice(0, end)));
+    if (!item || isReference(parent)) continue;
+    if (item.type === 'definitions') steps.push(definitionsKeyword ?? 'definitions');
+    else if (parent) steps.push(...getSteps(item, parent, root !== undefined));
+  }
+  return `#/${steps.join('/')}`;
+};
+
+const getSteps = (item: TreeItem, parent: TreeItem, isSchema: boolean): readonly string[] => {
+  const siblings = parent.properties ?? [];
+  const place = String(siblings.findIndex(({ id }) => id === item.id));
+  const given = item['arrayItem'] || item['subschema'] ? place : String(item['choice'] ?? item.name ?? '');
+  const name = isSchema ? given.replaceAll('~', '~0').replaceAll('/', '~1') : escapeUrlSlashes(given);
+  if (parent.type === 'definitions') return [name];
+  if (!isSchema) return ['properties', name];
+
+  if (item['arrayItem']) return siblings.length === 1 ? ['items'] : ['items', place];
+  return item['choice'] || item['subschema']
+    ? [name]
+    : [item['isPatternField'] ? 'patternProperties' : 'properties', name];
+};
+
+/** Its container, the entities that it is nested in, and itself. */
+const getNamesOfEntity = ({ collections, buckets }: Model, id: string): string[] => {
+  const chain = new Set<Entity>();
+  let entity = indexById(collections).get(id);
+  for (; entity && !chain.has(entity); entity = indexById(collections).get(entity.parentCollection ?? ''))
+    chain.add(entity);
+
+  const entities = [...chain].toReversed();
+  const container = indexById(buckets).get(entities[0]?.bucketId ?? '');
+  return [container?.name, ...entities.map(({ collectionName }) => collectionName)].flatMap((name) =>
+    name ? escapeUrlSlashes(name) : [],
+  );
+};
+
+const showIn = (model: Model) => (reference: TreeItem) => resolveEntityReferenceDiff({ model, reference });
 
 /** The steps of the path by which a definition remembers its place in its file: "#/shop/orders/properties/total". */
 export const getRelativePathSteps = (fieldRelativePath: string | undefined): readonly string[] =>
@@ -16,7 +86,7 @@ export const findModelItemByRelativePath = (model: Model, steps: readonly string
   if (first === '') return undefined;
 
   return (
-    (first === 'definitions' ? findItemByNames(model.definitions, rest) : undefined) ??
+    (first === 'definitions' ? findItemByNames(model.definitions, rest, showIn(model)) : undefined) ??
     findByBucketLevelPath(model, steps) ??
     findByCollectionLevelPath(model, allObjects(model), steps) ??
     model.decorativeSymbols?.find((symbol) => !symbol.bucketId && isCalled(symbol, first))
@@ -50,7 +120,7 @@ const findByCollectionLevelPath = (
   const called = candidates.filter((candidate) => isCalled(candidate, step));
   const isInside = rest.length === 0 || rest[0] === 'properties' || rest[0] === 'definitions';
   if (called.length === 0 || isInside) {
-    return called.map((item) => findItemByNames(item, rest)).find((item) => item !== undefined);
+    return called.map((item) => findItemByNames(item, rest, showIn(model))).find((item) => item !== undefined);
   }
 
   const parents = new Set(called.map(({ id }) => id));

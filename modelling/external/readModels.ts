@@ -1,65 +1,47 @@
 import type { Definition } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import type { ExternalFiles, ExternalModel, ModelFolders } from './externalModel.ts';
+import { isCrossTargetDefinition } from '../references/referenceKinds.ts';
+import type { ExternalFiles, ExternalModel } from './externalModel.ts';
+import { getPathToFile } from './links.ts';
 
-interface Reading extends ModelFolders {
-  readonly files: ExternalFiles;
-  /** The model that refers to the files. */
-  readonly model: Model;
-}
+/** A server can make up new addresses for ever. */
+const mostNestedFiles = 1000;
 
-/** The models of all files that definitions come from. Each file is read once; one that can't be read is left out. */
-export const readModelsByExternalDefinitions = async ({
-  externalDefinitions = [],
-  ...reading
-}: Reading & { readonly externalDefinitions?: readonly Definition[] }): Promise<readonly ExternalModel[]> => {
-  const byLink = new Map(externalDefinitions.toReversed().map((definition) => [definition.link, definition]));
-  const firstOfEach = externalDefinitions.filter((definition) => byLink.get(definition.link) === definition);
-  const models = await Promise.all(firstOfEach.map((definition) => readModel(definition, reading)));
-
-  return models.filter((model) => model !== undefined);
-};
-
-/** The files that models refer to, those that these refer to, and so on. A file that is among the given isn't read. */
-export const readExternalModelsRecursively = async ({
-  externalModels,
-  ...reading
-}: Omit<Reading, 'currentModelPath'> & {
-  readonly externalModels: readonly ExternalModel[];
-}): Promise<readonly ExternalModel[]> => {
-  const known = new Set(externalModels.map(({ filePath }) => filePath));
-  const found: ExternalModel[] = [];
-  let latest = externalModels;
-  while (latest.length > 0) {
-    const read = await Promise.all(
-      latest.map(({ jsonData, filePath: currentModelPath }) => {
-        const { externalDefinitions } = jsonData as Partial<Model>;
-        const unread = (externalDefinitions?.properties ?? []).filter(
-          (definition) => !known.has(reading.files.getPathToFile(definition, { ...reading, currentModelPath })),
-        );
-        return readModelsByExternalDefinitions({ ...reading, currentModelPath, externalDefinitions: unread });
-      }),
-    );
-    latest = read.flat().filter(({ filePath }) => !known.has(filePath) && known.add(filePath));
-    found.push(...latest);
+/**
+ * These files, those that their definitions come from, and so on. Each is read once, so circles end by themselves.
+ * @param read gives a sentence for a file that can't be had: all others are there nevertheless
+ */
+export const readExternalModelsRecursively = async (
+  filePaths: readonly string[],
+  read: (filePath: string) => Promise<ExternalModel | string>,
+): Promise<ExternalFiles> => {
+  const models = new Map<string, ExternalModel>();
+  const failures = new Map<string, string>();
+  const wanted = new Set(filePaths);
+  // The loop also reaches the files that it adds.
+  for (const filePath of wanted) {
+    const external = await read(filePath);
+    if (typeof external === 'string') {
+      failures.set(filePath, external);
+      continue;
+    }
+    models.set(filePath, external);
+    for (const definition of listUsedDefinitions(external.jsonData)) {
+      if (wanted.size < filePaths.length + mostNestedFiles) wanted.add(getPathInFile(definition, external));
+    }
   }
-
-  return found;
+  return { models, failures };
 };
 
-const readModel = async (definition: Definition, reading: Reading): Promise<ExternalModel | undefined> => {
-  const { files, model } = reading;
-  const { link = '', kind } = definition;
-  const filePath = files.getPathToFile(definition, reading);
-  try {
-    const content = await files.getModelContentByPath(filePath, kind);
-    if (!content) return undefined;
+export const getPathInFile = (definition: Definition, { filePath }: ExternalModel): string =>
+  getPathToFile(definition, { currentModelPath: filePath, defaultModelPath: '' });
 
-    const text = typeof content === 'string' ? content : JSON.stringify(content);
-    const read = await files.getModelOfExternalData(text, model);
-    return read && { ...read, filePath, link };
-  } catch (error) {
-    files.onFailure('Error during the updating external definitions', error);
-    return undefined;
-  }
-};
+/** The copies that a model holds of other files. Those of polyglot models follow in a way of their own. */
+export const listLinkedDefinitions = (model: Model): readonly Definition[] =>
+  [
+    ...(model.externalDefinitions?.properties ?? []),
+    ...(model.vodaravoDefinitions?.properties ?? []).filter((definition) => isCrossTargetDefinition(definition, model)),
+  ].filter(({ link }) => typeof link === 'string' && link !== '');
+
+export const listUsedDefinitions = (model: Model): readonly Definition[] =>
+  listLinkedDefinitions(model).filter(({ definitionRefs }) => definitionRefs?.length);

@@ -22,6 +22,16 @@ export const sourceKinds = {
   relmig: { name: 'LINEAGE___RE_RELMIG', type: 'LINEAGE___SOURCE_TYPE_OPTION_RELMIG', format: 'file' },
   instance: { name: 'LINEAGE___RE_INSTANCE', type: 'LINEAGE___SOURCE_FORMAT_OPTION_INSTANCE', format: 'instance' },
   targetFile: { name: 'LINEAGE___RE_TARGET', type: 'LINEAGE___SOURCE_TYPE_OPTION_TARGET_FILE', format: 'file' },
+  externalModel: {
+    name: 'LINEAGE___REFERENCE_TO_MODEL_FILE',
+    type: 'LINEAGE___SOURCE_TYPE_OPTION_EXTERNAL_REFERENCE',
+    format: 'file',
+  },
+  externalSchema: {
+    name: 'LINEAGE___REFERENCE_TO_TARGET_FILE',
+    type: 'LINEAGE___SOURCE_TYPE_OPTION_EXTERNAL_REFERENCE',
+    format: 'file',
+  },
   other: { name: 'LINEAGE___NEW_SOURCE', type: 'LINEAGE___SOURCE_TYPE_OPTION_OTHER', format: 'file' },
   merged: { name: 'LINEAGE___MERGED', type: 'LINEAGE___SOURCE_TYPE_OPTION_OTHER', format: 'model' },
   copy: {

@@ -108,6 +108,20 @@ export const copyDefinitionSource = (model: Model, reference: Field, definition:
     : reference;
 };
 
+/** A new definition from another file notes that file, and hands it on to the references to it. */
+export const traceExternalDefinition = (
+  model: Model,
+  field: Field,
+  { filePath, typeOfJson }: { readonly filePath: string; readonly typeOfJson: string },
+): { readonly model: Model; readonly field: Field } => {
+  if (!model.isLineageEnabled) return { model, field };
+
+  const created = createModelSource(typeOfJson === 'quorvelanSchema' ? 'externalModel' : 'externalSchema', filePath);
+  const source = findOrCreateSource(model, created, ['lineageSourceType', 'lineageFilePathName']);
+  const told = createFieldSource({ sourceId: source.id }, field);
+  return { model: withModelSource(model, source), field: withFieldSource(field, told) };
+};
+
 /** All edits of one kind share their source. */
 const findOrCreateSource = (
   model: Model,

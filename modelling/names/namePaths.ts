@@ -25,18 +25,27 @@ export const isMeant = (item: NamedItem, index: number, step: string): boolean =
 /**
  * Follows a path as JSON Schema writes it, "properties/address/properties/city", from an item down. The keywords may be
  * left out, and a field may be called like one of them.
+ * @param show gives what an item stands for, to go on through references
  */
-export const findItemByNames = (item: TreeItem | undefined, steps: readonly string[]): TreeItem | undefined => {
+export const findItemByNames = (
+  item: TreeItem | undefined,
+  steps: readonly string[],
+  show: (item: TreeItem) => TreeItem | undefined = (same) => same,
+): TreeItem | undefined => {
   const [step, ...rest] = steps;
   if (step === undefined || !item) return item;
 
-  const inDefinitions = step === 'definitions' && rest.length > 0 ? findItemByNames(item.definitions, rest) : undefined;
+  const shown = show(item) ?? item;
+  const inDefinitions =
+    step === 'definitions' && rest.length > 0 ? findItemByNames(shown.definitions, rest, show) : undefined;
   if (inDefinitions) return inDefinitions;
 
   const [next = '', ...afterNext] = rest;
   const isKeyword = keywords.has(step) && rest.length > 0;
-  const behindKeyword = isKeyword ? findItemByNames(findChild(item, next), afterNext) : undefined;
-  return behindKeyword ?? findItemByNames(findChild(item, step), rest);
+  const behindKeyword = isKeyword ? findItemByNames(findChild(shown, next), afterNext, show) : undefined;
+  // The one schema for all entries of a list has no number.
+  const findOnlyItem = () => (step === 'items' ? findItemByNames(findChild(shown, '0'), rest, show) : undefined);
+  return behindKeyword ?? findItemByNames(findChild(shown, step), rest, show) ?? findOnlyItem();
 };
 
 const findChild = ({ properties }: TreeItem, step: string): Field | undefined =>

@@ -32,3 +32,8 @@ export const isForeignReference = (item: TreeItem | undefined, model: Model): bo
 
   return isInForeignBlock || isVodaravoReference(item) || isExternalReference(item);
 };
+
+/** The marks of keys and relationships stand on the fields that it shows, in its differences. All others bear them. */
+export const marksShownFields = (item: TreeItem | undefined, model: Model): boolean =>
+  (isReference(item) && 'collectionName' in (item ?? {})) ||
+  (isVodaravoReference(item) && !isCrossTargetReference(item, model));

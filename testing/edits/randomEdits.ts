@@ -24,6 +24,7 @@ import { addCollection } from '../../ui/editing/entities/addCollection.ts';
 import { addViewFromUi } from '../../ui/editing/entities/addView.ts';
 import { changePipeline, changeViewCollection } from '../../ui/editing/entities/changeViewSource.ts';
 import { addField } from '../../ui/editing/fields/addFields.ts';
+import { replaceEntityByAttributes } from '../../ui/editing/entities/entityReferences.ts';
 import { addReferencedFieldsToView, isInView } from '../../ui/editing/fields/addFieldsToView.ts';
 import { addJoinSubqueryToView, addLookupToView } from '../../ui/editing/fields/addJoins.ts';
 import { addReference, replaceByAttributes, replaceByDefinition } from '../../ui/editing/fields/addReferences.ts';
@@ -50,6 +51,7 @@ import { describeShownItem } from '../../ui/properties/shownItem.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import type { Chance } from './chance.ts';
 import { deriveEntity, referToForeign } from './foreignContent.ts';
+import { followCopy, pickOwnEntity, referToCopy, standForDefinition } from './externalEdits.ts';
 import { editSchemaText } from './schemaEdits.ts';
 import { getNestableEntities } from '../../modelling/entities/nesting.ts';
 import { addCollectionChild } from '../../ui/editing/entities/changeNesting.ts';
@@ -140,6 +142,14 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'refer to a definition': (chance) =>
     addReference({ path: pickOwn(chance, chance.holders).path, ...pickDefinition(chance) }),
   'refer to what another model defines': (chance) => referToForeign(chance, pickOwn(chance, chance.holders).path),
+  'refer to another file': (chance) => referToCopy(chance, { as: 'add', path: pickOwn(chance, chance.holders).path }),
+  'replace a field from another file': (chance) => referToCopy(chance, { as: 'replace', path: pickColumn(chance) }),
+  'let an entity stand for one of another file': (chance) =>
+    referToCopy(chance, { as: 'entity', entityId: pickOwnEntity(chance) }),
+  'let an entity stand for a definition': (chance) => standForDefinition(chance),
+  'replace an entity by its content': ({ pick, model }) =>
+    replaceEntityByAttributes(pick(model.collections?.filter(isReference)).id),
+  'update external definitions': followCopy,
   'make a reference': (chance) => replaceByDefinition({ path: pickColumn(chance), ...pickDefinition(chance) }),
   'replace a reference by its content': (chance) =>
     replaceByAttributes(
@@ -209,7 +219,7 @@ const fromMenu =
   (dispatch, getState) => {
     let entry = pick(pick(getNewFieldMenu(getState(), placing)));
     while (entry.groups) entry = pick(pick(entry.groups));
-    if (entry.run && entry.isEnabled && entry.id !== 'existField') dispatch(entry.run);
+    if (entry.run && entry.isEnabled && !/^existField$|References?$/.test(entry.id)) dispatch(entry.run);
   };
 
 /** Views get their fields from entities. */

@@ -2,6 +2,7 @@ import { browserFeature } from '../browser/feature.ts';
 import { diagramFeature } from '../diagram/feature.ts';
 import { discoveryFeature } from '../discovery/feature.ts';
 import { editingFeature } from '../editing/feature.ts';
+import { externalFeature } from '../external/feature.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import { registerFeatures, type Feature } from '../frame/feature.ts';
 import { helpFeature } from '../help/feature.ts';
@@ -29,6 +30,7 @@ export const features: readonly Feature[] = [
   diagramFeature,
   importingFeature,
   instancesFeature,
+  externalFeature,
   previewFeature,
   scriptsFeature,
   discoveryFeature,

@@ -7,7 +7,7 @@ import { RowNameEditor } from './RowNameEditor.tsx';
 import { renameRow } from './rowActions.ts';
 import { getRowAt } from './rows/rowList.ts';
 import { findFoldsOfSelection, getSelectedWords, isRowSelected } from './rowSelection.ts';
-import { getRowTexts } from './rows/rowTexts.ts';
+import { getRowNote, getRowTexts } from './rows/rowTexts.ts';
 import { createSearchExpression } from './find/searchExpression.ts';
 import { getCollapsedNodes, getRowReader, getShownRows, getUnfoldedRows } from './shownRows.ts';
 import type { TreeRow } from './rows/treeRow.ts';
@@ -63,7 +63,7 @@ export const Tree = ({ label }: { readonly label: string }) => {
         row={row}
         index={index}
         name={name}
-        note={row.item['isPatternField'] ? getText(wording, 'CONTEXT_MENU___JSON_PATTERN_FIELD').toLowerCase() : ''}
+        note={getRowNote(reader, row)}
         keys={keys}
         type={type}
         error={hasError ? getText(wording, 'TOOLTIPS___ITEM_HAS_ERROR') : ''}

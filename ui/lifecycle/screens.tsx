@@ -1,10 +1,12 @@
 import { dialogView } from '../frame/dialogs/dialogViews.tsx';
 import type { Screens } from '../frame/registerScreens.tsx';
 import { newModelDialog } from './newModel/newModelDialog.ts';
+import { linkDialog } from './linked/chooseLink.ts';
+import { LinkDialog } from './linked/LinkDialog.tsx';
 import { NewModelDialog } from './newModel/NewModelDialog.tsx';
 
 export const screens: Screens = {
-  dialogs: [dialogView(newModelDialog, NewModelDialog)],
+  dialogs: [dialogView(newModelDialog, NewModelDialog), dialogView(linkDialog, LinkDialog)],
   welcomeTasks: [
     {
       command: 'newModel',

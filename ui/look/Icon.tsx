@@ -43,6 +43,7 @@ import redo2 from 'lucide-static/icons/redo-2.svg?raw';
 import replaceAll from 'lucide-static/icons/replace-all.svg?raw';
 import replace from 'lucide-static/icons/replace.svg?raw';
 import save from 'lucide-static/icons/save.svg?raw';
+import refreshCw from 'lucide-static/icons/refresh-cw.svg?raw';
 import search from 'lucide-static/icons/search.svg?raw';
 import shapes from 'lucide-static/icons/shapes.svg?raw';
 import spline from 'lucide-static/icons/spline.svg?raw';
@@ -106,6 +107,7 @@ const drawings = {
   replace,
   replaceAll,
   save,
+  refreshCw,
   search,
   shapes,
   spline,

@@ -9,7 +9,6 @@ import { FieldInput } from './inputs/FieldInput.tsx';
 import { FontStyleInput } from './inputs/FontStyleInput.tsx';
 import { ItemSelect } from './inputs/ItemSelect.tsx';
 import { KeyListInput } from './inputs/KeyListInput.tsx';
-import { LabelInput } from './inputs/LabelInput.tsx';
 import { LinkInput } from './inputs/LinkInput.tsx';
 import { ListInput } from './inputs/ListInput.tsx';
 import { MultiSelect } from './inputs/MultiSelect.tsx';
@@ -51,7 +50,7 @@ const inputs: Readonly<Partial<Record<string, ComponentType<InputProps>>>> = {
   fontStyleSelect: FontStyleInput,
   editableLink: LinkInput,
   multipleLabel: SeveralTypes,
-  referencePath: LabelInput,
+  referencePath: DetailsInput,
 } satisfies Partial<Record<BuiltInInputKind, ComponentType<InputProps>>>;
 
 /** What takes the whole width and has a heading of its own. */

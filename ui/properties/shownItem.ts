@@ -17,6 +17,7 @@ import { getBoxSettings } from '../editing/diagramViews/boxSettings.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
+import { getReferencePath } from '../../modelling/references/referencePath.ts';
 import { getOpenTabs } from '../store/openTabs.ts';
 import type { WindowState } from '../store/state.ts';
 import { ownerOf, type Owner, type Values } from './owner.ts';
@@ -54,7 +55,9 @@ export const describeShownItem = ({
   if (!stored) return undefined;
 
   const { category, path } = selected;
-  const item = path.length === 1 ? getShownItem(model, stored) : stored;
+  const shown = path.length === 1 ? getShownItem(model, stored) : stored;
+  const refPath = getReferencePath(model, stored);
+  const item = refPath === undefined ? shown : { ...shown, refPath };
   const diagramView = indexById(model.diagramViews).get(diagramId ?? '');
   const selection = { target, model, category, path, ...(diagramView && { diagramView }) };
   return {

@@ -1,3 +1,4 @@
+import { checkFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Field, ReferenceType, TreeItem } from '../../../model/field.ts';
@@ -5,8 +6,10 @@ import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
-import { canContainType } from '../../../modelling/fieldTypes/nesting.ts';
-import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
+import type { Placing } from '../../../modelling/edits/fieldTree.ts';
+import { canHoldDefinition } from '../../../modelling/references/definitionFit.ts';
+import { pickDefinitions } from '../../editing/fields/pickDefinitions.ts';
+import { referToFile } from '../../external/referToFiles.ts';
 import { getNonStructureDefinitionsWithPath } from '../../../modelling/references/definitions.ts';
 import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -27,34 +30,64 @@ interface DefinitionsInMenu {
   readonly path: IdPath;
   /** What the reference would stand in. */
   readonly holder: TreeItem;
+  readonly use: Placing | 'replace';
   readonly run: (definition: Pick<DefinitionItem, 'refIdPath' | 'refType'>) => Thunk<unknown>;
 }
 
-/** The definitions that fit into an item: those of its entity, and those of the model. */
-export const getDefinitionsMenu = (
-  state: WindowState,
-  { path, holder, run }: DefinitionsInMenu,
-): readonly ShownItem[] => {
+/** The definitions that fit into an item: those of its entity, of the model, and of other files. */
+export const getDefinitionsMenu = (state: WindowState, menu: DefinitionsInMenu): readonly ShownItem[] => {
+  const { path, holder, use, run } = menu;
   const { mainModel: model, options } = state;
   const target = getTarget(state);
   const { displayName } = options.namingConvention;
   const entity = indexById(model.collections).get(path[0] ?? '');
   const sources = [
-    { text: 'CONTEXT_MENU___ADD_INTERNAL_REFERENCE', refType: 'internal', owner: entity },
-    { text: 'CONTEXT_MENU___ADD_MODEL_REFERENCE', refType: 'model', owner: model },
+    { text: 'CONTEXT_MENU___ADD_INTERNAL_REFERENCE', refType: 'internal', owner: entity, block: entity?.definitions },
+    { text: 'CONTEXT_MENU___ADD_MODEL_REFERENCE', refType: 'model', owner: model, block: model.definitions },
+    {
+      text: 'CONTEXT_MENU___ADD_EXTERNAL_REFERENCE',
+      refType: 'external',
+      owner: model,
+      block: model.externalDefinitions,
+    },
   ] as const;
 
-  return sources.flatMap(({ text, refType, owner }) => {
-    if (!owner?.definitions) return [];
-    const { id, properties: definitions } = owner.definitions;
+  const known = sources.flatMap(({ text, refType, owner, block }) => {
+    if (!owner || !block) return [];
+    const { id, properties: definitions } = block;
     const basePath = [owner.id, id] as const;
     const items = getReferenceItemChildren({ target, model, displayName, holder, basePath, refType, definitions });
     // A definition can't be made of itself.
     const offered = items.filter(({ refIdPath }) => !refIdPath.every((id, index) => id === path[index]));
-    const item = { id: refType, text: getText(target, text), isEnabled: true, groups: groupByType(offered, run) };
-    return offered.length > 0 ? [item] : [];
+    const open = {
+      id: `${use}References`,
+      text: getText(target, 'CONTEXT_MENU___REPLACE_DEFINITION'),
+      isEnabled: true,
+    };
+    const groups = [[{ ...open, run: openDefinitions(offered, menu) }], ...groupByType(offered, run)];
+    return offered.length > 0 ? [{ id: refType, text: getText(target, text), isEnabled: true, groups }] : [];
   });
+  if (checkFeature(target, 'disableDefinitions.external')) return known;
+
+  const text = getText(target, 'CONTEXT_MENU___ADD_EXTERNAL_REFERENCE_WITH_MODAL');
+  return [...known, { id: 'externalReference', text, isEnabled: true, run: referToFile({ as: use, path }) }];
 };
+
+/** For more definitions than a menu can show. Those that are added together are one step. */
+const openDefinitions = (items: readonly DefinitionItem[], { use, run }: DefinitionsInMenu): Thunk<Promise<void>> =>
+  async function openDefinitionsAction(dispatch, getState) {
+    const isMultiple = use !== 'replace';
+    const key = isMultiple
+      ? 'MODAL_WINDOW___ADD_REFERENCE_TO_DEFINITION'
+      : 'MODAL_WINDOW___REPLACE_REFERENCE_TO_DEFINITION';
+    const title = getText(getTarget(getState()), key);
+    const picked = new Set(
+      await dispatch(pickDefinitions({ title, paths: items.map(({ refIdPath }) => refIdPath), isMultiple })),
+    );
+    dispatch(function addReferenceAction(inStep) {
+      for (const { refIdPath, refType } of items) if (picked.has(refIdPath)) inStep(run({ refIdPath, refType }));
+    });
+  };
 
 const groupByType = (items: readonly DefinitionItem[], run: DefinitionsInMenu['run']): ShownMenu =>
   [...Map.groupBy(items, ({ type }) => type).values()].map((group) =>
@@ -85,25 +118,10 @@ export const getReferenceItemChildren = ({
   ...place
 }: DefinitionQuestion): readonly DefinitionItem[] =>
   getNonStructureDefinitionsWithPath(definitions)
-    .filter(({ item }) => fits(place, item))
+    .filter(({ item }) => canHoldDefinition(place, item))
     .map(({ item, path }) => ({
       name: (displayName === 'technical' && item.code) || (item.name ?? ''),
       type: typeOf(item),
       refIdPath: [...basePath, ...path],
       refType,
     }));
-
-const fits = (
-  { target, model, holder }: Pick<DefinitionQuestion, 'target' | 'model' | 'holder'>,
-  definition: Field,
-): boolean => {
-  const { subtype, physicalType } = holder;
-  const shown = isReference(definition) ? getDefinitionByReference(definition, model) : definition;
-  return canContainType(target, {
-    parentType: typeOf(holder),
-    nestedType: typeOf(shown),
-    isNestedFieldReference: true,
-    ...(typeof subtype === 'string' && { subtype }),
-    ...(typeof physicalType === 'string' && { targetTypeOnJson: physicalType }),
-  });
-};

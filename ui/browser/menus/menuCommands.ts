@@ -122,7 +122,9 @@ const getReplacements = (state: WindowState) => {
   const holder = getParent(state.mainModel, getReferenceRootPath(state.mainModel, path).slice(0, -1));
   const run = (definition: Pick<Parameters<typeof replaceByDefinition>[0], 'refIdPath' | 'refType'>) =>
     replaceByDefinition({ path, ...definition });
-  return holder ? getDefinitionsMenu(state, { path, holder, run }).flatMap(({ groups = [] }) => groups) : [];
+  return holder
+    ? [getDefinitionsMenu(state, { path, holder, use: 'replace', run })].filter(({ length }) => length > 0)
+    : [];
 };
 
 /** The diagram views that don't show all that is selected. */

@@ -84,7 +84,7 @@ test('a menu adds what fits beside a field: types, alternatives, definitions', (
   expect(menu.map((group) => group.map(({ text }) => text))).toEqual([
     ['string', 'number', 'integer', 'object', 'array', 'boolean', 'null', 'any'],
     ['Pattern Field', 'Choice', 'Conditional', 'Pick from field list…'],
-    ['Model definition'],
+    ['Model definition', 'External definition...'],
   ]);
   // The entity has a oneOf.
   expect(

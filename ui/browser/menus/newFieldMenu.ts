@@ -61,6 +61,7 @@ export const getNewFieldMenu = (state: WindowState, placing: Placing): ShownMenu
     getDefinitionsMenu(state, {
       path,
       holder: parent,
+      use: placing,
       run: (definition) => operations[placing].reference({ path, ...definition }),
     }),
   ];

@@ -1,4 +1,5 @@
 import type { TargetConfigs } from '../../../config/target.ts';
+import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -8,7 +9,8 @@ import { isRecord } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getFieldName } from '../../../modelling/labels/fieldName.ts';
 import { getFieldKey } from '../../../modelling/keys/keyMarks.ts';
-import { getItemByPath } from '../../../modelling/navigation.ts';
+import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { isCrossTargetReference } from '../../../modelling/references/referenceKinds.ts';
 import { isValid } from '../../../modelling/relationships/rules.ts';
 import { getObjectName, type NameKind } from '../../../modelling/labels/objectName.ts';
 import type { TreeRow } from './treeRow.ts';
@@ -37,6 +39,23 @@ export const getRowTexts = (reader: RowReader, row: TreeRow): RowTexts => ({
   type: getRowType(reader, row),
   hasError: hasError(reader, row),
 });
+
+/** What stands behind a name: where the definition of a reference is, and that a name is a pattern. */
+export const getRowNote = ({ target, model }: RowReader, { item }: TreeRow): string => {
+  const key =
+    isReference(item) && referenceNotes[isCrossTargetReference(item, model) ? 'external' : (item.refType ?? '')];
+  const notes = [key, item['isPatternField'] ? ('CONTEXT_MENU___JSON_PATTERN_FIELD' as const) : undefined];
+
+  return notes.flatMap((note) => (note ? getText(target, note).toLowerCase() : [])).join(', ');
+};
+
+/** Every field of a view shows one of an entity: that needs no word. */
+const referenceNotes: Readonly<Partial<Record<string, TextKey>>> = {
+  internal: 'MODAL_WINDOW___INTERNAL_DEFINITIONS',
+  model: 'MODAL_WINDOW___REFERENCE_TYPE_MODEL',
+  external: 'MODAL_WINDOW___REFERENCE_TYPE_EXTERNAL',
+  vodaravo: 'MODAL_WINDOW___REFERENCE_TYPE_POLYGLOT',
+};
 
 export const isFieldRow = ({ holderId }: TreeRow): boolean => holderId !== undefined;
 

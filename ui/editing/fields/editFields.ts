@@ -3,6 +3,7 @@ import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { settleLinks } from '../../../modelling/edits/settleLinks.ts';
+import { removeExternalDefinitionsWithoutReferences } from '../../../modelling/external/unusedDefinitions.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { OptionsState } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -29,7 +30,8 @@ export const editFields = (parentPaths: readonly IdPath[], edit: (editing: Field
     const edited = edit({ target, model, options });
     if (edited === model) return;
 
-    const settled = checkChangedNames({ target, model: settleLinks({ target, model: edited }, model) }, model);
+    const linked = removeExternalDefinitionsWithoutReferences(settleLinks({ target, model: edited }, model), model);
+    const settled = checkChangedNames({ target, model: linked }, model);
     const checked = parentPaths.reduce((changed, path) => checkNamesInReference(target, changed, path), settled);
     dispatch(modelReplaced({ model: checked }));
     dispatch(fitShowingEntities(parentPaths.flatMap((path) => getShownPaths(model, checked, path))));

@@ -25,7 +25,7 @@ import {
 } from './pickerRows.ts';
 
 export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerRequest, readonly IdPath[]>) => {
-  const { title, entityIds, isMultiple } = request;
+  const { title, entityIds, isMultiple, roots } = request;
   const target = useWindowState(getTarget);
   const model = useWindowState(({ mainModel }) => request.model ?? mainModel);
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
@@ -34,12 +34,12 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
   const [toggled, setToggled] = useState<ReadonlySet<string>>(new Set());
   const wanted = useDeferredValue(search.trim());
   const tree = useMemo(
-    () => createPickerTree({ target, model, displayName, entityIds }),
-    [target, model, displayName, entityIds],
+    () => createPickerTree({ target, model, displayName, entityIds }, roots),
+    [target, model, displayName, entityIds, roots],
   );
   const rows = useMemo(
-    () => (wanted ? findPickerRows(tree, wanted) : listPickerRows(tree, toggled)),
-    [tree, wanted, toggled],
+    () => (wanted ? findPickerRows(tree, wanted, (row) => isOffered(request, row)) : listPickerRows(tree, toggled)),
+    [request, tree, wanted, toggled],
   );
 
   const choose = (row: PickerRow) => {
@@ -102,6 +102,9 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
   );
 };
 
+const isOffered = ({ canPick }: FieldPickerRequest, { node, level }: PickerRow): boolean =>
+  canPick ? canPick(node) !== undefined : level > 0;
+
 interface RowProps {
   readonly request: FieldPickerRequest;
   readonly row: PickerRow;
@@ -113,9 +116,10 @@ interface RowProps {
 
 const Row = ({ request, row, wanted, isChosen, onChoose, onToggle }: RowProps) => {
   const { node, places, fullName, level, isExpanded } = row;
-  const target = useWindowState(getTarget);
+  const target = useWindowState((state) => request.target ?? getTarget(state));
+  const Heading = level === 0 ? 'b' : 'span';
   const isPart = request.chosenIds.includes(node.source.id);
-  const isDisabled = isPart || isRowDisabled(row, request.disabledItems);
+  const isDisabled = isPart || isRowDisabled(row, request.disabledItems) || request.canPick?.(node) === false;
   return (
     <div className="list-row" title={fullName} style={{ '--depth': wanted ? 0 : places.length - 1 } as CSSProperties}>
       {isExpanded === undefined ? (
@@ -129,10 +133,10 @@ const Row = ({ request, row, wanted, isChosen, onChoose, onToggle }: RowProps) =
           onClick={onToggle}
         />
       )}
-      {level === 0 ? (
-        <b className="name" onClick={onToggle}>
+      {!isOffered(request, row) ? (
+        <Heading className="name" onClick={onToggle}>
           {node.name}
-        </b>
+        </Heading>
       ) : (
         <label aria-disabled={isDisabled}>
           <input
@@ -146,7 +150,9 @@ const Row = ({ request, row, wanted, isChosen, onChoose, onToggle }: RowProps) =
           <span className="name">
             <HighlightedText text={wanted ? fullName : node.name} template={wanted} />
           </span>
-          <span className="secondary push">{getTypeName(target, typeOf(node.item as Field))}</span>
+          <span className="secondary push">
+            {'collectionName' in node.source ? '' : getTypeName(target, typeOf(node.item as Field))}
+          </span>
         </label>
       )}
     </div>

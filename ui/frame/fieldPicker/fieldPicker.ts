@@ -1,6 +1,8 @@
 import type { FieldFilter, PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
+import type { FieldNode } from '../../../modelling/picking/fieldNodes.ts';
 import { defineDialog } from '../dialogs/dialogs.ts';
 
 export type DisabledItems = readonly { readonly type: string; readonly parameters?: readonly string[] }[];
@@ -9,6 +11,12 @@ export interface FieldPickerRequest {
   readonly title: string;
   /** Of another file. The open one when left out. */
   readonly model?: Model;
+  /** Of that model. */
+  readonly target?: TargetConfigs;
+  /** What is offered, where it isn't the fields of entities. */
+  readonly roots?: readonly FieldNode[];
+  /** Says it of every row, also of whole entities. Nothing for a row that only holds or shows others. */
+  readonly canPick?: (node: FieldNode) => boolean | undefined;
   /** Whose fields are offered. Those of all entities and definitions when left out. */
   readonly entityIds?: readonly Id[];
   /** Are part of the key already. */

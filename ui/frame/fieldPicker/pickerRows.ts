@@ -26,8 +26,7 @@ export interface PickerTree {
   readonly level: number;
 }
 
-export const createPickerTree = (request: FieldsRequest): PickerTree => {
-  const roots = getFields(request);
+export const createPickerTree = (request: FieldsRequest, roots = getFields(request)): PickerTree => {
   const [only] = roots.flatMap((node) => (isContainer(request, node) ? node.getChildren() : [node]));
   return request.entityIds?.length === 1
     ? { request, roots: only?.getChildren() ?? [], level: 1 }
@@ -60,13 +59,17 @@ export const listPickerRows = (tree: PickerTree, toggled: ReadonlySet<string>): 
 const mostMatches = 1000;
 
 /** The fields whose full name holds a text, open or not. */
-export const findPickerRows = (tree: PickerTree, text: string): readonly PickerRow[] => {
+export const findPickerRows = (
+  tree: PickerTree,
+  text: string,
+  isOffered = ({ level }: PickerRow): boolean => level > 0,
+): readonly PickerRow[] => {
   const wanted = text.toLowerCase();
   const found: PickerRow[] = [];
   const visit = (row: PickerRow, reach?: number): void => {
     if (found.length === mostMatches) return;
     const { node, level, fullName } = row;
-    if (level > 0 && fullName.toLowerCase().includes(wanted)) found.push({ ...row, isExpanded: undefined });
+    if (isOffered(row) && fullName.toLowerCase().includes(wanted)) found.push({ ...row, isExpanded: undefined });
     const left = node.isRef && level > 0 ? (reach ?? getUnfoldingDepth(tree.request.model, node.item)) - 1 : reach;
     if (left !== -1) for (const below of getRowsBelow(tree, row)) visit(below, left);
   };

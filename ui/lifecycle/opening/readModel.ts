@@ -9,6 +9,7 @@ import type { Document } from '../../../model/document.ts';
 import { runHook } from '../../frame/hook.ts';
 import { runLong, type LongRunRequest } from '../../frame/longRun/longRun.ts';
 import type { Thunk } from '../../store/store.ts';
+import { hasConflictMarkers } from '../../../formats/modelFile/parseModelFile.ts';
 import { readModelFile, type ModelReading } from '../../../formats/modelFile/readModelFile.ts';
 import { pluginNeeded } from '../hooks.ts';
 import { removeWrongPathFromRecentFiles } from '../recent/recentFiles.ts';
@@ -53,7 +54,7 @@ const describeOpening = (path: string): LongRunRequest => ({
 export const tryToRead = (path: string): Thunk<Promise<ModelReading>> =>
   async function tryToReadAction(dispatch, getState, { host }) {
     try {
-      const text = await host.main.request('files:readText', { path });
+      const text = await dispatch(readWhenMerged(path));
       const log = (record: LogRecord) => host.main.push('log:write', record);
       const onFailure = (error: unknown) => log({ kind: 'error', title: 'Reading a model', data: toPlainError(error) });
       const reading = readModelFile(text, getState().targets, { onFailure, log });
@@ -70,6 +71,26 @@ export const tryToRead = (path: string): Thunk<Promise<ModelReading>> =>
       dispatch(removeWrongPathFromRecentFiles(path));
       return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_FILE') };
     }
+  };
+
+/** In milliseconds. */
+const timeToMerge = 2000;
+
+/** Conflicts that a merge tool is solving at this moment are gone at a second look. */
+const readWhenMerged = (path: string): Thunk<Promise<string>> =>
+  async function readWhenMergedAction(_dispatch, _getState, { host }) {
+    const read = () => host.main.request('files:readText', { path });
+    const note = (title: string) => host.main.push('log:write', { kind: 'info', title, data: path });
+    const first = await read();
+    if (!first.includes('\n<<<<<<<') || !hasConflictMarkers(first)) return first;
+
+    note('Model appears to have merge conflicts, waiting 2 seconds to verify');
+    await new Promise<void>((resolve) => setTimeout(resolve, timeToMerge));
+    const second = await read();
+    note(
+      `Verified merge conflicts after delay: ${hasConflictMarkers(second) ? 'conflicts confirmed' : 'no conflicts found'}`,
+    );
+    return second;
   };
 
 /** A file from a script or another tool may have no boxes. */

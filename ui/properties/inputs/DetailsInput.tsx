@@ -1,6 +1,8 @@
 import type { ClipboardEvent, KeyboardEvent } from 'react';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { definitionPaths } from '../../editing/referencePaths.ts';
+import { listEntries } from '../../frame/hook.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { openReferencedModel } from '../../lifecycle/opening/openInNewInstance.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
@@ -14,16 +16,23 @@ import { useDraft } from '../useDraft.tsx';
 /** A text that may have many lines. One line is typed in place; more, and code, in a window of their own. */
 export const DetailsInput = (props: InputProps) => {
   const { owner, descriptor, value, inputId, isDisabled, tooltip, problem } = props;
-  const { target } = usePane().selection;
+  const { target, model, path } = usePane().selection;
   const dispatch = useWindowDispatch();
   const { fieldName = '', fieldKeyword = '', template, validationRules } = descriptor;
   const text = Array.isArray(value) ? value.map(toText).join('\n') : toText(value);
-  const isText = template === undefined || textTemplates.has(template);
+  const isText = template === undefined ? fieldKeyword !== 'refPath' : textTemplates.has(template);
   const isReadOnly = isDisabled || Boolean(descriptor.readonly) || !descriptor.changeAction || !isText;
   const isWords = !isReadOnly && !getMode(descriptor) && !validationRules?.shouldBeJson;
   const isInPlace = isWords && !/[\r\n]/.test(text);
   const { write, edit } = useTextEditing(props, { text, isReadOnly });
   const { draft, inputProps } = useDraft({ place: getPlaceKey(owner, fieldKeyword), stored: text, onCommit: write });
+
+  const property = { model, path, keyword: fieldKeyword, values: owner.values };
+  const { change, update } =
+    listEntries(definitionPaths)
+      .map((find) => find(property))
+      .find(Boolean) ?? {};
+  const open = (shown: string) => void (change && !isDisabled ? dispatch(change) : edit(shown));
 
   const pressKey = (event: KeyboardEvent) => {
     const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
@@ -31,7 +40,7 @@ export const DetailsInput = (props: InputProps) => {
     const opens = event.key === 'Enter' ? draft === undefined : isChanging && !isInPlace && !isReadOnly;
     if (!opens) return inputProps.onKeyDown(event);
     event.preventDefault();
-    void edit(isTyped ? text + event.key : text);
+    open(isTyped ? text + event.key : text);
   };
   // An input would join the lines.
   const paste = (event: ClipboardEvent<HTMLInputElement>) => {
@@ -43,9 +52,10 @@ export const DetailsInput = (props: InputProps) => {
       isInPlace ? shown.slice(0, selectionStart ?? 0) + pasted + shown.slice(selectionEnd ?? 0) : text + pasted,
     );
   };
-  const editText = isReadOnly
-    ? getText(target, 'TOOLTIPS___SHOW')
-    : `${getText(target, 'TOOLTIPS___EDIT')} ${fieldName.toLowerCase()}`;
+  const editText =
+    isReadOnly && (!change || isDisabled)
+      ? getText(target, 'TOOLTIPS___SHOW')
+      : `${getText(target, 'TOOLTIPS___EDIT')} ${fieldName.toLowerCase()}`;
 
   return (
     <span className="values">
@@ -58,11 +68,19 @@ export const DetailsInput = (props: InputProps) => {
         readOnly={!isInPlace}
         aria-invalid={Boolean(problem)}
         aria-describedby={problem?.id}
-        onDoubleClick={() => isInPlace || void edit(text)}
+        onDoubleClick={() => isInPlace || open(text)}
         onKeyDown={pressKey}
         onPaste={paste}
       />
-      <ToolButton icon="ellipsis" text={editText} onPress={() => void edit(draft ?? text)} />
+      <ToolButton icon="ellipsis" text={editText} onPress={() => open(draft ?? text)} />
+      {update && (
+        <ToolButton
+          icon="refreshCw"
+          text={getText(target, 'PROPERTIES_PANE___UPDATE_DEFINITION')}
+          isDisabled={isDisabled}
+          onPress={() => dispatch(update)}
+        />
+      )}
       {text && isFileOfModel(owner, fieldKeyword) && (
         <ToolButton
           icon="squareArrowOutUpRight"

@@ -1,0 +1,117 @@
+import { checkFeature } from '../../config/features/features.ts';
+import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, pick, textOf } from '../../model/objects.ts';
+import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/propertyAdapters.ts';
+import type { ExternalModel } from '../../modelling/external/externalModel.ts';
+import { getPathToFile, isAddress } from '../../modelling/external/links.ts';
+import { bundleSchema } from '../documents/bundleSchema.ts';
+import { isJsonSchema } from '../documents/isJsonSchema.ts';
+import { getNotation, loadContent } from '../documents/loadContent.ts';
+import { withPlainChoices } from '../documents/plainChoices.ts';
+import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
+import { detectTypeOfJsonData } from '../modelFile/modelKinds.ts';
+import { readModelFile } from '../modelFile/readModelFile.ts';
+import { createReadFailure } from '../reading/readFailure.ts';
+import { createTextFile, getFileName, type SourceFile } from '../reading/sourceFile.ts';
+
+export interface ExternalReading {
+  /** The model that refers to the file, and its target. */
+  readonly model: Model;
+  readonly target: TargetConfigs;
+  readonly targets: TargetRegistry;
+  /** Of a whole path or an address. Fails with a read failure. */
+  readonly readText: (filePath: string) => Promise<string>;
+}
+
+/** A model of any target, or a JSON Schema in JSON or YAML. Anything else is a read failure that says why. */
+export const getModelOfExternalData = async (filePath: string, reading: ExternalReading): Promise<ExternalModel> => {
+  const missedFilePaths = new Set<string>();
+  const file = await openFile(filePath, { reading, missedFilePaths });
+  const text = await file.readText();
+  const content = await loadContent(reading.target, file, getNotation(file, /^\s*[{[]/.test(text) ? 'json' : 'yaml'));
+  const kind = detectTypeOfJsonData(content);
+  if (kind === 'quorvelanSchema') return { filePath, ...readModel(text, reading) };
+  if (kind !== 'jsonSchema' && !isJsonSchema(content) && !isPlainValue(content)) {
+    const key = isAddress(filePath) ? 'UNSUPPORTED_SCHEMA_LINK_ERROR' : 'UNSUPPORTED_SCHEMA_ERROR';
+    throw createReadFailure(getText(reading.target, `MODAL_WINDOW___EXTERNAL_DEFINITIONS_${key}`));
+  }
+
+  const bundled = await bundleSchema(reading.target, file, content as JsonSchema);
+  const definitionsKeyword = '$defs' in bundled ? '$defs' : 'definitions';
+  return {
+    filePath,
+    ...readSchema(bundled, file.name, reading),
+    definitionsKeyword,
+    missedFilePaths: [...missedFilePaths],
+  };
+};
+
+type Content = Omit<ExternalModel, 'filePath'>;
+
+const readModel = (text: string, { model: ruling, targets }: ExternalReading): Content => {
+  const reading = readModelFile(text, targets);
+  if (reading.kind !== 'document') throw createReadFailure(reading.message);
+
+  const { model } = reading.document;
+  const target = getConfigsByTarget(targets, model.appTarget);
+  if (!target) throw new Error(`A model was read without its target ${model.appTarget}`);
+  const jsonData =
+    model.appTarget === ruling.appTarget ? adaptModelByCurrentModelAdapters({ target, model }, ruling) : model;
+  return { typeOfJson: 'quorvelanSchema', jsonData, target };
+};
+
+const readSchema = (given: JsonSchema, fileName: string, { target, model: ruling }: ExternalReading): Content => {
+  const name = textOf(given['collectionName']) ?? textOf(given['title']) ?? fileName.replace(/(?<=.)\..*/, '');
+  const whole = checkFeature(target, 'disableChoices') ? withPlainChoices(given) : given;
+  // An entity can't be a text or a number: its only field is.
+  const isPlain = isPlainValue(whole);
+  const schema = isPlain ? { ...pick(whole, ofFile), properties: { [name]: omit(whole, ofFile) } } : whole;
+  // Nothing in the file may come to mean a definition of the model that takes it.
+  const model = omit(ruling, ['definitions', 'externalDefinitions', 'vodaravoDefinitions', 'collections']);
+  const entity = { ...convertJsonSchemaToCollection({ target, model, schema }), collectionName: name };
+
+  const jsonData = { ...pick(model, ['id', 'appTarget', 'modelName']), collections: [entity] } as unknown as Model;
+  return { typeOfJson: 'jsonSchema', jsonData, target, root: (isPlain && entity.properties?.[0]) || entity };
+};
+
+const ofFile = ['$schema', '$id', 'id', 'definitions', '$defs'];
+
+const isPlainValue = (content: unknown): boolean =>
+  ['string', 'number', 'integer', 'boolean'].includes(textOf((content as JsonSchema | null)?.['type']) ?? '');
+
+interface Opening {
+  readonly reading: ExternalReading;
+  readonly missedFilePaths: Set<string>;
+  /** By their paths: a schema may name one file a thousand times. */
+  readonly opened?: Map<string, Promise<SourceFile>>;
+}
+
+/** A server can make up new addresses for ever. */
+const mostFiles = 1000;
+
+const openFile = async (path: string, { opened = new Map(), ...opening }: Opening): Promise<SourceFile> => {
+  if (opened.size > mostFiles) throw createReadFailure(getText(undefined, 'IMPORT___FILE_IS_TOO_LARGE'));
+
+  const open = (reference: string): Promise<SourceFile> => {
+    const link = isAddress(path) || /^\w+:\/\//.test(reference) ? reference : withoutEscapes(reference);
+    const named = getPathToFile({ link }, { currentModelPath: path, defaultModelPath: '' });
+    const file = opened.get(named) ?? openFile(named, { ...opening, opened });
+    opened.set(named, file);
+    file.catch(() => opening.missedFilePaths.add(named));
+    return file;
+  };
+  const text = await opening.reading.readText(path);
+  return { ...createTextFile(path, text), name: getFileName(isAddress(path) ? path.replace(/\?.*/, '') : path), open };
+};
+
+const withoutEscapes = (reference: string): string => {
+  try {
+    return decodeURIComponent(reference);
+  } catch {
+    return reference;
+  }
+};

@@ -1,0 +1,53 @@
+import type { Entity } from '../../model/entity.ts';
+import type { ReferenceType } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { changeById } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import { getEmptyDefinitions } from '../items/newEntities.ts';
+import { createRefText } from '../references/definitions.ts';
+import { referenceOnlyKeys } from '../references/referenceKeys.ts';
+import { getReferenceNames } from '../references/referenceNames.ts';
+import type { ModelOfTarget } from './modelOfTarget.ts';
+import { addReferencePathToDefinition, removeReferencePathFromDefinition } from './referenceUse.ts';
+import { withoutField } from './withoutField.ts';
+
+export interface EntityReference {
+  readonly entityId: Id;
+  /** Where the definition stands. */
+  readonly refIdPath: IdPath;
+  readonly refType: ReferenceType;
+}
+
+/** Lets an entity stand for a definition. It keeps its names, its place and its own properties, and loses its fields. */
+export const replaceCollectionByReference = (
+  { target, model }: ModelOfTarget,
+  { entityId, refIdPath, refType }: EntityReference,
+): Model => {
+  const entity = indexById(model.collections).get(entityId);
+  const ref = refIdPath.at(-1);
+  if (!entity || ref === undefined || entity.ref === ref) return model;
+
+  const { properties = [], definitions } = entity;
+  const emptied = [
+    ...properties.map(({ id }) => [entityId, id]),
+    ...(definitions?.properties ?? []).map(({ id }) => [entityId, definitions?.id ?? '', id]),
+  ].reduce(
+    (left, path) => withoutField({ target, model: left }, path),
+    removeReferencePathFromDefinition(model, [entityId]),
+  );
+  const toReference = (left: Entity): Entity => ({
+    ...omit(left, referenceOnlyKeys),
+    type: 'reference',
+    ref,
+    refType,
+    refIdPath,
+    $ref: createRefText(refType, getReferenceNames(model, refIdPath)),
+    properties: [],
+    definitions: getEmptyDefinitions(),
+  });
+  const collections = changeById(emptied.collections ?? [], entityId, toReference);
+
+  return addReferencePathToDefinition({ ...emptied, collections }, [entityId]);
+};

@@ -1,0 +1,150 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import { getAssociatedId, type Id } from '../../model/ids.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { mapProperties } from '../../model/treeWalks.ts';
+import { convertCollectionToField, convertReferenceToAttributeByDefinition } from '../convert/references.ts';
+import { getChildType } from '../fieldTypes/fieldTypes.ts';
+import { renewIds } from '../items/duplicate.ts';
+import { getDefinitionByReference, isReference } from '../navigation.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
+import { definitionOnlyKeys } from '../references/referenceKeys.ts';
+import { isCrossTargetReference, isExternalReference } from '../references/referenceKinds.ts';
+import { fillReference, startUnfolding, type Unfolding } from '../references/resolveReferences.ts';
+import { convertFieldTypes } from '../typeMapping/convertTypes.ts';
+import type { ExternalFiles, ExternalModel } from './externalModel.ts';
+import { findItemInFile } from './findModelItem.ts';
+import { getPathInFile } from './readModels.ts';
+import { withIdsOf } from './relativeIds.ts';
+
+/** An item of another file. */
+export interface Origin {
+  readonly file: ExternalModel;
+  readonly item: TreeItem;
+}
+
+export interface Copy {
+  readonly field: Field;
+  /** It refers to itself, and ends where it would repeat. */
+  readonly isCut: boolean;
+}
+
+interface CopyRequest extends Origin {
+  /** Of the model that takes the copy. */
+  readonly target: TargetConfigs;
+  readonly files: ExternalFiles;
+  /** Of the copy. Those of its fields follow from it, and from those that they have in their file. */
+  readonly id: Id;
+}
+
+/**
+ * An item of another file as a field that stands by itself: with the content of all that it refers to, through as many
+ * files as it takes, and in the types of the target. Of a file that isn't there, it has what was last seen of it.
+ */
+export const copyExternalItem = ({ target, files, id, ...origin }: CopyRequest): Copy => {
+  const notes = { isCut: false };
+  const walk = { file: origin.file, files, notes, entered: startUnfolding() };
+  const content = copyOrigin(origin, target, walk);
+  const { item } = renewIds(content, { id, createId: (own) => getAssociatedId(own, id) });
+  const [field = item] = mapProperties([item], (each) => omit(each, keysOfPlace));
+
+  return { field, isCut: notes.isCut };
+};
+
+/** What a field is to its own model means nothing in another. */
+const keysOfPlace = [
+  ...definitionOnlyKeys,
+  'foreignCollection',
+  'foreignField',
+  'relationshipType',
+  'compositeKey',
+  'compositePrimaryKey',
+  'containerLevelKey',
+  'partitionKey',
+  'sortKey',
+  'hasERDDivider',
+  'sources',
+  'error',
+  'quorvelanMeta',
+];
+
+interface Walk {
+  /** The one that the walk is in. */
+  readonly file: ExternalModel;
+  readonly files: ExternalFiles;
+  readonly entered: Unfolding;
+  readonly notes: { isCut: boolean };
+}
+
+const copyOrigin = ({ file, item }: Origin, target: TargetConfigs, outside: Walk): Field => {
+  const walk = { ...outside, file };
+  const own = toField(item, file);
+  const field = isReference(own) ? expandReference(own, walk) : fill(own, item.id, walk);
+
+  return file.target === target ? field : (convertFieldTypes({ from: file.target, to: target }, [field])[0] ?? field);
+};
+
+const toField = (item: TreeItem, { target, jsonData: model }: ExternalModel): Field => {
+  if (!('collectionName' in item)) return item as Field;
+
+  const shown = resolveEntityReferenceDiff({ model, reference: item });
+  const entity = { ...shown, ...pick(item, ['id', 'collectionName', 'code']) } as Entity;
+  const type = getChildType(target, entity.type === 'array' ? 'array' : 'document');
+  return convertCollectionToField({ target, entity, id: item.id, ...(type && { type }) });
+};
+
+const expandField = (field: Field, walk: Walk): Field => {
+  if (isReference(field)) return expandReference(field, walk);
+
+  const { properties } = field;
+  return properties ? { ...field, properties: properties.map((child) => expandField(child, walk)) } : field;
+};
+
+const expandReference = (reference: Field, walk: Walk): Field => {
+  const { file, entered } = walk;
+  const { target, jsonData: model } = file;
+  const become = (definition?: Definition) =>
+    convertReferenceToAttributeByDefinition({ target, reference, definition });
+
+  // References alone may form a circle, without a field in between.
+  const key = `${file.filePath}>${reference.id}`;
+  if (entered.keys.has(key)) {
+    walk.notes.isCut = true;
+    return become();
+  }
+  const passed = { ...walk, entered: { ...entered, keys: new Set([...entered.keys, key]) } };
+
+  const stored = getDefinitionByReference(reference, model);
+  const isLinked = isExternalReference(reference) || isCrossTargetReference(reference, model);
+  const origin = stored && isLinked ? findOrigin(stored, walk) : undefined;
+  if (stored && origin) {
+    // The differences of the reference name fields by the ids of the copy that its own file holds.
+    const fresh = withIdsOf(stored, copyOrigin(origin, target, isReference(origin.item) ? passed : walk));
+    const createId = (id: Id) => getAssociatedId(reference.id, id);
+    // They may bring references of their own.
+    return expandField(renewIds(become(fresh), { id: reference.id, createId }).item, walk);
+  }
+
+  const field = become(stored);
+  return isReference(field) ? expandReference({ ...field, id: reference.id }, passed) : fill(field, stored?.id, walk);
+};
+
+const findOrigin = (definition: Definition, { file: holder, files }: Walk): Origin | undefined => {
+  const file = files.models.get(getPathInFile(definition, holder));
+  const item = file && findItemInFile(file, definition.fieldRelativePath);
+  return item && { file, item };
+};
+
+/** Copies of a file have the same ids, so a definition is known by both. */
+const fill = (field: Field, definitionId: Id | undefined, walk: Walk): Field => {
+  const filled = fillReference({
+    field,
+    children: field.properties,
+    key: `${walk.file.filePath}#${definitionId}`,
+    entered: walk.entered,
+    expandChild: (child, entered) => expandField(child, { ...walk, entered }),
+  });
+  if (filled.properties?.length !== field.properties?.length) walk.notes.isCut = true;
+  return filled;
+};

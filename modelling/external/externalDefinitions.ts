@@ -1,0 +1,191 @@
+import { isEqual } from '../../common/records.ts';
+import type { Definition, Definitions, Field, ReferenceDiff, TreeItem } from '../../model/field.ts';
+import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList, without } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord, omit, pick, withChanges } from '../../model/objects.ts';
+import { isAddedInReference } from '../../model/referenceDiff.ts';
+import { changeItemAt } from '../edits/changeItemAt.ts';
+import { changeField } from '../edits/fieldTree.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { getEntityModelConfig } from '../items/defaults.ts';
+import { getEmptyDefinitions } from '../items/newEntities.ts';
+import { traceExternalDefinition } from '../lineage/traceEdits.ts';
+import { getCheckedName } from '../names/uniqueNames.ts';
+import { copyExternalItem } from './copyItem.ts';
+import type { ExternalFiles, ExternalModel } from './externalModel.ts';
+import { findItemInFile } from './findModelItem.ts';
+import { getPathToFile, type ModelFolders } from './links.ts';
+import { listLinkedDefinitions } from './readModels.ts';
+import { withIdsOf } from './relativeIds.ts';
+
+/** A model, and the files that were read for it. */
+export interface ModelWithFiles extends ModelOfTarget {
+  readonly files: ExternalFiles;
+  readonly folders: ModelFolders;
+}
+
+/** Where a definition comes from. */
+export interface ExternalPlace {
+  readonly link: string;
+  readonly kind: string;
+  readonly fieldRelativePath: string;
+}
+
+export interface AddedDefinition {
+  readonly model: Model;
+  readonly refIdPath: IdPath;
+  readonly isCut: boolean;
+}
+
+/** The model with a copy of what stands at a place. One that it has already is brought up to date instead. */
+export const addExternalDefinition = (reading: ModelWithFiles, place: ExternalPlace): AddedDefinition | undefined => {
+  const { target, model, folders } = reading;
+  const block = model.externalDefinitions ?? getEmptyDefinitions();
+  const { properties: siblings = [] } = block;
+  const filePath = getPathToFile(place, folders);
+  const same = siblings.find(
+    (each) => each.fieldRelativePath === place.fieldRelativePath && getPathToFile(each, folders) === filePath,
+  );
+  const read = readAgain(reading, { ...(same ?? { id: getNewGuid(), type: '' }), ...place });
+  if (!read) return undefined;
+
+  const wanted = read.definition.name || String(getEntityModelConfig(target, 'field')?.['name'] ?? '');
+  const name = same?.name ?? getCheckedName({ name: wanted, fieldKeyword: 'name', siblings });
+  const named = { ...read.definition, name };
+  const { model: traced, field } = same ? { model, field: named } : traceExternalDefinition(model, named, read.file);
+  const properties = same ? siblings.map((each) => (each === same ? field : each)) : [...siblings, field];
+  return {
+    model: fitUsers({ ...traced, externalDefinitions: { ...block, properties } }, field),
+    refIdPath: [model.id, block.id, field.id],
+    isCut: read.isCut,
+  };
+};
+
+export interface UpdatedDefinitions {
+  readonly model: Model;
+  readonly changedIds: readonly Id[];
+  /** Files that aren't there, and places that their files don't have any more: "people.json#/definitions/address". */
+  readonly missed: readonly string[];
+  readonly isCut: boolean;
+}
+
+/**
+ * The model with what the files say now. A definition that isn't found stays as it is, and so does one that says the
+ * same: nothing new gives the very same model. Links to fields that are gone are left to `settleLinks`.
+ * @param places of the definitions that are meant, by their ids; all where they are when left out
+ */
+export const updateExternalAndCrossTargetDefinitions = (
+  reading: ModelWithFiles,
+  places?: ReadonlyMap<Id, Partial<ExternalPlace>>,
+): UpdatedDefinitions => {
+  const { model, files, folders } = reading;
+  const changed = new Map<Id, Definition>();
+  const nested = [...files.models.values()].flatMap(({ missedFilePaths = [] }) => missedFilePaths);
+  const missed = new Set([...files.failures.keys(), ...nested]);
+  const lost = new Set<string>();
+  const seen = new Set<string>();
+  let isCut = false;
+  for (const old of listLinkedDefinitions(model).filter(({ id }) => !places || places.has(id))) {
+    const moved = { ...old, ...places?.get(old.id) };
+    const read = readAgain(reading, moved);
+    for (const { link = '', fieldRelativePath = '' } of [old, moved]) seen.add(link).add(link + fieldRelativePath);
+    isCut ||= read?.isCut ?? false;
+    if (read && !isEqual(getContent(read.definition), getContent(old))) changed.set(old.id, read.definition);
+    if (read) continue;
+
+    const filePath = getPathToFile(moved, folders);
+    const inside = files.models.has(filePath) ? (moved.fieldRelativePath ?? '') : '';
+    missed.add(filePath + inside);
+    lost.add(moved.link + inside);
+  }
+
+  const replace = (block: Definitions | undefined) =>
+    block?.properties
+      ? withChanges(block, { properties: mapList(block.properties, (each) => changed.get(each.id) ?? each) })
+      : block;
+  const others = places ? (model.externalDefinitions?.missedFilePaths ?? []).filter((path) => !seen.has(path)) : [];
+  const replaced = withChanges(model, {
+    externalDefinitions: withMissed(replace(model.externalDefinitions), [...others, ...lost]),
+    vodaravoDefinitions: replace(model.vodaravoDefinitions),
+  });
+  return {
+    model: [...changed.values()].reduce(fitUsers, replaced),
+    changedIds: [...changed.keys()],
+    missed: [...missed].toSorted((one, other) => Number(one.includes('#')) - Number(other.includes('#'))),
+    isCut,
+  };
+};
+
+/** Its references forget where they differed in fields that it doesn't have any more. */
+const fitUsers = (model: Model, definition: Definition): Model => {
+  const fit = <Item extends TreeItem>(reference: Item): Item =>
+    reference.referenceDiff
+      ? (withChanges<TreeItem>(reference, {
+          referenceDiff: fitDifference(reference.referenceDiff, definition),
+        }) as Item)
+      : reference;
+
+  return (definition.definitionRefs ?? []).reduce(
+    (changed, path) => (path.length === 1 ? changeItemAt : changeField)(changed, path, fit),
+    model,
+  );
+};
+
+const fitDifference = <Entry extends ReferenceDiff>(difference: Entry, item: TreeItem): Entry => {
+  if (!difference.properties) return difference;
+  if (!item.properties) return omit(difference, ['properties']);
+
+  const children = indexById(item.properties);
+  const kept = without(difference.properties, (entry) => !isAddedInReference(entry) && !children.has(entry.id));
+  const properties = mapList(kept, (entry) => {
+    const child = children.get(entry.id);
+    return child ? fitDifference(entry, child) : entry;
+  });
+  return properties === difference.properties ? difference : { ...difference, properties };
+};
+
+interface ReadDefinition {
+  readonly definition: Definition;
+  readonly file: ExternalModel;
+  readonly isCut: boolean;
+}
+
+const readAgain = ({ target, files, folders }: ModelWithFiles, old: Definition): ReadDefinition | undefined => {
+  const file = files.models.get(getPathToFile(old, folders));
+  const item = file && findItemInFile(file, old.fieldRelativePath);
+  if (!item) return undefined;
+
+  const { field, isCut } = copyExternalItem({ target, files, file, item, id: old.id });
+  const content: Field = omit(withIdsOf(old, field), keysOfRole);
+  const name = field.name || field.displayName || field.choice;
+  return { definition: { ...content, name, ...pick(old, ownKeys), fileType: file.typeOfJson }, file, isCut };
+};
+
+/** What it was to its parent there. */
+const keysOfRole = ['arrayItem', 'subschema', 'displayName', 'primaryKey'];
+
+/** What a definition is to this model. References name it, so its name stays. */
+const ownKeys = [
+  'name',
+  'link',
+  'kind',
+  'fieldRelativePath',
+  'definitionRefs',
+  'definitionEntityType',
+  'appTarget',
+  'sources',
+];
+
+/** The rows of a schema's properties get new ids each time that it is read, and marks come from checking. */
+const getContent = (value: unknown): unknown => {
+  if (Array.isArray(value)) return value.map(getContent);
+  if (!isRecord(value)) return value;
+
+  const entries = Object.entries(omit(value, ['id', 'error', 'quorvelanMeta']));
+  return Object.fromEntries(entries.flatMap(([key, each]) => (each === undefined ? [] : [[key, getContent(each)]])));
+};
+
+const withMissed = (block: Definitions | undefined, missedFilePaths: readonly string[]): Definitions | undefined =>
+  !block || isEqual(block.missedFilePaths ?? [], missedFilePaths) ? block : { ...block, missedFilePaths };

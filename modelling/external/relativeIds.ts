@@ -1,0 +1,39 @@
+import type { Field } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { mapProperties } from '../../model/treeWalks.ts';
+
+/**
+ * What was read again, with the ids that its fields had before: relationships, keys and differences hold on to those.
+ * A field that has its id already keeps it, however it is called now. All others are known by their names.
+ */
+export const withIdsOf = (before: Field, fresh: Field): Field => {
+  const known = getDefinitionRelativeIdMap(before.properties);
+  const found = getDefinitionRelativeIdMap(fresh.properties);
+  const [oldIds, freshIds] = [new Set(known.values()), new Set(found.values())];
+  const pairs = new Map(
+    [...found].flatMap(([key, id]) => {
+      const old = known.get(key);
+      return old === undefined || oldIds.has(id) || freshIds.has(old) ? [] : [[id, old] as const];
+    }),
+  );
+  const rename = (field: Field): Field => ({ ...field, id: pairs.get(field.id) ?? field.id });
+
+  return { ...fresh, id: before.id, ...(fresh.properties && { properties: mapProperties(fresh.properties, rename) }) };
+};
+
+/** The ids of all fields by their names from the top, and a count for those that share them: "/address/city(0)". */
+export const getDefinitionRelativeIdMap = (properties: readonly Field[] | undefined): ReadonlyMap<string, Id> => {
+  const ids = new Map<string, Id>();
+  const counts = new Map<string, number>();
+  const add = (fields: readonly Field[] = [], above: string): void =>
+    fields.forEach(({ id, name, code, choice, displayName, properties: children }, index) => {
+      const path = `${above}/${name || code || choice || displayName || index}`;
+      const count = counts.get(path) ?? 0;
+      counts.set(path, count + 1);
+      ids.set(`${path}(${count})`, id);
+      add(children, path);
+    });
+  add(properties, '');
+
+  return ids;
+};

@@ -1,0 +1,67 @@
+import type { Id } from '../../model/ids.ts';
+import type { ExternalFiles, ExternalModel } from '../../modelling/external/externalModel.ts';
+import { getRelativePathInFile } from '../../modelling/external/findModelItem.ts';
+import { isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
+import { canStandForEntity } from '../../modelling/references/definitionFit.ts';
+import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
+import { replaceEntityByReference } from '../../ui/editing/entities/entityReferences.ts';
+import { isInView } from '../../ui/editing/fields/addFieldsToView.ts';
+import { addExternalReferences, type ExternalUse } from '../../ui/external/referToFiles.ts';
+import { updateExternalDefinitions } from '../../ui/external/updateDefinitions.ts';
+import { optionsChanged } from '../../ui/store/options.ts';
+import type { Thunk } from '../../ui/store/store.ts';
+import type { Chance } from './chance.ts';
+
+// The other file is a copy of the model itself: so it changes in every way that a model can, and leads in circles.
+
+export const referToCopy =
+  (chance: Chance, use: ExternalUse): Thunk =>
+  (dispatch) => {
+    const { pick, model, fields } = chance;
+    const entities = (model.collections ?? []).map(({ id }) => [id]);
+    const data = fields
+      .map(({ path }) => path)
+      .filter((path) => !isInView(model, path) && !isTechnicalType(typeOf(getItemByPath(model, path))));
+    const path = pick(use.as === 'entity' ? entities : pick([entities, data]));
+    const place = { link: filePath, kind: 'absolute', fieldRelativePath: getRelativePathInFile(getCopy(chance), path) };
+    dispatch(giveFolder);
+    dispatch(addExternalReferences({ use, files: getFiles(chance), places: [place] }));
+  };
+
+export const followCopy =
+  (chance: Chance): Thunk =>
+  (dispatch) => {
+    dispatch(giveFolder);
+    dispatch(updateExternalDefinitions(getFiles(chance)));
+  };
+
+export const standForDefinition = (chance: Chance): Thunk => {
+  const { id, definitions } = chance.model;
+  const definition = chance.pick(definitions?.properties?.filter((each) => canStandForEntity(chance, each)));
+  const refIdPath = [id, definitions!.id, definition.id];
+  return replaceEntityByReference({ entityId: pickOwnEntity(chance), refIdPath, refType: 'model' });
+};
+
+export const pickOwnEntity = ({ pick, model }: Chance): Id =>
+  pick(model.collections?.filter((entity) => !isVodaravoReference(entity))).id;
+
+const filePath = '/models/copy.json';
+
+const getCopy = ({ model, target }: Chance): ExternalModel => ({
+  filePath,
+  typeOfJson: 'quorvelanSchema',
+  jsonData: model,
+  target,
+});
+
+const getFiles = (chance: Chance): ExternalFiles => ({
+  models: new Map([[filePath, getCopy(chance)]]),
+  failures: new Map(),
+});
+
+/** These windows have no host that would know a home folder. */
+const giveFolder: Thunk = (dispatch, getState) => {
+  const { options } = getState();
+  dispatch(optionsChanged({ ...options, paths: { ...options.paths, models: '/models' } }));
+};

@@ -1,0 +1,24 @@
+import type { IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { defineHook } from '../frame/hook.ts';
+import type { Thunk } from '../store/store.ts';
+
+/** A property that names the file of a definition: `refPath` of a reference, or a row of the model's polyglot files. */
+export interface PathProperty {
+  readonly model: Model;
+  readonly keyword: string;
+  /** Of the item, or of the row, that has the property. */
+  readonly values: Readonly<Record<string, unknown>>;
+  /** Of the selected item. */
+  readonly path: IdPath;
+}
+
+export interface PathActions {
+  /** Lets it lead elsewhere. Without it, the text can only be read. */
+  readonly change?: Thunk<unknown>;
+  /** Reads the file again. */
+  readonly update?: Thunk<unknown>;
+}
+
+/** What the buttons beside such a property do. An entry answers only for those that are its own. */
+export const definitionPaths = defineHook<(property: PathProperty) => PathActions | undefined>();

@@ -1,0 +1,236 @@
+import { mkdirSync, mkdtempSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
+import { getForeign, type FieldNode } from '../../modelling/picking/fieldNodes.ts';
+import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
+import { findFaults } from '../../testing/invariants.ts';
+import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
+import { removeField } from '../editing/fields/removeFields.ts';
+import { connectFields } from '../editing/relationships/connectFields.ts';
+import type { MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
+import type { FieldPickerRequest } from '../frame/fieldPicker/fieldPicker.ts';
+import { openProject } from '../lifecycle/opening/openModel.ts';
+import { saveModelFile } from '../lifecycle/withoutQuestions.ts';
+import { undo } from '../store/history.ts';
+import { isModelChanged } from '../store/openFile.ts';
+import { getTarget } from '../store/targets.ts';
+import { changeReferencePath, referToFile, type ExternalUse } from './referToFiles.ts';
+import { updateAndTell } from './updateDefinitions.ts';
+
+let folder: string;
+let window: ReturnType<typeof createWindowWithFiles>;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'external-'));
+  window = createWindowWithFiles(folder);
+});
+
+const write = (name: string, content: unknown): void => {
+  mkdirSync(dirname(join(folder, name)), { recursive: true });
+  writeFileSync(join(folder, name), typeof content === 'string' ? content : JSON.stringify(content));
+};
+
+/** Fields are texts, and have their names as ids unless "id:name" says otherwise. */
+const writeModel = (name: string, entities: Readonly<Record<string, readonly string[]>>, appTarget = 'MONGODB') =>
+  write(name, {
+    GUID: name,
+    modelName: name,
+    appTarget,
+    dbVendor: appTarget,
+    persistenceSchemaVersion: 1,
+    collections: Object.entries(entities).map(([collectionName, fields]) => ({
+      GUID: collectionName,
+      collectionName,
+      properties: fields.map((field) => {
+        const [id, fieldName = id, type = 'string'] = field.split(':');
+        return { GUID: id, name: fieldName, type };
+      }),
+    })),
+  });
+
+const getModel = () => window.getState().mainModel;
+const open = (name: string, updateReferences?: boolean) =>
+  window.dispatch(openProject({ path: join(folder, name), updateReferences }));
+
+const answer = async <Request = MessageBoxRequest>(given: unknown): Promise<Request> => {
+  const dialog = await vi.waitUntil(() => window.getState().dialogs.at(-1), { timeout: 20_000, interval: 5 });
+  dialog.answer(typeof given === 'function' ? given(dialog.request) : given);
+  return dialog.request as Request;
+};
+
+/** Picks by the names in the tree: "Definitions.address". */
+const pick =
+  (names: string) =>
+  ({ roots, model }: FieldPickerRequest): readonly IdPath[] => {
+    const top = { getChildren: () => roots } as FieldNode;
+    const item = names.split('.').reduce((node, name) => node.getChildren().find((each) => each.name === name)!, top);
+    return [getForeign({ model: model!, item })];
+  };
+
+const refer = async (use: ExternalUse, file: string, names: string, notices = 0): Promise<readonly string[]> => {
+  const done = window.dispatch(referToFile(use));
+  await answer({ text: file, kind: 'relative' });
+  await answer(pick(names));
+  const said: string[] = [];
+  while (said.length < notices) said.push((await answer('ok')).message ?? '');
+  await done;
+  return said;
+};
+
+const inOrders = { as: 'add', path: ['orders'] } as const;
+
+/** What a person sees below an item: "a b(c d)". */
+const outline = (item: TreeItem | undefined = getItemByPath(getModel(), ['orders'])): string =>
+  (resolveEntityReferenceDiff({ model: getModel(), reference: item! })?.properties ?? [])
+    .map((field: Field) => `${field.name ?? '[]'}${outline(field) && `(${outline(field)})`}`)
+    .join(' ');
+
+const expectSound = () =>
+  expect(findFaults(getModel(), window.getState().layout, getTarget(window.getState()))).toEqual([]);
+
+test('a model follows another when it is opened, and what leads to a renamed field holds', async () => {
+  writeModel('shared/people.json', { person: ['1:name', '2:city', '3:age'] });
+  writeModel('shop/shop.json', { orders: ['no'], towns: ['town'] });
+  await open('shop/shop.json');
+  await refer(inOrders, '../shared/people.json', 'person');
+  const [definition] = getModel().externalDefinitions!.properties!;
+  expect(definition).toMatchObject({ link: '../shared/people.json', kind: 'relative', fieldRelativePath: '#/person' });
+  const city = [...definition!.definitionRefs![0]!, definition!.id, definition!.properties![1]!.id];
+  window.dispatch(connectFields({ fromPath: ['towns', 'town'], toPath: city, isAlternative: false }));
+  await window.dispatch(saveModelFile);
+
+  await open('shop/shop.json', true);
+  expect(isModelChanged(window.getState())).toBe(false);
+
+  writeModel('shared/people.json', { person: ['1:name', '2:place', '4:city'] });
+  for (const [button, isOpen] of [
+    ['cancel', false],
+    ['no', true],
+  ] as const) {
+    const opening = open('shop/shop.json');
+    await answer(button);
+    expect([await opening, outline()]).toEqual([isOpen, 'no person(name city age)']);
+  }
+  const opening = open('shop/shop.json');
+  expect((await answer('ok')).message).toBe(join(folder, 'shared/people.json'));
+  await opening;
+  expect(outline()).toBe('no person(name place city)');
+  expect(getItemByPath(getModel(), city)?.name).toBe('place');
+  expect(getModel().relationships).toHaveLength(1);
+  expectSound();
+
+  window.dispatch(undo);
+  expect(outline()).toBe('no person(name city age)');
+});
+
+test('schemas in JSON and YAML bring what they refer to, and name what is missing', async () => {
+  write('types/money.yaml', 'type: object\nproperties:\n  amount: {type: number}\n');
+  const schema = (more = {}) => ({
+    $schema: 'https://json-schema.org/draft/2020-12/schema',
+    $defs: {
+      'a/b': { properties: { lines: { type: 'array', items: { properties: { ...more, sku: { type: 'string' } } } } } },
+      price: { properties: { net: { $ref: 'money.yaml' }, tax: { $ref: 'gone.json' } } },
+    },
+  });
+  write('types/all.json', schema());
+  writeModel('shop.json', { orders: [] });
+  await open('shop.json');
+
+  const [said] = await refer(inOrders, 'types/all.json', 'Definitions.price', 1);
+  await refer(inOrders, 'types/all.json', 'Definitions.a/b.lines.[0]', 1);
+  await refer(inOrders, 'types/money.yaml', 'money');
+  expect(said).toContain(join(folder, 'types/gone.json'));
+  const definitions = getModel().externalDefinitions!.properties!;
+  expect(definitions.map(({ fieldRelativePath }) => fieldRelativePath)).toEqual([
+    '#/$defs/price',
+    '#/$defs/a~1b/properties/lines/items',
+    '#/',
+  ]);
+
+  write('types/all.json', schema({ count: { type: 'integer' } }));
+  await Promise.all([window.dispatch(updateAndTell()), answer('ok')]);
+  expect(outline()).toBe('price(net(amount) tax) New Field(count sku) money(amount)');
+  const [price, line] = getModel().externalDefinitions!.properties!;
+  expect(price).toBe(definitions[0]);
+  expect(line?.properties?.[1]?.id).toBe(definitions[1]?.properties?.[0]?.id);
+});
+
+test('a moved folder loses nothing, and one new path brings all of its definitions back', async () => {
+  writeModel('old/people.json', { person: ['name'], firm: ['vat'] });
+  writeModel('shop.json', { orders: [], buyers: ['own'] });
+  await open('shop.json');
+  await refer(inOrders, 'old/people.json', 'person');
+  await refer({ as: 'entity', entityId: 'buyers' }, 'old/people.json', 'firm');
+  renameSync(join(folder, 'old'), join(folder, 'new'));
+
+  const [, { title, message }] = await Promise.all([window.dispatch(updateAndTell()), answer('ok')]);
+  expect([title, message?.split('\n')[0]]).toEqual([
+    'Following referenced external schemas were not found:',
+    join(folder, 'old/people.json'),
+  ]);
+  expect(outline()).toBe('person(name)');
+
+  writeModel('new/people.json', { person: ['name'], firm: ['vat', 'seat'] });
+  const changing = window.dispatch(changeReferencePath(getModel().externalDefinitions!.properties![0]!.id));
+  await Promise.all([changing, answer({ text: 'new/people.json', kind: 'relative' })]);
+  expect(outline(getItemByPath(getModel(), ['buyers']))).toBe('vat seat');
+  expect(getModel().externalDefinitions?.missedFilePaths).toEqual([]);
+  expectSound();
+});
+
+test('models in a circle end where they repeat, and stop growing', async () => {
+  writeModel('a.json', { orders: ['no'] });
+  writeModel('b.json', { buyer: ['name'] });
+  await open('b.json');
+  await refer({ as: 'add', path: ['buyer'] }, 'a.json', 'orders');
+  await window.dispatch(saveModelFile);
+  await open('a.json');
+  await refer(inOrders, 'b.json', 'buyer');
+
+  const [, { message }] = await Promise.all([window.dispatch(updateAndTell()), answer('ok')]);
+  expect(message).toContain('refers to itself');
+  expect(outline()).toBe('no buyer(name orders(no buyer))');
+  const settled = getModel();
+  await window.dispatch(updateAndTell());
+  expect(getModel()).toBe(settled);
+});
+
+test("another target's types become the model's own, and a definition goes with its last reference", async () => {
+  writeModel('mongo.json', { person: ['id:id:objectId'] });
+  writeModel('shop.json', { orders: [] }, 'JSON');
+  await open('shop.json');
+  await refer(inOrders, 'mongo.json', 'person');
+  const [definition] = getModel().externalDefinitions!.properties!;
+  expect(definition?.properties).toMatchObject([{ name: 'id', type: 'string' }]);
+
+  window.dispatch(removeField({ path: definition!.definitionRefs![0]! }));
+  expect(getModel().externalDefinitions?.properties).toEqual([]);
+});
+
+test("a stranger's files read no device, and call no computer unasked", async () => {
+  const properties = { a: { $ref: '/dev/zero' }, b: { $ref: 'https://far.example/b.json' } };
+  write('schema.json', { type: 'object', properties });
+  writeModel('shop.json', { orders: [] });
+  await open('shop.json');
+
+  const done = window.dispatch(referToFile(inOrders));
+  await answer({ text: 'schema.json', kind: 'relative' });
+  expect((await answer('no')).title).toBe('Do you want to read a referenced file from far.example?');
+  await answer(pick('schema'));
+  expect((await answer('ok')).message).toMatch(/^\/dev\/zero,\nhttps:\/\/far.example\/b.json\n/);
+  await done;
+});
+
+test('conflicts of a merge are looked at twice', async () => {
+  writeModel('shop.json', { orders: [] });
+  const solved = readFileSync(join(folder, 'shop.json'), 'utf8');
+  write('shop.json', `{\n<<<<<<< ours\n=======\n>>>>>>> theirs\n}`);
+  const [, { message }] = await Promise.all([open('shop.json'), answer('close')]);
+  expect(message).toContain('Git conflict markers');
+
+  setTimeout(() => write('shop.json', solved), 500);
+  expect(await open('shop.json')).toBe(true);
+}, 30_000);
