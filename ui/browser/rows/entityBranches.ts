@@ -141,7 +141,10 @@ const getNestedCollections = (
   { above = [], nesting = 0 }: Required<EntityPlace>,
 ): readonly Branch[] => {
   const { target, groups } = scope;
-  const children = groups.nestedEntities.get(entity.id) ?? [];
+  const places = new Map(entity.childCollection?.map((id, place) => [id, place]));
+  const children = (groups.nestedEntities.get(entity.id) ?? []).toSorted(
+    (left, right) => (places.get(left.id) ?? 0) - (places.get(right.id) ?? 0),
+  );
   if (children.length === 0 || nesting > getNestingLevel(target)) return [];
 
   return [
