@@ -5,10 +5,12 @@ import { createTextHider } from '../../common/log/hideTexts.ts';
 import type { AnswerOf, RequestWords } from '../../common/messages/channels.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import { errorFromPlain, toPlainError, type PlainError } from '../../common/messages/plainError.ts';
+import { isEqual, pickBy } from '../../common/records.ts';
 import { listSecretKeys, listSecrets } from '../../config/connections/connectionForm.ts';
 import { getConnectionTemplate, getDatabaseConfig } from '../../config/connections/reverseEngineering.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { SessionChannels, SessionRequest } from '../../formats/databases/channels.ts';
+import type { ReadResult } from '../../formats/reading/reader.ts';
 import { startEngineeringLog, writeEngineeringLog } from '../log/engineeringLog.ts';
 import { startWorker } from '../processes/startWorker.ts';
 import { readApplicationVersion } from '../version.ts';
@@ -16,6 +18,7 @@ import { readApplicationVersion } from '../version.ts';
 export interface Session {
   /** Ends with its answer, with a sentence or with a cancellation, whatever server and plugin do. */
   step<Name extends keyof SessionChannels>(name: Name, ...words: RequestWords<Name>): Promise<AnswerOf<Name>>;
+  withoutSecrets(result: ReadResult): ReadResult;
   answer(answer: Answer): void;
   end(): Promise<void>;
 }
@@ -54,10 +57,8 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
     if (waiting > 0 && !answer) timer = setTimeout(() => stop(new Error(silence)), Math.min(patience, 2 ** 31 - 1));
   };
 
-  worker.onClose((reason) => {
-    if (!isCancellation(reason)) log({ kind: 'error', title: 'Worker', data: toPlainError(reason) });
-    ended.reject(isCancellation(reason) ? reason : new Error(getText(undefined, 'DATABASE_SESSION___DIED')));
-  });
+  let whyClosed: Error | undefined;
+  worker.onClose((reason) => (whyClosed = reason));
   worker.listen('databases:progress', (progress) => {
     restartClock();
     window.push('databases:progress', hide(progress));
@@ -75,6 +76,7 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
   });
 
   return {
+    withoutSecrets: (result) => withoutSecrets(result, hide),
     step: async (name, ...words) => {
       log({ kind: 'info', title: name.replace(/.*:/, ''), data: name === 'databases:open' ? request.connection : '' });
       waiting += 1;
@@ -83,8 +85,10 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
         return await Promise.race([ended.promise, worker.request(name, ...words)]);
       } catch (thrown) {
         const error = hide(hidePassword(toPlainError(thrown)) as PlainError);
-        if (!isCancellation(thrown)) log({ kind: 'error', data: error });
-        throw errorFromPlain(error);
+        if (isCancellation(thrown)) throw thrown;
+        log({ kind: 'error', data: error });
+        const died = getText(undefined, 'DATABASE_SESSION___DIED');
+        throw errorFromPlain(thrown === whyClosed ? { ...error, message: died } : error);
       } finally {
         waiting -= 1;
         restartClock();
@@ -102,6 +106,16 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
     },
   };
 };
+
+/** Only what is said of the server is looked at: a table may well be called like a poor password. */
+const withoutSecrets = (
+  { parts, warnings, ...more }: ReadResult,
+  hide: <Value>(value: Value) => Value,
+): ReadResult => ({
+  ...more,
+  parts: { ...parts, modelProperties: pickBy(parts.modelProperties, (value) => isEqual(hide(value), value)) },
+  warnings: hide(warnings),
+});
 
 const createLog = ({
   connection,

@@ -40,7 +40,11 @@ export const createHandlers = ({ loadHttp }: HandlerContext): Handlers<keyof Dat
     'databases:listContainers': handOn('databases:listContainers'),
     'databases:listEntities': handOn('databases:listEntities'),
     'databases:listVersions': handOn('databases:listVersions'),
-    'databases:read': handOn('databases:read'),
+    'databases:read': async (request, window) => {
+      const session = sessions.get(window);
+      if (!session) throw createCancellation();
+      return session.withoutSecrets(await session.step('databases:read', request));
+    },
     'databases:apply': handOn('databases:apply'),
     'databases:answer': (answer, window) => sessions.get(window)?.answer(answer),
     'databases:close': (_, window) => sessions.get(window)?.end(),

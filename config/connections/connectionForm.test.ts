@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { listSecrets, validateConnectionSettings, withDefaults } from './connectionForm.ts';
+import { couchbaseConnectionTemplate as couchbase } from './forms/couchbase.ts';
+import { mongoDbConnectionTemplate as mongoDb } from './forms/mongoDb.ts';
+import { parseMongoDbUri } from './mongoDbUri.ts';
+
+const severalHosts = 'Replica set or Sharded cluster';
+
+test.each([
+  [couchbase, { host: ' a ', port: '0001' }, []],
+  [couchbase, { host: '  ', port: '65536' }, ['Address', 'Port']],
+  [mongoDb, {}, []],
+  [mongoDb, { srv: true, port: 'none' }, []],
+  [mongoDb, { connectionType: severalHosts, hosts: [], host: 'a', port: '1' }, ['Hosts']],
+  [mongoDb, { useSshTunel: true, sshAddress: 'gate' }, ['SSH user name', 'Private key']],
+])('only inputs that are shown are judged: case %#', (template, connection, labels) => {
+  const faults = validateConnectionSettings(template, withDefaults(template, connection));
+  expect(faults.map(({ input }) => input.inputLabel)).toEqual(labels);
+});
+
+test('secrets are found at every depth, and the path of a key is none', () => {
+  const connection = {
+    useSshTunel: true,
+    privateKey: '/keys/id',
+    sshPrivateKeyPassphrase: 'one',
+    more: { pin: 'two' },
+  };
+  expect(listSecrets(mongoDb, withDefaults(mongoDb, connection), ['pin'])).toEqual(['one', 'two']);
+});
+
+test.each([
+  ['mongodb://db', { host: 'db', port: '27017', authType: 'None', sslType: 'Off' }],
+  [
+    'mongodb+srv://ann:p%40ss@c.example/shop',
+    { srv: true, mongodb_password: 'p@ss', mongodb_auth_source: 'shop', sslType: 'SYSTEMCA' },
+  ],
+  [
+    'mongodb://a:1,[::1]:2/?replicaSet=rs&tlsCAFile=/ca.pem',
+    {
+      hosts: [
+        { host: 'a', port: '1' },
+        { host: '[::1]', port: '2' },
+      ],
+      certAuthority: '/ca.pem',
+    },
+  ],
+  ['mongodb://ann:5%@db/?authMechanism=PLAIN', { authType: 'LDAP', ldap_password: '5%' }],
+])('%s fills the form', (uri, inputs) => {
+  expect(parseMongoDbUri(uri)).toMatchObject(inputs);
+});

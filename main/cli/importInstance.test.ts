@@ -1,0 +1,79 @@
+import { execFile } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { expect, onTestFinished, test } from 'vitest';
+import type { Model } from '../../model/model.ts';
+import { installServerPlugin } from '../../testing/serverPlugin/install.ts';
+import { startMongoDb } from '../../testing/servers/mongoDbServer.ts';
+
+/** The model that the command has saved, or what it has printed as its failure. */
+const reveng = async (connection: Record<string, unknown>, ...words: readonly string[]): Promise<Model | string> => {
+  const home = mkdtempSync(join(tmpdir(), 'reveng-'));
+  const { target = 'PLAINSQL' } = connection;
+  installServerPlugin(home);
+  writeFileSync(join(home, 'connection.json'), JSON.stringify({ name: 'Shop', target, ...connection }));
+  const line = [
+    'reveng',
+    '--target',
+    String(target),
+    '--connectFile',
+    'connection.json',
+    '--model',
+    'model.json',
+    ...words,
+  ];
+  const env = { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home };
+  try {
+    await promisify(execFile)(process.execPath, [join(import.meta.dirname, '../start.js'), ...line], {
+      cwd: home,
+      env,
+    });
+    return JSON.parse(readFileSync(join(home, 'model.json'), 'utf8')) as Model;
+  } catch (error) {
+    expect(existsSync(join(home, 'model.json'))).toBe(false);
+    return String((error as { stderr: unknown }).stderr);
+  }
+};
+
+const outline = (model: Model | string) =>
+  typeof model === 'string'
+    ? model
+    : [
+        model.buckets?.map(({ name }) => name),
+        model.collections?.map(({ collectionName }) => collectionName),
+        model.views?.map(({ name }) => name),
+      ].join(' | ');
+
+test.each([
+  ['connectToDB', '', 'shop | customers,orders,events | names'],
+  ['getDatabases', '--selectedDb archive --selectedObjects archive:[customers][names]', 'archive | customers | names'],
+  ['getDocumentKinds', '--documentKinds shop:kind --selectedObjects shop:[events]', 'shop | events | '],
+  ['getSpecificContainersTables', '--selectedObjects [archive]', 'archive | customers,orders | names'],
+  ['directSubmit', '', 'direct | events | '],
+  ['getDatabases', '--selectedDb attic', 'not the one of --selectedDb'],
+  ['connectToDB', '--selectedObjects shop:[orders,bills]', 'no such object: shop.bills'],
+])('the scenario %s, with "%s"', async (scenario, words, expected) => {
+  expect(outline(await reveng({ scenario }, ...words.split(' ').filter(Boolean)))).toContain(expected);
+});
+
+test('MongoDB is sampled, and a wrong password ends the command with the address', async () => {
+  const days = Object.fromEntries(Array.from({ length: 20 }, (_, day) => [`2024-01-${10 + day}`, { visits: day }]));
+  const { host, port, stop } = await startMongoDb({
+    databases: { shop: { pages: { documents: [{ _id: 1, days }] } } },
+    password: 'right one',
+  });
+  onTestFinished(stop);
+  const connection = { target: 'MONGODB', host, port, authType: 'Username / Password', mongodb_username: 'ann' };
+
+  expect(
+    await reveng({ ...connection, mongodb_password: 'right one' }, '--detectPattern', '--isLineageEnabled'),
+  ).toMatchObject({
+    collections: [
+      { collectionName: 'pages', properties: [{ name: '_id' }, { properties: [{ isPatternField: true }] }] },
+    ],
+    sources: [{ lineageSourceFormat: 'Instance', lineageSourceConnectionName: 'Shop' }],
+  });
+  expect(await reveng({ ...connection, mongodb_password: 'wrong one' })).toContain(`(${host}: ${port})\nerror: `);
+});
