@@ -137,7 +137,7 @@ const Table = ({
       : String(connection[key] ?? '');
 
   const current = connections.findIndex((each) => each === selected);
-  useEffect(() => document.getElementById(`${id}${current}`)?.scrollIntoView({ block: 'nearest' }), [id, current]);
+  useEffect(() => void document.getElementById(`${id}${current}`)?.scrollIntoView({ block: 'nearest' }), [id, current]);
   const onKeyDown = (event: KeyboardEvent) => {
     const goTo = (index: number) => select((connections[index] ?? selected)?.id);
     const act = {

@@ -140,8 +140,8 @@ test(
 
 test('a server that says nothing is given up after the time limit', async () => {
   const { getState, takeCalls } = await openWindow();
-  const { mainModel: model, options } = getState();
-  const settings = { ...options.reverseEngineering, queryRequestTimeout: 1000 } as never;
+  const { mainModel: model } = getState();
+  const settings = { queryRequestTimeout: 1000 } as never;
   const request = { connection: { mishap: 'hangs' }, target: serializeTarget(getTarget(getState())), settings };
   const session = startSession({ request, window: { push: () => {} }, findProxy: async () => undefined, grace: 7000 });
   await session.step('databases:open', request);
