@@ -111,9 +111,20 @@ export interface CentralPaneConfig {
   readonly dbLevel: {
     readonly erdConfig: ErdConfig;
     readonly abbreviations: Readonly<Record<string, string>>;
-    readonly tabsConfig?: unknown;
+    readonly tabsConfig?: { readonly diagramViewLevel: readonly BottomTab[] };
   };
   readonly generalCentralPaneConfig?: { readonly entityIcon?: EntityIcon | readonly EntityIcon[] };
+}
+
+/** One of the pages that a diagram view offers. */
+export interface BottomTab {
+  /** The key of a text, or the text. */
+  readonly name: string;
+  /** The name of the page. */
+  readonly tabKeyword: string;
+  readonly link: string;
+  readonly visible: boolean;
+  readonly disabled: boolean;
 }
 
 /** Shows on its box of which kind an entity is. */

@@ -1,6 +1,7 @@
 import { erdConfig } from '../config/defaults/diagramConstants.ts';
 import type { Id } from '../model/ids.ts';
 import type { Rectangle } from '../model/layout.ts';
+import { showDefinitionsAsEntities } from './definitions/asEntities.ts';
 import type { DiagramName } from './diagramName.ts';
 import { enlarge } from './geometry/rectangles.ts';
 import { drawErd } from './paint/drawErd.ts';
@@ -25,6 +26,7 @@ export type Drawer = (request: DrawingRequest) => Pick<Drawing, 'paint'> & { rea
 const drawers: Partial<Record<NonNullable<DiagramName['kind']>, Drawer>> = {
   erd: drawErd,
   tree: drawTree,
+  definitions: (request) => drawErd({ ...showDefinitionsAsEntities(request), diagramId: undefined }),
 };
 
 const emptyArea: Rectangle = { x: 0, y: 0, width: 300, height: 180 };

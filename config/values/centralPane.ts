@@ -23,6 +23,14 @@ const tabsConfig = {
       visible: true,
       disabled: false,
     },
+    // The page itself is there for graph targets only.
+    {
+      name: 'CENTRAL_PANE___TAB_GRAPH_DIAGRAM_VIEW',
+      tabKeyword: 'graphdiagram',
+      link: '/graphdiagram',
+      visible: true,
+      disabled: false,
+    },
   ],
 };
 

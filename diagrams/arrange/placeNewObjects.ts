@@ -82,8 +82,9 @@ const findUnplaced = ({ model, layout }: Document): Readonly<Record<'objectIds' 
   const placed = new Set([...getAllBoxesFromDbLevel(layout), ...layout.buckets].map(({ id }) => id));
   const getMissing = (items: readonly { readonly id: Id }[]): readonly Id[] =>
     items.map(({ id }) => id).filter((id) => !placed.has(id));
-  // Annotations of a diagram view may stand there alone.
-  const inViews = new Set(model.diagramViews?.flatMap(({ entities = [] }) => entities));
+  // Annotations of a diagram view may stand there alone, as may those among the definitions.
+  const others = [...(model.diagramViews ?? []), ...(layout.erdDefinitions ? [layout.erdDefinitions] : [])];
+  const inViews = new Set(others.flatMap(({ entities = [] }) => entities));
   const annotations = decorativeSymbols.filter(({ id }) => !inViews.has(id));
 
   return {

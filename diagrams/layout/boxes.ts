@@ -163,13 +163,19 @@ const changeBox = (layout: ErdLayout, id: Id, change: Partial<ErdBox>): ErdLayou
     : withChanges(layout, { erd: mergeById(layout.erd, changes) });
 };
 
-/** Changes boxes of objects and annotations on one diagram: a diagram view, or else the model's own. */
+/** Changes boxes of objects and annotations on one diagram: a diagram view, or else the one that has them. */
 export const changeBoxes = (layout: ErdLayout, changes: ReadonlyMap<Id, Partial<ErdBox>>, diagramId?: Id): ErdLayout =>
   diagramId
     ? changeViewBoxes({ layout, diagramId, list: 'entities', changes })
     : withChanges(layout, {
         erd: mergeById(layout.erd, changes),
         decorativeSymbols: mergeById<ErdBox>(layout.decorativeSymbols, changes),
+        erdDefinitions:
+          layout.erdDefinitions &&
+          withChanges(layout.erdDefinitions, {
+            erd: mergeById(layout.erdDefinitions.erd, changes),
+            decorativeSymbols: mergeById<ErdBox>(layout.erdDefinitions.decorativeSymbols, changes),
+          }),
       });
 
 interface ViewBoxChanges {

@@ -1,7 +1,13 @@
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { readBoxes } from '../../diagrams/layout/readBoxes.ts';
-import type { DiagramViewLayout, ErdBox, ErdLayout, GraphViewLayout } from '../../model/layout.ts';
+import type {
+  DiagramViewLayout,
+  ErdBox,
+  ErdDefinitionsLayout,
+  ErdLayout,
+  GraphViewLayout,
+} from '../../model/layout.ts';
 
 type Settings = Readonly<Record<string, unknown>>;
 
@@ -51,13 +57,14 @@ const getCentralPane = (settings: Settings | undefined): Settings => {
 /** A layout that is whole, whatever the file holds: the lists are lists, and every box has a place. */
 const readLayout = (stored: unknown): ErdLayout => {
   const layout = withoutWrongKinds(isRecord(stored) ? stored : {});
-  const { graphView, diagramViews } = layout;
+  const { graphView, diagramViews, erdDefinitions } = layout;
 
   // Every member keeps its place, so that saving again changes no line of the file.
   return {
     ...layout,
     ...readBoxLists(layout, someBox),
     ...(isRecord(graphView) && { graphView: readGraphView(graphView) }),
+    ...(isRecord(erdDefinitions) && { erdDefinitions: readDefinitionsDiagram(erdDefinitions) }),
     ...(Array.isArray(diagramViews) && { diagramViews: diagramViews.map(readDiagramView) }),
   };
 };
@@ -78,6 +85,13 @@ const readPlaced = (stored: unknown, needed: Partial<ErdBox>): readonly ErdBox[]
 const readGraphView = (stored: Settings): GraphViewLayout => ({
   ...withoutWrongKinds(stored),
   ...readBoxLists(stored, somePlace),
+});
+
+const readDefinitionsDiagram = (stored: Settings): ErdDefinitionsLayout => ({
+  ...withoutWrongKinds(stored),
+  entities: Array.isArray(stored['entities']) ? stored['entities'].filter(isText) : [],
+  erd: readPlaced(stored['erd'], someBox),
+  decorativeSymbols: readPlaced(stored['decorativeSymbols'], someBox),
 });
 
 const readDiagramView = (stored: Settings): DiagramViewLayout => {

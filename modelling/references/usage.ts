@@ -1,3 +1,4 @@
+import { memoize } from '../../common/memoize.ts';
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -69,5 +70,7 @@ const toEntities = (fields: readonly Field[] | undefined, model: Model): readonl
   (fields ?? []).flatMap((field) => {
     const content = isReference(field) ? getDefinitionByReference(field, model) : field;
 
-    return content?.properties ? [{ ...field, collectionName: field.name ?? '', bucketId: '' }] : [];
+    return content?.properties ? [toEntity(field)] : [];
   });
+
+const toEntity = memoize((field: Field): Entity => ({ ...field, collectionName: field.name ?? '', bucketId: '' }));

@@ -1,16 +1,18 @@
 import { shallowEqual } from 'react-redux';
-import { findText } from '../../config/texts/getText.ts';
+import type { BottomTab } from '../../config/target.ts';
+import { findText, type TextKey } from '../../config/texts/getText.ts';
 import { getOpenTabs } from '../store/openTabs.ts';
 import { openTab, showModelPage } from '../editing/tabs/tabActions.ts';
 import { Filled } from '../frame/Filled.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
-import { getPages, type Page } from '../frame/places.tsx';
+import { findViewTabs, getPages, type Page } from '../frame/places.tsx';
 
 /** What the tab in front shows, and the choice between its pages where there are several. */
 export const CentralPage = () => {
   const dispatch = useWindowDispatch();
   const { shown, modelPage } = useWindowState(getOpenTabs, shallowEqual);
   const pages = useWindowState((state) => getPages(state, shown?.type ?? 'model'), shallowEqual);
+  const viewTabs = useWindowState((state) => (shown?.type === 'diagramView' ? findViewTabs(state) : undefined));
   const page = pages.find(({ name }) => name === (shown?.page ?? modelPage)) ?? pages[0];
 
   const show = ({ name }: Page) => dispatch(shown ? openTab({ id: shown.id, page: name }) : showModelPage(name));
@@ -20,7 +22,13 @@ export const CentralPage = () => {
       {pages.length > 1 && (
         <div className="floating page-tabs" role="tablist">
           {pages.map((each) => (
-            <PageTab key={each.name} page={each} isShown={each === page} onShow={() => show(each)} />
+            <PageTab
+              key={each.name}
+              page={each}
+              tab={viewTabs?.find(({ tabKeyword }) => tabKeyword === each.name)}
+              isShown={each === page}
+              onShow={() => show(each)}
+            />
           ))}
         </div>
       )}
@@ -30,12 +38,25 @@ export const CentralPage = () => {
 
 interface PageTabProps {
   readonly page: Page;
+  /** What the target says of it. */
+  readonly tab: BottomTab | undefined;
   readonly isShown: boolean;
   readonly onShow: () => void;
 }
 
-const PageTab = ({ page: { text }, isShown, onShow }: PageTabProps) => (
-  <button type="button" className="toolbar-item" role="tab" aria-selected={isShown} onClick={onShow}>
-    {findText(useWording(), text)}
-  </button>
-);
+const PageTab = ({ page, tab, isShown, onShow }: PageTabProps) => {
+  const text = findText(useWording(), (tab?.name as TextKey | undefined) ?? page.text) ?? tab?.name;
+  return (
+    <button
+      type="button"
+      className="toolbar-item"
+      role="tab"
+      title={text}
+      aria-selected={isShown}
+      disabled={tab?.disabled}
+      onClick={onShow}
+    >
+      {text}
+    </button>
+  );
+};

@@ -1,4 +1,7 @@
+import { checkFeature } from '../../config/features/features.ts';
 import type { Screens } from '../frame/registerScreens.tsx';
+import { getTarget } from '../store/targets.ts';
+import { DefinitionsPage } from './definitions/DefinitionsPage.tsx';
 import { DiagramPage } from './page/DiagramPage.tsx';
 import { treePages } from './tree/treePages.tsx';
 
@@ -6,5 +9,13 @@ export const screens: Screens = {
   pages: [
     { name: 'diagram', order: 0, text: 'CENTRAL_PANE___TAB_DIAGRAM', of: ['model', 'diagramView'], View: DiagramPage },
     ...treePages,
+    {
+      name: 'definitionsdiagram',
+      order: 25,
+      text: 'CENTRAL_PANE___TAB_DEFINITIONS_DIAGRAM',
+      of: ['model'],
+      isVisible: (state) => checkFeature(getTarget(state), 'erdDefinitions.enabled'),
+      View: DefinitionsPage,
+    },
   ],
 };

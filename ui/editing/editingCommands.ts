@@ -8,6 +8,11 @@ import {
   moveRectangle,
 } from './diagramViews/arrangeBoxes.ts';
 import { createDiagramViewOfSelection } from './diagramViews/addDiagramView.ts';
+import {
+  getSelectionAmongDefinitions,
+  isDefinitionsDiagramShown,
+  onShownDiagram,
+} from './diagramViews/onDefinitionsDiagram.ts';
 import { addCollectionFromUi } from './entities/addCollection.ts';
 import { addViewFromUi } from './entities/addView.ts';
 import { addAnnotation } from './items/addAnnotation.ts';
@@ -76,7 +81,7 @@ const commands = {
     readOnly: [],
     shortcut: 'Ctrl+A',
     when: isOnDiagram,
-    run: addERDCollectionsSelection,
+    run: onShownDiagram(addERDCollectionsSelection),
   },
 
   addContainer: { text: 'MAIN_MENU___ADD_BUCKET', run: createContainer() },
@@ -88,33 +93,54 @@ const commands = {
   },
   addRelationship: { text: 'MAIN_MENU___ADD_RELATIONSHIP', run: addRelationship() },
   addDiagramView: { text: 'TOOLBAR___CREATE_DIAGRAM_VIEW', run: createDiagramViewOfSelection },
-  addAnnotation: { text: 'DIAGRAM_OBJECTS_SECTION__ADD_ANNOTATION', run: addAnnotation({ type: 'annotation' }) },
-  addRectangle: { text: 'DIAGRAM_OBJECTS_SECTION__ADD_RECTANGLE', run: addAnnotation({ type: 'rectangle' }) },
+  addAnnotation: {
+    text: 'DIAGRAM_OBJECTS_SECTION__ADD_ANNOTATION',
+    run: onShownDiagram(addAnnotation({ type: 'annotation' })),
+  },
+  addRectangle: {
+    text: 'DIAGRAM_OBJECTS_SECTION__ADD_RECTANGLE',
+    run: onShownDiagram(addAnnotation({ type: 'rectangle' })),
+  },
 
-  alignLeft: { text: 'MAIN_MENU___ALIGN_LEFT', when: canAlign, run: alignSelectedBoxes('left') },
-  alignCenter: { text: 'MAIN_MENU___ALIGN_CENTER', when: canAlign, run: alignSelectedBoxes('center') },
-  alignRight: { text: 'MAIN_MENU___ALIGN_RIGHT', when: canAlign, run: alignSelectedBoxes('right') },
-  alignTop: { text: 'MAIN_MENU___ALIGN_TOP', when: canAlign, run: alignSelectedBoxes('top') },
-  alignMiddle: { text: 'MAIN_MENU___ALIGN_MIDDLE', when: canAlign, run: alignSelectedBoxes('middle') },
-  alignBottom: { text: 'MAIN_MENU___ALIGN_BOTTOM', when: canAlign, run: alignSelectedBoxes('bottom') },
+  alignLeft: { text: 'MAIN_MENU___ALIGN_LEFT', when: canAlign, run: onShownDiagram(alignSelectedBoxes('left')) },
+  alignCenter: { text: 'MAIN_MENU___ALIGN_CENTER', when: canAlign, run: onShownDiagram(alignSelectedBoxes('center')) },
+  alignRight: { text: 'MAIN_MENU___ALIGN_RIGHT', when: canAlign, run: onShownDiagram(alignSelectedBoxes('right')) },
+  alignTop: { text: 'MAIN_MENU___ALIGN_TOP', when: canAlign, run: onShownDiagram(alignSelectedBoxes('top')) },
+  alignMiddle: { text: 'MAIN_MENU___ALIGN_MIDDLE', when: canAlign, run: onShownDiagram(alignSelectedBoxes('middle')) },
+  alignBottom: { text: 'MAIN_MENU___ALIGN_BOTTOM', when: canAlign, run: onShownDiagram(alignSelectedBoxes('bottom')) },
   distributeHorizontally: {
     text: 'MAIN_MENU___DISTRIBUTE_HORIZONTALLY',
     when: canDistribute,
-    run: distributeSelectedBoxes('horizontally'),
+    run: onShownDiagram(distributeSelectedBoxes('horizontally')),
   },
   distributeVertically: {
     text: 'MAIN_MENU___DISTRIBUTE_VERTICALLY',
     when: canDistribute,
-    run: distributeSelectedBoxes('vertically'),
+    run: onShownDiagram(distributeSelectedBoxes('vertically')),
   },
-  fitAllBoxes: { text: 'MAIN_MENU___RESIZE_ALL_ERD_BOXES', when: isOnDiagram, run: fitBoxesToContent('all') },
+  fitAllBoxes: {
+    text: 'MAIN_MENU___RESIZE_ALL_ERD_BOXES',
+    when: isOnDiagram,
+    run: onShownDiagram(fitBoxesToContent('all')),
+  },
   fitSelectedBoxes: {
     text: 'MAIN_MENU___RESIZE_SELECTED_ERD_BOXES',
-    when: (context, { selection }) => isOnDiagram(context) && getSelectedBoxIds(selection).length > 0,
-    run: fitBoxesToContent('selected'),
+    when: (context, state) =>
+      isOnDiagram(context) &&
+      getSelectedBoxIds(isDefinitionsDiagramShown(state) ? getSelectionAmongDefinitions(state) : state.selection)
+        .length > 0,
+    run: onShownDiagram(fitBoxesToContent('selected')),
   },
-  bringForward: { text: 'CONTEXT_MENU___BRING_TO_FRONT', offeredWhen: isRectangle, run: moveRectangle('forward') },
-  sendBackward: { text: 'CONTEXT_MENU___SEND_TO_BACK', offeredWhen: isRectangle, run: moveRectangle('backward') },
+  bringForward: {
+    text: 'CONTEXT_MENU___BRING_TO_FRONT',
+    offeredWhen: isRectangle,
+    run: onShownDiagram(moveRectangle('forward')),
+  },
+  sendBackward: {
+    text: 'CONTEXT_MENU___SEND_TO_BACK',
+    offeredWhen: isRectangle,
+    run: onShownDiagram(moveRectangle('backward')),
+  },
 
   openInNewTab: {
     text: (state) => {

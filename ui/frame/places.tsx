@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { checkStrictlyFeatureByPath } from '../../config/features/features.ts';
+import type { BottomTab } from '../../config/target.ts';
 import type { TextKey } from '../../config/texts/getText.ts';
 import type { TabType } from '../store/openTabs.ts';
 import type { WindowState } from '../store/state.ts';
@@ -43,7 +44,16 @@ export const getPages = (state: WindowState, type: TabType | 'model'): readonly 
   const first = [(target && checkStrictlyFeatureByPath(target, 'tabsOrder')) ?? []].flat();
   const rankOf = ({ name }: Page): number => (first.includes(name) ? first.indexOf(name) : first.length);
 
-  return pages
-    .filter(({ of, isVisible }) => of.includes(type) && (isVisible?.(state) ?? true))
-    .sort((left, right) => rankOf(left) - rankOf(right));
+  const offered = pages.filter(({ of, isVisible }) => of.includes(type) && (isVisible?.(state) ?? true));
+  const tabs = type === 'diagramView' ? findViewTabs(state) : undefined;
+  if (tabs)
+    return tabs.flatMap(
+      ({ tabKeyword, visible }) => (visible && offered.find(({ name }) => name === tabKeyword)) || [],
+    );
+
+  return offered.sort((left, right) => rankOf(left) - rankOf(right));
 };
+
+/** The target says which pages a diagram view has, and what they are called. */
+export const findViewTabs = (state: WindowState): readonly BottomTab[] | undefined =>
+  findTarget(state)?.centralPaneConfigJSON.dbLevel.tabsConfig?.diagramViewLevel;

@@ -41,6 +41,7 @@ export const diagramsTexts = {
   CENTRAL_PANE___SPLIT_MODEL_LEVEL_FE_VIEW: 'Show additional view',
   CENTRAL_PANE___STANDARD_JSON_SCHEMA: 'Standard',
   CENTRAL_PANE___TAB_COUCHBASE_SCRIPT: 'Couchbase Script',
+  CENTRAL_PANE___TAB_DEFINITIONS_DIAGRAM: 'Definitions Diagram',
   CENTRAL_PANE___TAB_DIAGRAM: 'ER Diagram',
   CENTRAL_PANE___TAB_DIAGRAM_VIEW: 'ER Diagram View',
   CENTRAL_PANE___TAB_DYNAMODB_SCRIPT: 'DynamoDB Script',
@@ -144,6 +145,7 @@ export const diagramsTexts = {
   NEW___VIEW_NAME: 'New view',
 
   DEFINITIONS___EMPTY: 'Describe a structure such as an address once, as a definition. Fields of any entity can then refer to it, and follow its changes.',
+  DEFINITIONS___EMPTY_DIAGRAM: 'Each definition that has fields of its own is drawn here as a box.',
   DEFINITIONS___MODEL_DEFINITION_ROOT_ELEMENT_NAME: '${CENTRAL_PANE___TAB_MODEL_DEFINITIONS}',
 
   GRAPH_VIEW___CONTRACT_RELATIONSHIP_TOOLTIP: 'Contract recursive relationship',

@@ -63,7 +63,7 @@ export const createDiagramActions = ({ dispatch, getState, diagramId, onPickColo
   },
 });
 
-const addToSelection = (target: DiagramTarget): Thunk =>
+export const addToSelection = (target: DiagramTarget): Thunk =>
   function addToSelectionAction(dispatch, getState) {
     dispatch(setSelectedObjects(handleCtrlSelection(getState().selection, target)));
   };

@@ -27,6 +27,9 @@ test('zooming and arranging need a diagram in front', () => {
   expect(areEnabled()).toEqual([true, true, true]);
 
   dispatch(openTab({ id: 'orders' }));
+  expect(areEnabled()).toEqual([true, true, false]);
+
+  dispatch(openTab({ id: 'orders', page: 'jsonpreview' }));
   expect(areEnabled()).toEqual([false, false, false]);
 });
 

@@ -13,6 +13,8 @@ import type { Thunk } from '../../store/store.ts';
 import { getNextZoom } from '../../../diagrams/view.ts';
 import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
 import { findDiagramView } from '../../../model/layoutLists.ts';
+import { isDefinitionsDiagramShown, onShownDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
+import { arrangeDefinitions } from '../definitions/definitionBoxes.ts';
 import { getCanvasInFront, type Canvas } from './canvasInFront.ts';
 import { connectingCommands } from './connectingCommands.ts';
 import { displayCommands } from './displayCommands.ts';
@@ -36,16 +38,21 @@ const zoom =
     zoomTo(getNext(getView().zoom));
 
 const getBoxes = (state: WindowState) => {
+  if (isDefinitionsDiagramShown(state)) return state.layout.erdDefinitions?.erd ?? [];
   const { diagramId } = getShownDiagram(state);
   return (diagramId ? findDiagramView(state.layout, diagramId)?.entities : state.layout.erd) ?? [];
+};
+
+const arrange: Thunk<Promise<void>> = function arrangeAction(dispatch, getState) {
+  return dispatch(isDefinitionsDiagramShown(getState()) ? arrangeDefinitions : arrangeDiagram);
 };
 
 /** Boxes with more in them may come to lie on others that a person put beside them. Only then all are arranged anew. */
 const toggleDetails: Thunk<Promise<void>> = async function toggleDetailsAction(dispatch, getState) {
   const overlaps = countOverlaps(getBoxes(getState()));
   dispatch(displayCommands.toggleDetails.run);
-  dispatch(fitWaitingBoxes);
-  if (countOverlaps(getBoxes(getState())) > overlaps) await dispatch(arrangeDiagram);
+  dispatch(onShownDiagram(fitWaitingBoxes));
+  if (countOverlaps(getBoxes(getState())) > overlaps) await dispatch(arrange);
 };
 
 const ownCommands = {
@@ -80,7 +87,7 @@ const ownCommands = {
   arrange: {
     text: 'TOOLBAR___ARRANGE',
     when: (context, state) => isOnDiagram(context) && getBoxes(state).length > 1,
-    run: arrangeDiagram,
+    run: arrange,
   },
 } satisfies Partial<Record<CommandId, EditingCommand>>;
 

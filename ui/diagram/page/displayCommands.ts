@@ -3,6 +3,7 @@ import { checkFeature } from '../../../config/features/features.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
 import { autoExpandEntities } from '../../editing/diagramViews/fitBoxes.ts';
 import { fitContainers } from '../../editing/diagramViews/fitContainers.ts';
+import { isDefinitionsDiagramShown, onShownDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { isModelShown } from '../../frame/activity.ts';
 import type { Command } from '../../frame/commands/commands.ts';
@@ -20,8 +21,11 @@ import { toggleNameAppearance } from '../../editing/names/namingConvention.ts';
 const displaySwitch = (option: DisplaySwitch, text: TextKey, feature?: FeaturePath): Command => ({
   text,
   isVisible: (state) => isModelShown(state) && (!feature || checkFeature(getTarget(state), feature)),
-  isTicked: (state) => isOn(state, option),
-  run: function toggleDisplayOptionAction(dispatch, getState) {
+  isTicked: (state) =>
+    isDefinitionsDiagramShown(state)
+      ? isSwitchedOn(state.layout.erdDefinitions?.displayOptions, option)
+      : isOn(state, option),
+  run: onShownDiagram(function toggleDisplayOptionAction(dispatch, getState) {
     const { diagramId } = getShownDiagram(getState());
     const isOnNow = isOn(getState(), option);
     dispatch(
@@ -33,19 +37,21 @@ const displaySwitch = (option: DisplaySwitch, text: TextKey, feature?: FeaturePa
         }),
       ),
     );
-    dispatch(fitShownBoxes);
-  },
+    dispatch(fitBoxes);
+  }),
 });
 
 const isOn = (state: WindowState, option: DisplaySwitch): boolean =>
   isSwitchedOn(getOptionsOfDiagram(state.layout, getShownDiagram(state).diagramId), option);
 
 /** Other rows, or other texts in them, need other sizes. */
-const fitShownBoxes: Thunk = function fitShownBoxesAction(dispatch, getState) {
+const fitBoxes: Thunk = function fitShownBoxesAction(dispatch, getState) {
   const { diagramId } = getShownDiagram(getState());
   dispatch(autoExpandEntities(getAllBoxesFromDbLevel(getState().layout, diagramId).map(({ id }) => id)));
   dispatch(fitContainers(diagramId));
 };
+
+const fitShownBoxes = onShownDiagram(fitBoxes);
 
 /** Below the first, texts are too small to be read anyway. */
 const sketchyZooms = [0.33, 0.4, 0.5, 0.67, 0.8, 1] as const;

@@ -1,10 +1,14 @@
 import { useEffect, useRef } from 'react';
 import { useWindowState } from '../../frame/hooks.tsx';
+import type { WindowState } from '../../store/state.ts';
 import type { StageHandle } from '../stage/createStage.tsx';
 
 /** Brings what is selected elsewhere into sight: whoever finds or adds something wants to see it here as well. */
-export const useRevealSelected = (diagram: StageHandle | undefined): void => {
-  const selected = useWindowState(({ selection }) => selection.selectedObject);
+export const useRevealSelected = (
+  diagram: StageHandle | undefined,
+  getSelection = (state: WindowState) => state.selection,
+): void => {
+  const selected = useWindowState((state) => getSelection(state).selectedObject);
   const last = useRef(selected);
 
   useEffect(() => {

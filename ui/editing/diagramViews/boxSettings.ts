@@ -1,6 +1,6 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
+import { findInLists, indexById } from '../../../model/indexById.ts';
 import { pick } from '../../../model/objects.ts';
 import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { getBoxOptions, setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
@@ -22,7 +22,9 @@ export const getBoxSettings = (
   diagramId?: Id,
 ): Readonly<Record<string, unknown>> => {
   const inView = findDiagramView(layout, diagramId)?.entities.find((box) => box.id === id);
-  const box = inView ?? indexById(layout.erd).get(id) ?? indexById(layout.decorativeSymbols).get(id);
+  const { erd, decorativeSymbols, erdDefinitions } = layout;
+  const box =
+    inView ?? findInLists<ErdBox>([erd, decorativeSymbols, erdDefinitions?.erd, erdDefinitions?.decorativeSymbols], id);
   const usual = box && !indexById(layout.erd).has(id) && { layer: erdConfig.decorativeSymbol.rectangle.layer };
 
   return { ...usual, ...getBoxOptions(layout, id, options.general), ...(box && pick(box, ofBox)) };

@@ -7,7 +7,7 @@ import type { Thunk } from '../../store/store.ts';
 import { fitContainers } from './fitContainers.ts';
 import { pullLines } from './followLines.ts';
 import { noteGivenPlaces } from './givenPlaces.ts';
-import { getView } from './sight.ts';
+import { findDiagramInFront, getView } from './sight.ts';
 
 interface Newcomers {
   /** Boxes and containers. */
@@ -21,7 +21,8 @@ interface Newcomers {
 export const settleBoxes = ({ ids, diagramId, near }: Newcomers): Thunk =>
   function settleBoxesAction(dispatch, getState) {
     const { mainModel: model, layout: before, sight } = getState();
-    const start = near ?? getPositionInTheView(getView(sight, { diagramId }));
+    const front = findDiagramInFront(getState());
+    const start = near ?? getPositionInTheView(getView(sight, front?.kind === 'definitions' ? front : { diagramId }));
     dispatch(changeLayout((layout) => settle({ model, layout, diagramId, ids, near: start })));
     dispatch(noteGivenPlaces({ before, diagramId, ids }));
     dispatch(pullLines(before, diagramId));

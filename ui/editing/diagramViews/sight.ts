@@ -55,7 +55,11 @@ export const isGrabbed = (
 ): boolean => ids.includes(getDiagramKey(diagram));
 
 /** The kind of diagram that a page shows. */
-const kindsOfPages: Readonly<Record<string, DiagramName['kind']>> = { diagram: 'erd', graphdiagram: 'graph' };
+const kindsOfPages: Readonly<Record<string, DiagramName['kind']>> = {
+  diagram: 'erd',
+  definitionsdiagram: 'definitions',
+  graphdiagram: 'graph',
+};
 
 /** Nothing while a page is in front that is no diagram. */
 export const findDiagramInFront = (state: Parameters<typeof getOpenTabs>[0]): DiagramName | undefined => {

@@ -14,19 +14,24 @@ import { addRelationship, addRelationshipViaDragAndDrop, refuseParents } from '.
  * Makes the relationship that was drawn from a field: to another field, or to an entity, which then gets a field of the
  * same name if it has none. Which end is the parent is an option, and with Ctrl another one. Drawn from an entity as a
  * whole, it joins the entities, and a person chooses the fields afterwards.
+ * @param root what holds the boxes, where they are definitions
  */
-export const connectFields = ({ fromPath, toPath, insertIndex, isAlternative }: NewConnection): Thunk =>
+export const connectFields = ({ insertIndex, isAlternative, ...ends }: NewConnection, root: IdPath = []): Thunk =>
   function connectFieldsAction(dispatch, getState) {
     const { mainModel: model, options } = getState();
+    const [fromPath, toPath] = [
+      [...root, ...ends.fromPath],
+      [...root, ...ends.toPath],
+    ];
     const drawn = getItemByPath(model, fromPath) as Field | undefined;
     if (!drawn) return;
 
     const { fkBehaviorDnd, fkBehaviorCtrlDnd } = options.general;
     const isFromParent = (isAlternative ? fkBehaviorCtrlDnd : fkBehaviorDnd) !== 'childToParent';
-    const isField = toPath.length > 1 && insertIndex === undefined;
-    if (fromPath.length === 1) {
-      const [parent, child] = isFromParent ? [fromPath, toPath] : [toPath, fromPath];
-      dispatch(addRelationship({ relationship: joinEntities(parent, child) }));
+    const isField = ends.toPath.length > 1 && insertIndex === undefined;
+    const boxes = isFromParent ? joinEntities(ends.fromPath, ends.toPath) : joinEntities(ends.toPath, ends.fromPath);
+    if (ends.fromPath.length === 1) {
+      dispatch(addRelationship({ relationship: boxes }));
       return;
     }
 
@@ -40,7 +45,11 @@ export const connectFields = ({ fromPath, toPath, insertIndex, isAlternative }: 
       endPath = getState().selection.selectedObject.path;
     }
     const [parentField, childField] = isFromParent ? [fromPath, endPath] : [endPath, fromPath];
-    dispatch(addRelationshipViaDragAndDrop({ relationship: { parentField: [parentField], childField: [childField] } }));
+    dispatch(
+      addRelationshipViaDragAndDrop({
+        relationship: { ...boxes, parentField: [parentField], childField: [childField] },
+      }),
+    );
   };
 
 /** A child field repeats values that it gets from its parent: it neither counts them up nor has each only once. */

@@ -1,3 +1,4 @@
+import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
@@ -7,8 +8,10 @@ import { selectBoxes } from './selectObjects.ts';
 export const addERDCollectionsSelection: Thunk = function addERDCollectionsSelectionAction(dispatch, getState) {
   const { collections = [], views = [], decorativeSymbols = [], diagramViews } = getState().mainModel;
   const view = indexById(diagramViews).get(getShownDiagram(getState()).diagramId ?? '');
-  const shown = view && new Set(view.entities);
+  // Notes stand on one diagram only.
+  const drawn = new Set(getAllBoxesFromDbLevel(getState().layout).map(({ id }) => id));
+  const shown = view ? new Set(view.entities) : drawn;
 
   const ids = [...collections, ...views, ...decorativeSymbols].map(({ id }) => id);
-  dispatch(selectBoxes(shown ? ids.filter((id) => shown.has(id)) : ids));
+  dispatch(selectBoxes(ids.filter((id) => shown.has(id))));
 };

@@ -132,7 +132,10 @@ export const isFitToPaneEnabled = ({ target, model, diagramType }: SelectedConte
   if (diagramType === 'erdDefinitions') {
     const names = checkStrictlyFeatureByPath(target, 'erdDefinitions.propertyNames');
     const definitions = model.definitions?.properties;
-    const shown = Array.isArray(names) ? definitions?.find(({ name }) => name === names[0])?.properties : definitions;
+    const shown =
+      Array.isArray(names) && names.length > 0
+        ? definitions?.find(({ name }) => name === names[0])?.properties
+        : definitions;
     return Boolean(shown?.length);
   }
   const drawn = [model.collections, model.graphConnections, model.decorativeSymbols, model.buckets, model.views];

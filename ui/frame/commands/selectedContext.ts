@@ -48,7 +48,7 @@ export const getSelectedContext: (state: WindowState) => SelectedContext | undef
 );
 
 export const isOnDiagram = ({ diagramType }: SelectedContext): boolean =>
-  diagramType === 'erd' || diagramType === 'diagramView';
+  diagramType === 'erd' || diagramType === 'erdDefinitions' || diagramType === 'diagramView';
 
 const getDiagramType = ({ shown, modelPage }: OpenTabs): DiagramType => {
   if (shown?.type === 'diagramView') return shown.page === 'graphdiagram' ? 'graphDiagramView' : 'diagramView';

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { addLayout, splitLayout } from '../../../formats/modelFile/layoutSettings.ts';
+import { createShopStore } from '../../../testing/exampleShop.ts';
+import { setSelectedObject } from '../../editing/selection/selectObjects.ts';
+import { openTab } from '../../editing/tabs/tabActions.ts';
+import { collapseAllNodeDTD, expandAllNodeDTD, unfoldToSelected } from './collapseNodes.ts';
+import { getNodeDropdown } from './nodeDropdown.ts';
+import { getShownTree } from './shownTree.ts';
+import { createTreeActions } from './treeActions.ts';
+
+const openCustomers = () => {
+  const store = createShopStore();
+  store.dispatch(openTab({ id: 'customers' }));
+  const getNodes = () => getShownTree(store.getState())!.nodes;
+  return {
+    ...store,
+    actions: createTreeActions(store, () => {}),
+    at: (id: string) => getNodes().find(({ item }) => item.id === id)!,
+    outline: () =>
+      getNodes()
+        .map(({ depth, face }) => `${'.'.repeat(depth)}${face.name}`)
+        .join(' '),
+  };
+};
+
+test('nodes open one level at a time, or all at once; that is no edit, but the file keeps it', () => {
+  const { dispatch, getState, actions, at, outline } = openCustomers();
+  actions.select(at('city'));
+  actions.toggle(at('customers'));
+  expect([outline(), getState().selection.selectedObject.path]).toEqual(['customers', ['customers']]);
+
+  actions.toggle(at('customers'));
+  expect(outline()).toBe('customers .customerId .address');
+  const { mainModel, layout, history } = getState();
+  const settings = addLayout(undefined, layout);
+  expect(settings['dtDiagram']).toEqual({ collapsedNodes: [['customers', 'address']] });
+  expect(splitLayout({ ...mainModel, settings })).toMatchObject({ layout: { dtDiagram: settings['dtDiagram'] } });
+  expect(history.undoable).toEqual([]);
+
+  dispatch(collapseAllNodeDTD);
+  dispatch(expandAllNodeDTD);
+  expect(outline()).toBe('customers .customerId .address ..street ..city');
+});
+
+test('what is selected elsewhere comes out from under collapsed nodes', () => {
+  const { dispatch, actions, at, outline } = openCustomers();
+  actions.toggle(at('address'));
+  dispatch(setSelectedObject({ category: 'field', path: ['customers', 'address', 'city'] }));
+  dispatch(unfoldToSelected(['customers']));
+  expect(outline()).toContain('..city');
+});
+
+test('several fields are dropped in one step, but none into itself', () => {
+  const { getState, actions, at, outline } = openCustomers();
+  expect(actions.canTake(at('address'), [at('address').path])).toBe(false);
+
+  const paths = [at('street').path, at('city').path];
+  actions.drop({ parent: at('customers'), area: 'children', next: at('customerId'), paths, isCopy: false });
+  expect(outline()).toBe('customers .street .city .customerId .address');
+  expect(getState().history.undoable).toHaveLength(1);
+});
+
+test('the dropdown changes a type, and then offers what that type has to say', () => {
+  const { dispatch, getState, at } = openCustomers();
+  const getItems = (id: string) => getNodeDropdown(getState(), at(id)).flat();
+  expect(getItems('city').filter(({ groups }) => !groups)).toHaveLength(
+    Object.keys(mongoDbTarget.fieldConfiguration.options).length,
+  );
+
+  dispatch(getItems('city').find(({ id }) => id === 'numeric')!.run!);
+  const modes = getItems('city')
+    .find(({ id }) => id === 'of mode')!
+    .groups!.flat();
+  dispatch(modes.find(({ text }) => text === 'double')!.run!);
+  expect(at('city').item).toMatchObject({ type: 'numeric', mode: 'double' });
+});
