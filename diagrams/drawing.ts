@@ -4,6 +4,7 @@ import type { Rectangle } from '../model/layout.ts';
 import { showDefinitionsAsEntities } from './definitions/asEntities.ts';
 import type { DiagramName } from './diagramName.ts';
 import { enlarge } from './geometry/rectangles.ts';
+import { drawGraph } from './graph/drawGraph.ts';
 import { drawErd } from './paint/drawErd.ts';
 import type { Sheet } from './paint/pen.ts';
 import type { DiagramSource } from './scene/diagramContent.ts';
@@ -23,10 +24,11 @@ export interface Drawing {
 /** Its area is that of all that is painted, without a margin; none when it is empty. */
 export type Drawer = (request: DrawingRequest) => Pick<Drawing, 'paint'> & { readonly area: Rectangle | undefined };
 
-const drawers: Partial<Record<NonNullable<DiagramName['kind']>, Drawer>> = {
+const drawers: Record<NonNullable<DiagramName['kind']>, Drawer> = {
   erd: drawErd,
   tree: drawTree,
   definitions: (request) => drawErd({ ...showDefinitionsAsEntities(request), diagramId: undefined }),
+  graph: drawGraph,
 };
 
 const emptyArea: Rectangle = { x: 0, y: 0, width: 300, height: 180 };
@@ -34,7 +36,6 @@ const emptyArea: Rectangle = { x: 0, y: 0, width: 300, height: 180 };
 /** Any diagram of a model, without a page. */
 export const getDrawing = (request: DrawingRequest): Drawing => {
   const draw = drawers[request.kind ?? 'erd'];
-  if (!draw) throw new Error(`Nothing draws a diagram of the kind ${request.kind}`);
   const { area, paint } = draw(request);
   const { x, y, width, height } = enlarge(area ?? emptyArea, erdConfig.padding / 2);
 

@@ -57,7 +57,7 @@ export const getCardinalitiesData = ({ path, start, end }: UIRelationship): read
   ];
 };
 
-const placeMark = (cardinality: Cardinality | 'arrow', at: Point, towards: Point): EndMark => {
+export const placeMark = (cardinality: Cardinality | 'arrow', at: Point, towards: Point): EndMark => {
   const { strokes, circle } = shapes[cardinality] ?? { strokes: [] };
   const length = Math.hypot(towards.x - at.x, towards.y - at.y) || 1;
   const along = { x: (towards.x - at.x) / length, y: (towards.y - at.y) / length };

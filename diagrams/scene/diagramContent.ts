@@ -22,6 +22,9 @@ export interface DiagramOptions {
     readonly details?: boolean;
     readonly graphDBNodeDefaultColor?: string;
     readonly graphDBNodeDefaultSize?: number;
+    readonly showRelationshipName?: boolean;
+    readonly nameAlongTheLine?: boolean;
+    readonly showPropertiesBoxes?: boolean;
   };
   readonly namingConvention: { readonly displayName: NameKind };
 }

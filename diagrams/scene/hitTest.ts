@@ -27,7 +27,7 @@ type BoxPart =
 export type BoxButton = 'addField' | 'color' | 'open';
 
 interface HitRequest {
-  readonly grid: Grid;
+  readonly grid: Pick<Grid, 'find'>;
   readonly point: Point;
   readonly zoom: number;
   readonly ruler: TextRuler;

@@ -1,3 +1,6 @@
+import { erdConfig } from '../../config/defaults/diagramConstants.ts';
+import { createContainerFinder, getContainerRectangle, groupByContainer } from '../../diagrams/layout/containers.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { readBoxes } from '../../diagrams/layout/readBoxes.ts';
@@ -36,8 +39,27 @@ export const splitLayout = (model: Model): { readonly model: Model; readonly lay
 
   return {
     model: isEmpty ? rest : { ...rest, settings: left },
-    layout: { ...readLayout(dbLevel), ...readTrees(dtDiagram) },
+    layout: { ...placeBrokenBoxes(readLayout(dbLevel), dbLevel, model), ...readTrees(dtDiagram) },
   };
+};
+
+/** A box that has lost its place goes to the others of its container. */
+const placeBrokenBoxes = (layout: ErdLayout, stored: unknown, model: Model): ErdLayout => {
+  const broken = indexById(
+    readBoxes(isRecord(stored) ? stored['erd'] : []).filter((box) => !('x' in box && 'y' in box)),
+  );
+  if (broken.size === 0) return layout;
+
+  const findContainer = createContainerFinder(model);
+  const sound = groupByContainer(
+    layout.erd.filter(({ id }) => !broken.has(id)),
+    model,
+  );
+  const place = (box: ErdBox): ErdBox => {
+    const { x, y } = getContainerRectangle(sound.get(findContainer(box.id) ?? '') ?? [], erdConfig) ?? box;
+    return { ...box, x, y };
+  };
+  return { ...layout, erd: layout.erd.map((box) => (broken.has(box.id) ? place(box) : box)) };
 };
 
 const readTrees = (stored: unknown): Pick<ErdLayout, 'dtDiagram'> => {

@@ -55,7 +55,7 @@ export const readModelFile = (
     });
     const split = checkFeature(target, 'relationships.hasData') ? splitGraphRelationshipData(adapted) : adapted;
     const document = repairDocument({ model: split, layout }, target);
-    return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document.layout, layout) };
+    return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document, layout) };
   } catch (error) {
     onFailure?.(error);
     const reason = error instanceof Error ? error.message : String(error);

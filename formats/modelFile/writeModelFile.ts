@@ -7,6 +7,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
+import { completeGraphs } from '../../diagrams/graph/graphLayout.ts';
 import type { Document } from '../../model/document.ts';
 import { adaptItemOnSave } from './fieldTypes.ts';
 import { joinRelationshipsAndData } from './graphConnections.ts';
@@ -46,7 +47,7 @@ export const printModelInChunks = ({
     ...(vodaravoDefinitions && { vodaravoDefinitions: adapt(vodaravoDefinitions) }),
     applicationInformation: { version: applicationVersion },
     ...(target.plugin && { pluginInformation: { ...model.pluginInformation, pluginVersion: target.plugin.version } }),
-    settings: addLayout(model.settings, layout),
+    settings: addLayout(model.settings, checkFeature(target, 'graphDB') ? completeGraphs(document) : layout),
   };
   const chunks = printModel(file, getItemPrinter(target));
 

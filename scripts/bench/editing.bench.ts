@@ -9,6 +9,7 @@ import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFi
 import type {} from '../../ui/diagram/canvas/bench.tsx';
 import type {} from '../../ui/app/measuring.tsx';
 import { countPictures } from './countPictures.ts';
+import { moveAround, spinWheel } from './hand.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
 import { formatTime, type Measure } from './measure.ts';
 
@@ -81,14 +82,6 @@ const open = (count: number) => async (): Promise<string> => {
   return formatTime(performance.now() - begin);
 };
 
-/** Moves something for two seconds in small steps, as a hand does. */
-const moveAround = async (driver: Page, start: { readonly x: number; readonly y: number }): Promise<void> => {
-  const end = performance.now() + 2000;
-  for (let step = 0; performance.now() < end; step++) {
-    await driver.mouse.move(start.x + 150 * Math.sin(step / 12), start.y + 100 * Math.sin(step / 17));
-  }
-};
-
 const dragBox = (zoom: number | undefined) => async (): Promise<string> => {
   const driver = await getPage();
   const box = await driver.evaluate((wanted) => {
@@ -109,20 +102,7 @@ const dragBox = (zoom: number | undefined) => async (): Promise<string> => {
 const turnWheel = (how: { readonly withControl: boolean }) => async (): Promise<string> => {
   const driver = await getPage();
   await driver.evaluate(() => window.diagramBench?.fit());
-  await driver.mouse.move(800, 500);
-  if (how.withControl) await driver.keyboard.down('Control');
-  // Moved further, the diagram leaves the pane, and where nothing is in sight no picture has to reach the display.
-  const distance = how.withControl ? 40 : 15;
-  const pictures = await countPictures(driver, async () => {
-    const end = performance.now() + 2000;
-    // Each turn is answered only after the page has drawn it: waiting for the answer would halve the pace.
-    for (let step = 0; performance.now() < end; step++) {
-      void driver.mouse.wheel({ deltaY: step % 60 < 30 ? -distance : distance });
-      await new Promise((resolve) => setTimeout(resolve, 12));
-    }
-  });
-  if (how.withControl) await driver.keyboard.up('Control');
-  return pictures;
+  return spinWheel(driver, how);
 };
 
 const rename: Work = (run) => {

@@ -1,3 +1,4 @@
+import { lazy } from 'react';
 import { checkFeature } from '../../config/features/features.ts';
 import type { Screens } from '../frame/registerScreens.tsx';
 import { getTarget } from '../store/targets.ts';
@@ -7,6 +8,14 @@ import { treePages } from './tree/treePages.tsx';
 
 export const screens: Screens = {
   pages: [
+    {
+      name: 'graphdiagram',
+      order: -1,
+      text: 'CENTRAL_PANE___TAB_GRAPH_DIAGRAM',
+      of: ['model', 'diagramView'],
+      isVisible: (state) => checkFeature(getTarget(state), 'graphDB'),
+      View: lazy(async () => ({ default: (await import('./graph/GraphPage.tsx')).GraphPage })),
+    },
     { name: 'diagram', order: 0, text: 'CENTRAL_PANE___TAB_DIAGRAM', of: ['model', 'diagramView'], View: DiagramPage },
     ...treePages,
     {

@@ -34,7 +34,7 @@ import {
   isEnableDuplicate,
   isPasteAllowed,
 } from '../frame/commands/menuItemRules.ts';
-import { getSelectedContext, isOnDiagram } from '../frame/commands/selectedContext.ts';
+import { getSelectedContext, isOnDiagram, isOnGraph } from '../frame/commands/selectedContext.ts';
 import { toCommands, type EditingCommand, type Rule } from '../frame/commands/toCommands.ts';
 import { getOpenEntitiesInNewTabName, getOpenInNewTabName } from './tabs/tabTexts.ts';
 
@@ -80,7 +80,7 @@ const commands = {
     text: 'MAIN_MENU___SELECT_ALL',
     readOnly: [],
     shortcut: 'Ctrl+A',
-    when: isOnDiagram,
+    when: (context) => isOnDiagram(context) || isOnGraph(context),
     run: onShownDiagram(addERDCollectionsSelection),
   },
 

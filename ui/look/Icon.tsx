@@ -2,6 +2,8 @@ import activity from 'lucide-static/icons/activity.svg?raw';
 import alignHorizontalDistributeCenter from 'lucide-static/icons/align-horizontal-distribute-center.svg?raw';
 import alignVerticalDistributeCenter from 'lucide-static/icons/align-vertical-distribute-center.svg?raw';
 import arrowDownAZ from 'lucide-static/icons/arrow-down-a-z.svg?raw';
+import arrowLeftRight from 'lucide-static/icons/arrow-left-right.svg?raw';
+import atom from 'lucide-static/icons/atom.svg?raw';
 import betweenHorizontalStart from 'lucide-static/icons/between-horizontal-start.svg?raw';
 import blocks from 'lucide-static/icons/blocks.svg?raw';
 import bookOpen from 'lucide-static/icons/book-open.svg?raw';
@@ -13,16 +15,19 @@ import chevronUp from 'lucide-static/icons/chevron-up.svg?raw';
 import chevronsDownUp from 'lucide-static/icons/chevrons-down-up.svg?raw';
 import chevronsUpDown from 'lucide-static/icons/chevrons-up-down.svg?raw';
 import circleCheck from 'lucide-static/icons/circle-check.svg?raw';
+import circleDot from 'lucide-static/icons/circle-dot.svg?raw';
 import circlePlay from 'lucide-static/icons/circle-play.svg?raw';
 import circleX from 'lucide-static/icons/circle-x.svg?raw';
 import contrast from 'lucide-static/icons/contrast.svg?raw';
 import copy from 'lucide-static/icons/copy.svg?raw';
 import database from 'lucide-static/icons/database.svg?raw';
 import ellipsis from 'lucide-static/icons/ellipsis.svg?raw';
+import equal from 'lucide-static/icons/equal.svg?raw';
 import eye from 'lucide-static/icons/eye.svg?raw';
 import file from 'lucide-static/icons/file.svg?raw';
 import fileInput from 'lucide-static/icons/file-input.svg?raw';
 import filePlus2 from 'lucide-static/icons/file-plus-2.svg?raw';
+import fileText from 'lucide-static/icons/file-text.svg?raw';
 import folder from 'lucide-static/icons/folder.svg?raw';
 import folderOpen from 'lucide-static/icons/folder-open.svg?raw';
 import folderPlus from 'lucide-static/icons/folder-plus.svg?raw';
@@ -38,6 +43,8 @@ import link2 from 'lucide-static/icons/link-2.svg?raw';
 import listFilter from 'lucide-static/icons/list-filter.svg?raw';
 import maximize from 'lucide-static/icons/maximize.svg?raw';
 import minus from 'lucide-static/icons/minus.svg?raw';
+import pin from 'lucide-static/icons/pin.svg?raw';
+import pipette from 'lucide-static/icons/pipette.svg?raw';
 import plus from 'lucide-static/icons/plus.svg?raw';
 import redo2 from 'lucide-static/icons/redo-2.svg?raw';
 import replaceAll from 'lucide-static/icons/replace-all.svg?raw';
@@ -66,6 +73,8 @@ const drawings = {
   alignHorizontalDistributeCenter,
   alignVerticalDistributeCenter,
   arrowDownAZ,
+  arrowLeftRight,
+  atom,
   betweenHorizontalStart,
   blocks,
   bookOpen,
@@ -77,16 +86,19 @@ const drawings = {
   chevronsDownUp,
   chevronsUpDown,
   circleCheck,
+  circleDot,
   circlePlay,
   circleX,
   contrast,
   copy,
   database,
   ellipsis,
+  equal,
   eye,
   file,
   fileInput,
   filePlus2,
+  fileText,
   folder,
   folderOpen,
   folderPlus,
@@ -102,6 +114,8 @@ const drawings = {
   listFilter,
   maximize,
   minus,
+  pin,
+  pipette,
   plus,
   redo2,
   replace,

@@ -152,6 +152,7 @@ export const diagramsTexts = {
   GRAPH_VIEW___EXPAND_RECURSIVE_RELATIONSHIP_TOOLTIP: 'Expand recursive relationship',
   GRAPH_VIEW___LINE_PROPERTIES_TOOLTIP: 'Show properties of this relationship',
   GRAPH_VIEW___LINE_THICKNESS_TOOLTIP: 'Line thickness',
+  GRAPH_VIEW___LINK_LENGTH: 'Link length',
   GRAPH_VIEW___REVERSE_RELATIONSHIP_TOOLTIP: 'Reverse direction',
   GRAPH_VIEW___SUB_NODE_DEFAULT_NAME: 'Subclass of',
 

@@ -4,6 +4,7 @@ import { indexById, type ItemIndex } from '../../../model/indexById.ts';
 import { mapList, without } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { withChanges } from '../../../model/objects.ts';
+import { withGraphConnections } from '../../../modelling/relationships/viewConnections.ts';
 import type { DiagramViewLayout, ErdLayout } from '../../../model/layout.ts';
 import type { Document } from '../../../model/document.ts';
 
@@ -26,13 +27,14 @@ export const repairDiagramViews = ({ model, layout }: Document): Document => {
   };
 };
 
-const createMemberCheck = ({ collections, views, relationships, decorativeSymbols, buckets }: Model) => {
+const createMemberCheck = (model: Model) => {
+  const { collections, views, relationships, decorativeSymbols, buckets } = model;
   const shown = [collections, views, relationships, decorativeSymbols].map(indexAny);
   const isGone = (id: Id): boolean => !shown.some((items) => items.has(id));
 
   return (view: DiagramView): DiagramView =>
     withChanges(view, {
-      ...(view.entities && { entities: without(view.entities, isGone) }),
+      ...(view.entities && { entities: withGraphConnections(model, without(view.entities, isGone)) }),
       ...(view.buckets && { buckets: without(view.buckets, (id) => !indexAny(buckets).has(id)) }),
     });
 };

@@ -1,4 +1,6 @@
+import { checkFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
+import { completeGraphs } from '../../../diagrams/graph/graphLayout.ts';
 import { checkAllNames } from '../../../modelling/checks/checkAllNames.ts';
 import type { Document } from '../../../model/document.ts';
 import { forgetLostEntities } from './forgetLostEntities.ts';
@@ -18,6 +20,7 @@ export const repairDocument = ({ model, layout }: Document, target: TargetConfig
   const whole = forgetLostEntities(repairItems(model, target), target);
   const linked = repairReferences(repairFieldLinks(repairContainers(whole)));
   const repaired = checkAllNames(target, linked);
+  const document = repairDiagramViews({ model: repaired, layout: repairLayout(layout, repaired) });
 
-  return repairDiagramViews({ model: repaired, layout: repairLayout(layout, repaired) });
+  return checkFeature(target, 'graphDB') ? { ...document, layout: completeGraphs(document) } : document;
 };

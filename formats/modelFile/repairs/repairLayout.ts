@@ -1,10 +1,12 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import type { Document } from '../../../model/document.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { without } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { withChanges } from '../../../model/objects.ts';
 import { getContainerRectangle, groupByContainer } from '../../../diagrams/layout/containers.ts';
+import { getGraphConnectionRelativePosition } from '../../../diagrams/layout/putPosition.ts';
 import type { ContainerBox, ErdBox, ErdLayout } from '../../../model/layout.ts';
 import { findDiagramView } from '../../../model/layoutLists.ts';
 
@@ -29,7 +31,7 @@ export const repairLayout = (layout: ErdLayout, model: Model): ErdLayout => {
   const inViews = new Set(diagramViews.flatMap(({ entities = [] }) => entities));
   const free = decorativeSymbols.filter(({ id }) => !inViews.has(id));
   const withBoxes = withChanges(kept, {
-    erd: addMissing(kept.erd, drawn, kept.buckets),
+    erd: addMissingEdges(addMissing(kept.erd, [...collections, ...views], kept.buckets), model),
     decorativeSymbols: addMissing(kept.decorativeSymbols, free, kept.buckets),
   });
   return withChanges(withBoxes, { buckets: addMissingContainers(withBoxes, model) });
@@ -39,19 +41,32 @@ export const repairLayout = (layout: ErdLayout, model: Model): ErdLayout => {
  * The repaired layout without the boxes that had to be made up; nothing when there are none. They were put anywhere,
  * since arranging takes time: whoever shows the model does that.
  */
-export const withoutMadeUpBoxes = (repaired: ErdLayout, stored: ErdLayout): ErdLayout | undefined => {
+export const withoutMadeUpBoxes = ({ model, layout: repaired }: Document, stored: ErdLayout): ErdLayout | undefined => {
   const keep = <Box extends { readonly id: Id }>(boxes: readonly Box[], known: readonly Box[] = []): readonly Box[] =>
     without(boxes, ({ id }) => !indexById(known).has(id));
   const erd = keep(repaired.erd, stored.erd);
   const decorativeSymbols = keep(repaired.decorativeSymbols, stored.decorativeSymbols);
-  if (erd === repaired.erd && decorativeSymbols === repaired.decorativeSymbols) return undefined;
+  // Between entities that have their places, a graph connection has a good one too.
+  const isPlaced = ({ id }: ErdBox): boolean => indexById(erd).has(id) || indexById(model.graphConnections).has(id);
+  if (repaired.erd.every(isPlaced) && decorativeSymbols === repaired.decorativeSymbols) return undefined;
 
   const diagramViews = repaired.diagramViews?.map((view) => {
     const { entities, buckets } = findDiagramView(stored, view.id) ?? {};
     return { ...view, entities: keep(view.entities, entities), buckets: keep(view.buckets ?? [], buckets) };
   });
   const buckets = keep(repaired.buckets, stored.buckets);
-  return { ...repaired, erd, decorativeSymbols, buckets, ...(diagramViews && { diagramViews }) };
+  const graphView = repaired.graphView && {
+    ...repaired.graphView,
+    erd: keep(repaired.graphView.erd, stored.graphView?.erd),
+  };
+  return {
+    ...repaired,
+    erd,
+    decorativeSymbols,
+    buckets,
+    ...(graphView && { graphView }),
+    ...(diagramViews && { diagramViews }),
+  };
 };
 
 interface Drawn {
@@ -75,6 +90,21 @@ const addMissing = <Box extends ErdBox>(
     return { id, x: start.x + way, y: start.y + way, width: 240, height: 100 } as Box;
   });
   return [...boxes, ...added];
+};
+
+/** The box of a graph connection stands between the entities that it joins. */
+const addMissingEdges = (
+  boxes: readonly ErdBox[],
+  { graphConnections = [], relationships }: Model,
+): readonly ErdBox[] => {
+  const { defaultCollectionWidth: width, defaultCollectionHeight: height } = erdConfig;
+  const added = graphConnections.flatMap(({ id }) => {
+    if (indexById(boxes).has(id)) return [];
+    const relationship = indexById(relationships).get(id);
+    const { x, y } = (relationship && getGraphConnectionRelativePosition(relationship, boxes)) ?? { x: 1000, y: 1000 };
+    return [{ id, x, y, width, height }];
+  });
+  return added.length > 0 ? [...boxes, ...added] : boxes;
 };
 
 /** A container stands around its members. An empty one goes to the right of all others. */

@@ -1,12 +1,13 @@
 import type { TextKey } from '../../../config/texts/getText.ts';
 import { arrangeDiagram } from '../../editing/diagramViews/arrangeBoxes.ts';
 import { fitWaitingBoxes } from '../../editing/diagramViews/fitBoxes.ts';
-import { findDiagramInFront, grabberToggled, isGrabbed } from '../../editing/diagramViews/sight.ts';
+import { findDiagramInFront } from '../../editing/diagramViews/diagramInFront.ts';
+import { grabberToggled, isGrabbed } from '../../editing/diagramViews/sight.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import type { CommandId } from '../../frame/commands/commandId.ts';
 import type { Command } from '../../frame/commands/commands.ts';
 import { isFitToPaneEnabled } from '../../frame/commands/menuItemRules.ts';
-import { isOnDiagram } from '../../frame/commands/selectedContext.ts';
+import { isOnDiagram, isOnGraph } from '../../frame/commands/selectedContext.ts';
 import { toCommands, type EditingCommand } from '../../frame/commands/toCommands.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -16,6 +17,7 @@ import { findDiagramView } from '../../../model/layoutLists.ts';
 import { isDefinitionsDiagramShown, onShownDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
 import { arrangeDefinitions } from '../definitions/definitionBoxes.ts';
 import { getCanvasInFront, type Canvas } from './canvasInFront.ts';
+import { graphCommands } from '../graph/graphCommands.ts';
 import { connectingCommands } from './connectingCommands.ts';
 import { displayCommands } from './displayCommands.ts';
 
@@ -86,7 +88,7 @@ const ownCommands = {
   },
   arrange: {
     text: 'TOOLBAR___ARRANGE',
-    when: (context, state) => isOnDiagram(context) && getBoxes(state).length > 1,
+    when: (context, state) => (isOnDiagram(context) || isOnGraph(context)) && getBoxes(state).length > 1,
     run: arrange,
   },
 } satisfies Partial<Record<CommandId, EditingCommand>>;
@@ -96,4 +98,5 @@ export const diagramCommands: Partial<Record<CommandId, Command>> = {
   ...displayCommands,
   toggleDetails: { ...displayCommands.toggleDetails, run: toggleDetails },
   ...connectingCommands,
+  ...graphCommands,
 };

@@ -93,7 +93,11 @@ export const displayCommands = {
   togglePrimaryKeysOnly: displaySwitch('isOnlyPrimaryKeys', 'MAIN_MENU___HIDE_NON_PRIMARY_KEY_ATTRIBUTES'),
   toggleNonNullableFields: displaySwitch('hideNonNullableAttributes', 'MAIN_MENU___HIDE_NON_NULLABLE_ATTRIBUTES'),
   sortPrimaryKeysToTop: displaySwitch('sortPrimaryKeysToTop', 'MAIN_MENU___SORT_PRIMARY_KEYS_TO_TOP'),
-  toggleRelationshipNames: displaySwitch('hideErdRelationshipsNames', 'MAIN_MENU___HIDE_ERD_RELATIONSHIPS_NAMES'),
+  toggleRelationshipNames: {
+    ...displaySwitch('hideErdRelationshipsNames', 'MAIN_MENU___HIDE_ERD_RELATIONSHIPS_NAMES'),
+    // Graphs have a switch of their own.
+    isVisible: (state) => isModelShown(state) && !getShownDiagram(state).isGraph,
+  },
   toggleForeignMaster: displaySwitch('hideForeignMaster', 'MAIN_MENU___FOREIGN_MASTER'),
   toggleDescriptions: displaySwitch('hideDescriptions', 'MAIN_MENU___HIDE_DESCRIPTIONS'),
   toggleAnnotations: displaySwitch('hideAnnotations', 'MAIN_MENU___HIDE_ANNOTATIONS'),

@@ -36,7 +36,7 @@ export const findOutsideDrop = (
   return diagramId && ids.length > 0 ? { result: 'box', run: addMembersAt(diagramId, ids, point) } : undefined;
 };
 
-const findNewMembers = ({ mainModel, navigationPane }: WindowState, diagramId: Id): readonly Id[] => {
+export const findNewMembers = ({ mainModel, navigationPane }: WindowState, diagramId: Id): readonly Id[] => {
   const members = new Set(indexById(mainModel.diagramViews).get(diagramId)?.entities);
   const { draggedItems } = navigationPane;
   if (!draggedItems.every(({ category }) => objectCategories.has(category))) return [];

@@ -138,7 +138,10 @@ export const createStage = <Props, Item, Extras>(
       setView,
       getSize,
       isSharp,
-      fit: () => setView(fitView(painting?.boundaries, getSize())),
+      fit: () => {
+        setView(fitView(painting?.boundaries, getSize()));
+        diagram.onFit?.();
+      },
       reveal: (itemId) => {
         const area = diagram.getArea(itemId);
         if (area) setView(reveal(getView(), area, getSize()));

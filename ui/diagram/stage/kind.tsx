@@ -39,6 +39,8 @@ export interface StagedDiagram<Props, Extras> {
   readonly getSelectedArea: () => Rectangle | undefined;
   /** Answers whether the diagram shows that name. */
   readonly editNameAt: (path: IdPath) => boolean;
+  /** The view has been set to show everything. */
+  readonly onFit?: () => void;
   /** What its page may ask it beside what every diagram answers. */
   readonly extras: Extras;
 }

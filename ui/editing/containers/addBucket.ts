@@ -13,6 +13,7 @@ import { getTarget } from '../../store/targets.ts';
 import { addCollection } from '../entities/addCollection.ts';
 import { applyNamingOptions } from '../../../modelling/names/coupledNames.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
+import { placeInGraph } from '../graphs/editGraph.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { settleBoxes } from '../diagramViews/settleBoxes.ts';
@@ -42,7 +43,9 @@ export const addBucket = ({ id: givenId, data, insertSiblingId, position, diagra
     const index = buckets.findIndex((each) => each.id === insertSiblingId);
     dispatch(containersAdded({ items: [container], ...(index >= 0 && { index }) }));
     dispatch(checkNamesOf('bucket', [id]));
-    dispatch(addContainerBox({ id, position, diagramId }));
+    // A point on a graph says nothing about the diagram of boxes.
+    dispatch(addContainerBox({ id, position: getShownDiagram(getState()).isGraph ? undefined : position, diagramId }));
+    dispatch(placeInGraph(id, position));
 
     for (let count = 0; count < general.defaultEntityCountWhenCreateContainer; count += 1) {
       dispatch(addCollection({ bucketId: id, diagramId }));

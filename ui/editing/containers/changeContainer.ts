@@ -5,7 +5,7 @@ import type { Model } from '../../../model/model.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { settleInContainer } from '../../../modelling/edits/settleInContainer.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
-import { addToDiagramView } from '../diagramViews/members.ts';
+import { addToDiagramView, updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts';
 import { removeObjects } from '../items/removeObjects.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { unsetCollectionFromRelationships } from '../relationships/removeRelationship.ts';
@@ -52,6 +52,7 @@ export const changeContainer = ({ ids, bucketId, placedOn }: ContainerMove): Thu
       }),
     );
     dispatch(checkNamesOf('collection'));
+    dispatch(updateGraphConnectionsInDiagramViews);
     dispatch(bringBoxes([...new Set([...moved, ...edges])], placedOn));
   };
 

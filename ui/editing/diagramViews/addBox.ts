@@ -1,6 +1,5 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import { checkFeature } from '../../../config/features/features.ts';
-import { addGraphNodes } from '../../../diagrams/layout/graphNodes.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { createNewCollectionERDSettings, type NewBox } from '../../../diagrams/layout/boxes.ts';
@@ -11,6 +10,8 @@ import { changeLayout } from '../../store/layout.ts';
 import { diagramViewReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
+import { placeInGraph } from '../graphs/editGraph.ts';
 import { fitContainers } from './fitContainers.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { settleBoxes } from './settleBoxes.ts';
@@ -27,15 +28,18 @@ export const addBox = ({ box, bucketId, diagramId }: AddedBox): Thunk =>
   function addBoxAction(dispatch, getState) {
     const { mainModel, layout, options } = getState();
     const target = getTarget(getState());
-    const isPlaced = box.x !== undefined && box.y !== undefined;
+    const position = box.x !== undefined && box.y !== undefined ? { x: box.x, y: box.y } : undefined;
+    // A point on a graph says nothing about the diagram of boxes.
+    const isPlaced = position && !getShownDiagram(getState()).isGraph;
     const findPlace = (shownId?: Id): Thunk => {
       const edge = indexById(mainModel.relationships).get(box.id);
       const near = edge && getGraphConnectionRelativePosition(edge, getAllBoxesFromDbLevel(layout, shownId));
       return settleBoxes({ ids: [box.id], diagramId: shownId, near });
     };
     const isGraph = checkFeature(target, 'graphDB');
-    const { graphDBNodeDefaultColor: hex, graphDBNodeDefaultSize: size } = options.general;
-    const colored = isGraph && hex ? { color: { hex }, ...box } : box;
+    const { graphDBNodeDefaultColor: hex } = options.general;
+    const colored =
+      isGraph && hex && !indexById(mainModel.graphConnections).has(box.id) ? { color: { hex }, ...box } : box;
 
     const diagramView = indexById(mainModel.diagramViews).get(diagramId ?? '');
     if (diagramId && diagramView) {
@@ -49,16 +53,7 @@ export const addBox = ({ box, bucketId, diagramId }: AddedBox): Thunk =>
     dispatch(changeLayout((now) => addTo(now, colored)));
     // The same point means another place on the model's diagram.
     if (!isPlaced || diagramId) dispatch(findPlace());
-    if (isGraph)
-      dispatch(
-        changeLayout((now) =>
-          addGraphNodes(
-            now,
-            now.erd.filter(({ id }) => id === box.id),
-            size,
-          ),
-        ),
-      );
+    dispatch(placeInGraph(box.id, position));
   };
 
 const addTo = (layout: ErdLayout, box: NewBox, diagramId?: Id): ErdLayout =>

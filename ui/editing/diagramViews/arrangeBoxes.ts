@@ -17,6 +17,7 @@ import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getSelectedBoxIds } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
+import { arrangeGraphViewNodes, moveNodesLikeBoxes } from '../graphs/moveNodes.ts';
 import { fitContainers } from './fitContainers.ts';
 import { pullLines, releaseLines } from './followLines.ts';
 import { noteGivenPlaces } from './givenPlaces.ts';
@@ -47,6 +48,10 @@ const arrangeSelected = (arrange: (layout: ErdLayout, diagram: { readonly diagra
   function arrangeSelectedAction(dispatch, getState) {
     const selectedCollections = getSelectedBoxIds(getState().selection);
     const { diagramId } = getShownDiagram(getState());
+    if (getShownDiagram(getState()).isGraph) {
+      dispatch(moveNodesLikeBoxes((layout) => arrange({ ...layout, selectedCollections }, {})));
+      return;
+    }
     const { layout: before } = getState();
     dispatch(changeLayout((layout) => arrange({ ...layout, selectedCollections }, diagramId ? { diagramId } : {})));
     dispatch(pullLines(before, diagramId));
@@ -55,6 +60,7 @@ const arrangeSelected = (arrange: (layout: ErdLayout, diagram: { readonly diagra
 
 /** Places all boxes of the diagram in front anew, so that related ones stand together, and shows the result whole. */
 export const arrangeDiagram: Thunk<Promise<void>> = async function arrangeDiagramAction(dispatch, getState) {
+  if (getShownDiagram(getState()).isGraph) return dispatch(arrangeGraphViewNodes);
   const { model, layout, target } = getDiagramSource(getState());
   const { diagramId } = getShownDiagram(getState());
   const all = getAllBoxesFromDbLevel(layout, diagramId);

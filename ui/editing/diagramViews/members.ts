@@ -1,6 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
+import { withGraphConnections } from '../../../modelling/relationships/viewConnections.ts';
 import { getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { changeDiagramView } from '../../../model/layoutLists.ts';
@@ -37,12 +38,24 @@ export const setDiagramViewMembers = (diagramId: Id, members: Members): Thunk =>
     const view = indexById(mainModel.diagramViews).get(diagramId);
     if (!view) return;
 
-    const entities = [...new Set(members.entities)];
+    const entities = withGraphConnections(mainModel, [...new Set(members.entities)]);
     const buckets = [...new Set([...members.buckets, ...getContainersOf(mainModel, entities)])];
     dispatch(diagramViewReplaced({ ...view, entities, buckets }));
     dispatch(changeLayout((layout) => showMembers(layout, diagramId, { entities, buckets })));
     dispatch(fitContainers(diagramId));
   };
+
+/** A graph connection is in the diagram views that have both of its ends, also after an end has changed. */
+export const updateGraphConnectionsInDiagramViews: Thunk = function updateGraphConnectionsInDiagramViewsAction(
+  dispatch,
+  getState,
+) {
+  const { mainModel } = getState();
+  for (const { id, entities = [], buckets = [] } of mainModel.diagramViews ?? []) {
+    if (withGraphConnections(mainModel, entities) !== entities)
+      dispatch(setDiagramViewMembers(id, { entities, buckets }));
+  }
+};
 
 const getContainersOf = ({ collections, views, decorativeSymbols }: Model, ids: readonly Id[]): readonly Id[] => {
   const lists = [collections, views, decorativeSymbols] as const;

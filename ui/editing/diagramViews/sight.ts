@@ -1,9 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
 import { getDiagramKey, type DiagramName } from '../../../diagrams/diagramName.ts';
 import type { View } from '../../../diagrams/view.ts';
-import { getOpenTabs } from '../../store/openTabs.ts';
 import { createSlice } from '../../store/slice.ts';
-import { findTreeInFront } from './treeInFront.ts';
 
 /** How far each diagram is scrolled and how large it is shown, as it last came to rest. By `getDiagramKey`. */
 export type SightState = Readonly<Record<Id, View>>;
@@ -53,20 +51,3 @@ export const isGrabbed = (
   { grabbedDiagrams: ids }: { readonly grabbedDiagrams: readonly Id[] },
   diagram: DiagramName,
 ): boolean => ids.includes(getDiagramKey(diagram));
-
-/** The kind of diagram that a page shows. */
-const kindsOfPages: Readonly<Record<string, DiagramName['kind']>> = {
-  diagram: 'erd',
-  definitionsdiagram: 'definitions',
-  graphdiagram: 'graph',
-};
-
-/** Nothing while a page is in front that is no diagram. */
-export const findDiagramInFront = (state: Parameters<typeof getOpenTabs>[0]): DiagramName | undefined => {
-  const tree = findTreeInFront(state);
-  if (tree) return { kind: 'tree', diagramId: tree.at(-1) };
-
-  const { shown, modelPage } = getOpenTabs(state);
-  const kind = kindsOfPages[shown?.page ?? modelPage];
-  return kind && { kind, diagramId: shown?.id };
-};

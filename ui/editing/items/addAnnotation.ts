@@ -11,6 +11,7 @@ import { annotationsAdded, diagramViewReplaced } from '../../store/mainModel.ts'
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
+import { placeInGraph } from '../graphs/editGraph.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { settleBoxes } from '../diagramViews/settleBoxes.ts';
@@ -35,16 +36,17 @@ export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
     const bucketId = type === 'annotation' ? findSelectedContainer(getState()) : undefined;
     dispatch(annotationsAdded({ items: [{ id, type, name, ...(bucketId && { bucketId }) }] }));
 
-    const { diagramId } = getShownDiagram(getState());
+    const { diagramId, isGraph } = getShownDiagram(getState());
     const box = { id, x: 0, y: 0, ...position, ...erdConfig.decorativeSymbol.size };
     dispatch(changeLayout((now) => addTo(now, box, diagramId)));
-    dispatch(position ? fitContainers(diagramId) : settleBoxes({ ids: [id], diagramId }));
+    dispatch(position && !isGraph ? fitContainers(diagramId) : settleBoxes({ ids: [id], diagramId }));
     const shown = indexById(mainModel.diagramViews).get(diagramId ?? '');
     if (shown) {
       const buckets = [...new Set([...(shown.buckets ?? []), ...(bucketId ? [bucketId] : [])])];
       dispatch(diagramViewReplaced({ ...shown, entities: [...(shown.entities ?? []), id], buckets }));
     }
 
+    dispatch(placeInGraph(id, position));
     dispatch(setSelectedObject({ category: 'decorativeSymbol', path: [id], focusNameField: true }));
     return id;
   };

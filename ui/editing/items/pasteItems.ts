@@ -202,7 +202,10 @@ const copyBoxes = ({ layout, source, idMap, position, diagramId }: BoxCopies): E
       ofViews.length > 0 ? { ...view, entities: [...view.entities, ...ofViews.map(move)] } : view,
     ),
     ...(graphView && {
-      graphView: { ...graphView, erd: [...graphView.erd, ...copy(source.graphView?.erd ?? []).map(move)] },
+      graphView: {
+        ...graphView,
+        erd: [...graphView.erd, ...copy(source.graphView?.erd ?? []).map((node) => moveBy(node, { x: 30, y: 30 }))],
+      },
     }),
     erd: [...layout.erd, ...erd.map(move)],
     buckets: [...layout.buckets, ...buckets.map(move)],

@@ -7,6 +7,7 @@ import { settleLinks } from '../../../modelling/edits/settleLinks.ts';
 import { withNested, withOrphans } from '../../../modelling/entities/membership.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
+import { updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { fitEnds } from '../relationships/editRelationship.ts';
 import { validateNamesOfRelationships } from '../relationships/names.ts';
@@ -69,6 +70,7 @@ export const removeFromDiagramView = (ids: readonly Id[], diagramId: Id): Thunk 
     const stay = (list: readonly Id[] = []): readonly Id[] => list.filter((id) => !gone.has(id));
     dispatch(diagramViewReplaced({ ...view, entities: stay(view.entities), buckets: stay(view.buckets) }));
     dispatch(changeLayout((now) => withoutMembers(now, diagramId, gone)));
+    dispatch(updateGraphConnectionsInDiagramViews);
     dispatch(fitContainers(diagramId));
 
     const lost = findLostAnnotations(mainModel, layout, (id) => id === diagramId).filter((id) => gone.has(id));

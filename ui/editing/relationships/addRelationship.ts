@@ -15,6 +15,7 @@ import type { OptionsState } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { addBox } from '../diagramViews/addBox.ts';
+import { updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts';
 import { changeItemProperty } from '../items/changeItemProperty.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { fitEnds } from './editRelationship.ts';
@@ -114,6 +115,7 @@ export const createRelationship = ({ bucketId, position, diagramId, ...request }
       const connection = { ...getEntityModelConfig(target, 'graphConnection'), id, name, properties: [] };
       dispatch(graphConnectionsAdded({ items: [{ ...connection, ...(bucketId && { bucketId }) }] }));
       dispatch(addBox({ box: { id, ...position }, bucketId, diagramId }));
+      dispatch(updateGraphConnectionsInDiagramViews);
     }
     if (!request.isGraphEdge) dispatch(applyRelationshipNamingOptions({ relationshipId: id }));
     dispatch(validateNamesOfRelationships({ editedId: id }));

@@ -5,6 +5,7 @@ import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
+import { updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts';
 import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 
 /** Changes a relationship, and with it the fields at its ends. Their rows tell of it, so their boxes are fitted. */
@@ -19,6 +20,7 @@ export const editRelationship = (
     if (changed === relationships) return;
 
     dispatch(modelReplaced({ model: withRelationships(model, changed) }));
+    dispatch(updateGraphConnectionsInDiagramViews);
     dispatch(fitEnds(changed.filter(({ id }) => id === relationshipId)));
   };
 

@@ -27,7 +27,8 @@ export const openTab = ({ id, page, keepsSelection = false }: ShownTab): Thunk =
     const object = findObject(mainModel, id);
     if (!object) return;
 
-    const firstPage = object.type === 'diagramView' ? 'diagram' : 'schema';
+    const diagramPage = checkFeature(getTarget(getState()), 'graphDB') ? 'graphdiagram' : 'diagram';
+    const firstPage = object.type === 'diagramView' ? diagramPage : 'schema';
     const shownPage = page ?? centralPane.bottomTabs.objects[id] ?? firstPage;
     dispatch(topTabShown({ id, page: shownPage }));
     // On these pages one works with parts of the object, which stay selected.

@@ -1,5 +1,12 @@
 /** What diagrams show of their objects. The same in the View menu and on the toolbar. */
 export const displayOptions = [
+  [
+    'toggleForceLayout',
+    'toggleShowingRelationshipName',
+    'toggleNameAlongTheLine',
+    'toggleShowingPropertiesBoxes',
+    'setSelectedGraphNodeSize',
+  ],
   ['toggleTechnicalNames', 'toggleDetails', 'toggleAllFields', 'toggleDataTypes'],
   ['toggleRequiredFieldsOnly', 'togglePrimaryKeysOnly', 'toggleNonNullableFields', 'sortPrimaryKeysToTop'],
   ['toggleRelationshipNames', 'toggleForeignMaster', 'toggleModelViews', 'toggleDescriptions'],

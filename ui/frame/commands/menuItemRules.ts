@@ -109,7 +109,7 @@ export const isEnabledAppend = isEnabledInsert;
 
 const isFieldLike = (category: ItemCategory): boolean => ['field', 'patternField', 'referenceRoot'].includes(category);
 
-const alignedOn: readonly DiagramType[] = ['erd', 'diagramView', 'erdDefinitions'];
+const alignedOn: readonly DiagramType[] = ['erd', 'diagramView', 'erdDefinitions', 'graph', 'graphDiagramView'];
 
 /** To stand apart evenly takes three boxes, to stand in line two. A nested box goes where its parent goes. */
 export const isEnableAlignCollections = (

@@ -50,6 +50,9 @@ export const getSelectedContext: (state: WindowState) => SelectedContext | undef
 export const isOnDiagram = ({ diagramType }: SelectedContext): boolean =>
   diagramType === 'erd' || diagramType === 'erdDefinitions' || diagramType === 'diagramView';
 
+export const isOnGraph = ({ diagramType }: SelectedContext): boolean =>
+  diagramType === 'graph' || diagramType === 'graphDiagramView';
+
 const getDiagramType = ({ shown, modelPage }: OpenTabs): DiagramType => {
   if (shown?.type === 'diagramView') return shown.page === 'graphdiagram' ? 'graphDiagramView' : 'diagramView';
   const page = shown?.page ?? modelPage;

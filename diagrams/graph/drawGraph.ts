@@ -1,0 +1,15 @@
+import type { Drawer } from '../drawing.ts';
+import { getDiagramContent } from '../scene/diagramContent.ts';
+import { describeGraph } from './graph.ts';
+import { createGraphScene } from './graphScene.ts';
+import { paintGraph } from './paintGraph.ts';
+
+/** At its stored places: no force moves a node on paper. */
+export const drawGraph: Drawer = (request) => {
+  const content = getDiagramContent(request, request.diagramId);
+  const hiddenContainers = [...(content.hiddenContainers ?? []), ...(request.hiddenContainers ?? [])];
+  const graph = describeGraph(request, { ...content, hiddenContainers }, request.diagramId);
+  const { items, boundaries } = createGraphScene(graph);
+
+  return { area: boundaries, paint: (sheet) => paintGraph(sheet, items, graph) };
+};

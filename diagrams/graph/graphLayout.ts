@@ -1,0 +1,143 @@
+import { erdConfig } from '../../config/defaults/diagramConstants.ts';
+import type { Document } from '../../model/document.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ErdLayout, GraphNode, GraphViewLayout, Point, Rectangle } from '../../model/layout.ts';
+import { changeDiagramView, findDiagramView, mergeById } from '../../model/layoutLists.ts';
+import { without } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { withChanges } from '../../model/objects.ts';
+import { enlarge, intersects } from '../geometry/rectangles.ts';
+import { getAllBoxesFromDbLevel, getContainerBoxes } from '../layout/containers.ts';
+
+/**
+ * A graph shows what the diagram of boxes beside it shows, at places of its own. So whoever adds or removes a box
+ * needn't know of graphs: their lists are completed here whenever they are read.
+ */
+
+export interface GraphPlace extends Document {
+  /** Of a diagram view; otherwise the model's own graph is meant. */
+  readonly diagramId?: Id | undefined;
+  /** Of nodes that have to be made. */
+  readonly nodeSize?: number | undefined;
+}
+
+export const usualLinkLength = 300;
+
+const newGraph: GraphViewLayout = {
+  erd: [],
+  buckets: [],
+  decorativeSymbols: [],
+  forceLayout: true,
+  defaultLinkLength: usualLinkLength,
+};
+
+/** As it is stored, which may be incomplete. */
+export const getGraphViewSettingsByDiagramId = (layout: ErdLayout, diagramId?: Id): GraphViewLayout =>
+  (diagramId ? findDiagramView(layout, diagramId) : layout)?.graphView ?? newGraph;
+
+export const isForceLayoutEnabled = (layout: ErdLayout, diagramId?: Id): boolean =>
+  getGraphViewSettingsByDiagramId(layout, diagramId).forceLayout !== false;
+
+/** With an entry for all that it shows, and no other. Lists that were complete stay the same objects. */
+export const getCompleteGraph = (place: GraphPlace): GraphViewLayout => {
+  const { model, layout, diagramId, nodeSize: size = erdConfig.graphDefaultData.size } = place;
+  const stored = getGraphViewSettingsByDiagramId(layout, diagramId);
+  // A view's graph begins as a part of the model's.
+  const ofModel = diagramId ? layout.graphView : undefined;
+  const boxes = getAllBoxesFromDbLevel(layout, diagramId);
+  const nodes = boxes
+    .filter(({ id }) => indexById(model.collections).has(id) || indexById(model.views).has(id))
+    .map(({ id, x, y }): GraphNode => indexById(ofModel?.erd).get(id) ?? { id, x, y, size });
+  const notes = boxes
+    .filter(({ id }) => indexById(model.decorativeSymbols).has(id))
+    .map((box) => indexById(ofModel?.decorativeSymbols).get(box.id) ?? box);
+  const containers = getContainerBoxes(layout, diagramId).map((box) => indexById(ofModel?.buckets).get(box.id) ?? box);
+
+  const erd = without(stored.erd, (node) => !indexById(nodes).has(node.originId ?? node.id) || isLostCopy(node, model));
+  const offset = getOffset(nodes, erd);
+  return withChanges(stored, {
+    erd: addMissing(erd, nodes, (node, others) =>
+      others.length > erd.length + 100 ? offset(node) : moveAside(offset(node), others),
+    ),
+    decorativeSymbols: addMissing(keepOnly(stored.decorativeSymbols, notes), notes, offset),
+    buckets: addMissing(keepOnly(stored.buckets, containers), containers, offset),
+  });
+};
+
+interface Entry extends Point {
+  readonly id: Id;
+}
+
+/** A copy is the far end of a relationship of an entity to itself, as long as that is one. */
+const isLostCopy = ({ originId, relationshipId = '' }: GraphNode, { relationships }: Model): boolean => {
+  const { parentCollection, childCollection } = indexById(relationships).get(relationshipId) ?? {};
+  return Boolean(originId) && (parentCollection !== originId || childCollection !== originId);
+};
+
+const keepOnly = <Item extends Entry>(list: readonly Item[], wanted: readonly Entry[]): readonly Item[] =>
+  without(list, ({ id }) => !indexById(wanted).has(id));
+
+const addMissing = <Item extends Entry>(
+  list: readonly Item[],
+  wanted: readonly Item[],
+  place: (item: Item, others: readonly Item[]) => Item,
+): readonly Item[] => {
+  const missing = wanted.filter(({ id }) => !indexById(list).has(id));
+  if (missing.length === 0) return list;
+
+  const all = [...list];
+  for (const item of missing) all.push(place(item, all));
+  return all;
+};
+
+/** Carries a place into the graph: by as much as the nodes that are there stand away from theirs, on average. */
+const getOffset = (places: readonly Entry[], nodes: readonly Entry[]) => {
+  let [x, y, count] = [0, 0, 0];
+  for (const node of nodes) {
+    const place = indexById(places).get(node.id);
+    if (place) [x, y, count] = [x + node.x - place.x, y + node.y - place.y, count + 1];
+  }
+  return <Item extends Point>(item: Item): Item =>
+    count === 0
+      ? item
+      : { ...item, x: Math.max(0, Math.round(item.x + x / count)), y: Math.max(0, Math.round(item.y + y / count)) };
+};
+
+/** To the right, until it covers none of the others. */
+export const moveAside = (node: GraphNode, others: readonly GraphNode[]): GraphNode => {
+  const area = getNodeArea(node);
+  const inTheWay = others.find((other) => other.id !== node.id && intersects(enlarge(area, 10), getNodeArea(other)));
+  return inTheWay ? moveAside({ ...node, x: inTheWay.x + getNodeArea(inTheWay).width + 60 }, others) : node;
+};
+
+export const getNodeArea = ({ x, y, size }: GraphNode): Rectangle => {
+  const width = size && size > 0 ? size : erdConfig.graphDefaultData.size;
+  return { x, y, width, height: width };
+};
+
+/** Changes a graph, which is complete by then. */
+export const changeGraph = (place: GraphPlace, change: (graph: GraphViewLayout) => GraphViewLayout): ErdLayout => {
+  const { layout, diagramId } = place;
+  const graphView = change(getCompleteGraph(place));
+  return diagramId
+    ? changeDiagramView(layout, diagramId, (view) => withChanges(view, { graphView }))
+    : withChanges(layout, { graphView });
+};
+
+/** The model's graph and that of each diagram view, as a file should have them. */
+export const completeGraphs = ({ model, layout, nodeSize }: Omit<GraphPlace, 'diagramId'>): ErdLayout =>
+  [undefined, ...(layout.diagramViews ?? []).map(({ id }) => id)].reduce(
+    (changed: ErdLayout, diagramId) => changeGraph({ model, layout: changed, diagramId, nodeSize }, (graph) => graph),
+    layout,
+  );
+
+/** Nodes, annotations and containers. */
+export const moveGraphItems = (graph: GraphViewLayout, places: readonly Entry[]): GraphViewLayout => {
+  const changes = new Map(places.map(({ id, x, y }) => [id, { x: Math.round(x), y: Math.round(y) }]));
+  return withChanges(graph, {
+    erd: mergeById(graph.erd, changes),
+    buckets: mergeById(graph.buckets, changes),
+    decorativeSymbols: mergeById(graph.decorativeSymbols, changes),
+  });
+};

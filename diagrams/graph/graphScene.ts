@@ -1,0 +1,142 @@
+import { erdConfig } from '../../config/defaults/diagramConstants.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Point, Rectangle } from '../../model/layout.ts';
+import { enlarge, getBoundaries, getCentre, getPointBoundaries } from '../geometry/rectangles.ts';
+import { getContainerRectangle } from '../layout/containers.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer } from '../scene/sceneItems.ts';
+import type { Edge, Graph, SceneNode } from './graph.ts';
+import { getAngle, getLinePoints, getLoop, getPointOnCurve, type Circle, type Curve } from './lines.ts';
+
+/** Its rectangle is around its line. */
+export interface SceneEdge extends Rectangle {
+  readonly kind: 'edge';
+  readonly id: Id;
+  readonly edge: Edge;
+  readonly curve: Curve;
+  /** Where its name stands. */
+  readonly middle: Point;
+}
+
+export type GraphItem = SceneContainer | SceneEdge | SceneNode | SceneAnnotation | SceneBox;
+
+export interface GraphScene {
+  readonly nodes: readonly SceneNode[];
+  readonly edges: readonly SceneEdge[];
+  readonly containers: readonly SceneContainer[];
+  readonly annotations: readonly SceneAnnotation[];
+  /** Property boxes: each has the id of its node or edge. */
+  readonly boxes: readonly SceneBox[];
+  /** All of the above. */
+  readonly items: readonly GraphItem[];
+  readonly boundaries: Rectangle | undefined;
+}
+
+/** By item: where forces or a gesture have it now, in place of what is stored. */
+export type Places = ReadonlyMap<Id, Point & Partial<Rectangle>>;
+
+interface Moment {
+  readonly places?: Places;
+  /** The nodes and edges whose properties show. */
+  readonly openIds?: readonly Id[];
+}
+
+/** Made anew for each frame in which something moves: arithmetic only, no text is read or measured. */
+export const createGraphScene = (graph: Graph, { places, openIds = [] }: Moment = {}): GraphScene => {
+  const place = <Item extends Rectangle & { readonly id: Id }>(item: Item): Item => {
+    const now = places?.get(item.id);
+    return now ? { ...item, ...now } : item;
+  };
+  const nodes = graph.nodes.map(place);
+  const annotations = graph.annotations.map(place);
+  const edges = routeEdges(graph.edges, nodes);
+  const containers =
+    graph.containers.length > 0
+      ? enclose(graph, graph.containers.map(place), [...nodes, ...edges, ...annotations])
+      : [];
+  const open = new Set(openIds);
+  const boxes =
+    graph.showsAllPropertyBoxes || open.size > 0
+      ? [...edges, ...nodes].flatMap((item) =>
+          graph.showsAllPropertyBoxes || open.has(item.id) ? placePropertyBox(graph, item) : [],
+        )
+      : [];
+  const items = [...containers, ...edges, ...nodes, ...annotations, ...boxes];
+
+  return { nodes, edges, containers, annotations, boxes, items, boundaries: getBoundaries(items) };
+};
+
+export const getCircle = (node: Rectangle): Circle => ({
+  x: node.x + node.width / 2,
+  y: node.y + node.width / 2,
+  radius: node.width / 2,
+});
+
+const laneWidth = 56;
+const loopAngle = (56 * Math.PI) / 180;
+
+const routeEdges = (edges: readonly Edge[], nodes: readonly SceneNode[]): readonly SceneEdge[] => {
+  const circles = new Map(nodes.map((node) => [node.id, getCircle(node)]));
+  const looped = new Map(edges.filter(({ from, to }) => from === to).map(({ from }): [Id, number[]] => [from, []]));
+  for (const { from, to } of looped.size > 0 ? edges : []) {
+    const [start, end] = [circles.get(from), circles.get(to)];
+    if (!start || !end || from === to) continue;
+    looped.get(from)?.push(getAngle(start, end));
+    looped.get(to)?.push(getAngle(end, start));
+  }
+
+  const routed: SceneEdge[] = [];
+  for (const edge of edges) {
+    const [from, to] = [circles.get(edge.from), circles.get(edge.to)];
+    if (!from || !to) continue;
+    const { start, middle: via, end } = getLinePoints(from, to, edge.lane * laneWidth);
+    const curve =
+      from === to
+        ? getLoop(from, findWidestGap(looped.get(edge.from) ?? []) + edge.lane * loopAngle)
+        : [start, via, end];
+    const middle = getPointOnCurve(curve, 0.5);
+    const area = getPointBoundaries(from === to ? curve : [start, middle, end]);
+    if (area) routed.push({ kind: 'edge', id: edge.id, edge, curve, middle, ...enlarge(area, 5) });
+  }
+  return routed;
+};
+
+/** Loops stand where a node has no other lines; upwards when it has none. */
+const findWidestGap = (angles: readonly number[]): number => {
+  const sorted = angles.toSorted((one, other) => one - other);
+  let [best, widest] = [-Math.PI / 2, 0];
+  for (const [index, angle] of sorted.entries()) {
+    const gap = (sorted[index + 1] ?? (sorted[0] ?? 0) + 2 * Math.PI) - angle;
+    if (gap > widest) [best, widest] = [angle + gap / 2, gap];
+  }
+  return best;
+};
+
+/** A container stands around its nodes, its annotations, and the lines that stay inside. An empty one keeps its place. */
+const enclose = (
+  { findContainer, nodes }: Graph,
+  containers: readonly SceneContainer[],
+  items: readonly (SceneNode | SceneEdge | SceneAnnotation)[],
+): readonly SceneContainer[] => {
+  const findOf = (id: Id): Id | undefined => findContainer(indexById(nodes).get(id)?.objectId ?? id);
+  const members = Map.groupBy(items, (item) => {
+    if (item.kind !== 'edge') return findOf(item.id);
+    const containerId = findOf(item.edge.from);
+    return containerId === findOf(item.edge.to) ? containerId : undefined;
+  });
+  return containers.map((container) => ({
+    ...container,
+    ...getContainerRectangle(members.get(container.id) ?? [], erdConfig),
+  }));
+};
+
+/** Beside a node; below the middle of a line, whose name stays in sight. */
+const placePropertyBox = (graph: Graph, item: SceneNode | SceneEdge): readonly SceneBox[] => {
+  const box = graph.getPropertyBox(item.id);
+  if (!box) return [];
+  const { x, y } =
+    item.kind === 'node'
+      ? { x: item.x + item.width + 8, y: getCentre(item).y + 14 }
+      : { x: item.middle.x - box.width / 2, y: item.middle.y + 14 };
+  return [{ ...box, x: Math.round(x), y: Math.round(y) }];
+};

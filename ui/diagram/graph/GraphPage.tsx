@@ -1,0 +1,121 @@
+import { useEffect, useMemo, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { createSelector } from 'reselect';
+import { getText } from '../../../config/texts/getText.ts';
+import { describeGraph, type Graph } from '../../../diagrams/graph/graph.ts';
+import { getColorText } from '../../../diagrams/scene/sceneBoxes.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { getFieldPaths } from '../../../model/relationship.ts';
+import { isGrabbed } from '../../editing/diagramViews/sight.ts';
+import { getDiagramSelection } from '../../editing/selection/selectObjects.ts';
+import { useWindowState, useWindowStore } from '../../frame/hooks.tsx';
+import { getShownDiagram } from '../../store/openTabs.ts';
+import type { WindowState } from '../../store/state.ts';
+import { getTarget } from '../../store/targets.ts';
+import { createContentSelector } from '../page/diagramContent.ts';
+import '../page/diagramPage.css';
+import { EmptyDiagram } from '../page/EmptyDiagram.tsx';
+import { useRevealSelected } from '../page/useRevealSelected.tsx';
+import { useSight } from '../page/useSight.tsx';
+import { ZoomBar } from '../page/ZoomBar.tsx';
+import type { StageHandle } from '../stage/createStage.tsx';
+import { Stage } from '../stage/Stage.tsx';
+import { ForceBar } from './ForceBar.tsx';
+import './graph.css';
+import { createGraphActions } from './graphActions.tsx';
+import { EdgeBar, NodeBar } from './GraphBars.tsx';
+import { graphKind, type GraphExtras } from './graphKind.tsx';
+
+declare global {
+  interface Window {
+    /** For programs that measure. */
+    graphBench?: StageHandle & GraphExtras;
+  }
+}
+
+/** The graph in front: the model's own, or a diagram view's. */
+export const GraphPage = () => {
+  const diagramId = useWindowState((state) => getShownDiagram(state).diagramId);
+  const session = useWindowState(({ openFile }) => openFile.session);
+  return <GraphOf key={`${session} ${diagramId}`} diagramId={diagramId} />;
+};
+
+const GraphOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
+  const store = useWindowStore();
+  const graph = useWindowState(useMemo(() => createGraphSelector(diagramId), [diagramId]));
+  const selection = useWindowState((state) => getDiagramSelection(state.selection));
+  const groundColor = useWindowState(({ layout }) => getColorText(layout.erdBackgroundColor));
+  const isPointerMode = useWindowState((state) => !isGrabbed(state, { kind: 'graph', diagramId }));
+  const target = useWindowState(getTarget);
+  const actions = useMemo(() => createGraphActions(store, diagramId), [store, diagramId]);
+  const { handle, zoom, onReady, onView } = useSight<StageHandle & GraphExtras>({ kind: 'graph', diagramId });
+  const [openedId, setOpenedId] = useState<Id>();
+  useRevealSelected(handle);
+  useEffect(() => {
+    if (import.meta.env.MODE === 'measuring') window.graphBench = handle;
+  }, [handle]);
+
+  const { itemIds, relationshipIds, fieldPaths } = selection;
+  const selectedIds = [...itemIds, ...relationshipIds];
+  const barId = selectedIds.length === 1 && !fieldPaths ? selectedIds[0] : undefined;
+  const [node, edge] = [indexById(graph.nodes).get(barId ?? ''), indexById(graph.edges).get(barId ?? '')];
+  const { relationship } = edge ?? {};
+  // Fields that are selected, or that a selected relationship joins, want to be seen.
+  const openIds = useMemo(() => {
+    const paths = [
+      ...(fieldPaths ?? []),
+      ...getFieldPaths(relationship?.parentField),
+      ...getFieldPaths(relationship?.childField),
+    ];
+    return [...(openedId ? [openedId] : []), ...paths.flatMap(([id]) => id ?? [])];
+  }, [openedId, fieldPaths, relationship]);
+  const bar = {
+    graph,
+    diagramId,
+    isOpen: openedId === barId,
+    onToggleOpen: () => setOpenedId(openedId === barId ? undefined : barId),
+  };
+  const describeNode = (count: number): string =>
+    `${count} ${getText(target, count === 1 ? 'DOCUMENTATION___RELATIONSHIP' : 'DOCUMENTATION___RELATIONSHIPS').toLowerCase()}`;
+
+  return (
+    <div className="diagram-page">
+      <Stage
+        kind={graphKind}
+        shown={{ graph, selection, openIds, barId: (node ?? edge)?.id, isPointerMode, describeNode, actions }}
+        texts={{
+          diagram: getText(target, 'CENTRAL_PANE___TAB_GRAPH_DIAGRAM'),
+          name: getText(target, 'PROPERTIES_PANE___NAME'),
+        }}
+        groundColor={groundColor}
+        onReady={onReady}
+        onView={onView}
+      />
+      {handle &&
+        node &&
+        createPortal(
+          <NodeBar key={node.id} {...bar} node={node} onConnect={() => handle.startConnecting(node.id)} />,
+          handle.bar,
+        )}
+      {handle && edge && createPortal(<EdgeBar key={edge.id} {...bar} edge={edge} />, handle.bar)}
+      {graph.nodes.length + graph.containers.length + graph.annotations.length === 0 && (
+        <EmptyDiagram diagramId={diagramId} />
+      )}
+      <ForceBar layout={graph.layout} diagramId={diagramId} />
+      <ZoomBar zoom={zoom} />
+    </div>
+  );
+};
+
+const createGraphSelector = (diagramId: Id | undefined): ((state: WindowState) => Graph) =>
+  createSelector(
+    [
+      ({ mainModel }: WindowState) => mainModel,
+      ({ layout }: WindowState) => layout,
+      getTarget,
+      ({ options }: WindowState) => options,
+      createContentSelector(diagramId),
+    ],
+    (model, layout, target, options, boxes) => describeGraph({ model, layout, target, options }, boxes, diagramId),
+  );

@@ -1,0 +1,41 @@
+import { getGraphViewSettingsByDiagramId } from '../../../diagrams/graph/graphLayout.ts';
+import type { Id } from '../../../model/ids.ts';
+import { addGraphViewNodeWithRelationship, connectNodes } from '../../editing/graphs/edges.ts';
+import { placeInGraph } from '../../editing/graphs/editGraph.ts';
+import { moveGraphViewNodes, resizeInGraph, restGraphViewNodes } from '../../editing/graphs/moveNodes.ts';
+import { addToDiagramView } from '../../editing/diagramViews/members.ts';
+import { selectBoxes } from '../../editing/selection/selectObjects.ts';
+import type { WindowStore } from '../../store/store.ts';
+import { createDiagramActions } from '../page/diagramActions.ts';
+import { findNewMembers } from '../page/dropObjects.ts';
+import type { GraphActions } from './graphStage.tsx';
+
+/** Turns what happens on a graph into operations on the model. */
+export const createGraphActions = ({ dispatch, getState }: WindowStore, diagramId: Id | undefined): GraphActions => {
+  const { session } = getState().openFile;
+  return {
+    ...createDiagramActions({ dispatch, getState, diagramId, onPickColor: () => {} }),
+    onMove: (move) => dispatch(moveGraphViewNodes(move, diagramId)),
+    onRest: (places) => {
+      // The graph may have left the page because another model was opened.
+      if (getState().openFile.session !== session) return undefined;
+      dispatch(restGraphViewNodes(places, diagramId));
+      return getGraphViewSettingsByDiagramId(getState().layout, diagramId).erd;
+    },
+    onResize: (change) => dispatch(resizeInGraph(change, diagramId)),
+    onConnect: (parentId, childId) => dispatch(connectNodes(parentId, childId)),
+    onAddJoined: (node) => dispatch(addGraphViewNodeWithRelationship(node)),
+    onDragFromOutside: ({ x, y }, isDropped) => {
+      const ids = diagramId ? findNewMembers(getState(), diagramId) : [];
+      if (diagramId && isDropped && ids.length > 0) {
+        dispatch(function addNodesAction() {
+          dispatch(addToDiagramView(diagramId, { entities: ids, buckets: [] }));
+          for (const [index, id] of ids.entries())
+            dispatch(placeInGraph(id, { x: x + 200 * (index % 5), y: y + 200 * Math.floor(index / 5) }));
+          dispatch(selectBoxes(ids));
+        });
+      }
+      return ids.length > 0;
+    },
+  };
+};

@@ -1,0 +1,54 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { films } from '../../../testing/graphPlugin.ts';
+import { openGraphWindow } from '../../../testing/graphWindow.ts';
+import { createPerson } from '../../../testing/person.ts';
+
+test(
+  'a person drags a node, undoes it, and draws relationships by mouse and by keyboard',
+  { timeout: 120_000 },
+  async () => {
+    const home = mkdtempSync(join(tmpdir(), 'quorvelan-graph-'));
+    for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, home);
+    const { page, waitForRest, close } = await openGraphWindow(home, films);
+    onTestFinished(close);
+    const { click, press, drag, findBox, getDocument } = createPerson(page);
+    const find = async (name: string) => {
+      await waitForRest();
+      // The names follow the picture when the page has time.
+      await page.evaluate(() => new Promise((resolve) => setTimeout(() => requestIdleCallback(resolve), 200)));
+      const { x, y, width, height } = await findBox(name);
+      return { x: x + width / 2, y: y + height / 2 };
+    };
+    const pressOn = async (name: string) => {
+      const { x, y } = await find(name);
+      await page.mouse.click(x, y);
+    };
+    const getNodes = async () => {
+      await waitForRest();
+      return (await getDocument()).layout.graphView?.erd;
+    };
+    const getLastEdge = async () => (await getDocument()).model.relationships?.at(-1);
+
+    const before = await getNodes();
+    const genre = await find('Genre');
+    await drag(genre, { x: genre.x + 120, y: genre.y - 80 });
+    expect(await getNodes()).not.toEqual(before);
+    await press('Control+z');
+    expect(await getNodes()).toEqual(before);
+
+    await click('Add relationship');
+    await pressOn('Studio');
+    expect(await getLastEdge()).toMatchObject({ parentCollection: 'Genre', childCollection: 'Studio' });
+
+    await pressOn('Film');
+    await press('r');
+    await press('n');
+    expect(await getLastEdge()).toMatchObject({
+      parentCollection: 'Film',
+      childCollection: (await getNodes())?.[4]?.id,
+    });
+  },
+);

@@ -1,0 +1,80 @@
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import { getDiagramKey } from '../../../diagrams/diagramName.ts';
+import { changeGraph, moveAside, moveGraphItems } from '../../../diagrams/graph/graphLayout.ts';
+import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
+import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import { toCanvas } from '../../../diagrams/view.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { ColorValue, GraphNode, GraphViewLayout, Point } from '../../../model/layout.ts';
+import { mergeById } from '../../../model/layoutLists.ts';
+import { withChanges } from '../../../model/objects.ts';
+import { changeLayout } from '../../store/layout.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+
+/** Changes the graph of a diagram view, or the model's own. */
+export const editGraph = (diagramId: Id | undefined, change: (graph: GraphViewLayout) => GraphViewLayout): Thunk =>
+  function editGraphAction(dispatch, getState) {
+    const { mainModel: model, options } = getState();
+    const nodeSize = options.general.graphDBNodeDefaultSize;
+    dispatch(changeLayout((layout) => changeGraph({ model, layout, diagramId, nodeSize }, change)));
+  };
+
+export const toggleForceLayout = (diagramId?: Id): Thunk =>
+  editGraph(diagramId, (graph) => ({ ...graph, forceLayout: graph.forceLayout === false }));
+
+export const changeDefaultLinkLength = (defaultLinkLength: number, diagramId?: Id): Thunk =>
+  editGraph(diagramId, (graph) => withChanges(graph, { defaultLinkLength }));
+
+/** Some nodes of a graph, or all of them. */
+export interface Nodes {
+  readonly ids: readonly Id[] | 'all';
+  readonly diagramId?: Id | undefined;
+}
+
+const changeNodes = ({ ids, diagramId }: Nodes, change: (node: GraphNode) => Partial<GraphNode>): Thunk =>
+  editGraph(diagramId, (graph) => {
+    const named = ids === 'all' ? graph.erd : ids.flatMap((id) => indexById(graph.erd).get(id) ?? []);
+    return withChanges(graph, { erd: mergeById(graph.erd, new Map(named.map((node) => [node.id, change(node)]))) });
+  });
+
+export const changeCircleSize = (nodes: Nodes, size: number): Thunk => changeNodes(nodes, () => ({ size }));
+
+export const toggleNodePin = (nodes: Nodes): Thunk => changeNodes(nodes, ({ isPined }) => ({ isPined: !isPined }));
+
+/** A node has the colour of its entity's box. */
+export const changeNodeColor = ({ ids, diagramId }: Nodes, color: ColorValue): Thunk =>
+  function changeNodeColorAction(dispatch, getState) {
+    const { mainModel, layout } = getState();
+    const all = getAllBoxesFromDbLevel(layout, diagramId).filter(({ id }) => indexById(mainModel.collections).has(id));
+    const named = ids === 'all' ? all.map(({ id }) => id) : ids;
+    dispatch(changeLayout((now) => changeBoxes(now, new Map(named.map((id) => [id, { color }])), diagramId)));
+  };
+
+/** Pixels from the corner of the pane. */
+const inSight: Point = { x: 120, y: 120 };
+
+/**
+ * Gives what has just got a box its place in the graphs. In the one in front that is where the person asked for it,
+ * or else in sight.
+ */
+export const placeInGraph = (id: Id, position?: Point): Thunk =>
+  function placeInGraphAction(dispatch, getState) {
+    if (!checkFeature(getTarget(getState()), 'graphDB')) return;
+    dispatch(editGraph(undefined, (graph) => graph));
+    const { diagramId, isGraph } = getShownDiagram(getState());
+    if (!isGraph) return;
+
+    const view = getState().sight[getDiagramKey({ kind: 'graph', diagramId })];
+    const corner = view ? toCanvas(view, inSight) : inSight;
+    const start = { x: Math.max(erdConfig.padding, corner.x), y: Math.max(erdConfig.padding, corner.y) };
+    dispatch(
+      editGraph(diagramId, (graph) => {
+        const free = moveAside({ ...indexById(graph.erd).get(id), id, ...start }, graph.erd);
+        return moveGraphItems(graph, [{ ...free, ...position }]);
+      }),
+    );
+  };

@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest';
+import { getCompleteGraph } from '../../../diagrams/graph/graphLayout.ts';
+import { repairDocument } from '../../../formats/modelFile/repairs/repairDocument.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { createGraphStore, films, networkTarget } from '../../../testing/graphPlugin.ts';
+import { getDocument } from '../../store/document.ts';
+import { undo } from '../../store/history.ts';
+import { documentSaved, isModelChanged } from '../../store/openFile.ts';
+import { addBucket } from '../containers/addBucket.ts';
+import { changeContainer } from '../containers/changeContainer.ts';
+import { createDiagramViewOfSelection } from '../diagramViews/addDiagramView.ts';
+import { alignSelectedBoxes, distributeSelectedBoxes } from '../diagramViews/arrangeBoxes.ts';
+import { addToDiagramView } from '../diagramViews/members.ts';
+import { removeFromDiagramView } from '../items/removeObjects.ts';
+import { setchildCollectionOfRelationship } from '../relationships/ends.ts';
+import { selectBoxes } from '../selection/selectObjects.ts';
+import { showModelPage } from '../tabs/tabActions.ts';
+import { addGraphViewNodeWithRelationship, toggleRecursiveRelationship } from './edges.ts';
+import { changeCircleSize, toggleForceLayout } from './editGraph.ts';
+import { moveGraphViewNodes, restGraphViewNodes } from './moveNodes.ts';
+
+const open = () => {
+  const store = createGraphStore(films);
+  store.dispatch(showModelPage('graphdiagram'));
+  const getNodes = (diagramId?: string) => getCompleteGraph({ ...getDocument(store.getState()), diagramId }).erd;
+  return { ...store, getNodes };
+};
+
+test('aligning and spacing on a graph move its nodes by their sizes, and no box', () => {
+  const { dispatch, getState, getNodes } = open();
+  dispatch(changeCircleSize({ ids: ['Film'] }, 180));
+  dispatch(moveGraphViewNodes({ places: [{ id: 'Studio', x: 1000, y: 700 }] }));
+  dispatch(selectBoxes(['Film', 'Person', 'Studio']));
+  dispatch(alignSelectedBoxes('middle'));
+  dispatch(distributeSelectedBoxes('horizontally'));
+
+  expect(
+    getNodes()
+      .slice(0, 3)
+      .map(({ x, y }) => [x, y]),
+  ).toEqual([
+    [100, 140],
+    [510, 100],
+    [1000, 140],
+  ]);
+  expect(getState().layout.erd).toBe(films.layout.erd);
+});
+
+test('where forces come to rest is undone with what began it; after opening it is no edit', () => {
+  const { dispatch, getState, getNodes } = open();
+  dispatch(documentSaved({ saved: getDocument(getState()) }));
+  dispatch(restGraphViewNodes([{ id: 'Person', x: 111, y: 111 }]));
+  expect(isModelChanged(getState())).toBe(false);
+
+  dispatch(addGraphViewNodeWithRelationship({ parentId: 'Film', position: { x: 700, y: 900 } }));
+  const { id, ...node } = getNodes().at(-1)!;
+  expect(node).toEqual({ x: 700, y: 900, size: 100 });
+  expect(getState().mainModel.relationships?.at(-1)).toMatchObject({
+    level: 'entity',
+    parentCollection: 'Film',
+    childCollection: id,
+  });
+  dispatch(restGraphViewNodes([{ id: 'Person', x: 222, y: 222 }]));
+  dispatch(undo);
+  expect([getNodes().length, getNodes()[0]?.x, isModelChanged(getState())]).toEqual([4, 111, false]);
+});
+
+test('the copy of a node lasts as long as its relationship is recursive', () => {
+  const { dispatch, getNodes } = open();
+  dispatch(toggleRecursiveRelationship('KNOWS'));
+  expect(getNodes().at(-1)).toMatchObject({ originId: 'Person', relationshipId: 'KNOWS' });
+  dispatch(setchildCollectionOfRelationship({ relationshipId: 'KNOWS', value: 'Film' }));
+  expect(getNodes()).toHaveLength(4);
+});
+
+test('a diagram view has the graph connections between its entities, and a graph of its own', () => {
+  const { dispatch, getState, getNodes } = open();
+  dispatch(selectBoxes(['Film', 'Studio']));
+  const id = dispatch(createDiagramViewOfSelection);
+  const getBoxes = () => getState().layout.diagramViews?.[0]?.entities.map((box) => box.id);
+  expect(getBoxes()).toEqual(['Film', 'Studio', 'PRODUCED']);
+
+  dispatch(addToDiagramView(id, { entities: ['Genre'], buckets: [] }));
+  dispatch(setchildCollectionOfRelationship({ relationshipId: 'PRODUCED', value: 'Person' }));
+  expect(getBoxes()).toEqual(['Film', 'Studio', 'Genre', 'IN_GENRE']);
+  dispatch(removeFromDiagramView(['Film'], id));
+  expect([getBoxes(), getNodes(id).map((node) => node.id)]).toEqual([
+    ['Studio', 'Genre'],
+    ['Studio', 'Genre'],
+  ]);
+
+  dispatch(toggleForceLayout(id));
+  const { graphView, diagramViews } = getState().layout;
+  expect([graphView?.forceLayout ?? true, diagramViews?.[0]?.graphView?.forceLayout]).toEqual([true, false]);
+});
+
+test('a relationship takes its graph connection into another container', () => {
+  const { dispatch, getState } = open();
+  const bucketId = dispatch(addBucket());
+  dispatch(changeContainer({ ids: ['KNOWS'], bucketId }));
+  const { relationships, graphConnections } = getState().mainModel;
+
+  expect([indexById(relationships).get('KNOWS'), indexById(graphConnections).get('KNOWS')]).toMatchObject([
+    { bucketId },
+    { bucketId },
+  ]);
+});
+
+test('a file without graphs, or without the boxes of connections, gets them at opening', () => {
+  const model = { ...films.model, diagramViews: [{ id: 'view', name: 'view', entities: ['Film', 'Studio', 'KNOWS'] }] };
+  const opened = repairDocument(
+    { model, layout: { ...films.layout, erd: films.layout.erd.slice(0, 4) } },
+    networkTarget,
+  );
+  const { erd, graphView, diagramViews: [view] = [] } = opened.layout;
+
+  expect(indexById(erd).get('PRODUCED')).toMatchObject({ x: 370, y: 250 });
+  expect(graphView).toMatchObject({ forceLayout: true, defaultLinkLength: 300, erd: { length: 4 } });
+  expect(view?.entities.map(({ id }) => id)).toEqual(['Film', 'Studio', 'PRODUCED']);
+  expect(view?.graphView?.erd).toEqual(graphView?.erd.slice(1, 3));
+});

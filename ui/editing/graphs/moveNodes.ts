@@ -1,0 +1,112 @@
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import type { PlacedItem } from '../../../diagrams/actions.ts';
+import { arrangeBoxes } from '../../../diagrams/arrange/arrange.ts';
+import { describeGraph } from '../../../diagrams/graph/graph.ts';
+import { getCompleteGraph, getNodeArea, moveGraphItems } from '../../../diagrams/graph/graphLayout.ts';
+import { createGraphScene } from '../../../diagrams/graph/graphScene.ts';
+import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
+import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
+import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { ErdLayout, Rectangle } from '../../../model/layout.ts';
+import { mergeById } from '../../../model/layoutLists.ts';
+import { withChanges } from '../../../model/objects.ts';
+import { getDocument } from '../../store/document.ts';
+import { changeLayout } from '../../store/layout.ts';
+import { isModelChanged, savedDocumentRewritten } from '../../store/openFile.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
+import { inLastStep, type Thunk } from '../../store/store.ts';
+import { changeContainer } from '../containers/changeContainer.ts';
+import { getDiagramSource } from '../diagramViews/diagramSource.ts';
+import { viewForgotten } from '../diagramViews/sight.ts';
+import { editGraph } from './editGraph.ts';
+
+export interface NodeMove {
+  /** Of nodes, annotations and containers. */
+  readonly places: readonly PlacedItem[];
+  /** What was dropped on a container that it doesn't lie in yet. */
+  readonly drop?: { readonly ids: readonly Id[]; readonly bucketId: Id } | undefined;
+}
+
+export const moveGraphViewNodes = ({ places, drop }: NodeMove, diagramId?: Id): Thunk =>
+  function moveGraphViewNodesAction(dispatch, getState) {
+    dispatch(editGraph(diagramId, (graph) => moveGraphItems(graph, places)));
+    if (drop) dispatch(changeContainer(drop));
+
+    // Graphs draw containers around their members in any case. This keeps the place of one that loses its last member.
+    const source = getDiagramSource(getState());
+    if (!source.model.buckets?.length) return;
+    const { containers } = createGraphScene(describeGraph(source, getDiagramContent(source, diagramId), diagramId));
+    const areas = new Map(containers.map((container) => [container.id, roundArea(container)]));
+    dispatch(editGraph(diagramId, (graph) => withChanges(graph, { buckets: mergeById(graph.buckets, areas) })));
+  };
+
+const roundArea = ({ x, y, width, height }: Rectangle): Rectangle => ({
+  x: Math.round(x),
+  y: Math.round(y),
+  width: Math.round(width),
+  height: Math.round(height),
+});
+
+/** Where forces have brought the nodes is undone with what set them going. After merely opening a model it is no edit. */
+export const restGraphViewNodes = (places: readonly PlacedItem[], diagramId?: Id): Thunk =>
+  inLastStep(function restGraphViewNodesAction(dispatch, getState) {
+    const isOnlyOpened = getState().history.undoable.length === 0 && !isModelChanged(getState());
+    dispatch(moveGraphViewNodes({ places }, diagramId));
+    if (isOnlyOpened) dispatch(savedDocumentRewritten(getDocument(getState())));
+  });
+
+/** An annotation has one size, and a place of its own in the graph. */
+export const resizeInGraph = ({ id, x, y, width, height }: Rectangle & { readonly id: Id }, diagramId?: Id): Thunk =>
+  function resizeInGraphAction(dispatch) {
+    dispatch(
+      changeLayout((layout) =>
+        setBoxOptions(changeBoxes(layout, new Map([[id, { width, height }]]), diagramId), [id], {
+          autoWidth: false,
+          autoHeight: false,
+        }),
+      ),
+    );
+    dispatch(moveGraphViewNodes({ places: [{ id, x, y }] }, diagramId));
+  };
+
+/** Lets an operation on the boxes of a diagram work on the nodes of the graph in front: aligning, spacing. */
+export const moveNodesLikeBoxes = (move: (layout: ErdLayout) => ErdLayout): Thunk =>
+  function moveNodesLikeBoxesAction(dispatch, getState) {
+    const { diagramId } = getShownDiagram(getState());
+    const erd = getCompleteGraph({ ...getDocument(getState()), diagramId }).erd.map((node) => ({
+      id: node.id,
+      ...getNodeArea(node),
+    }));
+    const moved = move({ erd, buckets: [], decorativeSymbols: [] }).erd.filter(
+      (box) => box !== indexById(erd).get(box.id),
+    );
+    const places = moved.map(({ id, x, y, width }) => ({
+      id,
+      x: Math.min(x, erdConfig.width - width),
+      y: Math.min(y, erdConfig.height - width),
+    }));
+    dispatch(moveGraphViewNodes({ places }, diagramId));
+  };
+
+/** Places all nodes of the graph in front anew, each with room for its lines around it. Forces go on from there. */
+export const arrangeGraphViewNodes: Thunk<Promise<void>> = async function arrangeGraphViewNodesAction(
+  dispatch,
+  getState,
+) {
+  const { model, layout, target } = getDiagramSource(getState());
+  const { diagramId } = getShownDiagram(getState());
+  const { erd, buckets } = getCompleteGraph({ model, layout, diagramId });
+  const boxes = erd.map((node) => ({
+    ...node,
+    width: 2 * getNodeArea(node).width,
+    height: 2 * getNodeArea(node).width,
+  }));
+  const arranged = await arrangeBoxes({ model, layout, target, boxes, containerIds: buckets.map(({ id }) => id) });
+
+  // By now the person may have opened another model.
+  if (getState().mainModel.id !== model.id) return;
+  dispatch(moveGraphViewNodes({ places: [...arranged.boxes, ...arranged.containers] }, diagramId));
+  dispatch(viewForgotten({ kind: 'graph', diagramId }));
+};
