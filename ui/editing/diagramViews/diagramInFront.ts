@@ -3,7 +3,11 @@ import { getOpenTabs } from '../../store/openTabs.ts';
 import { findTreeInFront } from './treeInFront.ts';
 
 /** The kind of diagram that a page shows. */
-const kindsOfPages: Readonly<Record<string, DiagramName['kind']>> = { diagram: 'erd', definitionsdiagram: 'definitions', graphdiagram: 'graph' };
+const kindsOfPages: Readonly<Record<string, DiagramName['kind']>> = {
+  diagram: 'erd',
+  definitionsdiagram: 'definitions',
+  graphdiagram: 'graph',
+};
 
 /** Nothing while a page is in front that is no diagram. */
 export const findDiagramInFront = (state: Parameters<typeof getOpenTabs>[0]): DiagramName | undefined => {
