@@ -7,7 +7,8 @@ import type { Thunk } from '../../store/store.ts';
 import { fitContainers } from './fitContainers.ts';
 import { pullLines } from './followLines.ts';
 import { noteGivenPlaces } from './givenPlaces.ts';
-import { findDiagramInFront, getView } from './sight.ts';
+import { findDiagramInFront } from './diagramInFront.ts';
+import { getView } from './sight.ts';
 
 interface Newcomers {
   /** Boxes and containers. */
