@@ -66,6 +66,7 @@ const answer = (question: Question): Thunk<Promise<boolean | readonly string[]>>
     const chosen = await dispatch(
       openDialog(selectionDialog, {
         title: question.title,
+        message: getText(getTarget(getState()), 'MODAL_WINDOW__PATTERN_FOUND_COLLECTION_SELECT'),
         action: getText(getTarget(getState()), 'CONTEXT_MENU___CONVERT_TO_PATTERN_FIELD'),
         nodes: items.map(({ id, name, detail }) => ({ id, name, kind: 'collection' as const, note: detail })),
         checkedAll: true,

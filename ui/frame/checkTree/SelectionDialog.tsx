@@ -20,6 +20,7 @@ export const SelectionDialog = ({ request, onAnswer }: DialogProps<SelectionRequ
         </ModalButtons>
       }
     >
+      {request.message && <p className="selection-message">{request.message}</p>}
       <div className="modal-body">
         <CheckTree tree={tree} label={title} />
       </div>
