@@ -1,9 +1,9 @@
 import { unpackTexts } from '../common/messages/packedTexts.ts';
-import { callPlugin } from './plugins/callPlugin.ts';
+import { callPlugin, tellApplication } from './plugins/callPlugin.ts';
 import { failWhenIdle } from './plugins/failWhenIdle.ts';
 import { serveWorker } from './serveWorker.ts';
 
 serveWorker({
   'scripts:callPlugin': (call, application) =>
-    failWhenIdle(callPlugin({ ...call, data: unpackTexts(call.data) }, application)),
+    failWhenIdle(callPlugin({ ...call, data: unpackTexts(call.data) }, tellApplication(application, call.runId))),
 });

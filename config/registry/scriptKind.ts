@@ -29,6 +29,8 @@ export interface ScriptKind {
   readonly scriptGenerationOptions?: readonly GenerationOption[];
   /** The dialect of DDL that the application itself writes for it. */
   readonly ddlType?: string;
+  /** Its scripts can be carried out on a server. */
+  readonly applyScriptToInstance?: boolean;
   /** Its scripts can be checked. */
   readonly validation?: boolean;
   /** The model's panel can show a second view beside the script. */
@@ -60,6 +62,8 @@ export interface ScriptFormat {
   /** The application writes it, with the writer that has the format's keyword. */
   readonly isNativeTarget?: boolean;
   readonly cliOnly?: boolean;
+  /** False where it is no script for a server, though the other formats are. */
+  readonly applyScriptToInstance?: boolean;
 }
 
 /** A switch. `value` is how it stands at first. */

@@ -73,9 +73,10 @@ export const mongoDbScriptKinds: Readonly<Record<string, ScriptKind>> = {
     additionalOptions: [includeSamples],
     options: [
       { keyword: 'shell', name: 'Shell' },
-      { keyword: '$jsonschema', name: '$jsonSchema' },
+      { keyword: '$jsonschema', name: '$jsonSchema', applyScriptToInstance: false },
     ],
     generateSamplesInBulk: true,
+    applyScriptToInstance: true,
     hasUpdateScript: true,
     validation: true,
     commentsDeactivated: true,
@@ -91,6 +92,7 @@ export const dynamoDbScriptKinds: Readonly<Record<string, ScriptKind>> = {
     feLevelSelector: { model: true, container: true, entity: true },
     additionalOptions: [includeSamples],
     generateSamplesInBulk: true,
+    applyScriptToInstance: true,
   },
 };
 
@@ -102,6 +104,7 @@ export const couchbaseScriptKinds: Readonly<Record<string, ScriptKind>> = {
     feLevelSelector: { model: true, container: true },
     additionalOptions: [includeSamples],
     generateSamplesInBulk: true,
+    applyScriptToInstance: true,
     commentsDeactivated: true,
   },
   Ottoman: { name: 'Ottoman', extension: 'js', filterName: 'JavaScript', views: false },

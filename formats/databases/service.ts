@@ -136,9 +136,25 @@ export interface ApplyRequest {
   readonly containers?: readonly Readonly<Record<string, unknown>>[];
   /** By table, the names of all indexes that the model has for it, also of those that this script doesn't hold. */
   readonly indexNames?: Readonly<Record<string, readonly string[]>>;
+  /** What a plugin's code is handed beside the script. */
+  readonly forPlugin?: Readonly<Record<string, unknown>> & {
+    /** By the id of an entity. Its samples are JSON texts. */
+    readonly entitiesData?: Readonly<Record<string, { readonly documents: readonly string[] }>>;
+  };
 }
 
 export interface ApplyResult {
+  /** In place of the list of steps. */
+  readonly table?: ResultTable;
   /** What the script has, but the server didn't get: a sentence each. */
   readonly warnings?: readonly string[];
+}
+
+export interface ResultTable {
+  readonly title?: string | undefined;
+  /** Their titles, by the keys of the rows. */
+  readonly columns: Readonly<Record<string, string>>;
+  readonly rows: readonly Readonly<Record<string, string>>[];
+  /** With one, the table can be saved. */
+  readonly exportFileName?: string | undefined;
 }

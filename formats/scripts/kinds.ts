@@ -116,3 +116,7 @@ export const hasSamples = (choice: KindChoice, additionalOptions: Readonly<Recor
 /** Those that a person is offered. */
 export const listFormats = ({ options = [] }: ScriptKind): readonly ScriptFormat[] =>
   options.filter(({ cliOnly }) => !cliOnly);
+
+/** A server can be given its scripts. */
+export const canApply = (choice: KindChoice): boolean =>
+  getKind(choice).applyScriptToInstance === true && findFormat(choice)?.applyScriptToInstance !== false;

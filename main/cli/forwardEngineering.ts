@@ -1,4 +1,5 @@
 import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { fakerLocales } from '../../config/values/fakerLocales.ts';
 import {
@@ -8,11 +9,13 @@ import {
   type OutputType,
 } from '../../formats/scripts/commandChoices.ts';
 import {
+  canApply,
   findFormat,
   getFileInfo,
   getKind,
   getLevels,
   hasSamples,
+  listKinds,
   listTargetKinds,
   type KindChoice,
 } from '../../formats/scripts/kinds.ts';
@@ -23,6 +26,7 @@ import { findFakerProblems } from '../../ui/scripts/fakerProblems.ts';
 import { saveScripts } from '../../ui/scripts/saveScripts.ts';
 import { getTarget } from '../../ui/store/targets.ts';
 import type { ForwengOptions } from './commands/forweng.ts';
+import { getConnectionOfCommand } from './connectionOfCommand.ts';
 import type { CommandRun } from './defineCommand.ts';
 import { parseSelectedObjects } from './notations.ts';
 
@@ -34,11 +38,22 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
   const window = await run.openWindow();
   await window.openModel(options.model);
   const target = getTarget(window.getState());
-  const kind = { target, ...getForwardScriptType(target, options.outputType, options.format) };
+  const isApplied = options.connectName !== undefined || options.connectFile !== undefined;
+  const kind = isApplied
+    ? chooseAppliedKind(target, run)
+    : { target, ...getForwardScriptType(target, options.outputType, options.format) };
   checkFormat(kind, options.outputType);
 
   const level = chooseLevel(kind, options.level);
   const choice = { ...kind, options: readOptions(kind, run), ids: select(window.getState().mainModel, run) };
+  if (isApplied) {
+    const connection = await getConnectionOfCommand(window, target, options);
+    const { applyScript } = await import('../../ui/scripts/applyScript.ts');
+    const outcome = await window.perform(applyScript({ choice, applied: level, connection }));
+    for (const warning of outcome?.warnings ?? []) output.warn(warning);
+    return;
+  }
+
   const layout = {
     level,
     ...(level === 'model' && { extension: getScriptExtension(kind) }),
@@ -50,6 +65,17 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
   if (!saved?.paths.length) throw new Error(getText(target, 'SCRIPTS___NOTHING_ACTIVE'));
 
   for (const problem of await window.perform(findFakerProblems(choice))) output.warn(problem);
+};
+
+/** The first kind that a server takes, unless the command names another. */
+const chooseAppliedKind = (target: TargetConfigs, { options: { outputType, format } }: Run): KindChoice => {
+  const kindKey = listKinds(target).find((key) => canApply({ target, kindKey: key }));
+  if (!kindKey) throw new Error(getText(target, 'APPLYING___NOT_SUPPORTED', { target: target.target.name }));
+
+  const isNamed = outputType !== 'script' || format !== undefined;
+  const choice = { target, ...(isNamed ? getForwardScriptType(target, outputType, format) : { kindKey }) };
+  if (!canApply(choice)) throw new Error("This kind of script can't be applied. Leave out --outputType and --format.");
+  return choice;
 };
 
 const checkFormat = (choice: KindChoice, outputType: OutputType): void => {

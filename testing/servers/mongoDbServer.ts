@@ -108,8 +108,7 @@ const createStore = (databases: Record<string, Database>) => {
         open().indexes = open().indexes!.filter((each) => each['name'] !== index);
         return {};
       case 'insert':
-        (open().documents ??= []).push(...documents);
-        return { n: documents.length };
+        return insert((open().documents ??= []), documents);
       case 'usersInfo':
         return { users: [] };
       case 'rolesInfo':
@@ -118,6 +117,17 @@ const createStore = (databases: Record<string, Database>) => {
         return onlyNoted.includes(name) ? {} : refuse(59, `no such command: '${name}'`);
     }
   };
+};
+
+const insert = (stored: Document[], documents: readonly Document[]): Document => {
+  const ids = new Set(stored.map(({ _id }) => String(_id)));
+  const writeErrors = documents.flatMap((document, index) => {
+    if (ids.has(String(document['_id']))) return { index, code: 11_000, errmsg: 'E11000 duplicate key error' };
+    ids.add(String(document['_id']));
+    stored.push(document);
+    return [];
+  });
+  return { n: documents.length - writeErrors.length, ...(writeErrors.length > 0 && { writeErrors }) };
 };
 
 const onlyNoted = ['killCursors', 'enableSharding', 'shardCollection', 'createRole', 'grantRolesToUser'];

@@ -9,6 +9,7 @@ import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { showToast } from '../frame/toast/toast.ts';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { getTarget } from '../store/targets.ts';
+import { ApplyButton } from './ApplyButton.tsx';
 import { generationOptionsDialog } from './generationOptionsDialog.ts';
 import { PanelChoices } from './PanelChoices.tsx';
 import { ScriptMessages } from './ScriptMessages.tsx';
@@ -48,6 +49,7 @@ const Script = ({ page, panel }: { readonly page: ScriptPage; readonly panel: Pa
           />
         )}
         {canValidate && <Toggle text="CENTRAL_PANE___VALIDATE" isOn={isValidating} onChange={setValidating} />}
+        <ApplyButton panel={panel} isDisabled={isWriting || !parts[0]?.script} />
         <ScriptButtons kindKey={panel.kindKey} text={isWriting ? undefined : part?.script} />
       </div>
       {parts.length > 1 && <PartTabs parts={parts} shown={part} onShow={setPartIndex} />}

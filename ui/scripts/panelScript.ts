@@ -17,11 +17,12 @@ export interface PanelScript {
 
 export const writePanelScript = (panel: Panel, signal: AbortSignal): Thunk<Promise<PanelScript>> =>
   runScripts(getPanelChoice(panel), { signal }, async (request) => {
-    const { level, id } = panel;
-    const subject: ScriptSubject = level === 'entity' ? { level, id: id ?? '' } : { level, id };
     const writing = await startWriting(request);
 
-    return { parts: await writeSubject(writing, subject), canValidate: writing.writer.validate !== undefined };
+    return {
+      parts: await writeSubject(writing, getPanelSubject(panel)),
+      canValidate: writing.writer.validate !== undefined,
+    };
   });
 
 export const validateScript = (
@@ -40,7 +41,10 @@ export const validateScript = (
     return dispatch(runScripts(getPanelChoice(panel), { signal }, validate));
   };
 
-const getPanelChoice = ({ kindKey, format, isUpdate, additionalOptions }: Panel): ScriptChoice => ({
+export const getPanelSubject = ({ level, id }: Panel): ScriptSubject =>
+  level === 'entity' ? { level, id: id ?? '' } : { level, id };
+
+export const getPanelChoice = ({ kindKey, format, isUpdate, additionalOptions }: Panel): ScriptChoice => ({
   kindKey,
   format,
   options: { origin: 'ui', isUpdate, additionalOptions },

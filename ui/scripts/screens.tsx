@@ -4,13 +4,14 @@ import { dialogView } from '../frame/dialogs/dialogViews.tsx';
 import type { Page } from '../frame/places.tsx';
 import type { Screens } from '../frame/registerScreens.tsx';
 import { generationOptionsDialog } from './generationOptionsDialog.ts';
-import { scriptLogDialog } from './scriptLog.ts';
+import { applyResultDialog, scriptLogDialog } from './scriptLog.ts';
 import { scriptDialog } from './scriptOrder.ts';
 import { listPanelKinds, type ScriptPage } from './panels.ts';
 
 const ScriptPanel = lazy(async () => ({ default: (await import('./ScriptPanel.tsx')).ScriptPanel }));
 const ScriptDialog = lazy(async () => ({ default: (await import('./ScriptDialog.tsx')).ScriptDialog }));
 const GenerationOptions = lazy(async () => ({ default: (await import('./GenerationOptions.tsx')).GenerationOptions }));
+const ApplyResultDialog = lazy(async () => ({ default: (await import('./ApplyResultDialog.tsx')).ApplyResultDialog }));
 const LogDialog = lazy(async () => ({ default: (await import('./LogDialog.tsx')).LogDialog }));
 
 const scriptPage = (name: ScriptPage, text: TextKey, order: number): Page => ({
@@ -28,6 +29,7 @@ export const screens: Screens = {
     scriptPage('ddl', 'CENTRAL_PANE___DDL_SCRIPT', 81),
   ],
   dialogs: [
+    dialogView(applyResultDialog, ApplyResultDialog),
     dialogView(scriptLogDialog, LogDialog),
     dialogView(scriptDialog, ScriptDialog),
     dialogView(generationOptionsDialog, GenerationOptions),

@@ -1,5 +1,6 @@
 import { getText } from '../../config/texts/getText.ts';
 import { defineDialog } from '../frame/dialogs/dialogs.ts';
+import type { ApplyOutcome } from './applyScript.ts';
 
 export type LogRow = { readonly message: string };
 
@@ -13,3 +14,9 @@ export interface ScriptLogRequest {
 
 /** What a run has done. It stays until the person has read it. */
 export const scriptLogDialog = defineDialog<ScriptLogRequest, void>('forwardEngineeringLog');
+
+export interface ApplyResultRequest extends ApplyOutcome {
+  readonly title: string;
+}
+
+export const applyResultDialog = defineDialog<ApplyResultRequest, void>('applyToInstanceResult');

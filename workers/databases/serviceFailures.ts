@@ -10,3 +10,6 @@ export const getMessage = (error: unknown): string =>
 
 /** In milliseconds: a person soon hears of a wrong address, however long a query may take. */
 export const getConnectTime = (queryRequestTimeout: number): number => Math.min(queryRequestTimeout, 10_000);
+
+export const describeDuplicates = (count: number): string =>
+  `Sample documents left out because another has the same key: ${count}. A faker function gives each its own.`;

@@ -20,7 +20,7 @@ export const adaptSchema = async (
     options: { targetDBVersion: model.dbVersion },
   };
   try {
-    const answer = await callPlugin({ runId: '', pluginPath, method: 'adaptJsonSchema', data }, application);
+    const answer = await callPlugin({ pluginPath, method: 'adaptJsonSchema', data }, tellApplication(application));
     const { jsonSchemaName, jsonSchema } = isRecord(answer) ? answer : {};
     const schema: unknown = JSON.parse(textOf(jsonSchema) ?? 'null');
     return { name: textOf(jsonSchemaName) ?? named.name, schema: isRecord(schema) ? schema : named.schema };

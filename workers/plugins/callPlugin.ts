@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { LogKind } from '../../common/channels/log.ts';
-import type { PluginCall } from '../../common/channels/scripts.ts';
+import type { LogKind, LogRecord } from '../../common/channels/log.ts';
+import type { PluginCall, PluginProgress } from '../../common/channels/scripts.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import { errorFromPlain, toPlainError } from '../../common/messages/plainError.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
@@ -32,11 +32,20 @@ interface PluginMethod {
   (data: unknown, callback: Callback): unknown;
 }
 
+/** Hears what a plugin says while it works. */
+export interface PluginListener {
+  log(record: LogRecord): void;
+  progress(report: Omit<PluginProgress, 'runId'>): void;
+}
+
 /** Runs one method of a plugin. It answers through its callback; what it throws or rejects with is its failure too. */
-export const callPlugin = async ({ runId, pluginPath, method, data }: PluginCall<unknown>, application: Peer) => {
+export const callPlugin = async (
+  { pluginPath, method, data }: Omit<PluginCall<unknown>, 'runId'>,
+  listener: PluginListener,
+) => {
   if (!methods.has(method) && !readingMethods.has(method)) throw new Error('API method does not exist!');
 
-  const logger = createLogger(runId, application);
+  const logger = createLogger(listener);
   const note = (message: string) => logger.log('info', { message, eventType: method }, '[FE WORKER]');
   try {
     const folder = readingMethods.has(method) ? 'reverse_engineering' : 'forward_engineering';
@@ -80,10 +89,10 @@ interface PluginLogger {
   progress(report: unknown): void;
 }
 
-const createLogger = (runId: string, application: Peer): PluginLogger => ({
+const createLogger = (listener: PluginListener): PluginLogger => ({
   log: (kind, data, title, hiddenKeys) => {
     if (kind === 'info' && hasConnectionInfo(data, title)) return;
-    application.push('log:write', {
+    listener.log({
       log: 'forwardEngineering',
       kind,
       title: textOf(title),
@@ -94,8 +103,7 @@ const createLogger = (runId: string, application: Peer): PluginLogger => ({
   clear: () => {},
   progress: (report) => {
     const { message, progress } = isRecord(report) ? report : { message: report, progress: undefined };
-    application.push('scripts:progress', {
-      runId,
+    listener.progress({
       message: String(message ?? ''),
       ...(Number.isFinite(progress) && { progress: Number(progress) }),
     });
@@ -122,3 +130,9 @@ const explain = (message: string, code: unknown): string => {
   }
   return message || 'The plugin failed without saying why.';
 };
+
+/** Hands all on to the process that asked. */
+export const tellApplication = (application: Pick<Peer, 'push'>, runId = ''): PluginListener => ({
+  log: (record) => application.push('log:write', record),
+  progress: (report) => application.push('scripts:progress', { ...report, runId }),
+});

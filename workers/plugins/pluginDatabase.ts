@@ -10,11 +10,11 @@ import type {
   ServiceContext,
 } from '../../formats/databases/service.ts';
 import { isRecord, listRows, textOf } from '../../model/objects.ts';
-import { createReadingApi, describeApplication, unlessUndefined } from './readingApi.ts';
+import { createReadingApi, describeApplication, getPluginProxy, unlessUndefined } from './readingApi.ts';
 
 /** A plugin's `reverse_engineering/api.js` as a database. The plugin connects by itself, in whichever call it likes. */
 export const openPluginDatabase = (context: ServiceContext, application: Peer): OpenDatabase => {
-  const { connection, target, settings, report, findProxy } = context;
+  const { connection, target, settings, report } = context;
   const config = getDatabaseConfig(target);
   const { excludeDocKind = '', externalBrowserPort, probabilisticSchema = true, hiddenKeys = [] } = config;
   const callApi = createReadingApi({ target, config, application, report });
@@ -29,7 +29,7 @@ export const openPluginDatabase = (context: ServiceContext, application: Peer): 
       excludeDocKind,
       externalBrowserPort,
       hiddenKeys: [...new Set([...hiddenKeys, 'pluginConfiguration'])],
-      options: { proxy: (await findProxy(getAddress(connection.host))) ?? '' },
+      options: { proxy: await getPluginProxy(context) },
       ...more,
     });
   const ask = async (method: string, more?: object): Promise<unknown> => (await call(method, more))[0];
@@ -77,10 +77,6 @@ export const openPluginDatabase = (context: ServiceContext, application: Peer): 
     close: async () => void (await unlessUndefined(call('disconnect'))),
   };
 };
-
-/** Which proxy holds depends on the server. Where the form names none, any address outside will do. */
-const getAddress = (host = ''): string =>
-  [host, `https://${host}`].find((each) => /^https?:/.test(each) && URL.canParse(each)) ?? 'https://example.com';
 
 const listTexts = (value: unknown): readonly string[] => (Array.isArray(value) ? value.map(String) : []);
 

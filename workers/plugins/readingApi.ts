@@ -5,7 +5,7 @@ import type { Peer } from '../../common/messages/peer.ts';
 import { errorFromPlain, toPlainError } from '../../common/messages/plainError.ts';
 import type { ReConfig } from '../../config/connections/reverseEngineering.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { DatabaseProgress } from '../../formats/databases/service.ts';
+import type { DatabaseProgress, ServiceContext } from '../../formats/databases/service.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
 import { loadMethod } from './callPlugin.ts';
 import { failWhenIdle } from './failWhenIdle.ts';
@@ -80,3 +80,10 @@ export const unlessUndefined = <Result>(answer: Promise<Result>): Promise<Result
     if (error.code !== 'HANDLER_IS_NOT_DEFINED') throw error;
     return undefined;
   });
+
+export const getPluginProxy = async ({ connection, findProxy }: ServiceContext): Promise<string> =>
+  (await findProxy(getAddress(connection.host))) ?? '';
+
+/** Which proxy holds depends on the server. Where the form names none, any address outside will do. */
+const getAddress = (host = ''): string =>
+  [host, `https://${host}`].find((each) => /^https?:/.test(each) && URL.canParse(each)) ?? 'https://example.com';

@@ -33,6 +33,10 @@ export const scriptsTexts = {
   TERMINAL__ERROR_SOME_REFERENCES_NAMES_ARE_NOT_FOUND: 'Names "${notFoundNames}" in the --references argument are not found in the model. Found reference names in the model: "${existingNames}"',
   TERMINAL__NEED_CHOOSE_TYPE_OF_OPERATION: 'You need choose type of operation',
 
+  APPLYING___CONNECTING: 'Connecting',
+  APPLYING___DONE: 'Script was successfully applied',
+  APPLYING___DONE_IN_PART: 'The script was applied, but not all of it',
+  APPLYING___NOT_SUPPORTED: "Target ${target} doesn't support apply to instance",
   PROGRESS_BAR___APPLY_TO_INSTANCE_PROCESS: '${target} Applying Script Process',
   PROGRESS_BAR___MESSAGE: 'Message',
 

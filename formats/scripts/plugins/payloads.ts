@@ -18,7 +18,9 @@ import { getDefinitionByReference } from '../../../modelling/navigation.ts';
 import { mapJsonSchema } from '../../jsonSchema/jsonSchema.ts';
 import { toPlainJson } from '../../jsonSchema/texts.ts';
 import { convertCollectionToJsonSchema, convertDefinitionsToJsonSchema } from '../../jsonSchema/writeSchema.ts';
-import { createDocument } from '../../writing/sampleWriters.ts';
+import { includesSamples } from '../../writing/activeSamples.ts';
+import { isItemActivated } from '../../writing/deactivated.ts';
+import { createDocument, createDocuments } from '../../writing/sampleWriters.ts';
 import type { ChosenContainer, ScriptJob } from '../../writing/writer.ts';
 import { cleanUpStructuresReferences } from './structureReferences.ts';
 
@@ -70,6 +72,27 @@ export const collectModelData = async (job: ScriptJob, chosen: readonly ChosenCo
     level: 'model',
     modelData: { ...getModelData(job.model), relationships: job.model.relationships ?? [] },
     containers,
+  };
+};
+
+/** For `applyToInstance`, beside the script and the connection. */
+export const collectApplyData = async (job: ScriptJob, chosen: readonly ChosenContainer[]) => {
+  const entitiesData: Record<Id, Readonly<Record<string, unknown>> & { readonly documents: readonly string[] }> = {};
+  for (const entity of includesSamples(job) ? chosen.flatMap(({ entities }) => entities).filter(isItemActivated) : []) {
+    const documents = [];
+    for await (const document of createDocuments(job, entity)) documents.push(JSON.stringify(toPlainJson(document)));
+    entitiesData[entity.id] = {
+      name: entity.collectionName,
+      code: entity.code,
+      jsonSchema: getSchemaText(job, entity),
+      documents,
+    };
+  }
+
+  return {
+    ...pick(getSharedData(job), ['modelData', 'isUpdateScript', 'targetScriptOptions', 'options']),
+    containerData: getContainerData(job, chosen.length === 1 ? chosen[0]?.container : undefined),
+    ...(includesSamples(job) && { entitiesData }),
   };
 };
 

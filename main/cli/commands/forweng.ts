@@ -1,4 +1,5 @@
 import { jsonSchemaDrafts } from '../../../config/descriptors/jsonSchemaDrafts.ts';
+import { connectionOptions } from '../connectionOfCommand.ts';
 import { defineCommand } from '../defineCommand.ts';
 
 const options = {
@@ -55,12 +56,13 @@ const options = {
   quotingType: { kind: 'text', choices: ['unquoted', 'double', 'single'], description: 'The quotes of YAML.' },
   structuredPath: { kind: 'flag', description: 'Folders for the version of the model and for the kind of script.' },
   skipUndefinedLevel: { kind: 'flag', description: 'No folder for the entities that are in no container.' },
+  ...connectionOptions,
 } as const;
 
 export type ForwengOptions = typeof options;
 
 export const command = defineCommand({
-  description: 'Writes a model as scripts, schemas or sample documents.',
+  description: 'Writes a model as scripts, schemas or sample documents. With a connection, applies its script there.',
   options,
   run: async (run) => {
     // Loaded only here, so that the help answers at once.

@@ -8,7 +8,7 @@ import type { ApplyRequest, ApplyResult } from '../../../formats/databases/servi
 import { type Command, readProgram } from '../../../formats/dynamoDb/readProgram.ts';
 import { ownValue } from '../../../model/objects.ts';
 import { mapAtOnce } from '../mapAtOnce.ts';
-import { getMessage } from '../serviceFailures.ts';
+import { describeDuplicates, getMessage } from '../serviceFailures.ts';
 import type { DynamoDbServer } from './connect.ts';
 import { applyGroup } from './groups.ts';
 import { changeTable, updateTable, waitForTable } from './updateTable.ts';
@@ -32,7 +32,10 @@ export const applyScript = async (server: DynamoDbServer, request: ApplyRequest)
     );
   }
   for (const [table, own] of Map.groupBy(items, ({ input }) => input['TableName'])) {
-    await putItems(server, String(table), own).catch(failWith(`Publishing sample documents to "${table}"`));
+    const duplicates = await putItems(server, String(table), own).catch(
+      failWith(`Publishing sample documents to "${table}"`),
+    );
+    if (duplicates > 0) warnings.push(`${table}: ${describeDuplicates(duplicates)}`);
   }
   for (const container of request.containers ?? []) {
     await applyGroup(server, container).catch(failWith(`Creating the group "${container['name']}"`));
@@ -75,16 +78,27 @@ const run = async (
   return waitForTable(server, table.TableName);
 };
 
+/** Tells how many were left out. A sample never takes the place of an item that the table has. */
 const putItems = async (
   { tables, report }: DynamoDbServer,
   table: string,
   commands: readonly Command[],
-): Promise<void> => {
+): Promise<number> => {
   report({ message: `Publishing sample documents to ${table} collection` });
-  let count = 0;
+  const { Table } = await tables.describeTable({ TableName: table });
+  const ifNew = {
+    ConditionExpression: 'attribute_not_exists(#key)',
+    ExpressionAttributeNames: { '#key': Table?.KeySchema?.[0]?.AttributeName ?? '' },
+  };
+  let [count, duplicates] = [0, 0];
+
   await mapAtOnce(commands, async ({ input }) => {
-    await tables.putItem(input as object as PutItemInput);
+    await tables.putItem({ ...(input as object as PutItemInput), ...ifNew }).catch((error: Error) => {
+      if (error.name !== 'ConditionalCheckFailedException') throw error;
+      duplicates += 1;
+    });
     if (++count % 100 === 0)
       report({ message: `Published ${count} of ${commands.length}`, fraction: count / commands.length });
   });
+  return duplicates;
 };

@@ -57,7 +57,8 @@ test('a table that was applied is read as it was modelled, and can be applied ag
     indexes: [{ name: 'byHash', projectionType: 'Keys only', partitionKey: [{ keyId: read!.properties![2]!.id }] }],
   });
 
-  await database.apply!({ script: await write({ ...read!, readCapacity: 9 }) });
+  const again = await database.apply!({ script: await write({ ...read!, readCapacity: 9 }) });
+  expect(again).toEqual({ warnings: [expect.stringContaining('the same key: 1')] });
   const { Table } = await server.client.send(new DescribeTableCommand({ TableName: 'orders' }));
   expect([
     database.messages.includes('Table orders already exists'),

@@ -1,6 +1,7 @@
 import chunk from 'lodash/chunk.js';
-import { MongoServerError } from 'mongodb';
+import { type Document, MongoBulkWriteError, MongoServerError, ObjectId } from 'mongodb';
 import type { ApplyResult } from '../../../formats/databases/service.ts';
+import { describeDuplicates } from '../serviceFailures.ts';
 import { getOwnDatabase } from './clientSettings.ts';
 import type { MongoDbServer } from './listCollections.ts';
 import { readScript, type Step, type StepKind } from './readScript.ts';
@@ -16,7 +17,7 @@ const kinds: Readonly<Record<StepKind, { readonly doing: string; readonly done: 
   insert: { doing: 'Inserting documents into', done: 'Sample data successfully inserted' },
 };
 
-const codes = { indexNotFound: 27, namespaceExists: 48 };
+const codes = { indexNotFound: 27, namespaceExists: 48, duplicateKey: 11_000 };
 
 /** All of the script is read before anything is sent. A step that fails ends the run; those before it stay done. */
 export const applyScript = async (server: MongoDbServer, script: string): Promise<ApplyResult> => {
@@ -26,23 +27,23 @@ export const applyScript = async (server: MongoDbServer, script: string): Promis
   if (steps.length === 0) throw new Error('The script has no statement that can be applied.');
 
   log('info', 'MongoDB apply to instance', 'Start applying script to mongodb instance');
-  let count = 0;
+  let [count, duplicates] = [0, 0];
   for (const [kind, { doing, done }] of Object.entries(kinds)) {
     const own = steps.filter((step) => step.kind === kind);
     for (const step of own) {
       const message = `${doing} "${Object.values(step.command)[0]}"`;
       report({ message, fraction: count++ / steps.length });
-      await run(server, step).catch((error: unknown) => explain(error, step, message));
+      duplicates += await run(server, step).catch((error: unknown) => explain(error, step, message));
     }
     if (own.length > 0) report({ message: done, fraction: count / steps.length });
   }
 
   const lines = read.skippedLines.join(', ');
-  return {
-    warnings: lines
-      ? [`Not applied: line ${lines}. Only the shell can make users and roles, since it asks for their passwords.`]
-      : [],
-  };
+  const warnings = [
+    lines && `Not applied: line ${lines}. Only the shell can make users and roles, since it asks for their passwords.`,
+    duplicates > 0 && describeDuplicates(duplicates),
+  ];
+  return { warnings: warnings.flatMap((warning) => warning || []) };
 };
 
 const joinInserts = (steps: readonly Step[]): readonly Step[] => {
@@ -51,29 +52,48 @@ const joinInserts = (steps: readonly Step[]): readonly Step[] => {
   return [...Map.groupBy(inserts, ({ database, command }) => `${database}.${command['insert']}`).values()].flatMap(
     (same) => {
       const [{ database, command }] = same as [Step];
-      const portions = chunk(
-        same.flatMap((step) => step.command['documents']),
-        1000,
-      );
+      const portions = chunk(withOwnIds(same.flatMap((step) => step.command['documents'])), 1000);
       return portions.map((documents): Step => ({ kind: 'insert', database, command: { ...command, documents } }));
     },
   );
 };
 
-const run = async ({ client }: MongoDbServer, { kind, database, command }: Step): Promise<unknown> => {
-  if (kind === 'insert') return client.db(database).collection(command['insert']).insertMany(command['documents']);
+/** All samples of a collection have its one sample id. An object id means nothing, so another will do. */
+const withOwnIds = (documents: readonly Document[]): readonly Document[] =>
+  documents.map((document, index) => {
+    const id: unknown = document['_id'];
+    const isRepeated = index > 0 && id instanceof ObjectId && id.equals(documents[0]?.['_id']);
+    return isRepeated ? { ...document, _id: new ObjectId() } : document;
+  });
+
+/** Tells how many documents were refused for a key that the collection has already. */
+const run = async ({ client }: MongoDbServer, { kind, database, command }: Step): Promise<number> => {
+  if (kind === 'insert') {
+    const inserting = client
+      .db(database)
+      .collection(command['insert'])
+      .insertMany(command['documents'], { ordered: false });
+    return inserting.then(() => 0, countDuplicates);
+  }
 
   // The server says "ok" to a write that it has refused.
-  const answer = await client.db(database).command(command);
-  const [refused] = answer['writeErrors'] ?? [];
+  const [refused] = (await client.db(database).command(command))['writeErrors'] ?? [];
   if (refused) throw new MongoServerError(refused);
-  return answer;
+  return 0;
 };
 
-const explain = (error: unknown, { kind }: Step, doing: string): void => {
+const countDuplicates = (error: unknown): number => {
+  const refusals = error instanceof MongoBulkWriteError ? [error.writeErrors].flat() : [];
+  const other = refusals.find(({ code }) => code !== codes.duplicateKey);
+  if (other) throw new MongoServerError({ message: other.errmsg ?? '' });
+  if (refusals.length === 0) throw error;
+  return refusals.length;
+};
+
+const explain = (error: unknown, { kind }: Step, doing: string): number => {
   if (!(error instanceof MongoServerError)) throw error;
   // An update drops each index before it makes it, also one that is new.
-  if (kind === 'dropIndex' && error.code === codes.indexNotFound) return;
+  if (kind === 'dropIndex' && error.code === codes.indexNotFound) return 0;
 
   const advice = error.code === codes.namespaceExists ? ' To change it, apply the update script.' : '';
   throw new Error(`${doing} failed: ${error.message}${advice}`, { cause: error });

@@ -83,7 +83,8 @@ test('what was read can be applied to another server, and then updated', async (
   await using second = await startMongoDb();
   await using database = await open(second);
 
-  await database.apply!({ script: await write({ additionalOptions: { includeSamples: true }, numberOfDocuments: 2 }) });
+  const script = await write({ additionalOptions: { includeSamples: true }, numberOfDocuments: 2 });
+  expect(await database.apply!({ script })).toEqual({ warnings: [expect.stringContaining('the same key: 1')] });
   expect(second.databases).toMatchObject({
     shop: {
       orders: {

@@ -1,0 +1,82 @@
+import { memoize } from '../../common/memoize.ts';
+import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
+import { textOf } from '../../model/objects.ts';
+import type { ApplyRequest } from '../databases/service.ts';
+import { includesSamples } from '../writing/activeSamples.ts';
+import { isItemActivated } from '../writing/deactivated.ts';
+import { getItemName } from '../writing/itemName.ts';
+import type { ChosenContainer } from '../writing/writer.ts';
+import { removeScriptHeader } from './generationOptions.ts';
+import { collectApplyData } from './plugins/payloads.ts';
+import {
+  getChosenContainers,
+  joinParts,
+  type ScriptRequest,
+  type ScriptSubject,
+  startWriting,
+  type Writing,
+  writeSubject,
+} from './writeScript.ts';
+
+/** One script, or one for each of the chosen things of a level. */
+export type Applied = ScriptSubject | ScriptLevel;
+
+/** The scripts, each with what its service needs to know of the model. None that is empty. */
+export const writeApplyRequests = async (
+  request: ScriptRequest,
+  applied: Applied,
+): Promise<readonly ApplyRequest[]> => {
+  const writing = await startWriting(request);
+  const { job } = writing;
+  const isOfPlugin = Boolean(request.target.target.pluginPath);
+  const requests: ApplyRequest[] = [];
+
+  for (const subject of typeof applied === 'string' ? listSubjects(writing, applied) : [applied]) {
+    const parts = await writeSubject(writing, subject);
+    // A plugin gets its samples as documents, not as the statements that it shows for them.
+    const script = removeScriptHeader(joinParts(isOfPlugin && includesSamples(job) ? parts.slice(0, 1) : parts));
+    if (!script.trim()) continue;
+
+    const chosen = narrow(getChosenContainers(writing), subject);
+    requests.push({
+      script,
+      kindKey: request.kindKey,
+      format: job.format?.keyword,
+      containers: chosen.flatMap(({ container }) => (container && isItemActivated(container) ? container : [])),
+      indexNames: listIndexNames(job.model),
+      ...(isOfPlugin && { forPlugin: await collectApplyData(job, chosen) }),
+    });
+  }
+  return requests;
+};
+
+const listSubjects = (writing: Writing, level: ScriptLevel): readonly ScriptSubject[] => {
+  if (level === 'model') return [{ level }];
+
+  const chosen = getChosenContainers(writing);
+  return level === 'container'
+    ? chosen.map(({ container }) => ({ level, id: container?.id }))
+    : chosen.flatMap(({ entities, views }) => [...entities, ...views].map(({ id }) => ({ level, id })));
+};
+
+const narrow = (chosen: readonly ChosenContainer[], subject: ScriptSubject): readonly ChosenContainer[] => {
+  if (subject.level === 'model') return chosen;
+  if (subject.level === 'container') return chosen.filter(({ container }) => container?.id === subject.id);
+
+  const isMeant = ({ id }: Pick<Entity, 'id'>) => id === subject.id;
+  return chosen
+    .map((each) => ({ ...each, entities: each.entities.filter(isMeant), views: each.views.filter(isMeant) }))
+    .filter(({ entities, views }) => entities.length + views.length > 0);
+};
+
+const listIndexNames = memoize((model: Model) => {
+  const views = Map.groupBy(model.views ?? [], ({ viewOn }) => viewOn);
+  const listNames = ({ id, indexes = [] }: Entity) => [
+    ...indexes.flatMap(({ name }) => textOf(name) ?? []),
+    ...(views.get(id) ?? []).map(getItemName),
+  ];
+
+  return Object.fromEntries((model.collections ?? []).map((entity) => [getItemName(entity), listNames(entity)]));
+});

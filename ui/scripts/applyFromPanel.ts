@@ -1,0 +1,55 @@
+import { writeCsv } from '../../common/csv.ts';
+import type { ConnectionInfo } from '../../config/connections/connection.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { ResultTable } from '../../formats/databases/service.ts';
+import { chooseConnection } from '../connections/chooseConnection.ts';
+import { showSessionFailure } from '../connections/describeFailure.ts';
+import { withSession } from '../connections/session.ts';
+import { openDialog } from '../frame/dialogs/dialogs.ts';
+import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
+import type { LongRun } from '../frame/longRun/longRun.ts';
+import type { Thunk } from '../store/store.ts';
+import { applyScript, getApplySession, getApplyTitle } from './applyScript.ts';
+import { getPanelChoice, getPanelSubject } from './panelScript.ts';
+import type { Panel } from './panels.ts';
+import { applyResultDialog } from './scriptLog.ts';
+import { openScriptLog } from './scriptRun.ts';
+
+/** Asks for a connection, applies what the panel shows, and says how it went. After a failure the list is back. */
+export const applyFromPanel = (panel: Panel, numberOfDocuments: number): Thunk<Promise<void>> =>
+  async function applyFromPanelAction(dispatch, getState) {
+    const shown = getPanelChoice(panel);
+    const choice = { ...shown, options: { ...shown.options, numberOfDocuments } };
+    const role = {
+      title: getText(undefined, 'MODAL_WINDOW___APPLY_TO_INSTANCE'),
+      action: getText(undefined, 'CENTRAL_PANE___APPLY_SCRIPT_TO_INSTANCE'),
+      test: (connection: ConnectionInfo, run: LongRun) =>
+        withSession(getApplySession(getState(), connection), run, (main) => main.request('databases:test')),
+    };
+
+    let connection: ConnectionInfo | undefined;
+    while ((connection = await dispatch(chooseConnection({ ...role, selectedId: connection?.id })))) {
+      try {
+        const outcome = await dispatch(applyScript({ choice, applied: getPanelSubject(panel), connection }));
+        if (!outcome) return;
+        return await dispatch(openDialog(applyResultDialog, { ...outcome, title: getApplyTitle(getState()) }));
+      } catch (error) {
+        await dispatch(showSessionFailure(error, connection, { openLog: openScriptLog }));
+      }
+    }
+  };
+
+export const exportResult = ({ columns, rows, exportFileName }: ResultTable): Thunk<Promise<void>> =>
+  async function exportResultAction(dispatch, getState, { host }) {
+    const name = `${getState().mainModel.modelName} ${exportFileName}`.replace(/[/\\]/g, ' - ').replace(/\.csv$/i, '');
+    const path = await dispatch(
+      chooseFileToSave({
+        category: 'forwardEngineering',
+        title: getText(undefined, 'MODAL_WINDOW___EXPORT_TO_CSV'),
+        fileName: `${name}.csv`,
+        filters: [{ name: 'CSV', extensions: ['csv'] }],
+      }),
+    );
+    const text = writeCsv([columns, ...rows].map((row) => Object.keys(columns).map((key) => row[key] ?? '')));
+    if (path) await host.main.request('files:writeText', { path, text });
+  };

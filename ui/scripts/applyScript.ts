@@ -1,0 +1,78 @@
+import type { ConnectionInfo } from '../../config/connections/connection.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { ApplyResult, ResultTable } from '../../formats/databases/service.ts';
+import { type Applied, writeApplyRequests } from '../../formats/scripts/applyRequests.ts';
+import { type WantedSession, withSession } from '../connections/session.ts';
+import { type LongRun, type Progress, runLong } from '../frame/longRun/longRun.ts';
+import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
+import type { WindowState } from '../store/state.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+import { runScripts, type ScriptChoice } from './scriptRun.ts';
+
+export interface Applying {
+  readonly choice: ScriptChoice;
+  readonly applied: Applied;
+  readonly connection: ConnectionInfo;
+}
+
+export interface ApplyOutcome {
+  readonly warnings: readonly string[];
+  /** The service's own, or else the steps that were taken. */
+  readonly table: ResultTable;
+}
+
+/** Writes a script and has a server carry it out. After a cancel it answers with nothing; what was sent by then stays done. */
+export const applyScript = ({ choice, applied, connection }: Applying): Thunk<Promise<ApplyOutcome | undefined>> =>
+  function applyScriptAction(dispatch, getState) {
+    const target = getTarget(getState());
+    const columns = { message: getText(target, 'PROGRESS_BAR___MESSAGE') };
+
+    const apply = async ({ signal, report: show }: LongRun): Promise<ApplyOutcome> => {
+      const rows: ResultTable['rows'][number][] = [];
+      const report = ({ message = '', fraction }: Progress) => {
+        rows.push({ message });
+        show({ fraction, row: { message } });
+      };
+      // As for a panel, so that statements and samples stay apart.
+      const written = { ...choice, options: { ...choice.options, origin: 'ui' } } as const;
+      const requests = await dispatch(
+        runScripts(written, { signal }, (request) => writeApplyRequests(request, applied)),
+      );
+      if (requests.length === 0) throw new Error(getText(target, 'SCRIPTS___NOTHING_ACTIVE'));
+
+      report({ message: getText(target, 'APPLYING___CONNECTING') });
+      const results: (ApplyResult | undefined)[] = [];
+      await dispatch(
+        withSession(getApplySession(getState(), connection), { signal, report }, async (main) => {
+          for (const request of requests) results.push(await main.request('databases:apply', request));
+          main.push('log:write', {
+            log: 'forwardEngineering',
+            kind: 'info',
+            title: getText(target, 'APPLYING___DONE'),
+            data: results.map((each) => each?.warnings),
+          });
+        }),
+      );
+      const tables = results.flatMap((result) => result?.table ?? []);
+      return {
+        warnings: results.flatMap((result) => result?.warnings ?? []),
+        table: tables[0] ? { ...tables[0], rows: tables.flatMap((each) => each.rows) } : { columns, rows },
+      };
+    };
+
+    return dispatch(runLong({ title: getApplyTitle(getState()), columns }, apply));
+  };
+
+export const getApplyTitle = (state: WindowState): string =>
+  getText(undefined, 'PROGRESS_BAR___APPLY_TO_INSTANCE_PROCESS', {
+    target: String(state.mainModel['dbVendor'] || getTarget(state).target.name),
+  });
+
+/** A plugin applies scripts with other code than it reads with. */
+export const getApplySession = (state: WindowState, connection: ConnectionInfo): WantedSession => ({
+  connection,
+  log: 'forwardEngineering',
+  timeout: forwardEngineeringOptions.get(state).applyToInstanceQueryRequestTimeout,
+  ...(getTarget(state).target.pluginPath && { service: 'pluginScripts' }),
+});

@@ -1,0 +1,74 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { hidePassword } from '../../common/log/hidePassword.ts';
+import { mapValues } from '../../common/records.ts';
+import type { ApplyRequest, ApplyResult, DatabaseService } from '../../formats/databases/service.ts';
+import { isRecord, listRows, textOf } from '../../model/objects.ts';
+import { callPlugin } from './callPlugin.ts';
+import { failWhenIdle } from './failWhenIdle.ts';
+import { describeApplication, getPluginProxy, unlessUndefined } from './readingApi.ts';
+
+/** A plugin's `forward_engineering/api.js` as a database that takes scripts, and gives nothing to read. */
+export const pluginScriptsService: DatabaseService = async (context) => {
+  const { connection, target, settings, log, report } = context;
+  const known = {
+    ...connection,
+    ...describeApplication(target),
+    queryRequestTimeout: settings.queryRequestTimeout,
+    applyToInstanceQueryRequestTimeout: settings.queryRequestTimeout,
+  };
+  const call = async (method: string, { options, ...more }: Readonly<Record<string, unknown>> = {}) => {
+    const data = { ...more, ...known, options: { ...(options as object), proxy: await getPluginProxy(context) } };
+    return failWhenIdle(
+      callPlugin(
+        { pluginPath: known.pluginPath ?? '', method, data },
+        {
+          log: ({ kind, title = '', data, hiddenKeys }) =>
+            log(kind === 'error' ? kind : 'info', title, hidePassword(data, hiddenKeys)),
+          progress: ({ message, progress }) => report({ message, fraction: progress && progress / 100 }),
+        },
+      ),
+    );
+  };
+
+  return {
+    test: async () => void (await call('testConnection')),
+    listEntities: async () => [],
+    read: async () => ({ parts: {} }),
+    apply: async ({ script, forPlugin }) =>
+      readResult(
+        await call('applyToInstance', { ...forPlugin, entitiesData: withSampleFiles(forPlugin), script }).finally(
+          removeSampleFiles,
+        ),
+      ),
+    close: async () => void (await unlessUndefined(call('disconnect'))),
+  };
+};
+
+/** An entity's first sample is handed over, and the others lie in a file, one a line. */
+const withSampleFiles = (forPlugin: ApplyRequest['forPlugin']) =>
+  forPlugin?.entitiesData &&
+  mapValues(forPlugin.entitiesData, ({ documents: [jsonData, ...others], ...entity }) => {
+    if (others.length === 0) return { ...entity, jsonData };
+
+    const folder = mkdtempSync(join(tmpdir(), 'quorvelan-samples-'));
+    folders.push(folder);
+    writeFileSync(join(folder, 'samples.ndjson'), others.join('\n'));
+    return { ...entity, jsonData, filePath: join(folder, 'samples.ndjson') };
+  });
+
+const folders: string[] = [];
+const removeSampleFiles = () => folders.splice(0).forEach((folder) => rmSync(folder, { recursive: true, force: true }));
+// A cancel ends the process.
+process.once('exit', removeSampleFiles);
+
+/** A plugin may answer with a table of what it has done. */
+const readResult = (answer: unknown): ApplyResult => {
+  const { mainTitle, titles, messages, exportFileName } = isRecord(answer) ? answer : ({} as Record<string, unknown>);
+  if (!isRecord(titles)) return {};
+
+  const columns = mapValues(titles, String);
+  const rows = listRows(messages).map((row) => mapValues(columns, (_title, key) => String(row[key] ?? '')));
+  return { table: { title: textOf(mainTitle), columns, rows, exportFileName: textOf(exportFileName) } };
+};
