@@ -12,7 +12,7 @@ export const adaptSchema = async (
   const { link, pluginPath } = target;
   if (!pluginPath) return named;
 
-  const { callPlugin } = await import('./callPlugin.ts');
+  const { callPlugin, tellApplication } = await import('./callPlugin.ts');
   const data = {
     target: link,
     jsonSchemaName: named.name,
