@@ -2,8 +2,8 @@ import { rmSync, type Stats } from 'node:fs';
 import { access, constants, open, readdir, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 
-/** A long text may come in chunks. */
-export type Content = string | readonly string[] | Uint8Array;
+/** A long text may come in chunks, and bytes as a stream. */
+export type Content = string | readonly string[] | Uint8Array | AsyncIterable<Uint8Array>;
 
 interface Writing {
   readonly path: string;

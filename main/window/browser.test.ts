@@ -47,12 +47,6 @@ test('an area is captured pixel by pixel, clear where nothing is painted', async
   expect(corner).toEqual([0, 0, 0, 0]);
 });
 
-test('a page prints to a PDF on the chosen paper', async () => {
-  const pdf = await page.print({ paper: 'A5', landscape: true, header: 'Sales <2026>' });
-  const [, width, height] = /MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/.exec(Buffer.from(pdf).toString('latin1')) ?? [];
-  expect([Number(width), Number(height)].map(Math.round)).toEqual([596, 420]);
-});
-
 test('a file that was dropped tells its path', async () => {
   const file = join(await mkdtemp(join(tmpdir(), 'quorvelan-drop-')), 'shop.json');
   await writeFile(file, '{}');

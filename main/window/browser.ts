@@ -1,4 +1,4 @@
-import type { Browser, CDPSession, Page, PDFOptions } from 'puppeteer-core';
+import type { Browser, CDPSession, LaunchOptions, Page } from 'puppeteer-core';
 import { findBrowser } from './findBrowser.ts';
 import type { PageServer } from './pageServer.ts';
 
@@ -21,7 +21,6 @@ export interface BrowserPage {
   resize(size: Size): Promise<void>;
   /** A PNG of exactly these pixels; where the page paints nothing, it is transparent. */
   capture(area: Size & { readonly x: number; readonly y: number }): Promise<Uint8Array>;
-  print(options: PrintOptions): Promise<Uint8Array>;
   /** The path on disk of a file that was dropped on the page and kept there under this name. */
   pathOfDroppedFile(name: string): Promise<string | undefined>;
   reload(): Promise<void>;
@@ -33,13 +32,6 @@ export interface BrowserPage {
 export interface Size {
   readonly width: number;
   readonly height: number;
-}
-
-export interface PrintOptions {
-  readonly paper: 'A3' | 'A4' | 'A5' | 'Legal' | 'Letter' | 'Tabloid' | Size;
-  readonly landscape?: boolean;
-  readonly header?: string;
-  readonly footer?: string;
 }
 
 interface Surroundings {
@@ -66,31 +58,10 @@ const clipboardPermissions = ['clipboard-read', 'clipboard-write', 'clipboard-sa
 
 /** Starts an installed browser with a profile of its own, which is gone when it ends. */
 export const startBrowser = async ({ isVisible, server, openExternally }: BrowserOptions): Promise<BrowserProcess> => {
-  const executablePath = findBrowser();
-  if (!executablePath) throw new NoBrowserError();
-
-  const { launch } = await import('puppeteer-core');
-  const browser = await launch({
-    executablePath,
+  const browser = await launchBrowser({
     headless: !isVisible,
-    pipe: true,
-    // The browser would send every message of its pages back to us over the pipe: a large model takes seconds more.
-    networkEnabled: false,
-    defaultViewport: null,
-    ignoreDefaultArgs: ['--enable-automation'],
-    handleSIGINT: false,
-    handleSIGTERM: false,
-    handleSIGHUP: false,
-    args: [
-      // An app window shows an address bar as soon as it leaves the origin that it started with.
-      ...(isVisible ? [`--app=${server.origin}/empty`, '--window-size=1600,1000'] : ['--hide-scrollbars']),
-      '--no-first-run',
-      '--no-default-browser-check',
-      '--disable-quic',
-      // Chromium refuses to start as root with its sandbox on; nobody else goes without.
-      // The second switch spares them a bar that says so at every start.
-      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-    ],
+    // An app window shows an address bar as soon as it leaves the origin that it started with.
+    args: isVisible ? [`--app=${server.origin}/empty`, '--window-size=1600,1000'] : ['--hide-scrollbars'],
   });
   keepForeignPagesOut({ browser, server, openExternally });
   const [[firstPage]] = await Promise.all([
@@ -109,6 +80,35 @@ export const startBrowser = async ({ isVisible, server, openExternally }: Browse
     close: () => browser.close(),
     processId: browser.process()?.pid,
   };
+};
+
+/** Hidden, unless told otherwise. */
+export const launchBrowser = async ({ args = [], ...options }: LaunchOptions): Promise<Browser> => {
+  const executablePath = findBrowser();
+  if (!executablePath) throw new NoBrowserError();
+
+  const { launch } = await import('puppeteer-core');
+  return launch({
+    executablePath,
+    pipe: true,
+    // The browser would send every message of its pages back to us over the pipe: a large model takes seconds more.
+    networkEnabled: false,
+    defaultViewport: null,
+    ignoreDefaultArgs: ['--enable-automation'],
+    handleSIGINT: false,
+    handleSIGTERM: false,
+    handleSIGHUP: false,
+    args: [
+      ...args,
+      '--no-first-run',
+      '--no-default-browser-check',
+      '--disable-quic',
+      // Chromium refuses to start as root with its sandbox on; nobody else goes without.
+      // The second switch spares them a bar that says so at every start.
+      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    ],
+    ...options,
+  });
 };
 
 const showRoute = async ({
@@ -136,7 +136,6 @@ const showRoute = async ({
     onCrash: (listener) => void page.on('error', listener),
     resize: ({ width, height }) => page.setViewport({ width, height }),
     capture: async (clip) => page.screenshot({ clip, omitBackground: true, captureBeyondViewport: true }),
-    print: (options) => page.pdf(toPdfOptions(options)),
     pathOfDroppedFile: (name) => findPathOfFile(session, name),
     reload: async () => void (await page.reload()),
     close: () => page.close(),
@@ -178,21 +177,4 @@ const findPathOfFile = async (session: CDPSession, name: string): Promise<string
   if (!result.objectId) return undefined;
   const { path } = await session.send('DOM.getFileInfo', { objectId: result.objectId });
   return path || undefined;
-};
-
-const toPdfOptions = ({ paper, landscape = false, header, footer }: PrintOptions): PDFOptions => ({
-  ...(typeof paper === 'string' ? { format: paper } : { width: paper.width, height: paper.height }),
-  landscape,
-  printBackground: true,
-  // Header and footer are printed in the margins.
-  margin: { top: header ? '14mm' : '8mm', bottom: footer ? '14mm' : '8mm', left: '8mm', right: '8mm' },
-  displayHeaderFooter: Boolean(header || footer),
-  headerTemplate: toTemplate(header),
-  footerTemplate: toTemplate(footer),
-});
-
-/** Templates are markup, print at one pixel unless they say otherwise, and show date and address when empty. */
-const toTemplate = (text = ''): string => {
-  const escaped = text.replace(/[&<>]/g, (character) => `&#${character.charCodeAt(0)};`);
-  return `<span style="width: 100%; font-size: 8px; text-align: center">${escaped}</span>`;
 };

@@ -1,3 +1,4 @@
+import { getKeyPartName } from '../../modelling/pane/keyParts.ts';
 import { expect, test } from 'vitest';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
@@ -8,7 +9,7 @@ import type { WindowStore } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { addRow, changeProperty, removeRow } from './editProperty.ts';
 import { getKeyList } from './keyLists.ts';
-import { getKeyPartName, getMostParts } from './keyPartNames.ts';
+import { getMostParts } from './keyPartNames.ts';
 import { changeNamePaths, getNamesOnPath, writeNamePaths } from './namePaths.ts';
 import { ownerInside, ownerOf, readValue, type Owner, type Values } from './owner.ts';
 

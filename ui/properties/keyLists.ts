@@ -3,6 +3,7 @@ import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
 import { getPropertyKeyDefaultData } from '../../modelling/entities/indexes.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
+import { getFieldId, type KeyPart } from '../../modelling/pane/keyParts.ts';
 import {
   addCompositeChildFields,
   addCompositeParentFields,
@@ -25,12 +26,6 @@ export interface KeyList {
   readonly move: (index: number, direction: Direction) => Thunk;
   /** Where parts have properties of their own, such as an order. */
   readonly change: (index: number, change: Values) => Thunk;
-}
-
-export interface KeyPart {
-  /** The field. */
-  readonly id: string;
-  readonly values: Values;
 }
 
 export const getKeyList = (owner: Owner, descriptor: PropertyDescriptor, value: unknown): KeyList => {
@@ -92,8 +87,6 @@ const getKeyParts = (owner: Owner, descriptor: PropertyDescriptor, value: unknow
     change: (index, change) => replace(parts.with(index, { ...parts[index], ...change })),
   };
 };
-
-const getFieldId = ({ keyId, path }: Values): string => textOf(keyId) || textOf(Array.isArray(path) ? path.at(-1) : '');
 
 export interface PartProperty {
   readonly keyword: string;

@@ -1,8 +1,8 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
-import { getPartProperties, type KeyList, type KeyPart } from '../keyLists.ts';
-import { isTyped } from '../keyPartNames.ts';
+import { getPartProperties, type KeyList } from '../keyLists.ts';
+import { isTyped, type KeyPart } from '../../../modelling/pane/keyParts.ts';
 import { textOf } from '../owner.ts';
 import { MoveButtons } from '../MoveButtons.tsx';
 import { usePane } from '../paneContext.tsx';

@@ -1,0 +1,22 @@
+import { createCancellation } from '../../common/cancellation.ts';
+import type { PageChannels } from '../../common/channels/pages.ts';
+import type { Handlers } from '../../common/messages/peer.ts';
+import { writeWholeFile } from '../files/writeWholeFile.ts';
+import { embedFonts } from '../pages/embedFonts.ts';
+import { writePdf } from '../pages/writePdf.ts';
+
+export const createHandlers = (): Handlers<keyof PageChannels> => {
+  const runs = new Map<string, AbortController>();
+  const cancel = (runId: string) => runs.get(runId)?.abort(createCancellation());
+
+  return {
+    'pages:writeHtml': async ({ path, html }) => writeWholeFile(path, await embedFonts(html)),
+    'pages:writePdf': ({ runId, ...request }, window) => {
+      const controller = new AbortController();
+      runs.set(runId, controller);
+      window.onClose(() => cancel(runId));
+      return writePdf(request, controller.signal).finally(() => runs.delete(runId));
+    },
+    'pages:cancel': ({ runId }) => cancel(runId),
+  };
+};

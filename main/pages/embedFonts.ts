@@ -1,0 +1,28 @@
+import { readFile } from 'node:fs/promises';
+
+const sheets = [
+  { family: 'IBM Plex Sans Variable', name: '@fontsource-variable/ibm-plex-sans/wght.css' },
+  { family: 'IBM Plex Mono', name: '@fontsource/ibm-plex-mono/400.css' },
+];
+
+/** A page with the fonts that it names inside of it, so that it looks the same anywhere. Only the scripts it uses. */
+export const embedFonts = async (html: string): Promise<string> => {
+  const letters = [...new Set(['a', ...(html.match(/[\u0100-\u1fff]/g) ?? [])])].map((letter) => letter.charCodeAt(0));
+  const named = sheets.filter(({ family }) => html.includes(family));
+  const faces = await Promise.all(named.map(({ name }) => readFaces(new URL(import.meta.resolve(name)), letters)));
+  return html.replace('</head>', () => `<style>\n${faces.flat().join('\n')}\n</style>\n</head>`);
+};
+
+const readFaces = async (sheet: URL, letters: readonly number[]): Promise<readonly string[]> => {
+  const faces = (await readFile(sheet, 'utf8')).match(/@font-face \{[^}]*\}/g) ?? [];
+  const embed = async (face: string) => {
+    const file = await readFile(new URL(/url\(([^)]+)\)/.exec(face)?.[1] ?? '', sheet), 'base64');
+    return face.replace(/src:[^;]*/, `src: url(data:font/woff2;base64,${file})`).replaceAll(/\s+/g, ' ');
+  };
+  return Promise.all(faces.filter((face) => hasOneOf(face, letters)).map(embed));
+};
+
+const hasOneOf = (face: string, letters: readonly number[]): boolean =>
+  [...face.matchAll(/U\+(\w+)(?:-(\w+))?/g)].some(([, first = '', last = first]) =>
+    letters.some((letter) => letter >= Number.parseInt(first, 16) && letter <= Number.parseInt(last, 16)),
+  );

@@ -1,0 +1,30 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { createCancellation } from '../../common/cancellation.ts';
+import { writePdf } from './writePdf.ts';
+
+const pageOf = (body: string) =>
+  `<!doctype html><html><head><style>@page { size: A5 landscape } p { break-after: page }</style></head>${body}</html>`;
+
+test('prints a page on the paper that it asks for, and runs none of its scripts', async () => {
+  const path = join(mkdtempSync(join(tmpdir(), 'pdf-')), 'a.pdf');
+  await writePdf({ path, html: pageOf('<p>1</p>2<script>document.write("<p>3</p><p>4</p>")</script>') });
+
+  expect(readFileSync(path, 'latin1').match(/\/MediaBox \[0 0 59\d[\d.]* 4[12]\d/g)).toHaveLength(2);
+}, 60_000);
+
+test('leaves what was there after a cancel, after its time limit, and where a folder has the name', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'pdf-'));
+  const [path, html] = [join(folder, 'a.pdf'), pageOf('<p>1</p>'.repeat(50_000))];
+  writeFileSync(path, 'old');
+  mkdirSync(join(folder, 'b.pdf'));
+  const controller = new AbortController();
+  setTimeout(() => controller.abort(createCancellation()), 1500);
+
+  await expect(writePdf({ path, html }, controller.signal)).rejects.toMatchObject({ code: 'CANCELLED' });
+  await expect(writePdf({ path, html, timeLimit: 10 })).rejects.toMatchObject({ code: 'TIME_LIMIT' });
+  await expect(writePdf({ path: join(folder, 'b.pdf'), html })).rejects.toThrow('is a folder');
+  expect([readFileSync(path, 'utf8'), readdirSync(folder)]).toEqual(['old', ['a.pdf', 'b.pdf']]);
+}, 60_000);
