@@ -15,6 +15,17 @@ export type ProxySetting =
   /** An automatic configuration file, as a network administrator provides it. */
   | { readonly type: 'file'; readonly pacFileUrl: string };
 
+/** The setting and its login, as a person edits them. */
+export interface ProxyForm {
+  readonly type: ProxySetting['type'];
+  readonly address: string;
+  readonly port: string;
+  readonly username: string;
+  /** Absent: the one that is kept stays. */
+  readonly password?: string | undefined;
+  readonly pacFileUrl: string;
+}
+
 export interface ProxyLogin {
   readonly hostname: string;
   readonly port: string;
@@ -36,6 +47,8 @@ export interface ProxyLoginQuestion {
 export interface ProxyChannels {
   /** The proxy's address, or nothing where requests go straight to the server. */
   'proxy:find': (request: { readonly address: string }) => string | undefined;
+  'proxy:read': () => ProxyForm;
+  'proxy:change': (form: ProxyForm) => void;
   /** Keeps a login for a proxy that will ask for one. */
   'proxy:saveLogin': (login: ProxyLogin) => void;
   /** To the main window: a proxy wants a login. The window answers with `proxy:answerLogin`. */

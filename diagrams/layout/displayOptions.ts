@@ -20,6 +20,9 @@ export type DisplaySwitch =
   | 'hideRectangles'
   | 'hideDragHandles';
 
+/** Up to one of these zooms a diagram is a sketch. Below the first, texts are too small to be read anyway. */
+export const sketchyZooms = [0.33, 0.4, 0.5, 0.67, 0.8, 1] as const;
+
 /** Names along all lines make a large diagram hard to read: they come when a person asks for them. */
 const onAtFirst: ReadonlySet<DisplaySwitch> = new Set(['hideErdRelationshipsNames']);
 

@@ -1,6 +1,7 @@
 import { createSelector } from 'reselect';
+import { memoizeWith } from '../../common/memoize.ts';
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
-import { checkNestingFeature, checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
+import { checkFeature, checkNestingFeature, checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
@@ -19,6 +20,9 @@ export interface DiagramOptions {
   readonly general: UsualBoxOptions & {
     readonly enableAbbreviationMode: boolean;
     readonly hideModelViews: boolean;
+    readonly diagramDisplay?: DisplayOptions;
+    readonly hideErdDetails?: boolean;
+    readonly sortPrimaryKeysToTop?: boolean;
     readonly details?: boolean;
     readonly graphDBNodeDefaultColor?: string;
     readonly graphDBNodeDefaultSize?: number;
@@ -53,8 +57,9 @@ export const createContentReader = (diagramId: Id | undefined): ((source: Diagra
     [
       ({ layout }: DiagramSource) => getOptionsOfDiagram(layout, diagramId),
       ({ options }: DiagramSource) => options.general.hideModelViews,
+      ({ options, target }: DiagramSource) => getUsualDisplay(options.general, target),
     ],
-    (options, hideModelViews): DisplayOptions => ({ ...options, hideModelViews }),
+    (options, hideModelViews, usual): DisplayOptions => ({ ...usual, ...options, hideModelViews }),
   );
   const getReader = createSelector(
     [
@@ -131,6 +136,15 @@ const getNesting = (target: TargetConfigs): DiagramContent['nesting'] => {
   if (checkNestingFeature(target, 'subclassRelationships')) return 'subclass';
   return checkIfOneOfFeaturesEnabled(target, 'nestedCollections') ? 'nested' : undefined;
 };
+
+/** The switches that hold where a diagram has none of its own. */
+export const getUsualDisplay = memoizeWith(
+  (general: DiagramOptions['general'], target: TargetConfigs): DisplayOptions => ({
+    ...general.diagramDisplay,
+    ...(general.sortPrimaryKeysToTop && { sortPrimaryKeysToTop: true }),
+    ...(general.hideErdDetails && checkFeature(target, 'enableErdToggle') && { hideDetails: true }),
+  }),
+);
 
 export const getOptionsOfDiagram = (layout: ErdLayout, diagramId: Id | undefined): DisplayOptions =>
   (diagramId ? findDiagramView(layout, diagramId)?.displayOptions : layout.displayOptions) ?? noOptions;

@@ -2,11 +2,17 @@ import type { ProxyChannels } from '../../common/channels/proxy.ts';
 import type { Handlers } from '../../common/messages/peer.ts';
 import { isInTestEnvironment } from '../environment.ts';
 import type { HandlerContext } from '../mainProcess.ts';
+import { keepProxyForm, readProxyForm } from '../http/proxyForm.ts';
 
 type AnsweredHere = Exclude<keyof ProxyChannels, 'proxy:loginWanted'>;
 
-export const createHandlers = ({ loadHttp }: Pick<HandlerContext, 'loadHttp'>): Handlers<AnsweredHere> => ({
+export const createHandlers = ({
+  loadHttp,
+  settings,
+}: Pick<HandlerContext, 'loadHttp' | 'settings'>): Handlers<AnsweredHere> => ({
   'proxy:find': async ({ address }) => (await loadHttp()).findProxy(address),
+  'proxy:read': async () => readProxyForm({ settings, logins: (await loadHttp()).logins }),
+  'proxy:change': async (form) => keepProxyForm(form, { settings, logins: (await loadHttp()).logins }),
   'proxy:saveLogin': async (login) => (await loadHttp()).logins.save(login),
   'proxy:answerLogin': async (answer) => (await loadHttp()).logins.answer(answer),
   'proxy:setHttpRedirects': async (routes) => {

@@ -36,7 +36,7 @@ const isException = ({ exceptions = [] }: ManualProxy, address: string): boolean
 };
 
 /** People type a host with or without "http://", and with or without the port. */
-const toProxyAddress = ({ address, port }: ManualProxy): string => {
+export const toProxyAddress = ({ address, port }: ManualProxy): string => {
   const url = new URL(address.includes('://') ? address : `http://${address}`);
   if (port) url.port = String(port);
   return url.href;

@@ -25,7 +25,11 @@ beforeEach(() => {
   const windows = createWindows();
   http = createHttpClient({ settings, windows });
   const [ownPort, portOfWindow] = createLocalPorts();
-  windows.connect({ id: 'main', port: ownPort, handlers: async () => createHandlers({ loadHttp: async () => http }) });
+  windows.connect({
+    id: 'main',
+    port: ownPort,
+    handlers: async () => createHandlers({ settings, loadHttp: async () => http }),
+  });
   mainWindow = createPeer(portOfWindow);
 });
 afterEach(() => {

@@ -65,21 +65,28 @@ const algorithm = 'aes-256-gcm';
 const vectorLength = 12;
 const tagLength = 16;
 
-const encipher = (content: SettingsContent, key: Buffer): Buffer => {
+export const encipher = (content: SettingsContent, key: Buffer): Buffer => {
   const vector = randomBytes(vectorLength);
   const cipher = createCipheriv(algorithm, key, vector);
   const body = [cipher.update(JSON.stringify(content), 'utf8'), cipher.final()];
   return Buffer.concat([vector, cipher.getAuthTag(), ...body]);
 };
 
+/** Nothing where the key is another, or the bytes are damaged. */
+export const decipher = (bytes: Buffer, key: Buffer): SettingsContent | undefined => {
+  try {
+    const cipher = createDecipheriv(algorithm, key, bytes.subarray(0, vectorLength), { authTagLength: tagLength });
+    cipher.setAuthTag(bytes.subarray(vectorLength, vectorLength + tagLength));
+    const body = [cipher.update(bytes.subarray(vectorLength + tagLength)), cipher.final()];
+    return JSON.parse(Buffer.concat(body).toString('utf8')) as SettingsContent;
+  } catch {
+    return undefined;
+  }
+};
+
 const decipherFile = (folder: string, file: string): SettingsContent | undefined => {
   try {
-    const bytes = readFileSync(file);
-    const key = readFileSync(keyFileIn(folder));
-    const decipher = createDecipheriv(algorithm, key, bytes.subarray(0, vectorLength), { authTagLength: tagLength });
-    decipher.setAuthTag(bytes.subarray(vectorLength, vectorLength + tagLength));
-    const body = [decipher.update(bytes.subarray(vectorLength + tagLength)), decipher.final()];
-    return JSON.parse(Buffer.concat(body).toString('utf8')) as SettingsContent;
+    return decipher(readFileSync(file), readFileSync(keyFileIn(folder)));
   } catch {
     return undefined;
   }

@@ -10,6 +10,8 @@ import { importingFeature } from '../importing/feature.ts';
 import { instancesFeature } from '../instances/feature.ts';
 import { lifecycleFeature } from '../lifecycle/feature.ts';
 import { namingFeature } from '../naming/feature.ts';
+import { obfuscationFeature } from '../obfuscation/feature.ts';
+import { optionsFeature } from '../options/feature.ts';
 import { pluginsFeature } from '../plugins/feature.ts';
 import { previewFeature } from '../preview/feature.ts';
 import { propertiesFeature } from '../properties/feature.ts';
@@ -38,6 +40,8 @@ export const features: readonly Feature[] = [
   validationFeature,
   verificationFeature,
   pluginsFeature,
+  obfuscationFeature,
+  optionsFeature,
   helpFeature,
 ];
 

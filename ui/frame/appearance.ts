@@ -28,9 +28,13 @@ export const { appearanceChosen, systemAppearanceChanged } = appearance.actions;
 
 export const getAppearance = ({ system, chosen }: AppearanceState): Appearance => chosen ?? system;
 
-/** Changes between light and dark, and keeps the choice for the next start. */
-export const toggleAppearance: Thunk = function toggleAppearanceAction(dispatch, getState, { host }) {
-  const chosen = getAppearance(getState().appearance) === 'light' ? 'dark' : 'light';
-  dispatch(appearanceChosen({ chosen }));
-  void host.main.request('settings:set', { key: 'appearance', value: chosen });
+export const toggleAppearance: Thunk = function toggleAppearanceAction(dispatch, getState) {
+  dispatch(chooseAppearance(getAppearance(getState().appearance) === 'light' ? 'dark' : 'light'));
 };
+
+/** Keeps the choice for the next start. Without one, the window follows the system. */
+export const chooseAppearance = (chosen: Appearance | undefined): Thunk =>
+  function chooseAppearanceAction(dispatch, _getState, { host }) {
+    dispatch(appearanceChosen({ chosen }));
+    void host.main.request('settings:set', { key: 'appearance', value: chosen });
+  };

@@ -8,5 +8,7 @@ import { reportOutdatedPlugins } from './pluginManager.ts';
 export const pluginsFeature: Feature = {
   commands: pluginCommands,
   hooks: [hangOn(pluginNeeded, offerPlugins)],
-  start: ({ store }) => void store.dispatch(reportOutdatedPlugins),
+  start: ({ store }) => {
+    if (store.getState().options.general.checkForPluginUpdates) void store.dispatch(reportOutdatedPlugins);
+  },
 };

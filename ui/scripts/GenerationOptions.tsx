@@ -1,7 +1,11 @@
 import { useState } from 'react';
-import type { GenerationChoice } from '../../config/registry/scriptKind.ts';
+import type { GenerationChoice, ScriptKind } from '../../config/registry/scriptKind.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { getGenerationOptions, settleGenerationChoices } from '../../formats/scripts/generationOptions.ts';
+import {
+  getGenerationOptions,
+  settleGenerationChoices,
+  type GenerationChoices,
+} from '../../formats/scripts/generationOptions.ts';
 import { getKind } from '../../formats/scripts/kinds.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
@@ -38,49 +42,61 @@ export const GenerationOptions = ({ request, onAnswer }: DialogProps<{ readonly 
       footer={<ModalButtons action={getText(target, 'MODAL_WINDOW___APPLY')} onCancel={onAnswer} />}
     >
       <div className="modal-body generation-options">
-        <table>
-          <thead>
-            <tr>
-              <td />
-              {columns.map(([value, text]) => (
-                <th key={value} scope="col">
-                  {text}
-                </th>
-              ))}
-            </tr>
-          </thead>
-          <tbody>
-            {getGenerationOptions(kind).map(({ keyword, label, values }) => (
-              <tr key={keyword}>
-                <th scope="row">{label}</th>
-                {columns.map(([value, text]) => (
-                  <td key={value}>
-                    {values.includes(value) ? (
-                      <input
-                        type="radio"
-                        className="check"
-                        name={keyword}
-                        aria-label={`${label}: ${text}`}
-                        checked={choices[keyword] === value}
-                        onChange={() => setChoices({ ...choices, [keyword]: value })}
-                      />
-                    ) : (
-                      <NotApplicable />
-                    )}
-                  </td>
-                ))}
-              </tr>
-            ))}
-          </tbody>
-        </table>
-        <p className="notice">
-          <Icon name="triangleAlert" className="icon warning" />
-          {getText(target, 'FE_SCRIPT_GENERATION_OPTIONS_INVALID_COMBINATION_WARNING')}
-        </p>
+        <GenerationTable kind={kind} choices={choices} onChange={setChoices} />
       </div>
     </Modal>
   );
 };
+
+interface GenerationTableProps {
+  readonly kind: ScriptKind;
+  readonly choices: GenerationChoices;
+  readonly onChange: (choices: GenerationChoices) => void;
+}
+
+export const GenerationTable = ({ kind, choices, onChange }: GenerationTableProps) => (
+  <>
+    <table>
+      <thead>
+        <tr>
+          <td />
+          {columns.map(([value, text]) => (
+            <th key={value} scope="col">
+              {text}
+            </th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {getGenerationOptions(kind).map(({ keyword, label, values }) => (
+          <tr key={keyword}>
+            <th scope="row">{label}</th>
+            {columns.map(([value, text]) => (
+              <td key={value}>
+                {values.includes(value) ? (
+                  <input
+                    type="radio"
+                    className="check"
+                    name={keyword}
+                    aria-label={`${label}: ${text}`}
+                    checked={choices[keyword] === value}
+                    onChange={() => onChange({ ...choices, [keyword]: value })}
+                  />
+                ) : (
+                  <NotApplicable />
+                )}
+              </td>
+            ))}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+    <p className="notice">
+      <Icon name="triangleAlert" className="icon warning" />
+      {getText(undefined, 'FE_SCRIPT_GENERATION_OPTIONS_INVALID_COMBINATION_WARNING')}
+    </p>
+  </>
+);
 
 const NotApplicable = () => (
   <span className="secondary" title={getText(undefined, 'FE_SCRIPT_GENERATION_OPTIONS___VALUE_NOT_SUPPORTED_TOOLTIP')}>

@@ -1,5 +1,6 @@
 import type {} from '../../common/channels/settings.ts';
 import { memoize } from '../../common/memoize.ts';
+import type { DisplayOptions } from '../../model/layout.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 import { keepSetting } from './keptSettings.ts';
@@ -15,12 +16,15 @@ export interface OptionsState {
     /** Boxes take the size of their content, unless a person has said otherwise for one of them. */
     readonly autoHeight: boolean;
     readonly autoWidth: boolean;
+    readonly checkForPluginUpdates: boolean;
     readonly defaultAttributeCountWhenCreateEntity: number;
     readonly defaultEntityCountWhenCreateContainer: number;
     /** Of the lines between the nodes of a graph. */
     readonly defaultLineThickness?: number;
     /** Tree diagrams show the details of fields. */
     readonly details: boolean;
+    /** The switches of all diagrams that don't say otherwise themselves. */
+    readonly diagramDisplay: DisplayOptions;
     /** Types show their format, subtype and mode, too. */
     readonly enableAbbreviationMode: boolean;
     /** New files end in ".qzv.json", so that people tell models from other data. */
@@ -35,8 +39,12 @@ export interface OptionsState {
     readonly hideModelViews: boolean;
     /** Of new models. */
     readonly isLineageEnabled: boolean;
+    /** What new models are called. Empty for the target's own name for them. */
+    readonly modelNameFormat: string;
     /** In graphs, names of relationships lie along their lines. */
     readonly nameAlongTheLine: boolean;
+    /** Otherwise an opened model keeps the marks that it was saved with. */
+    readonly revalidateWhenOpening: boolean;
     /** The tour of the application opens at the start. */
     readonly shouldShowAppOverview: boolean;
     /** In graphs. */
@@ -52,6 +60,8 @@ export interface OptionsState {
   readonly paths: Readonly<Record<FileCategory, string>> & {
     /** Holds a folder for each target that the person changed. Empty for the application's own place. */
     readonly customPropertiesPath: string;
+    /** For verifying the models of targets that have no glossary of their own. */
+    readonly glossaryPath: string;
   };
 }
 
@@ -72,9 +82,11 @@ const defaultOptions: OptionsState = {
     autoSave: false,
     autoHeight: true,
     autoWidth: true,
+    checkForPluginUpdates: true,
     defaultAttributeCountWhenCreateEntity: 0,
     defaultEntityCountWhenCreateContainer: 0,
     details: false,
+    diagramDisplay: {},
     enableAbbreviationMode: false,
     enableQuorvelanExtensionSuffix: false,
     fkBehaviorDnd: 'parentToChild',
@@ -82,7 +94,9 @@ const defaultOptions: OptionsState = {
     hideErdDetails: false,
     hideModelViews: false,
     isLineageEnabled: false,
+    modelNameFormat: '',
     nameAlongTheLine: true,
+    revalidateWhenOpening: true,
     shouldShowAppOverview: true,
     showPropertiesBoxes: false,
     showRelationshipName: true,
@@ -99,6 +113,7 @@ const defaultOptions: OptionsState = {
     externalDefinitions: '',
     verificationReports: '',
     customPropertiesPath: '',
+    glossaryPath: '',
   },
 };
 
@@ -161,7 +176,7 @@ export const defineOptions = <Group extends object>(name: string, defaults: Grou
   };
 };
 
-const readOptions = (stored: Readonly<Record<string, unknown>>): OptionsState => {
+export const readOptions = (stored: Readonly<Record<string, unknown>>): OptionsState => {
   const groups = Object.entries(defaultOptions).map(([name, defaults]) => [name, readGroup(defaults, stored[name])]);
   return { ...stored, ...Object.fromEntries(groups) } as OptionsState;
 };

@@ -11,6 +11,7 @@ import { modelReplaced } from '../store/mainModel.ts';
 import { backupChanged, savedDocumentRewritten } from '../store/openFile.ts';
 import type { Thunk, WindowStore } from '../store/store.ts';
 import { findTarget } from '../store/targets.ts';
+import './validateNow.ts';
 
 /** In milliseconds. The picture of a change comes first. */
 const pause = 200;
@@ -22,21 +23,33 @@ const pause = 200;
 export const watchModel = ({ host, store }: { readonly host: Host; readonly store: WindowStore }): void => {
   const markedModels = new WeakMap<Model, Model>();
   let checked = new WeakSet<object>();
-  let last: { readonly model?: Model; readonly target?: TargetConfigs | undefined } = {};
+  let last: {
+    readonly model?: Model;
+    readonly target?: TargetConfigs | undefined;
+    readonly session?: unknown;
+    readonly round?: number;
+  } = {};
   let isBusy = false;
 
   const check = async () => {
-    const { mainModel: model, openFile } = store.getState();
+    const { mainModel: model, openFile, options, validationRound: round } = store.getState();
     const target = findTarget(store.getState());
-    if (target !== last.target || groundsOfMarks.some((key) => model[key] !== last.model?.[key]))
+    const isWanted = round !== (last.round ?? 0);
+    const keepsMarks = !isWanted && openFile.session !== last.session && !options.general.revalidateWhenOpening;
+    if (isWanted || target !== last.target || groundsOfMarks.some((key) => model[key] !== last.model?.[key]))
       checked = new WeakSet();
-    last = { model, target };
+    last = { model, target, round, session: openFile.session };
     const mark = target && (await validateModel({ target, model, breathe: createBreather(), checked }));
-    if (mark && store.getState().openFile.session === openFile.session) store.dispatch(noteMarks(mark, markedModels));
+    if (mark && !keepsMarks && store.getState().openFile.session === openFile.session)
+      store.dispatch(noteMarks(mark, markedModels));
   };
   const checkSoon = () => {
     const state = store.getState();
-    if (isBusy || (state.mainModel === last.model && findTarget(state) === last.target)) return;
+    if (
+      isBusy ||
+      (state.mainModel === last.model && findTarget(state) === last.target && state.validationRound === last.round)
+    )
+      return;
     isBusy = true;
     setTimeout(async () => {
       try {

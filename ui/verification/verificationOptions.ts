@@ -45,7 +45,7 @@ export const readVerificationOptions: Thunk<Promise<VerificationOptions>> =
     );
     const { glossaryPath, propRulesPath, regExpRulesPath, rules } = isRecord(stored) ? stored : {};
     return {
-      glossaryPath: textOf(glossaryPath) ?? '',
+      glossaryPath: textOf(glossaryPath) || getState().options.paths.glossaryPath,
       propRulesPath: textOf(propRulesPath) || (await findFile('attributePropertiesRules.json')),
       regExpRulesPath: textOf(regExpRulesPath) || (await findFile('regularExpressionRules.json')),
       rules: isRecord(rules) ? (rules as VerificationOptions['rules']) : {},

@@ -51,4 +51,7 @@ export const modelsTexts = {
   MODAL_WINDOW___UNSAVED_CHANGES: 'Unsaved changes',
   MODAL_WINDOW___UPDATE_FILE: 'This model file has been modified by another program from outside Quorvelan. Do you want to reload it?',
   MODAL_WINDOW___WOULD_YOU_LIKE_TO_OPEN_THE_MODEL_IN_A_SEPARATE_WINDOW: 'Would you like to open it in a separate window?',
+
+  OBFUSCATION___SAME_FILE: 'The obfuscated copy cannot take the place of the model itself. Choose another file.',
+  OBFUSCATION___SAVED: 'Obfuscated copy saved to ${path}',
 } as const;

@@ -34,7 +34,11 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
   const selection = useWindowState((state) => getDiagramSelection(state.selection));
   const boxesToFit = useWindowState(({ layout }) => layout.expandCollections);
   const showsLineNames = useWindowState(
-    ({ layout }) => !isSwitchedOn(getOptionsOfDiagram(layout, diagramId), 'hideErdRelationshipsNames'),
+    ({ layout, options }) =>
+      !isSwitchedOn(
+        { ...options.general.diagramDisplay, ...getOptionsOfDiagram(layout, diagramId) },
+        'hideErdRelationshipsNames',
+      ),
   );
   const groundColor = useWindowState(({ layout }) => getColorText(layout.erdBackgroundColor));
   const sketchyZoom = useWindowState(({ options }) => options.general.sketchyErdZoomLevel);

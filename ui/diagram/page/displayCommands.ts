@@ -13,8 +13,13 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
-import { isSwitchedOn, setDiagramDisplayOptions, type DisplaySwitch } from '../../../diagrams/layout/displayOptions.ts';
-import { getOptionsOfDiagram } from '../../../diagrams/scene/diagramContent.ts';
+import {
+  isSwitchedOn,
+  setDiagramDisplayOptions,
+  sketchyZooms,
+  type DisplaySwitch,
+} from '../../../diagrams/layout/displayOptions.ts';
+import { getOptionsOfDiagram, getUsualDisplay } from '../../../diagrams/scene/diagramContent.ts';
 import { toggleNameAppearance } from '../../editing/names/namingConvention.ts';
 
 /** A switch of what the diagram in front shows. It is saved with the model. */
@@ -42,7 +47,13 @@ const displaySwitch = (option: DisplaySwitch, text: TextKey, feature?: FeaturePa
 });
 
 const isOn = (state: WindowState, option: DisplaySwitch): boolean =>
-  isSwitchedOn(getOptionsOfDiagram(state.layout, getShownDiagram(state).diagramId), option);
+  isSwitchedOn(
+    {
+      ...getUsualDisplay(state.options.general, getTarget(state)),
+      ...getOptionsOfDiagram(state.layout, getShownDiagram(state).diagramId),
+    },
+    option,
+  );
 
 /** Other rows, or other texts in them, need other sizes. */
 const fitBoxes: Thunk = function fitShownBoxesAction(dispatch, getState) {
@@ -52,9 +63,6 @@ const fitBoxes: Thunk = function fitShownBoxesAction(dispatch, getState) {
 };
 
 const fitShownBoxes = onShownDiagram(fitBoxes);
-
-/** Below the first, texts are too small to be read anyway. */
-const sketchyZooms = [0.33, 0.4, 0.5, 0.67, 0.8, 1] as const;
 
 /** Whether boxes take the size of their content: in all models, and for each box that says nothing else. */
 const sizeSwitch = (option: 'autoWidth' | 'autoHeight', text: TextKey): Command => ({

@@ -6,7 +6,7 @@ import { ModalButtons } from './ModalButtons.tsx';
 import type { TextPromptRequest } from './textPrompt.ts';
 
 export const TextPrompt = ({ request, onAnswer }: DialogProps<TextPromptRequest, string>) => {
-  const { title, label, action, value = '', check } = request;
+  const { title, label, action, value = '', check, isSecret } = request;
   const [text, setText] = useState(value);
   const inputId = useId();
   const problem = check?.(text.trim());
@@ -24,6 +24,7 @@ export const TextPrompt = ({ request, onAnswer }: DialogProps<TextPromptRequest,
         <input
           id={inputId}
           className="input"
+          type={isSecret ? 'password' : 'text'}
           data-autofocus
           value={text}
           aria-invalid={Boolean(problem)}

@@ -7,6 +7,7 @@ export interface TextPromptRequest {
   /** On the button: "Create". */
   readonly action: string;
   readonly value?: string;
+  readonly isSecret?: boolean;
   /** What is wrong with the text, while it can't be taken. */
   readonly check?: (text: string) => string | undefined;
 }

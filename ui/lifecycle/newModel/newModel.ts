@@ -16,6 +16,7 @@ import { showDocument } from '../opening/showDocument.ts';
 import { replaceModel } from '../replaceModel.ts';
 import { applyNamingOptions } from '../../../modelling/names/coupledNames.ts';
 import { getNamingOptions } from '../../store/targetOptions.ts';
+import { formatModelName } from './modelName.ts';
 
 /** Asks what the new model is for, and shows it empty. */
 export const createNewProject = (): Thunk<Promise<boolean>> =>
@@ -36,9 +37,11 @@ export const createNewProjectHandle = ({ target: link, targetVersion }: NewModel
     const target = getConfigsByTarget(getState().targets, link);
     if (!target) throw new Error(`No configuration of the target "${link}"`);
 
-    const { isLineageEnabled } = getState().options.general;
+    const { isLineageEnabled, modelNameFormat } = getState().options.general;
+    const modelName = formatModelName(modelNameFormat, { target: target.target.name, version: targetVersion ?? '' });
     const empty = {
       ...getEmptyModel(target),
+      ...(modelName && { modelName }),
       ...(isLineageEnabled && { isLineageEnabled }),
       ...(targetVersion && { dbVersion: targetVersion }),
     };

@@ -79,6 +79,10 @@ export const addFilePathToExternalDefinitions = (file: RecentExternalDefinition)
     dispatch(keepRecent('recentExternalDefinitionFiles', [file, ...others]));
   };
 
+export const clearRecentFiles: Thunk = function clearRecentFilesAction(dispatch) {
+  dispatch(keepRecent('recentFiles', []));
+};
+
 /** For a file that isn't there any more. */
 export const removeWrongPathFromRecentFiles = (path: string): Thunk =>
   function removeWrongPathFromRecentFilesAction(dispatch, getState) {

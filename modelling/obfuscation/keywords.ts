@@ -1,0 +1,25 @@
+const setOf = (words: string): ReadonlySet<string> => new Set(words.trim().split(/\s+/));
+
+/** Their values are the application's or the target's own words, and tell how the model is built. */
+export const structuralKeys = setOf(`
+  appTarget dbVendor dbVersion persistenceSchemaVersion pluginVersion pluginEngineVersion
+  type childType mode subtype synonym physicalType format entityType definitionEntityType roleType structureType
+  refType choice conditional kind fileType level relationshipType parentCardinality childCardinality
+  compositeKey namingConvention displayNameFromField snippet $schema`);
+
+/** What a person wrote, also where it looks like an id or like one of the target's words. */
+export const writtenKeys = setOf('name code modelName collectionName title description comments sampleName');
+
+/** Data, in whatever form. */
+export const valueKeys = setOf('sample default const examples enum');
+
+/** Marks are worked out anew, lineage is all names and paths, and functions that make data wouldn't run any more. */
+export const droppedKeys = setOf(`
+  error validationErrors sources fakerFunction idToNameHashTable modelSourceMeta directory`);
+
+export const referenceWords = setOf(`
+  model external vodaravo collection definitions defs properties patternproperties items file http https json`);
+
+export const sqlWords = setOf(`
+  select distinct from where join inner left right full outer cross on as and or not null is in like between case when
+  then else end group order by having union all with limit asc desc true false`);

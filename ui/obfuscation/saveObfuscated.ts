@@ -1,0 +1,37 @@
+import { toPlainError } from '../../common/messages/plainError.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { obfuscateModel } from '../../modelling/obfuscation/obfuscate.ts';
+import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showToast } from '../frame/toast/toast.ts';
+import { addModelExtension, getModelExtension } from '../lifecycle/saving/modelExtension.ts';
+import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
+import { getDocument } from '../store/document.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+
+export const saveObfuscatedAs: Thunk<Promise<void>> = async function saveObfuscatedAsAction(dispatch, getState) {
+  const title = getText(undefined, 'MAIN_MENU___OBFUSCATE').replace(/\.+$/, '');
+  const extension = getModelExtension(getState().options);
+  const fileName = `${getText(undefined, 'OBFUSCATED')}.${extension}`;
+  const filters = [{ name: 'JSON', extensions: [extension] }];
+  const path = await dispatch(chooseFileToSave({ title, fileName, filters, category: 'models' }));
+  if (!path) return;
+  try {
+    dispatch(showToast(getText(undefined, 'OBFUSCATION___SAVED', { path: await dispatch(saveObfuscated(path)) })));
+  } catch (error) {
+    const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
+    await dispatch(showMessageBox({ type: 'error', title, message: toPlainError(error).message, buttons }));
+  }
+};
+
+/** Writes a copy of the open model that can be shown to strangers. Tells where the file is. */
+export const saveObfuscated = (path: string): Thunk<Promise<string>> =>
+  async function saveObfuscatedAction(dispatch, getState) {
+    // Nothing leads back from the copy.
+    const isOriginal = addModelExtension(path, getState().options).toLowerCase() === getState().openFile.path?.toLowerCase();
+    if (isOriginal) throw new Error(getText(undefined, 'OBFUSCATION___SAME_FILE'));
+
+    const document = obfuscateModel(getDocument(getState()), getTarget(getState()));
+    return dispatch(saveProjectFromModel({ document, path, name: document.model.modelName }));
+  };

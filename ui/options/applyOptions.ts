@@ -1,0 +1,39 @@
+import { isEqual } from '../../common/records.ts';
+import { changeNamingConventionTarget } from '../editing/names/namingConvention.ts';
+import { isModelOpen } from '../frame/activity.ts';
+import { chooseAppearance } from '../frame/appearance.ts';
+import { applyNamingConventions } from '../naming/applyNamingConventions.ts';
+import { loadPackages } from '../plugins/loadPackages.ts';
+import { saveOptions } from '../store/options.ts';
+import type { Thunk } from '../store/store.ts';
+import { keepTargetOptions, type OptionsByTarget } from '../store/targetOptions.ts';
+import { getOptionGroups, type OptionsDraft } from './draft.ts';
+import { followOptionsInModel } from './followInModel.ts';
+
+/** Puts a valid draft in force, and keeps it. */
+export const applyOptions = (draft: OptionsDraft): Thunk<Promise<void>> =>
+  async function applyOptionsAction(dispatch, getState, { host }) {
+    const { options: before, targetOptions } = getState();
+    dispatch(saveOptions({ ...before, ...getOptionGroups(draft) }));
+    dispatch(chooseAppearance(draft.appearance === 'system' ? undefined : draft.appearance));
+    if (draft.proxy) await host.main.request('proxy:change', draft.proxy);
+    if (draft.paths.customPropertiesPath !== before.paths.customPropertiesPath) await dispatch(loadPackages());
+    await dispatch(keepChangedTargetOptions(draft.targetOptions, targetOptions));
+    if (!isModelOpen(getState())) return;
+
+    await dispatch(changeNamingConventionTarget);
+    dispatch(followOptionsInModel(draft, before));
+    if (draft.namingScope) await dispatch(applyNamingConventions(draft.namingScope));
+  };
+
+/** In another folder of custom properties, its own files hold. What it lacks, and what the person changed, is written. */
+const keepChangedTargetOptions = (drafted: OptionsByTarget, before: OptionsByTarget): Thunk<Promise<void>> =>
+  async function keepChangedTargetOptionsAction(dispatch, getState) {
+    for (const [target, options] of Object.entries(drafted)) {
+      const [old = {}, present = {}] = [before[target], getState().targetOptions[target]];
+      const changes = Object.entries(options).filter(
+        ([name, value]) => !(name in present) || !isEqual(value, Reflect.get(old, name)),
+      );
+      if (changes.length > 0) await dispatch(keepTargetOptions(target, Object.fromEntries(changes)));
+    }
+  };

@@ -1,0 +1,234 @@
+import { useId, useState, type ReactNode } from 'react';
+import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
+import { PathInput } from '../frame/dialogs/files/PathInput.tsx';
+import { useWindowState } from '../frame/hooks.tsx';
+import { Icon } from '../look/Icon.tsx';
+import { isModelOpen } from '../frame/activity.ts';
+import type { OptionsDraft, OptionsProblem } from './draft.ts';
+
+/** A value of the draft, and the way to change it. */
+export interface Bound<Value> {
+  readonly value: Value;
+  readonly onChange: (value: Value) => void;
+}
+
+export const partsOf =
+  <Whole extends object>({ value, onChange }: Bound<Whole>) =>
+  <Key extends keyof Whole>(key: Key): Bound<Whole[Key]> => ({
+    value: value[key],
+    onChange: (part) => onChange({ ...value, [key]: part }),
+  });
+
+export interface PageProps {
+  readonly draft: Bound<OptionsDraft>;
+  readonly problem: OptionsProblem | undefined;
+  readonly onClose: () => void;
+}
+
+/** Options are the same for all targets, and so are their words. */
+export const textOf = (key: TextKey): string => findText(undefined, key) ?? key;
+
+export const Section = ({ title, children }: { readonly title?: TextKey; readonly children: ReactNode }) => (
+  <section>
+    {title && <h3>{textOf(title)}</h3>}
+    {children}
+  </section>
+);
+
+interface Labelled {
+  readonly label: string;
+  readonly hint?: string | undefined;
+  readonly problem?: string | false | undefined;
+  readonly isDisabled?: boolean;
+  /** Stands behind the input. */
+  readonly children?: ReactNode;
+}
+
+export const Row = ({
+  label,
+  hint,
+  problem,
+  isDisabled,
+  children,
+  input,
+}: Labelled & { readonly input: (id: string) => ReactNode }) => {
+  const id = useId();
+  return (
+    <div className="property">
+      <label htmlFor={id} aria-disabled={isDisabled}>
+        {label}
+      </label>
+      <span className="values">
+        {input(id)}
+        {children}
+      </span>
+      {problem && (
+        <p className="message">
+          <Icon name="circleX" />
+          {problem}
+        </p>
+      )}
+      {hint && <p className="message hint">{hint}</p>}
+    </div>
+  );
+};
+
+export const Check = ({ label, value, onChange, isDisabled }: Bound<boolean> & Labelled) => (
+  <label className="option" aria-disabled={isDisabled}>
+    <input
+      type="checkbox"
+      className="check"
+      checked={value}
+      disabled={isDisabled}
+      onChange={({ target }) => onChange(target.checked)}
+    />
+    {label}
+  </label>
+);
+
+/** The texts by their values. */
+type Choices<Value extends string> = { readonly choices: Readonly<Partial<Record<NoInfer<Value>, string>>> };
+
+export const Radios = <Value extends string>({ value, onChange, choices }: Bound<Value> & Choices<Value>) => {
+  const name = useId();
+  return Object.entries<string | undefined>(choices).map(([each, text]) => (
+    <label key={each} className="option">
+      <input
+        type="radio"
+        className="check"
+        name={name}
+        checked={each === value}
+        onChange={() => onChange(each as Value)}
+      />
+      {text}
+    </label>
+  ));
+};
+
+export const Select = <Value extends string>({
+  value,
+  onChange,
+  choices,
+  ...row
+}: Bound<Value> & Choices<Value> & Labelled) => (
+  <Row
+    {...row}
+    input={(id) => (
+      <select
+        id={id}
+        className="input"
+        value={value}
+        disabled={row.isDisabled}
+        onChange={({ target }) => onChange(target.value as Value)}
+      >
+        {Object.entries<string | undefined>(choices).map(([each, text]) => (
+          <option key={each} value={each}>
+            {text}
+          </option>
+        ))}
+      </select>
+    )}
+  />
+);
+
+export const Text = ({ value, onChange, ...row }: Bound<string> & Labelled) => (
+  <Row
+    {...row}
+    input={(id) => (
+      <input
+        id={id}
+        className="input"
+        value={value}
+        spellCheck={false}
+        disabled={row.isDisabled}
+        aria-invalid={Boolean(row.problem)}
+        onChange={({ target }) => onChange(target.value)}
+      />
+    )}
+  />
+);
+
+interface CountProps extends Labelled {
+  readonly value: number | undefined;
+  readonly onChange: (value: number) => void;
+  /** Nothing for a text that leaves the value as it is. */
+  readonly read?: (text: string) => number | undefined;
+}
+
+export const readBetween =
+  (least: number, most = Number.MAX_SAFE_INTEGER) =>
+  (text: string): number | undefined =>
+    /^\d+$/.test(text) && Number(text) >= least ? Math.min(most, Number(text)) : undefined;
+
+/** Shows what is typed until it is left, and from then on the number that counts. */
+export const Count = ({ value, onChange, read = readBetween(1), ...row }: CountProps) => {
+  const [typed, setTyped] = useState<string>();
+  const type = (text: string) => {
+    setTyped(text);
+    const number = read(text);
+    if (number !== undefined) onChange(number);
+  };
+  return (
+    <Row
+      {...row}
+      input={(id) => (
+        <input
+          id={id}
+          className="input number"
+          inputMode="numeric"
+          value={typed ?? value ?? ''}
+          disabled={row.isDisabled}
+          aria-invalid={Boolean(row.problem)}
+          onChange={({ target }) => type(target.value.trim())}
+          onBlur={() => setTyped(undefined)}
+        />
+      )}
+    />
+  );
+};
+
+/** Of a folder, unless it has extensions. */
+export const Path = ({
+  value,
+  onChange,
+  extensions,
+  ...row
+}: Bound<string> & Labelled & { readonly extensions?: readonly string[] }) => (
+  <Row
+    {...row}
+    input={(id) => (
+      <PathInput
+        id={id}
+        {...(extensions ? { kind: 'file', extensions } : { kind: 'folder' })}
+        paths={value ? [value] : []}
+        isDisabled={row.isDisabled ?? false}
+        onChange={([path = '']) => onChange(path)}
+      />
+    )}
+  />
+);
+
+export const Button = ({
+  text,
+  isDisabled,
+  onPress,
+}: {
+  readonly text: TextKey;
+  readonly isDisabled?: boolean;
+  readonly onPress: () => unknown;
+}) => (
+  <button type="button" className="button" disabled={isDisabled} onClick={() => void onPress()}>
+    {textOf(text)}
+  </button>
+);
+
+/** For options that each target has for itself: at first that of the open model. */
+export const useTargetChoice = () => {
+  const targets = useWindowState((state) => state.targets);
+  const open = useWindowState((state) => (isModelOpen(state) ? state.mainModel.appTarget : undefined));
+  const [link, setLink] = useState(open ?? [...targets.keys()][0] ?? '');
+  const choices = Object.fromEntries([...targets].map(([key, { target }]) => [key, target.title ?? target.name]));
+  const label = getText(undefined, 'MODAL_WINDOW___APPLICATION_TARGET');
+  const select = <Select label={label} value={link} choices={choices} onChange={setLink} />;
+  return { link, setLink, target: targets.get(link), isOpen: link === open, select };
+};

@@ -1,0 +1,35 @@
+import { getText } from '../../config/texts/getText.ts';
+import { changeNamingConventionTarget } from '../editing/names/namingConvention.ts';
+import { getParentFolder } from '../frame/dialogs/files/paths.ts';
+import { showToast } from '../frame/toast/toast.ts';
+import { loadPackages } from '../plugins/loadPackages.ts';
+import type { Thunk } from '../store/store.ts';
+
+/** Gives each target its folders to fill in, where it has none yet, and shows them. */
+export const showTemplateFiles = (customPropertiesPath: string): Thunk<Promise<void>> =>
+  async function showTemplateFilesAction(_dispatch, getState, { host }) {
+    const prepare = (target: string) =>
+      host.main.request('plugins:prepareCustomization', {
+        target,
+        ...(customPropertiesPath && { customPropertiesPath }),
+      });
+    const [first = ''] = await Promise.all([...getState().targets.keys()].map(prepare));
+    await host.main.request('links:openPath', { path: getParentFolder(first, host.start.pathSeparator) ?? first });
+  };
+
+/** A folder that holds something, but nothing for any target, was most likely chosen by mistake. */
+export const hasOtherContent = (path: string): Thunk<Promise<boolean>> =>
+  async function hasOtherContentAction(_dispatch, getState, { host }) {
+    const entries = path ? await host.main.request('files:listFolder', { path }).catch(() => []) : [];
+    return (
+      entries.length > 0 &&
+      !entries.some(({ name, isFolder }) => isFolder && getState().targets.has(name.toUpperCase()))
+    );
+  };
+
+/** All targets are made anew, and the open model stays as it is. */
+export const reloadCustomProperties: Thunk<Promise<void>> = async function reloadCustomPropertiesAction(dispatch) {
+  await dispatch(loadPackages());
+  await dispatch(changeNamingConventionTarget);
+  dispatch(showToast(getText(undefined, 'OPTIONS___RELOADED')));
+};

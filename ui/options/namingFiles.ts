@@ -1,0 +1,60 @@
+import { getText } from '../../config/texts/getText.ts';
+import { parseJsonText } from '../../formats/jsonSchema/jsonSchema.ts';
+import { isRecord, textOf } from '../../model/objects.ts';
+import {
+  getVocabularyPath,
+  readNamingOptions,
+  type NamingOptions,
+} from '../../modelling/names/conventions/namingOptions.ts';
+import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
+import type { Thunk } from '../store/store.ts';
+import { showFailure } from './userData.ts';
+
+/** The naming options of a target, as a file that goes from one person to another. */
+export interface SharedNaming {
+  readonly target: string;
+  readonly options: NamingOptions;
+}
+
+const marker = 'namingConventions';
+const filters = [{ name: 'JSON', extensions: ['json'] }];
+
+export const exportNamingOptions = ({ target, options }: SharedNaming): Thunk<Promise<void>> =>
+  async function exportNamingOptionsAction(dispatch, _getState, { host }) {
+    const title = getText(undefined, 'MODAL_WINDOW___BUTTON_EXPORT');
+    const path = await dispatch(chooseFileToSave({ title, filters, fileName: `NamingConventions-${target}` }));
+    const text = JSON.stringify({ info: { type: marker, target }, options }, null, 4);
+    if (path) await host.main.request('files:writeText', { path, text });
+  };
+
+export const importNamingOptions: Thunk<Promise<SharedNaming | undefined>> = async function importNamingOptionsAction(
+  dispatch,
+  getState,
+  { host },
+) {
+  const path = await dispatch(chooseFileToOpen({ title: getText(undefined, 'MODAL_WINDOW___BUTTON_IMPORT'), filters }));
+  if (!path) return undefined;
+  const text = await host.main.request('files:readText', { path });
+  const read = readSharedNaming(parseJsonText(text), new Set(getState().targets.keys()));
+  if (typeof read === 'string')
+    return void (await dispatch(showFailure('MODAL_WINDOW__NAMING_CONVENTIONS_IMPORT_ERROR', read)));
+
+  const conversionFilePath = getVocabularyPath(read.options);
+  if (!conversionFilePath || (await host.main.request('files:describe', { path: conversionFilePath }))) return read;
+  const warning = getText(undefined, 'MODAL_WINDOW__NAMING_CONVENTIONS_CONVERSION_FILE_SKIPPED', {
+    conversionFilePath,
+  });
+  await dispatch(showFailure('MODAL_WINDOW__NAMING_CONVENTIONS_IMPORT_WARNING', warning, 'warning'));
+  return { ...read, options: { ...read.options, conversionSource: { type: 'withoutFile', pathToFile: '' } } };
+};
+
+/** Or the sentence that says why the file is of no use. */
+export const readSharedNaming = (content: unknown, targets: ReadonlySet<string>): SharedNaming | string => {
+  const { info, options } = isRecord(content) ? content : {};
+  const target = isRecord(info) && info['type'] === marker && textOf(info['target']);
+  if (!target || !isRecord(options)) return getText(undefined, 'MODAL_WINDOW__NAMING_CONVENTIONS_INVALID_FILE');
+
+  return targets.has(target)
+    ? { target, options: readNamingOptions(options) }
+    : getText(undefined, 'MODAL_WINDOW__NAMING_CONVENTIONS_PLUGIN_NOT_INSTALLED', { pluginName: target });
+};

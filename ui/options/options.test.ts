@@ -1,0 +1,132 @@
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type {} from '../../common/channels/userData.ts';
+import { getDiagramContent } from '../../diagrams/scene/diagramContent.ts';
+import { createMainProcess } from '../../main/mainProcess.ts';
+import { openSettings } from '../../main/settings/settings.ts';
+import { openNodeWindow } from '../../main/window/nodeWindow.ts';
+import { readNamingOptions } from '../../modelling/names/conventions/namingOptions.ts';
+import { getDiagramSource } from '../editing/diagramViews/diagramSource.ts';
+import { toggleNameAppearance } from '../editing/names/namingConvention.ts';
+import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
+import { loadPackages } from '../plugins/loadPackages.ts';
+import { applyOptions } from './applyOptions.ts';
+import { createDraft, readPercent, validateOptions, type OptionsDraft } from './draft.ts';
+import { readSharedNaming } from './namingFiles.ts';
+
+const createHome = () => mkdtempSync(join(tmpdir(), 'options-'));
+
+/** A run of the application for the person whose home this is. */
+const start = async (home: string, target = 'MONGODB') => {
+  vi.stubEnv('HOME', home);
+  const settings = openSettings(join(home, 'settings'));
+  const main = createMainProcess({ settings });
+  onTestFinished(async () => {
+    await main.close();
+    vi.unstubAllEnvs();
+  });
+  const store = await openNodeWindow({ ...main, unattended: { warn: () => {}, progress: () => {} } });
+  await store.dispatch(loadPackages());
+  store.dispatch(createNewProjectHandle({ target }));
+  const { request } = store.dispatch((_dispatch, _getState, { host }) => host.main);
+  const apply = async (change: (draft: OptionsDraft) => Partial<OptionsDraft>) => {
+    const draft = createDraft(store.getState());
+    await store.dispatch(applyOptions({ ...draft, ...change(draft) }));
+    await expect.poll(() => settings.get('options')).toBeDefined();
+    await settings.whenWritten();
+  };
+  return { ...store, settings, request, apply };
+};
+
+const namingConventions = readNamingOptions({
+  nameCoupling: 'businessToTechnical',
+  businessToTechnicalConversion: { caseType: 'snakeCase' },
+});
+
+test('what is applied holds in the next run, and naming options only for their own target', async () => {
+  const home = createHome();
+  const first = await start(home);
+  await first.apply(({ general }) => ({
+    general: { ...general, modelNameFormat: 'Our {target} model', diagramDisplay: { hideDataTypes: true } },
+    targetOptions: { MONGODB: { namingConventions } },
+  }));
+  await first.dispatch(toggleNameAppearance);
+
+  const { getState, dispatch } = await start(home);
+  expect(getState().mainModel).toMatchObject({ modelName: 'Our MongoDB model', code: 'our_mongo_db_model' });
+  expect(getState().options.namingConvention).toEqual({ ...namingConventions, displayName: 'technical' });
+  expect(getDiagramContent(getDiagramSource(getState())).displayOptions).toMatchObject({ hideDataTypes: true });
+  dispatch(createNewProjectHandle({ target: 'JSON' }));
+  expect(getState().options.namingConvention).toEqual(readNamingOptions({}));
+});
+
+test('the options of targets come along into a folder of custom properties that has none', async () => {
+  const [home, customPropertiesPath] = [createHome(), createHome()];
+  const { apply } = await start(home);
+  await apply(() => ({ targetOptions: { MONGODB: { namingConventions } } }));
+  await apply(({ paths }) => ({ paths: { ...paths, customPropertiesPath } }));
+
+  const text = readFileSync(join(customPropertiesPath, 'MONGODB/namingConventions.json'), 'utf8');
+  expect(JSON.parse(text)).toEqual(namingConventions);
+});
+
+test('a proxy holds at once, and its password stays with the main process', async () => {
+  const { apply, request, settings } = await start(createHome());
+  const proxy = { type: 'manual', address: 'gate.example', port: '3128', username: 'ann', pacFileUrl: '' } as const;
+  await apply(() => ({ proxy: { ...proxy, password: ' secret ' } }));
+  await apply(() => ({ proxy }));
+
+  expect(await request('proxy:find', { address: 'https://shop.example' })).toBe('http://gate.example:3128/');
+  expect(await request('proxy:read')).toEqual(proxy);
+  expect(settings.getSecret('proxySettings')).toMatchObject([{ username: 'ann', password: 'secret' }]);
+});
+
+test('a backup opens on another machine, with its password alone', { timeout: 30_000 }, async () => {
+  const [own, other] = [await start(createHome()), await start(createHome())];
+  const [path, password] = [join(createHome(), 'backup'), 'open sesame'];
+  const preferences = { options: { general: { autoSave: true } }, appearance: 'dark' } as const;
+  await own.settings.setSecret('connections', [{ name: 'Shop', password: 'tiger' }]);
+  await own.request('userData:backUp', { path, password, preferences });
+
+  expect(readFileSync(path, 'latin1')).not.toMatch(/tiger|Shop/);
+  expect(await other.request('userData:restore', { path, password: 'a guess' })).toBeUndefined();
+  expect(await other.request('userData:restore', { path, password })).toEqual(preferences);
+  writeFileSync(path, '{}');
+  expect(await other.request('userData:restore', { path, password })).toBeUndefined();
+  expect(other.settings.getSecret('connections')).toEqual([{ name: 'Shop', password: 'tiger' }]);
+});
+
+test.each([
+  ['MONGODB', 10_000, true, undefined],
+  ['MONGODB', 10_001, false, 'absoluteSampling'],
+  ['MONGODB', 999, true, undefined],
+  ['COUCHBASE', 1000, true, undefined],
+  ['COUCHBASE', 999, true, 'pagination'],
+  ['COUCHBASE', 999, false, undefined],
+])('%s with a sample of %i records, pagination %s: %s', async (target, value, enabled, option) => {
+  const draft = createDraft((await start(createHome())).getState());
+  const reverseEngineering = {
+    ...draft.reverseEngineering,
+    recordSampling: { ...draft.reverseEngineering.recordSampling, absolute: { value } },
+    pagination: { enabled, value: 1000 },
+  };
+  expect(validateOptions({ ...draft, reverseEngineering }, target)?.option).toBe(option);
+});
+
+test('a share of records is a whole number up to 100', () => {
+  expect(['100', '101', '-1', '10.5', 'ten', ''].map(readPercent)).toEqual([100, 100, 0, 0, 0, undefined]);
+});
+
+test.each([
+  [
+    { info: { type: 'namingConventions', target: 'JSON' }, options: namingConventions },
+    { target: 'JSON', options: namingConventions },
+  ],
+  [{ info: { type: 'namingConventions', target: 'OTHER' }, options: {} }, expect.stringContaining('for OTHER but')],
+  [{ info: { target: 'JSON' }, options: {} }, expect.stringContaining('does not contain naming conventions')],
+  [undefined, expect.stringContaining('does not contain naming conventions')],
+])('a file of naming options: %j', (content, expected) => {
+  expect(readSharedNaming(content, new Set(['JSON']))).toEqual(expected);
+});

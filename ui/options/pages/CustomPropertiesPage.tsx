@@ -1,0 +1,48 @@
+import { useEffect, useState } from 'react';
+import { useWindowDispatch } from '../../frame/hooks.tsx';
+import { Icon } from '../../look/Icon.tsx';
+import { Markup } from '../../look/Markup.tsx';
+import { Button, partsOf, Path, Row, Section, textOf, type PageProps } from '../controls.tsx';
+import { hasOtherContent, reloadCustomProperties, showTemplateFiles } from '../customProperties.ts';
+
+export const CustomPropertiesPage = ({ draft }: PageProps) => {
+  const dispatch = useWindowDispatch();
+  const folder = partsOf(partsOf(draft)('paths'))('customPropertiesPath');
+  const [wrongFolder, setWrongFolder] = useState<string>();
+  useEffect(() => {
+    void dispatch(hasOtherContent(folder.value)).then((isWrong) => setWrongFolder(isWrong ? folder.value : undefined));
+  }, [dispatch, folder.value]);
+
+  return (
+    <>
+      <Section>
+        <p>
+          <Markup html={textOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_HINT')} />
+        </p>
+        <Path label={textOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_FILE_PICKER_LABEL')} {...folder} />
+        <Row
+          label={textOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_DOWNLOAD_TEMPLATE_FILES_LABEL')}
+          input={() => (
+            <Button
+              text="MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_DOWNLOAD_TEMPLATE_FILES_LINK"
+              onPress={() => dispatch(showTemplateFiles(folder.value))}
+            />
+          )}
+        />
+        {wrongFolder === folder.value && (
+          <div className="notice">
+            <Icon name="triangleAlert" className="icon warning" />
+            <Markup html={textOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_WRONG_CONTENT_HINT')} />
+          </div>
+        )}
+      </Section>
+      <Section>
+        <p>{textOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_RELOAD_APP_HINT')}</p>
+        <Button
+          text="MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_RELOAD_APP_BUTTON"
+          onPress={() => dispatch(reloadCustomProperties)}
+        />
+      </Section>
+    </>
+  );
+};

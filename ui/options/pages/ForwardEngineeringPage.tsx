@@ -1,0 +1,47 @@
+import { fakerLocales } from '../../../config/values/fakerLocales.ts';
+import { settleGenerationChoices } from '../../../formats/scripts/generationOptions.ts';
+import { getKind, listTargetKinds } from '../../../formats/scripts/kinds.ts';
+import { GenerationTable } from '../../scripts/GenerationOptions.tsx';
+import { Count, partsOf, Section, Select, textOf, useTargetChoice, type PageProps } from '../controls.tsx';
+
+const locales = Object.fromEntries(fakerLocales.map((locale) => [locale, locale]));
+
+export const ForwardEngineeringPage = ({ draft }: PageProps) => {
+  const options = partsOf(partsOf(draft)('forwardEngineering'));
+  const { link, target, select } = useTargetChoice();
+  const kinds = target ? listTargetKinds(target).map((kindKey) => getKind({ target, kindKey })) : [];
+  const kind = kinds.find(({ scriptGenerationOptions }) => scriptGenerationOptions?.length);
+  const own = partsOf(partsOf(draft)('targetOptions'))(link);
+
+  return (
+    <>
+      <Section>
+        <Select
+          label={textOf('MODAL_WINDOW___FAKER_LOCALIZATION')}
+          choices={locales}
+          {...options('fakerLocalization')}
+        />
+      </Section>
+      <Section title="MODAL_WINDOW___APPLY_TO_INSTANCE">
+        <Count
+          label={textOf('MODAL_WINDOW___QUERY_REQUEST_TIMEOUT')}
+          {...options('applyToInstanceQueryRequestTimeout')}
+        />
+      </Section>
+      <Section title="MODAL_WINDOW_SCRIPT_GENERATION_OPTIONS">
+        {select}
+        {kind ? (
+          <div className="generation-options">
+            <GenerationTable
+              kind={kind}
+              choices={settleGenerationChoices(kind, own.value?.scriptGenerationOptions)}
+              onChange={(scriptGenerationOptions) => own.onChange({ ...own.value, scriptGenerationOptions })}
+            />
+          </div>
+        ) : (
+          <p>{textOf('FE_SCRIPT_GENERATION_OPTIONS_NOT_SUPPORTED')}</p>
+        )}
+      </Section>
+    </>
+  );
+};

@@ -1,0 +1,114 @@
+import { getText } from '../../../config/texts/getText.ts';
+import { isModelOpen } from '../../frame/activity.ts';
+import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
+import { modelNameKeywords } from '../../lifecycle/newModel/modelName.ts';
+import { clearRecentFiles } from '../../lifecycle/recent/recentFiles.ts';
+import { validateOpenModel } from '../../validation/validateNow.ts';
+import {
+  Button,
+  Check,
+  Count,
+  partsOf,
+  readBetween,
+  Row,
+  Section,
+  Select,
+  Text,
+  textOf,
+  type PageProps,
+} from '../controls.tsx';
+import { backUpUserData, restoreUserData } from '../userData.ts';
+
+const appearances = {
+  system: textOf('OPTIONS___APPEARANCE_SYSTEM'),
+  light: textOf('OPTIONS___APPEARANCE_LIGHT'),
+  dark: textOf('OPTIONS___APPEARANCE_DARK'),
+};
+const directions = {
+  parentToChild: textOf('MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_PARENT_TO_CHILD'),
+  childToParent: textOf('MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_CHILD_TO_PARENT'),
+};
+
+export const GeneralPage = ({ draft, onClose }: PageProps) => {
+  const dispatch = useWindowDispatch();
+  const hasModel = useWindowState(isModelOpen);
+  const hasRecent = useWindowState(({ recent }) => recent.recentFiles.length > 0);
+  const general = partsOf(partsOf(draft)('general'));
+  const keywords = `${getText(undefined, 'MODAL_WINDOW___OPTIONS_MODEL_NAME_FORMAT_TOOLTIP')} ${modelNameKeywords.join(', ')}`;
+
+  return (
+    <>
+      <Section>
+        <Select
+          label={textOf('MODAL_WINDOW___OPTIONS_COLOR_THEME')}
+          choices={appearances}
+          {...partsOf(draft)('appearance')}
+        />
+        <Row
+          label={textOf('MODAL_WINDOW___RECENTLY_OPENED_MODELS')}
+          input={() => (
+            <Button text="MODAL_WINDOW___CLEAR" isDisabled={!hasRecent} onPress={() => dispatch(clearRecentFiles)} />
+          )}
+        />
+        <Check label={textOf('MODAL_WINDOW___CHECK_FOR_PLUGIN_UPDATES')} {...general('checkForPluginUpdates')} />
+      </Section>
+      <Section title="MODAL_WINDOW___PATH_MODELS">
+        <Text
+          label={textOf('MODAL_WINDOW___OPTIONS_MODEL_NAME_FORMAT')}
+          hint={keywords}
+          {...general('modelNameFormat')}
+        />
+        <Check label={textOf('MODAL_WINDOW___AUTO_SAVE')} {...general('autoSave')} />
+        <Check
+          label={textOf('MODAL_WINDOW___OPTIONS_SAVE_MODEL_WITH_QUORVELAN_EXTENSION')}
+          {...general('enableQuorvelanExtensionSuffix')}
+        />
+        <Check label={textOf('MODAL_WINDOW___OPTIONS_GENERAL_IS_LINEAGE_ENABLED')} {...general('isLineageEnabled')} />
+        <Check
+          label={textOf('MODAL_WINDOW___OPTIONS_REVALIDATE_MODEL_WHEN_OPENING')}
+          {...general('revalidateWhenOpening')}
+        />
+        <div className="values">
+          <Button
+            text="MODAL_WINDOW___OPTIONS_REVALIDATE_CURRENT_MODEL"
+            isDisabled={!hasModel}
+            onPress={() => dispatch(validateOpenModel)}
+          />
+        </div>
+      </Section>
+      <Section title="OPTIONS___EDITING">
+        <Count
+          label={textOf('MODAL_WINDOW___ADD_DEFAULT_ENTITY')}
+          read={readBetween(0, 100)}
+          {...general('defaultEntityCountWhenCreateContainer')}
+        />
+        <Count
+          label={textOf('MODAL_WINDOW___ADD_DEFAULT_ATTRIBUTE')}
+          read={readBetween(0, 100)}
+          {...general('defaultAttributeCountWhenCreateEntity')}
+        />
+        <Select
+          label={textOf('MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_DND')}
+          choices={directions}
+          {...general('fkBehaviorDnd')}
+        />
+        <Select
+          label={textOf('MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_CTRL_DND')}
+          choices={directions}
+          {...general('fkBehaviorCtrlDnd')}
+        />
+        <Check label={textOf('MODAL_WINDOW___SHOW_MODE_ABBREVIATION')} {...general('enableAbbreviationMode')} />
+      </Section>
+      <Section title="OPTIONS___BACKUP_AND_RESTORE">
+        <p>{textOf('OPTIONS___BACKUP_EXPLANATION')}</p>
+        <div className="values">
+          <Button text="MODAL_WINDOW___OPTIONS_GENERAL_BACKUP" onPress={() => dispatch(backUpUserData(draft.value))} />
+          <Button
+            text="MODAL_WINDOW___OPTIONS_GENERAL_RESTORE"
+            onPress={async () => (await dispatch(restoreUserData)) && onClose()}
+          />
+        </div>
+      </Section>
+    </>
+  );
+};

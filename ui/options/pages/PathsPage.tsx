@@ -1,0 +1,32 @@
+import type { TextKey } from '../../../config/texts/getText.ts';
+import type { FileCategory } from '../../store/options.ts';
+import { Check, partsOf, Path, Section, textOf, type PageProps } from '../controls.tsx';
+
+const folders: readonly (readonly [FileCategory, TextKey])[] = [
+  ['models', 'MODAL_WINDOW___PATH_MODELS'],
+  ['forwardEngineering', 'MODAL_WINDOW___PATH_FORWARD_ENGINEERING'],
+  ['reverseEngineering', 'MODAL_WINDOW___PATH_REVERSE_ENGINEERING'],
+  ['certificates', 'MODAL_WINDOW___PATH_SSL_CERTIFICATES'],
+  ['documentation', 'MODAL_WINDOW___PATH_DOCUMENTATION'],
+  ['externalDefinitions', 'MODAL_WINDOW___PATH_EXTERNAL_DEFINITIONS'],
+  ['verificationReports', 'MODAL_WINDOW___VERIFY_DATA_MODEL_REPORTS_PATH'],
+];
+
+export const PathsPage = ({ draft }: PageProps) => {
+  const paths = partsOf(partsOf(draft)('paths'));
+  const scripts = partsOf(partsOf(draft)('forwardEngineering'));
+  return (
+    <>
+      <Section>
+        {folders.map(([category, text]) => (
+          <Path key={category} label={textOf(text)} {...paths(category)} />
+        ))}
+        <Path label={textOf('MODAL_WINDOW___GLOSSARY_PATH')} extensions={['csv']} {...paths('glossaryPath')} />
+      </Section>
+      <Section title="MODAL_WINDOW___SAMPLE_SCHEMA_SCRIPT">
+        <Check label={textOf('MODAL_WINDOW___STRUCTURED_PATH')} {...scripts('useStructuredPath')} />
+        <Check label={textOf('MODAL_WINDOW___SKIP_UNDEFINED_LEVEL')} {...scripts('skipUndefinedLevel')} />
+      </Section>
+    </>
+  );
+};

@@ -1,0 +1,73 @@
+import { useEffect, useState } from 'react';
+import type { ProxyForm } from '../../../common/channels/proxy.ts';
+import { useWindowDispatch } from '../../frame/hooks.tsx';
+import { Button, partsOf, Radios, Row, Section, Text, textOf, type Bound, type PageProps } from '../controls.tsx';
+
+const kinds = {
+  system: textOf('MODAL_WINDOW___NETWORK_PROXY_TYPE_BROWSER'),
+  environment: textOf('MODAL_WINDOW___NETWORK_PROXY_TYPE_HTTPS_PROXY_ENV'),
+  manual: textOf('MODAL_WINDOW___NETWORK_PROXY_TYPE_MANUAL'),
+  file: textOf('MODAL_WINDOW___NETWORK_PROXY_PROXY_CONFIGURATION_FILE'),
+};
+
+export const ProxyPage = ({ draft, problem }: PageProps) => {
+  const dispatch = useWindowDispatch();
+  const [kept, setKept] = useState<ProxyForm>();
+  useEffect(() => {
+    void dispatch((_dispatch, _getState, { host }) => host.main.request('proxy:read')).then(setKept);
+  }, [dispatch]);
+  const value = draft.value.proxy ?? kept;
+  if (!value) return null;
+
+  const proxy = partsOf({ value, onChange: partsOf(draft)('proxy').onChange });
+  const wrong = problem?.option === 'proxyAddress' && problem.message;
+  return (
+    <>
+      <Section>
+        <Radios choices={kinds} {...proxy('type')} />
+      </Section>
+      {value.type === 'manual' && (
+        <Section>
+          <Text label={textOf('MODAL_WINDOW___NETWORK_PROXY_ADDRESS')} problem={wrong} {...proxy('address')} />
+          <Text label={textOf('MODAL_WINDOW___NETWORK_PROXY_PORT')} {...proxy('port')} />
+          <Text label={textOf('MODAL_WINDOW___NETWORK_PROXY_USERNAME')} {...proxy('username')} />
+          <PasswordInput isKept={Boolean(kept?.username)} {...proxy('password')} />
+        </Section>
+      )}
+      {value.type === 'file' && (
+        <Section>
+          <Text
+            label={textOf('MODAL_WINDOW___NETWORK_PROXY_PROXY_CONFIGURATION_URL')}
+            hint={textOf('MODAL_WINDOW___NETWORK_PROXY_PROXY_CONFIGURATION_URL_DESCRIPTION')}
+            problem={wrong}
+            {...proxy('pacFileUrl')}
+          />
+        </Section>
+      )}
+    </>
+  );
+};
+
+const PasswordInput = ({ value, onChange, isKept }: Bound<string | undefined> & { readonly isKept: boolean }) => {
+  const [isShown, setShown] = useState(false);
+  return (
+    <Row
+      label={textOf('MODAL_WINDOW___NETWORK_PROXY_PASSWORD')}
+      hint={textOf('MODAL_WINDOW___NETWORK_PROXY_PASSWORD_DESCRIPTION')}
+      input={(id) => (
+        <input
+          id={id}
+          className="input"
+          type={isShown ? 'text' : 'password'}
+          autoComplete="off"
+          spellCheck={false}
+          placeholder={isKept && value === undefined ? textOf('OPTIONS___PASSWORD_UNCHANGED') : ''}
+          value={value ?? ''}
+          onChange={({ target }) => onChange(target.value)}
+        />
+      )}
+    >
+      <Button text={isShown ? 'TOOLTIPS___HIDE' : 'TOOLTIPS___SHOW'} onPress={() => setShown(!isShown)} />
+    </Row>
+  );
+};
