@@ -28,9 +28,9 @@ export interface PageProps {
 /** Options are the same for all targets, and so are their words. */
 export const textOf = (key: TextKey): string => findText(undefined, key) ?? key;
 
-export const Section = ({ title, children }: { readonly title?: TextKey; readonly children: ReactNode }) => (
+export const Section = ({ heading, children }: { readonly heading?: TextKey; readonly children: ReactNode }) => (
   <section>
-    {title && <h3>{textOf(title)}</h3>}
+    {heading && <h3>{textOf(heading)}</h3>}
     {children}
   </section>
 );

@@ -31,7 +31,7 @@ export const DisplayPage = (props: PageProps) => {
   const [display, zoom] = [general('diagramDisplay'), general('sketchyErdZoomLevel')];
   return (
     <>
-      <Section title="MODAL_WINDOW___OPTIONS_DISPLAY_GENERAL">
+      <Section heading="MODAL_WINDOW___OPTIONS_DISPLAY_GENERAL">
         <div className="two-columns">
           <Check label={textOf('MODAL_WINDOW___OPTIONS_GENERAL_AUTO_HEIGHT')} {...general('autoHeight')} />
           <Check label={textOf('MODAL_WINDOW___OPTIONS_GENERAL_AUTO_WIDTH')} {...general('autoWidth')} />
@@ -42,7 +42,7 @@ export const DisplayPage = (props: PageProps) => {
           <Check label={textOf('MODAL_WINDOW___OPTIONS_DISPLAY_DATABASE_VIEWS')} {...general('hideModelViews')} />
         </div>
       </Section>
-      <Section title="MODAL_WINDOW___OPTIONS_DISPLAY_ERD">
+      <Section heading="MODAL_WINDOW___OPTIONS_DISPLAY_ERD">
         <p>{textOf('OPTIONS___USUAL_DISPLAY')}</p>
         <div className="two-columns">
           {switches.map(([option, text]) => (
@@ -62,7 +62,7 @@ export const DisplayPage = (props: PageProps) => {
           onChange={(text) => zoom.onChange(Number(text))}
         />
       </Section>
-      <Section title="MODAL_WINDOW___OPTIONS_DISPLAY_DTD">
+      <Section heading="MODAL_WINDOW___OPTIONS_DISPLAY_DTD">
         <Check label={textOf('MODAL_WINDOW___OPTIONS_DISPLAY_DETAILS')} {...general('details')} />
       </Section>
       <GraphSection {...props} />
@@ -85,7 +85,7 @@ const GraphSection = ({ draft }: PageProps) => {
   const { colorPickerOptions, default: usual } = erdConfig.collectionBoxColors;
 
   return (
-    <Section title="MODAL_WINDOW___OPTIONS_DISPLAY_GRAPH_VIEW">
+    <Section heading="MODAL_WINDOW___OPTIONS_DISPLAY_GRAPH_VIEW">
       <Check label={textOf('MODAL_WINDOW___OPTIONS_DISPLAY_RELATIONSHIP_NAME')} {...general('showRelationshipName')} />
       <Check label={textOf('MODAL_WINDOW___OPTIONS_DISPLAY_NAME_ALONG_LINE')} {...general('nameAlongTheLine')} />
       <Check label={textOf('MODAL_WINDOW___OPTIONS_DISPLAY_PROPERTY_BOXES')} {...general('showPropertiesBoxes')} />

@@ -16,7 +16,7 @@ export const DocumentationPage = ({ draft }: PageProps) => {
   const treeView = options('attributeTreeView');
   return (
     <>
-      <Section title="MODAL_WINDOW___INCLUDE">
+      <Section heading="MODAL_WINDOW___INCLUDE">
         <div className="two-columns">
           <Check label={textOf('MODAL_WINDOW___MODEL_ER_DIAGRAM')} {...options('modelERDiagram')} />
           <Check label={textOf('MODAL_WINDOW___SEPARATE_ERD_PER_CONTAINER')} {...options('sepContDiag')} />
@@ -38,7 +38,7 @@ export const DocumentationPage = ({ draft }: PageProps) => {
           />
         )}
       </Section>
-      <Section title="MODAL_WINDOW___CUSTOMIZATION">
+      <Section heading="MODAL_WINDOW___CUSTOMIZATION">
         <Path
           label={textOf('MODAL_WINDOW___LOGO')}
           extensions={['png', 'jpg', 'jpeg', 'svg', 'gif']}

@@ -22,13 +22,13 @@ export const ForwardEngineeringPage = ({ draft }: PageProps) => {
           {...options('fakerLocalization')}
         />
       </Section>
-      <Section title="MODAL_WINDOW___APPLY_TO_INSTANCE">
+      <Section heading="MODAL_WINDOW___APPLY_TO_INSTANCE">
         <Count
           label={textOf('MODAL_WINDOW___QUERY_REQUEST_TIMEOUT')}
           {...options('applyToInstanceQueryRequestTimeout')}
         />
       </Section>
-      <Section title="MODAL_WINDOW_SCRIPT_GENERATION_OPTIONS">
+      <Section heading="MODAL_WINDOW_SCRIPT_GENERATION_OPTIONS">
         {select}
         {kind ? (
           <div className="generation-options">

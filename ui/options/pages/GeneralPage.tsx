@@ -52,7 +52,7 @@ export const GeneralPage = ({ draft, onClose }: PageProps) => {
         />
         <Check label={textOf('MODAL_WINDOW___CHECK_FOR_PLUGIN_UPDATES')} {...general('checkForPluginUpdates')} />
       </Section>
-      <Section title="MODAL_WINDOW___PATH_MODELS">
+      <Section heading="MODAL_WINDOW___PATH_MODELS">
         <Text
           label={textOf('MODAL_WINDOW___OPTIONS_MODEL_NAME_FORMAT')}
           hint={keywords}
@@ -76,7 +76,7 @@ export const GeneralPage = ({ draft, onClose }: PageProps) => {
           />
         </div>
       </Section>
-      <Section title="OPTIONS___EDITING">
+      <Section heading="OPTIONS___EDITING">
         <Count
           label={textOf('MODAL_WINDOW___ADD_DEFAULT_ENTITY')}
           read={readBetween(0, 100)}
@@ -99,7 +99,7 @@ export const GeneralPage = ({ draft, onClose }: PageProps) => {
         />
         <Check label={textOf('MODAL_WINDOW___SHOW_MODE_ABBREVIATION')} {...general('enableAbbreviationMode')} />
       </Section>
-      <Section title="OPTIONS___BACKUP_AND_RESTORE">
+      <Section heading="OPTIONS___BACKUP_AND_RESTORE">
         <p>{textOf('OPTIONS___BACKUP_EXPLANATION')}</p>
         <div className="values">
           <Button text="MODAL_WINDOW___OPTIONS_GENERAL_BACKUP" onPress={() => dispatch(backUpUserData(draft.value))} />

@@ -108,7 +108,7 @@ const Conversions = ({
   const [businessName, technicalName] = [displayNames.business, displayNames.technical];
   return (
     <>
-      <Section title="MODAL_WINDOW___OPTIONS_BUSINESS_TO_TECHNICAL_CONVERSION">
+      <Section heading="MODAL_WINDOW___OPTIONS_BUSINESS_TO_TECHNICAL_CONVERSION">
         <Select
           label={textOf('MODAL_WINDOW___OPTIONS_CASE_CONVERSION')}
           choices={technicalCases}
@@ -126,7 +126,7 @@ const Conversions = ({
         <Text label={businessName} value={name} onChange={setName} />
         <Row label={technicalName} input={(id) => <output id={id}>{getTechnicalName(name, convention)}</output>} />
       </Section>
-      <Section title="MODAL_WINDOW___OPTIONS_TECHNICAL_TO_BUSINESS_CONVERSION">
+      <Section heading="MODAL_WINDOW___OPTIONS_TECHNICAL_TO_BUSINESS_CONVERSION">
         <Select
           label={textOf('MODAL_WINDOW___OPTIONS_CASE_CONVERSION')}
           choices={businessCases}
@@ -146,7 +146,7 @@ const ScopeSection = ({
   readonly scope: Bound<NamingScope | undefined>;
   readonly canClear: boolean;
 }) => (
-  <Section title="MODAL_WINDOW___OPTIONS_APPLY_CONFIG">
+  <Section heading="MODAL_WINDOW___OPTIONS_APPLY_CONFIG">
     <Check
       label={textOf('MODAL_WINDOW___OPTIONS_APPLY_NAMING_OPTIONS')}
       value={value !== undefined}

@@ -23,7 +23,7 @@ export const PathsPage = ({ draft }: PageProps) => {
         ))}
         <Path label={textOf('MODAL_WINDOW___GLOSSARY_PATH')} extensions={['csv']} {...paths('glossaryPath')} />
       </Section>
-      <Section title="MODAL_WINDOW___SAMPLE_SCHEMA_SCRIPT">
+      <Section heading="MODAL_WINDOW___SAMPLE_SCHEMA_SCRIPT">
         <Check label={textOf('MODAL_WINDOW___STRUCTURED_PATH')} {...scripts('useStructuredPath')} />
         <Check label={textOf('MODAL_WINDOW___SKIP_UNDEFINED_LEVEL')} {...scripts('skipUndefinedLevel')} />
       </Section>

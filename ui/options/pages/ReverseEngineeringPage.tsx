@@ -13,7 +13,7 @@ export const ReverseEngineeringPage = ({ draft, problem }: PageProps) => {
   const pagination = partsOf(options('pagination'));
   return (
     <>
-      <Section title="MODAL_WINDOW___RECORD_SAMPLING">
+      <Section heading="MODAL_WINDOW___RECORD_SAMPLING">
         <p>{textOf('MODAL_WINDOW___RECORDS_MAX_WARNING_MESSAGE')}</p>
         <Radios choices={samplings} {...sampling('active')} />
         {sampling('active').value === 'absolute' ? (
@@ -34,7 +34,7 @@ export const ReverseEngineeringPage = ({ draft, problem }: PageProps) => {
         )}
         <Count label={textOf('OPTIONS___MOST_RECORDS')} {...sampling('maxValue')} />
       </Section>
-      <Section title="OPTIONS___DATABASES">
+      <Section heading="OPTIONS___DATABASES">
         <Check label={textOf('MODAL_WINDOW___INCLUDE_SYSTEM_COLLECTION')} {...options('includeSystemCollection')} />
         <Check label={textOf('OPTIONS___INCLUDE_EMPTY_COLLECTIONS')} {...options('includeEmptyCollection')} />
         <Check label={textOf('MODAL_WINDOW___ENABLE_PAGINATION')} {...pagination('enabled')} />
@@ -46,7 +46,7 @@ export const ReverseEngineeringPage = ({ draft, problem }: PageProps) => {
         />
         <Count label={textOf('MODAL_WINDOW___QUERY_REQUEST_TIMEOUT')} {...options('queryRequestTimeout')} />
       </Section>
-      <Section title="MODAL_WINDOW___PATTERN_FIELDS">
+      <Section heading="MODAL_WINDOW___PATTERN_FIELDS">
         <Count
           label={textOf('MODAL_WINDOW___PATTERN_FIELDS_DISTANCE')}
           read={readBetween(0)}
@@ -57,7 +57,7 @@ export const ReverseEngineeringPage = ({ draft, problem }: PageProps) => {
           {...options('combineSimilarPatterns')}
         />
       </Section>
-      <Section title="OPTIONS___FIELD_INFERENCE">
+      <Section heading="OPTIONS___FIELD_INFERENCE">
         <Radios choices={orders} {...partsOf(options('fieldInference'))('active')} />
       </Section>
     </>
