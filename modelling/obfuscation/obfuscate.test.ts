@@ -24,11 +24,19 @@ const model: Model = {
         { id: 'key', name: '_id', type: 'objectId' },
         salary,
         { id: 'rank', name: 'type', type: 'string', enum: ['secret', 'top'], default: 'top', pattern: '^secret' },
-        { id: 'home', type: 'reference', refType: 'model', $ref: '#model/definitions/model', refIdPath: ['secretModel', 'block', 'place'] },
+        {
+          id: 'home',
+          type: 'reference',
+          refType: 'model',
+          $ref: '#model/definitions/model',
+          refIdPath: ['secretModel', 'block', 'place'],
+        },
       ],
     },
   ],
-  views: [{ id: 'rich', name: 'Secret rich', viewOn: 'secretPeople', pipeline: '[{"$match":{"secretPay":{"$gt":4714}}}]' }],
+  views: [
+    { id: 'rich', name: 'Secret rich', viewOn: 'secretPeople', pipeline: '[{"$match":{"secretPay":{"$gt":4714}}}]' },
+  ],
 };
 const layout = { ...emptyLayout, erd: [{ id: 'secretPeople', x: 5, y: 7, width: 200, height: 90 }] };
 const copy = obfuscateModel({ model, layout }, target);

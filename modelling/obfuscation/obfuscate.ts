@@ -24,15 +24,17 @@ interface Hiding {
  * harmless, so a property that a plugin or another tool added can't give anything away either.
  */
 export const obfuscateModel = ({ model, layout }: Document, target: TargetConfigs): Document => {
-  const [texts, ids, nameWords] = [new Set<string>(), new Set<string>(), new Set<string>()];
+  const [texts, ids, names] = [new Set<string>(), new Set<string>(), new Set<string>()];
   walkRecords(model, (record) => {
     for (const value of Object.values(record).flat()) if (typeof value === 'string') texts.add(value);
     const { id, name, code, collectionName } = record;
     if (typeof id === 'string') ids.add(id);
-    for (const each of [name, code, collectionName]) if (typeof each === 'string') nameWords.add(each.toLowerCase());
+    for (const each of [name, code, collectionName]) if (typeof each === 'string') names.add(each);
   });
   const scramble = createScrambler(texts);
-  const hiding = { scramble, choices: getChoices(target), keptInSql: sqlWords.difference(nameWords) };
+  const nameWords = new Set([...names].flatMap((name) => name.toLowerCase().split(/[^a-z]+/)));
+  const keptInSql = new Set([...sqlWords].filter((word) => !nameWords.has(word)));
+  const hiding = { scramble, choices: getChoices(target), keptInSql };
   // Ids that somebody made by hand may be names.
   const hideId = (text: string) => (ids.has(text) && !generatedId.test(text) ? scramble(text) : text);
 
@@ -49,7 +51,9 @@ const hideRecord = (record: Values, hiding: Hiding): Values => {
   const hidden: Record<string, unknown> = {};
   for (const [key, value] of Object.entries(record)) {
     if (droppedKeys.has(key)) continue;
-    const replaced = valueKeys.has(key) ? hideData(value, record, hiding.scramble) : hideValue(value, { key, record, hiding });
+    const replaced = valueKeys.has(key)
+      ? hideData(value, record, hiding.scramble)
+      : hideValue(value, { key, record, hiding });
     if (replaced !== undefined) hidden[key] = replaced;
   }
   return hidden;

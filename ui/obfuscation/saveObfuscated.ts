@@ -29,7 +29,8 @@ export const saveObfuscatedAs: Thunk<Promise<void>> = async function saveObfusca
 export const saveObfuscated = (path: string): Thunk<Promise<string>> =>
   async function saveObfuscatedAction(dispatch, getState) {
     // Nothing leads back from the copy.
-    const isOriginal = addModelExtension(path, getState().options).toLowerCase() === getState().openFile.path?.toLowerCase();
+    const isOriginal =
+      addModelExtension(path, getState().options).toLowerCase() === getState().openFile.path?.toLowerCase();
     if (isOriginal) throw new Error(getText(undefined, 'OBFUSCATION___SAME_FILE'));
 
     const document = obfuscateModel(getDocument(getState()), getTarget(getState()));

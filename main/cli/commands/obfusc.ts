@@ -7,9 +7,14 @@ export const command = defineCommand({
     outputFile: { kind: 'path', description: 'The file of the copy. Without it, "<model>-obfuscated.json" beside it.' },
   },
   run: async ({ options: { model, outputFile }, output, openWindow }) => {
-    const [window, { saveObfuscated }] = await Promise.all([openWindow(), import('../../../ui/obfuscation/saveObfuscated.ts')]);
+    const [window, { saveObfuscated }] = await Promise.all([
+      openWindow(),
+      import('../../../ui/obfuscation/saveObfuscated.ts'),
+    ]);
     await window.openModel(model);
-    const path = await window.perform(saveObfuscated(outputFile ?? model.replace(/((\.qzv)?\.json)?$/i, '-obfuscated$&')));
+    const path = await window.perform(
+      saveObfuscated(outputFile ?? model.replace(/((\.qzv)?\.json)?$/i, '-obfuscated$&')),
+    );
     output.report(`The obfuscated model is saved to ${path}`);
   },
 });
