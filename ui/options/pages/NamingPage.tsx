@@ -73,8 +73,10 @@ export const NamingPage = ({ draft }: PageProps) => {
               extensions={['csv']}
               {...source('pathToFile')}
             />
-            <Row label="" input={() => <Button text="MODAL_WINDOW___UPDATE_NAMING_CONVENTION" onPress={readAgain} />} />
-            <Check label={textOf('MODAL_WINDOW___OPTIONS_ENABLE_AUTO_COMPLETE')} {...options('enableAutoComplete')} />
+            <div className="values">
+              <Check label={textOf('MODAL_WINDOW___OPTIONS_ENABLE_AUTO_COMPLETE')} {...options('enableAutoComplete')} />
+              <Button text="MODAL_WINDOW___UPDATE_NAMING_CONVENTION" onPress={readAgain} />
+            </div>
           </div>
         )}
       </Section>
