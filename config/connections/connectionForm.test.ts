@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { listSecrets, validateConnectionSettings, withDefaults } from './connectionForm.ts';
+import { finishConnection, listSecrets, validateConnectionSettings, withDefaults } from './connectionForm.ts';
 import { couchbaseConnectionTemplate as couchbase } from './forms/couchbase.ts';
 import { mongoDbConnectionTemplate as mongoDb } from './forms/mongoDb.ts';
 import { parseMongoDbUri } from './mongoDbUri.ts';
@@ -16,6 +16,15 @@ test.each([
 ])('only inputs that are shown are judged: case %#', (template, connection, labels) => {
   const faults = validateConnectionSettings(template, withDefaults(template, connection));
   expect(faults.map(({ input }) => input.inputLabel)).toEqual(labels);
+});
+
+test('what is stored has no stray blanks but in passwords, and no tick that is out of sight', () => {
+  const typed = { connectionType: severalHosts, directConnection: true, replicaSet: ' rs ', mongodb_password: 'a ' };
+  expect(finishConnection(mongoDb, typed)).toEqual({
+    connectionType: severalHosts,
+    replicaSet: 'rs',
+    mongodb_password: 'a ',
+  });
 });
 
 test('secrets are found at every depth, and the path of a key is none', () => {

@@ -1,6 +1,6 @@
 import { boundedMatch } from '../../common/boundedMatch.ts';
 import { isSecretName } from '../../common/log/hidePassword.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, omit } from '../../model/objects.ts';
 import { checkDependency } from '../descriptors/checkDependency.ts';
 import type { ConnectionInfo, ConnectionInput, ConnectionTemplate, HostAndPort, InputOption } from './connection.ts';
 import { portNumber } from './forms/inputs.ts';
@@ -43,14 +43,23 @@ export const listOptions = ({ options = [] }: ConnectionInput, machine: object |
     .filter(({ dependency }) => !dependency || !checkDependency({ condition: dependency, item: machine }))
     .map((option) => ({ ...option, label: option.label ?? option.name ?? String(option.value) }));
 
-/** What is pasted often brings a blank along. A password may well end in one. */
-export const trimTexts = (template: ConnectionTemplate, connection: ConnectionInfo): ConnectionInfo =>
-  listInputs(template).reduce((known, { inputType, inputKeyword = '' }) => {
+/**
+ * As it is stored. What is pasted often brings a blank along, though a password may well end in one. And a box that
+ * was ticked before it went out of sight must not count.
+ */
+export const finishConnection = (template: ConnectionTemplate, connection: ConnectionInfo): ConnectionInfo => {
+  const inputs = listInputs(template);
+  const shown = new Set(
+    inputs.filter((input) => shouldShowInput(input, connection)).map((input) => input.inputKeyword),
+  );
+
+  return inputs.reduce((known, { inputType, inputKeyword = '' }) => {
     const value = known[inputKeyword];
-    return (inputType === 'text' || inputType === 'numeric') && typeof value === 'string'
-      ? { ...known, [inputKeyword]: value.trim() }
-      : known;
+    if (inputType === 'checkbox' && !shown.has(inputKeyword)) return omit(known, [inputKeyword]);
+    const isText = (inputType === 'text' || inputType === 'numeric') && typeof value === 'string';
+    return isText ? { ...known, [inputKeyword]: value.trim() } : known;
   }, connection);
+};
 
 /** Where several inputs edit one key, it starts with the value of the one that is shown. */
 export const withDefaults = (template: ConnectionTemplate, connection: ConnectionInfo): ConnectionInfo =>

@@ -99,7 +99,7 @@ const offerPatternFields = async (
   const items = offers.map(({ index, container, name, example }) => ({
     id: String(index),
     name: [container, name].filter(Boolean).join('.'),
-    detail: `${example.keys.join(', ')} → ${example.pattern}`,
+    detail: `${[example.path.slice(name.length + 1), example.keys[0]].filter(Boolean).join('.').slice(0, 40)}, …`,
   }));
   const all = items.map(({ id }) => id);
   const wanted = new Set(choose ? await choose({ ...question, items }) : (await ask(question)) ? all : []);

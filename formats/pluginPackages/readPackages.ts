@@ -1,3 +1,4 @@
+import { toExtendedJson } from '../../common/bson/extendedJson.ts';
 import { isSecretName } from '../../common/log/hidePassword.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -52,7 +53,7 @@ export const readPackages = async (
     const isDescribed = Boolean(each.ddl ?? each.schema);
     const documents = function* () {
       if (!answer.usesDocuments && isDescribed) return;
-      for (const document of each.documents) yield isDescribed ? parseDocumentJson(document) : document;
+      for (const document of each.documents) yield toExtendedJson(isDescribed ? parseDocumentJson(document) : document);
     };
     return each.name === undefined ? [] : [{ ...each, name: each.name, table: statements.tables.get(each), documents }];
   });

@@ -93,6 +93,8 @@ export interface ReadResult {
   readonly containerName?: string | undefined;
   /** The names of choices of which only the first subschema was kept. The person is asked whether to go on. */
   readonly reducedChoices?: readonly string[];
+  /** The names of the entities of other files that it refers to: those files come in before it. */
+  readonly references?: readonly string[];
   /** The file is a saved model. The person is asked whether it was meant as data. */
   readonly isModelFile?: boolean;
 }

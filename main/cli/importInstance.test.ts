@@ -50,7 +50,7 @@ test.each([
   ['connectToDB', '', 'shop | customers,orders,events | names'],
   ['getDatabases', '--selectedDb archive --selectedObjects archive:[customers][names]', 'archive | customers | names'],
   ['getDocumentKinds', '--documentKinds shop:kind --selectedObjects shop:[events]', 'shop | events | '],
-  ['getSpecificContainersTables', '--selectedObjects [archive]', 'archive | customers,orders | names'],
+  ['getSpecificContainersTables', '--selectedDb archive', 'archive | customers,orders | names'],
   ['directSubmit', '', 'direct | events | '],
   ['getDatabases', '--selectedDb attic', 'not the one of --selectedDb'],
   ['connectToDB', '--selectedObjects shop:[orders,bills]', 'no such object: shop.bills'],

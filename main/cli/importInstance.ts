@@ -66,7 +66,7 @@ const readServer = (connection: ConnectionInfo, options: Options): Thunk<Promise
       const listing = { ...(isListed && (await narrowDown(main, steps, options))), ...inclusions };
       const selection: Selection = {
         ...listing,
-        containers: isListed ? await selectObjects(main, { steps, listing, typed: options.selectedObjects }) : [],
+        containers: isListed ? await selectObjects(main, { steps, listing, options }) : [],
         inferRelationships: options.inferRelationships,
         queryCriteria: options.query ?? '{}',
         sortCriteria: options.sort ?? '{}',
@@ -111,17 +111,25 @@ const narrowDown = async (main: Peer, steps: Steps, { selectedDb, documentKinds 
 interface Wanted {
   readonly steps: Steps;
   readonly listing: ListingRequest;
-  readonly typed: string | undefined;
+  readonly options: Options;
 }
 
 /** A name that the server doesn't have is a failure: a model without it would look like a success. */
-const selectObjects = async (main: Peer, { steps, listing, typed }: Wanted): Promise<readonly ChosenContainer[]> => {
+const selectObjects = async (
+  main: Peer,
+  { steps, listing, options: { selectedObjects, selectedDb } }: Wanted,
+): Promise<readonly ChosenContainer[]> => {
   let listed = await listAtFirst(main, steps, listing);
   while (hasNextPage(listed)) listed = await listNextPage(main, listing, listed);
+  // Where no database is chosen first, the containers are the databases.
+  if (selectedDb && !listing.database) {
+    listed = listed.filter(({ dbName }) => dbName === selectedDb);
+    if (listed.length === 0) throw refuse(errors.NO_DATABASES);
+  }
   const readable = new Map(listed.filter(({ status }) => !status).map((each) => [each.dbName, each]));
   if (readable.size === 0) throw refuse(errors.NO_BUCKETS);
 
-  const wanted = parseCollections(typed || undefined, { withViews: true });
+  const wanted = parseCollections(selectedObjects || undefined, { withViews: true });
   const chosen: ChosenContainer[] = [];
   for (const name of wanted ? Object.keys(wanted) : readable.keys()) {
     // A server without containers has one without a name, which nobody can type.

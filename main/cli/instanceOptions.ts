@@ -7,7 +7,7 @@ const { file: _file, files: _files, entityHandling: _entityHandling, ...modelOpt
 export const instanceOptions = {
   ...modelOptions,
   ...connectionOptions,
-  selectedDb: { kind: 'text', description: 'Where the server has several: the database. Without it, the first.' },
+  selectedDb: { kind: 'text', description: 'The database. Without it all, or the first where only one can be read.' },
   documentKinds: {
     kind: 'text',
     description: 'By container, the field that tells kinds of documents apart: "shop:type;crm:kind".',

@@ -26,7 +26,7 @@ const readSamples = async (): Promise<string> => {
   const documents = Array.from({ length: 1000 }, (_, number) => createOrder(number));
   const count = Math.ceil((100 * 2 ** 20) / BSON.calculateObjectSize({ documents }));
   const shop = Object.fromEntries(Array.from({ length: count }, (_, number) => [`orders${number}`, { documents }]));
-  const { host, port, stop } = await startMongoDb({ databases: { shop } });
+  const { host, port, stop, commands } = await startMongoDb({ databases: { shop } });
   const folder = mkdtempSync(join(tmpdir(), 'bench-'));
   const application = await openApplication({
     isHidden: true,
@@ -49,19 +49,14 @@ const readSamples = async (): Promise<string> => {
       });
       time = performance.now() - start;
     });
-    const longest = await page.evaluate(getLongestTask);
-    return `${formatTime(time)} for ${count} collections, longest task in the window ${formatTime(longest)}, ${pictures}`;
+    const read = commands.filter((command) => 'getMore' in command).length;
+    if (read < count) throw new Error('Not all samples were read');
+    return `${formatTime(time)} for ${count} collections, ${pictures}`;
   } finally {
     await application.close();
     await stop();
     rmSync(folder, { recursive: true });
   }
-};
-
-const getLongestTask = (): number => {
-  const observer = new PerformanceObserver(() => {});
-  observer.observe({ type: 'longtask', buffered: true });
-  return Math.max(0, ...observer.takeRecords().map(({ duration }) => duration));
 };
 
 export const measures: readonly Measure[] = [

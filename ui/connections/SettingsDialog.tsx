@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
-import { trimTexts, validateConnectionSettings, withDefaults } from '../../config/connections/connectionForm.ts';
+import { finishConnection, validateConnectionSettings, withDefaults } from '../../config/connections/connectionForm.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
@@ -20,7 +20,7 @@ export const SettingsDialog = ({
   const [shownTab, showTab] = useState(0);
   const [isJudged, setJudged] = useState(false);
   const connection = withDefaults(template, typed);
-  const finished = trimTexts(template, {
+  const finished = finishConnection(template, {
     ...connection,
     name: connection.name?.trim() || connection.host || getText(undefined, 'CONNECTIONS___NEW'),
   });

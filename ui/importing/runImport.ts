@@ -13,6 +13,7 @@ import {
 import { getFileParts } from '../../formats/importing/fileParts.ts';
 import { formats } from '../../formats/importing/formats.ts';
 import { importParts } from '../../formats/importing/importParts.ts';
+import { inReferenceOrder } from '../../formats/importing/referenceOrder.ts';
 import type { ReadOptions } from '../../formats/reading/reader.ts';
 import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -209,7 +210,7 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
     const { changedIds, removedIds, ...merged } = await importParts({
       target,
       model: before,
-      files: files.map((file) => getFileParts(target, before, file)),
+      files: inReferenceOrder(files).map((file) => getFileParts(target, before, file)),
       destination: options?.destination,
       convention: await dispatch(getWholeConvention),
       container,

@@ -31,5 +31,6 @@ export const readByPlugin = async (request: ReadRequest, application: Peer): Pro
     ...getFirstRow(doc),
     validation: { jsonSchema },
   }));
-  return readPackages({ packages, info, relationships, usesDocuments: false }, request, report);
+  const result = await readPackages({ packages, info, relationships, usesDocuments: false }, request, report);
+  return { ...result, references: listRows(schemas).flatMap(({ references = [] }) => [references].flat().map(String)) };
 };

@@ -1,3 +1,4 @@
+import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { LogKind } from '../../common/channels/log.ts';
@@ -70,6 +71,7 @@ export const describeApplication = ({ target, plugin }: TargetConfigs) => ({
   target: target.link,
   appTarget: target.link,
   pluginPath: target.pluginPath,
+  appVersion: (createRequire(import.meta.url)('../../package.json') as { readonly version: string }).version,
   pluginVersion: plugin?.version,
   tempFolder: tmpdir(),
 });

@@ -159,5 +159,6 @@ export const getChildrenCountLabel = (
   { children = [], childrenType }: CheckNode,
 ): string => {
   const [one, many] = countWords[childrenType ?? 'other'];
-  return children.length === 0 ? '' : ` (${children.length} ${getText(target, children.length === 1 ? one : many)})`;
+  const { length } = childrenType === 'collection' ? children.filter(({ kind }) => kind !== 'view') : children;
+  return length === 0 ? '' : ` (${length} ${getText(target, length === 1 ? one : many)})`;
 };
