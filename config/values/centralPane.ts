@@ -16,18 +16,18 @@ const relationships = { types: { integer: ['number'], number: ['integer'] } };
 
 const tabsConfig = {
   diagramViewLevel: [
-    {
-      name: 'CENTRAL_PANE___TAB_DIAGRAM_VIEW',
-      tabKeyword: 'diagram',
-      link: '/diagram',
-      visible: true,
-      disabled: false,
-    },
     // The page itself is there for graph targets only.
     {
       name: 'CENTRAL_PANE___TAB_GRAPH_DIAGRAM_VIEW',
       tabKeyword: 'graphdiagram',
       link: '/graphdiagram',
+      visible: true,
+      disabled: false,
+    },
+    {
+      name: 'CENTRAL_PANE___TAB_DIAGRAM_VIEW',
+      tabKeyword: 'diagram',
+      link: '/diagram',
       visible: true,
       disabled: false,
     },

@@ -3,6 +3,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
+import { pick } from '../../model/objects.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { getItemCategory } from '../../modelling/itemCategory.ts';
 import {
@@ -44,8 +45,11 @@ export const findRootBranch = (model: Model, path: IdPath): Branch | undefined =
   const definition = isReference(stored)
     ? getDefinitionByReferenceWithoutReferenceDiffResolving(stored, model)
     : undefined;
-  const item = definition ? resolveVodaravoReferenceByDefinition(stored, definition) : stored;
+  const content = definition ? resolveVodaravoReferenceByDefinition(stored, definition) : stored;
   const isEdge = path.length === 1 && indexById(model.graphConnections).has(stored.id);
+  // An edge is called as its relationship is.
+  const relationship = isEdge ? indexById(model.relationships).get(stored.id) : undefined;
+  const item = relationship?.name ? { ...content, ...pick(relationship, ['name', 'code']) } : content;
   return {
     item,
     category: isEdge ? 'graphConnection' : getItemCategory(model, path),

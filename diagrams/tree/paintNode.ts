@@ -38,20 +38,30 @@ export const paintNode = (picture: TreePicture, node: TreeNode): void => {
   if (node.isExpanded !== undefined) paintCross(picture, node);
 };
 
-/** Two rectangles, and a bar where the name would be. */
-export const paintFarNode = (picture: TreePicture, node: TreeNode): void => {
+/** From far, nodes are rectangles with a bar where the name would be. They never overlap, so each coat goes over all. */
+export const paintFarNodes = (picture: TreePicture, nodes: readonly TreeNode[]): void => {
   const { pen, view, theme, selected } = picture;
-  const { x, y, width, height, face } = node;
   const pixel = 1 / view.zoom;
-  const { border, ground } = getColors(picture, node);
-  pen.fillStyle = border;
-  pen.fillRect(x, y, width, selected.has(node) ? Math.max(height, 2 * pixel) : height);
-  if (height < 4 * pixel) return;
-  pen.fillStyle = ground;
-  pen.fillRect(x + pixel, y + pixel, width - 2 * pixel, height - 2 * pixel);
-  if (height < 7 * pixel || face.shape !== 'field') return;
-  pen.fillStyle = theme.strongLine;
-  pen.fillRect(x + 12, y + 12, Math.min(width - 24, 6 * face.name.length), 6);
+  let present = '';
+  // Setting a colour costs more than filling a few pixels with it.
+  const dip = (color: string): void => {
+    if (color !== present) pen.fillStyle = present = color;
+  };
+
+  for (const node of nodes) {
+    dip(getColors(picture, node).border);
+    pen.fillRect(node.x, node.y, node.width, selected.has(node) ? Math.max(node.height, 2 * pixel) : node.height);
+  }
+  if (nodeMeasures.lineHeight < 4 * pixel) return;
+  for (const node of nodes) {
+    dip(getColors(picture, node).ground);
+    pen.fillRect(node.x + pixel, node.y + pixel, node.width - 2 * pixel, node.height - 2 * pixel);
+  }
+  if (nodeMeasures.lineHeight < 7 * pixel) return;
+  dip(theme.strongLine);
+  for (const { x, y, width, face } of nodes) {
+    if (face.shape === 'field') pen.fillRect(x + 12, y + 12, Math.min(width - 24, 6 * face.name.length), 6);
+  }
 };
 
 const getColors = ({ theme, color, selected }: TreePicture, node: TreeNode) => {
@@ -133,13 +143,12 @@ const paintName = ({ pen, theme }: TreePicture, node: TreeNode): number => {
   const { x, y, width } = getNameRoom(node);
   const name = ruler.cut(node.face.name, style, width);
   const hasError = Object.values(node.item['error'] ?? {}).some(isMarked);
-  write(pen, style, hasError ? theme.error : node.item.isActivated === false ? theme.secondary : theme.text);
+  write(pen, style, hasError ? theme.error : node.item.isActivated === false ? theme.relationship : theme.text);
   pen.fillText(name, x, y + baseline);
 
   const length = ruler.measure(name, style);
   // Colour alone would tell too little.
   if (hasError) pen.fillRect(x, y + baseline + 3, Math.max(length, 12), 1);
-  if (node.item.isActivated === false) pen.fillRect(x, y + baseline - 4, length, 1);
   return x + length;
 };
 

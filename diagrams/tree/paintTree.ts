@@ -2,7 +2,7 @@ import type { Rectangle } from '../../model/layout.ts';
 import { enlarge } from '../geometry/rectangles.ts';
 import { switchToCanvasUnits } from '../paint/pen.ts';
 import { getSight } from '../view.ts';
-import { paintFarNode, paintNode, type TreePicture } from './paintNode.ts';
+import { paintFarNodes, paintNode, type TreePicture } from './paintNode.ts';
 import { elbow, type Tree, type TreeNode } from './tree.ts';
 
 /** Below it, letters would be specks. */
@@ -17,17 +17,24 @@ export const paintTree = (picture: TreePicture, { nodes }: Tree, painted = nodes
   switchToCanvasUnits(picture);
 
   const hairline = Math.max(1, 0.6 / view.zoom);
-  beginLinks(picture, theme.relationship, hairline);
-  for (const node of nodes) if (node.children.length > 0) traceLinks(picture, node, sight);
-  pen.stroke();
+  const isNear = view.zoom >= readableTreeZoom;
+  const parents = nodes.filter((node) => isFamilyInSight(node, sight));
+  if (isNear) {
+    beginLinks(picture, theme.relationship, hairline);
+    for (const parent of parents) traceLinks(picture, parent, sight);
+    pen.stroke();
+  } else {
+    pen.fillStyle = theme.relationship;
+    for (const parent of parents) fillFarLinks(picture, parent, { sight, hairline });
+  }
 
   // One thread leads from the root to what is selected.
   beginLinks(picture, theme.accent, 2 * hairline);
   for (const node of getThread(selected)) if (node.parent) traceElbow(picture, node.parent, node);
   pen.stroke();
 
-  const paint = view.zoom >= readableTreeZoom ? paintNode : paintFarNode;
-  for (const node of painted) paint(picture, node);
+  if (isNear) for (const node of painted) paintNode(picture, node);
+  else paintFarNodes(picture, painted);
 };
 
 export const beginLinks = ({ pen }: Pick<TreePicture, 'pen'>, color: string, width: number): void => {
@@ -44,21 +51,42 @@ const getThread = (selected: ReadonlySet<TreeNode>): ReadonlySet<TreeNode> => {
   return thread;
 };
 
+const isFamilyInSight = ({ children }: TreeNode, sight: Rectangle): boolean => {
+  const [first, last] = [children[0], children.at(-1)];
+  return Boolean(first && last && first.y < sight.y + sight.height && last.y + last.height > sight.y);
+};
+
+const isLevelWith = ({ y, height }: Rectangle, sight: Rectangle): boolean =>
+  y < sight.y + sight.height && y + height > sight.y;
+
 /** The outer two links make the trunk. All between are twigs of it. */
 const traceLinks = (picture: TreePicture, parent: TreeNode, sight: Rectangle): void => {
   const { pen } = picture;
   const { children } = parent;
-  const [first = parent, last = first] = [children[0], children.at(-1)];
-  const bottom = sight.y + sight.height;
-  if (first.y > bottom || last.y + last.height < sight.y) return;
+  for (const [index, child] of children.entries()) {
+    if (index === 0 || index === children.length - 1) traceElbow(picture, parent, child);
+    else if (isLevelWith(child, sight)) {
+      const [, , trunk, end] = elbow(parent, child);
+      pen.moveTo(trunk.x, end.y + crisp(pen));
+      pen.lineTo(end.x, end.y + crisp(pen));
+    }
+  }
+};
 
-  traceElbow(picture, parent, first);
-  if (last !== first) traceElbow(picture, parent, last);
+/** Thin rectangles are much cheaper than one path of thousands of lines. Twigs shorter than two pixels are left out. */
+const fillFarLinks = (
+  { pen, view }: TreePicture,
+  parent: TreeNode,
+  { sight, hairline }: { readonly sight: Rectangle; readonly hairline: number },
+): void => {
+  const { children } = parent;
+  const [start, , top, { x: end }] = elbow(parent, children[0] ?? parent);
+  const [, , bottom] = elbow(parent, children.at(-1) ?? parent);
+  pen.fillRect(start.x, start.y, top.x - start.x, hairline);
+  pen.fillRect(top.x, top.y, hairline, bottom.y - top.y + hairline);
+  if ((end - top.x) * view.zoom < 2) return;
   for (const child of children) {
-    if (child === first || child === last || child.y > bottom || child.y + child.height < sight.y) continue;
-    const [, , trunk, end] = elbow(parent, child);
-    pen.moveTo(trunk.x, end.y + crisp(pen));
-    pen.lineTo(end.x, end.y + crisp(pen));
+    if (isLevelWith(child, sight)) pen.fillRect(top.x, child.y + child.height / 2, end - top.x, hairline);
   }
 };
 

@@ -9,6 +9,7 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
 import { getAllNamesOfFieldsFromPath } from '../itemPaths.ts';
 import { isReference } from '../navigation.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
+import { findJoinedDefinition } from './rules.ts';
 
 /** What a relationship is called by default, after what it joins: "fk_Customer_number_to_Order_customerNumber". */
 export const getForeignKeyRelationshipName = ({
@@ -24,9 +25,18 @@ export const getForeignKeyRelationshipName = ({
 }): string => {
   const { parentCollection = '', childCollection = '', parentField, childField } = relationship;
   const nameOf = (entityId: string, end: RelationshipRecord['parentField']): readonly string[] => {
-    const entity = indexById(model.collections).get(entityId);
+    const [path = []] = getFieldPaths(end);
+    const definition = findJoinedDefinition(model, entityId, path);
+    const entity = definition
+      ? ({ ...definition, collectionName: definition.name ?? '' } as Entity)
+      : indexById(model.collections).get(entityId);
     if (!entity) return [''];
-    const names = getFieldNames({ model, entity, path: getFieldPaths(end)[0] ?? [], isTechnical });
+    const names = getFieldNames({
+      model,
+      entity,
+      path: definition ? path.slice(path.indexOf(entityId)) : path,
+      isTechnical,
+    });
     return [isTechnical && entity.code ? entity.code : entity.collectionName, names.filter(Boolean).join('.')];
   };
   const separator =

@@ -14,12 +14,20 @@ import { relationshipsOf } from './relationshipsOf.ts';
 export const isValid = (relationship: RelationshipRecord, model: Model): boolean => {
   const { level, parentCollection = '', childCollection = '', parentField, childField } = relationship;
   const entities = indexById(model.collections);
-  const hasEntities = entities.has(parentCollection) && entities.has(childCollection);
+  const isThere = (id: Id, end: RelationshipRecord['parentField']): boolean =>
+    entities.has(id) || findJoinedDefinition(model, id, getFieldPaths(end)[0]) !== undefined;
+  const hasEntities = isThere(parentCollection, parentField) && isThere(childCollection, childField);
   if (level === 'entity') return hasEntities;
 
   const paths = [...getFieldPaths(parentField), ...getFieldPaths(childField)];
   return hasEntities && hasChild(relationship) && paths.every((path) => getItemByPath(model, path) !== undefined);
 };
+
+/** Some targets draw definitions as entities. An end at one names it, and its fields by their whole paths. */
+export const findJoinedDefinition = (model: Model, id: Id, fieldPath: IdPath = []): TreeItem | undefined =>
+  fieldPath[0] === model.id && fieldPath.includes(id)
+    ? getItemByPath(model, fieldPath.slice(0, fieldPath.indexOf(id) + 1))
+    : undefined;
 
 export const hasChild = ({ childField }: RelationshipRecord): boolean => getFieldPaths(childField).length > 0;
 

@@ -3,7 +3,8 @@ import { getPointsDistance } from '../../../diagrams/geometry/line.ts';
 import { getCentre } from '../../../diagrams/geometry/rectangles.ts';
 import type { Point } from '../../../model/layout.ts';
 import { getRowOffset, rowHeight, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
-import { getRowKey } from '../../../diagrams/scene/fieldRows.ts';
+import { findRow, getRowKey } from '../../../diagrams/scene/fieldRows.ts';
+import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer } from '../../../diagrams/scene/sceneItems.ts';
 import type { Gesture, Pointer } from '../stage/gesture.ts';
 import type { GestureStage } from './gesture.ts';
@@ -75,7 +76,8 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
         actions.onSelect(target, { isAdditive: event.ctrlKey || event.metaKey });
         return true;
       case 'F2':
-        stage.editName(box.id, row);
+        // A click selects a row, but gives the focus to its box.
+        stage.editName(box.id, row ?? findSelectedRow(box, stage.getSelection()));
         return true;
       case 'Escape':
         if (connection) endConnection();
@@ -200,4 +202,9 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
 
     return true;
   }
+};
+
+const findSelectedRow = ({ id, list }: SceneBox, { fieldPaths = [] }: DiagramSelection): number | undefined => {
+  const path = fieldPaths.findLast(([boxId]) => boxId === id);
+  return path && findRow(list, path);
 };

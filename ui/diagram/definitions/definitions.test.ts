@@ -5,6 +5,7 @@ import { showDefinitionsAsEntities } from '../../../diagrams/definitions/asEntit
 import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
 import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
 import { createScene } from '../../../diagrams/scene/scene.ts';
+import { isValid } from '../../../modelling/relationships/rules.ts';
 import { field } from '../../../testing/documentModels.ts';
 import { shopLayout, shopModel } from '../../../testing/exampleShop.ts';
 import { getDiagramSource } from '../../editing/diagramViews/diagramSource.ts';
@@ -90,8 +91,14 @@ test('fields are renamed and joined there, and a note stays there', async () => 
   const { boxes, lines, annotations } = getScene();
   expect(boxes.find(({ id }) => id === 'pet')?.list.getTexts(0).name).toBe('keeper');
   expect(lines.map(({ relationship }) => relationship)).toMatchObject([
-    { parentCollection: 'person', childCollection: 'pet', childField: [[...root, 'pet', 'owner']] },
+    {
+      name: 'fk_person_personId_to_pet_keeper',
+      parentCollection: 'person',
+      childCollection: 'pet',
+      childField: [[...root, 'pet', 'owner']],
+    },
   ]);
+  expect(isValid(lines[0]!.relationship, getState().mainModel)).toBe(true);
   expect(annotations).toHaveLength(1);
   expect(getState().layout.decorativeSymbols).toEqual(shopLayout.decorativeSymbols);
   expect(getState().mainModel.collections?.map(({ id }) => id)).toEqual(['customers', 'orders']);

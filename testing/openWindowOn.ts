@@ -1,0 +1,28 @@
+import { mkdtemp, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { TargetConfigs } from '../config/target.ts';
+import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
+import { openSettings } from '../main/settings/settings.ts';
+import { mainWindowId, openApplication } from '../main/window/openApplication.ts';
+import type { Document } from '../model/document.ts';
+import { createPerson } from './person.ts';
+
+/** A real window that nobody sees, with a document open and a person in front of it. */
+export const openWindowOn = async (document: Document, target: TargetConfigs) => {
+  const folder = await mkdtemp(join(tmpdir(), 'quorvelan-window-'));
+  const modelToOpen = join(folder, 'model.json');
+  await writeFile(modelToOpen, prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' }));
+  const settings = openSettings(join(folder, 'settings'));
+  const application = await openApplication({
+    isHidden: true,
+    isMeasured: true,
+    settings,
+    modelToOpen,
+    onClose: () => {},
+  });
+  const page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
+  await page.setViewport({ width: 1600, height: 1000 });
+
+  return { page, person: createPerson(page), close: () => application.close() };
+};
