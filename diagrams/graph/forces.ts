@@ -3,7 +3,7 @@ import {
   forceCollide,
   forceLink,
   forceManyBody,
-  forceSimulation,
+  forceSimulation, forceX, forceY,
   type SimulationNodeDatum,
 } from 'd3-force';
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
@@ -43,6 +43,8 @@ const ticksToRest = 150;
 const restingEnergy = 0.002;
 const heldEnergy = 0.2;
 const gap = 12;
+/** Without it, what hangs on no line would drift away a little farther with each run. */
+const gravity = 0.02;
 
 export const createForces = (
   { nodes, edges, layout }: Graph,
@@ -58,34 +60,24 @@ export const createForces = (
   const links = edges
     .filter(({ from, to }) => from !== to)
     .map(({ id, from, to }) => ({ source: from, target: to, length: lengths?.get(id) ?? length }));
+  const getMean = (axis: 'x' | 'y'): number => bodies.reduce((sum, body) => sum + body[axis], 0) / bodies.length;
+  const [centreX, centreY] = [getMean('x'), getMean('y')];
+  // The lines of a large graph press its middle together: it takes more to keep nodes apart there.
+  const charge = (length ** 2 / 150) * Math.min(5, 1 + bodies.length / 100);
   const simulation = forceSimulation(bodies)
     .stop()
     .alpha(energy)
     .alphaMin(restingEnergy)
     .alphaDecay(1 - restingEnergy ** (1 / ticksToRest))
-    // Only neighbours push: what hangs on no line would drift away a little farther with each run.
-    .force(
-      'charge',
-      forceManyBody()
-        .strength(-(length ** 2) / 150)
-        .distanceMax(1.5 * length)
-        .theta(1.2),
-    )
-    .force(
-      'link',
-      forceLink<Body, (typeof links)[number]>(links)
-        .id(({ id }) => id)
-        .distance((link) => link.length),
-    )
-    .force(
-      'collision',
-      forceCollide<Body>(({ radius }) => radius + gap),
-    );
+    .force('charge', forceManyBody().strength(-charge).theta(1.2))
+    .force('link', forceLink<Body, (typeof links)[number]>(links).id(({ id }) => id).distance((link) => link.length))
+    .force('collision', forceCollide<Body>(({ radius }) => radius + gap))
+    .force('x', forceX(centreX).strength(gravity))
+    .force('y', forceY(centreY).strength(gravity));
   // Without pins the whole graph can be shifted back onto the canvas afterwards, in its own shape.
   const hasWalls = nodes.some(({ isPinned }) => isPinned);
-  const getMean = (axis: 'x' | 'y'): number => bodies.reduce((sum, body) => sum + body[axis], 0) / bodies.length;
   // Lines pull harder at their lonelier end: the whole graph would wander out of sight.
-  if (!hasWalls) simulation.force('centre', forceCenter(getMean('x'), getMean('y')));
+  if (!hasWalls) simulation.force('centre', forceCenter(centreX, centreY));
 
   return {
     tick: () => {

@@ -206,8 +206,8 @@ const paintTitle = ({ pen, theme, ruler }: Sheet, node: SceneNode): void => {
 
 /** Between words, also those of `camelCase` and `snake_case`. What has no room is cut. */
 const breakTitle = memoizeWith(({ title, width }: SceneNode, ruler: TextRuler): readonly string[] => {
-  const room = width * 0.86;
-  const most = width < 120 ? 2 : 3;
+  const room = width * 0.82;
+  const most = width < 100 ? 2 : 3;
   const lines: string[] = [];
   for (const word of title.split(/(?<=[\s_.-])|(?<=\p{Ll})(?=\p{Lu})/u)) {
     const joined = `${lines.at(-1) ?? ''}${word}`;

@@ -50,7 +50,7 @@ export const graphKind: DiagramKind<GraphProps, GraphItem, GraphExtras> = (tools
       tools.setView(fitView(boundaries, tools.getSize()));
       followed = tools.getView();
     }
-    if (!motion.isRunning())
+    if (motion.isStill())
       names.show(() => listNames(scene, props), [...selection.itemIds, ...selection.relationshipIds]);
     updateOverlay();
   };

@@ -20,6 +20,8 @@ export interface Motion {
   readonly letGo: () => readonly PlacedItem[];
   readonly cancel: () => void;
   readonly isRunning: () => boolean;
+  /** Neither forces nor the pointer move anything. */
+  readonly isStill: () => boolean;
 }
 
 interface MotionSettings {
@@ -151,6 +153,7 @@ export const createMotion = ({ signal, onChange, onRest }: MotionSettings): Moti
       onChange();
     },
     isRunning: () => forces !== undefined,
+    isStill: () => !forces && !held,
   };
 };
 

@@ -139,7 +139,7 @@ export const isFitToPaneEnabled = ({ target, model, diagramType }: SelectedConte
     return Boolean(shown?.length);
   }
   const drawn = [model.collections, model.graphConnections, model.decorativeSymbols, model.buckets, model.views];
-  return (diagramType === 'erd' || diagramType === 'diagramView') && drawn.some((list) => Boolean(list?.length));
+  return alignedOn.includes(diagramType) && drawn.some((list) => Boolean(list?.length));
 };
 
 /** What can be copied, and pasted somewhere else. */
