@@ -10,7 +10,7 @@ import { getBoundaries } from '../geometry/rectangles.ts';
 import { changeBoxes } from '../layout/boxes.ts';
 import { getBoxOptions, getFreeSides } from '../layout/boxOptions.ts';
 import { fitContainerBoxes, frameGap, getAllBoxesFromDbLevel } from '../layout/containers.ts';
-import { addGraphNodes } from '../layout/graphNodes.ts';
+import { addGraphNodes } from '../graph/addGraphNodes.ts';
 import { settle } from '../layout/settle.ts';
 import { getDiagramContent, type DiagramOptions } from '../scene/diagramContent.ts';
 import { createMeasure } from '../scene/findSizes.ts';

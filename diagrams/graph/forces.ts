@@ -3,7 +3,9 @@ import {
   forceCollide,
   forceLink,
   forceManyBody,
-  forceSimulation, forceX, forceY,
+  forceSimulation,
+  forceX,
+  forceY,
   type SimulationNodeDatum,
 } from 'd3-force';
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
@@ -63,15 +65,23 @@ export const createForces = (
   const getMean = (axis: 'x' | 'y'): number => bodies.reduce((sum, body) => sum + body[axis], 0) / bodies.length;
   const [centreX, centreY] = [getMean('x'), getMean('y')];
   // The lines of a large graph press its middle together: it takes more to keep nodes apart there.
-  const charge = (length ** 2 / 150) * Math.min(5, 1 + bodies.length / 100);
+  const charge = (length ** 2 / 150) * Math.min(3, 1 + bodies.length / 100);
   const simulation = forceSimulation(bodies)
     .stop()
     .alpha(energy)
     .alphaMin(restingEnergy)
     .alphaDecay(1 - restingEnergy ** (1 / ticksToRest))
     .force('charge', forceManyBody().strength(-charge).theta(1.2))
-    .force('link', forceLink<Body, (typeof links)[number]>(links).id(({ id }) => id).distance((link) => link.length))
-    .force('collision', forceCollide<Body>(({ radius }) => radius + gap))
+    .force(
+      'link',
+      forceLink<Body, (typeof links)[number]>(links)
+        .id(({ id }) => id)
+        .distance((link) => link.length),
+    )
+    .force(
+      'collision',
+      forceCollide<Body>(({ radius }) => radius + gap),
+    )
     .force('x', forceX(centreX).strength(gravity))
     .force('y', forceY(centreY).strength(gravity));
   // Without pins the whole graph can be shifted back onto the canvas afterwards, in its own shape.

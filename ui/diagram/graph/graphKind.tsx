@@ -59,10 +59,11 @@ export const graphKind: DiagramKind<GraphProps, GraphItem, GraphExtras> = (tools
     signal: tools.signal,
     onChange: update,
     onRest: (places, shift) => {
-      // The view is shifted with the nodes, so that nothing is seen to move.
       const { x, y, zoom } = tools.getView();
-      tools.setView({ x: x + shift.x * zoom, y: y + shift.y * zoom, zoom });
-      return props.actions.onRest(places);
+      const stored = props.actions.onRest(places);
+      // The view is shifted with the nodes, so that nothing is seen to move.
+      if (stored) tools.setView({ x: x + shift.x * zoom, y: y + shift.y * zoom, zoom });
+      return stored;
     },
   });
 
