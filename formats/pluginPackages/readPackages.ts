@@ -6,7 +6,7 @@ import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { getFirstRow, omit, textOf } from '../../model/objects.ts';
+import { getFirstRow, listRows, omit, textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { isComplexType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getBucket, getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
@@ -49,49 +49,93 @@ export const readPackages = async (
   const block = { ...getEmptyDefinitions(request.model.definitions?.id), properties: definitions };
   const known: Model = { ...request.model, buckets: [...containers.values()], definitions: block };
 
-  const sources = packages.flatMap((each) => {
-    const isDescribed = Boolean(each.ddl ?? each.schema);
-    const documents = function* () {
-      if (!answer.usesDocuments && isDescribed) return;
-      for (const document of each.documents) yield toExtendedJson(isDescribed ? parseDocumentJson(document) : document);
-    };
-    return each.name === undefined ? [] : [{ ...each, name: each.name, table: statements.tables.get(each), documents }];
+  const rows = listRows([answer.relationships].flat(2));
+  const isGraph = checkFeature(target, 'graphDB');
+  // An edge has fields, and is described as an entity is.
+  const edges = isGraph
+    ? listPackages(rows.map((row) => ({ ...row, collectionName: String(row['relationshipName']) })))
+    : [];
+  const entities = await readEntities([...packages, ...edges], {
+    request: { ...request, model: known },
+    tables: statements.tables,
+    usesDocuments: answer.usesDocuments,
+    report,
+    warn,
   });
-  const sampled = await sampleEntities({ sources, request, report });
-  sampled.warnings.forEach(warn);
-
-  const collections = sampled.entities.flatMap(({ source, draft }) => {
-    const built = buildParts(request, { entities: [draft] });
-    built.warnings?.forEach(warn);
-    const described = source.schema && readSchema({ target, model: known, schema: source.schema, warn });
-    const [first, ...others] = [source.table, described, built.parts.collections?.[0]].filter(
-      (each) => each !== undefined,
-    );
-    if (!first) return [];
-
-    const fields = others.reduce((all, { properties }) => mergeFields(target, all, properties), first.properties ?? []);
-    const entity = { ...first, collectionName: source.name, bucketId: containers.get(source.container)?.id };
-    return [withValues(target, { ...entity, properties: orderLike(source.template, fields) }, source.values)];
+  const collections = packages.flatMap((each) => {
+    const entity = entities.get(each);
+    return entity ? [{ ...entity, bucketId: containers.get(each.container)?.id }] : [];
   });
 
   const model = { ...known, collections };
-  const relationships = [
-    ...(statements.parts.relationships ?? []),
-    ...readRelationships(answer.relationships, { target, model }, warn),
-  ];
-  const edges = relationships.filter(({ level }) => level === 'entity');
+  const ofRows = readRelationships(rows, { target, model }, warn);
+  const graphConnections = edges.flatMap((edge, index) =>
+    (ofRows[index] ?? [])
+      .filter(({ level }) => level === 'entity')
+      .map(({ id, name }) => ({ id, name, properties: entities.get(edge)?.properties ?? [] })),
+  );
   const parts = {
     buckets: known.buckets,
     collections,
     definitions,
-    relationships,
+    relationships: [...(statements.parts.relationships ?? []), ...ofRows.flat()],
     views: await readViews({ target, model, packages, containers }),
     modelProperties: { ...statements.parts.modelProperties, ...readInfo(target, getFirstRow(answer.info)) },
-    ...(checkFeature(target, 'graphDB') && {
-      graphConnections: edges.map(({ id, name }) => ({ id, name, properties: [] })),
-    }),
+    ...(isGraph && { graphConnections }),
   };
   return { parts, warnings };
+};
+
+interface EntityReading {
+  readonly request: PartsRequest;
+  readonly tables: ReadonlyMap<EntityPackage, Entity>;
+  readonly usesDocuments: boolean;
+  readonly report: (progress: DatabaseProgress) => void;
+  readonly warn: (warning: ReadWarning) => void;
+}
+
+const readEntities = async (
+  packages: readonly EntityPackage[],
+  { request, tables, usesDocuments, report, warn }: EntityReading,
+): Promise<ReadonlyMap<EntityPackage, Entity>> => {
+  const { target, model } = request;
+  const sources = packages.flatMap((given) => {
+    const { container, name } = given;
+    const isDescribed = Boolean(given.ddl ?? given.schema);
+    const documents = function* () {
+      if (!usesDocuments && isDescribed) return;
+      for (const document of given.documents)
+        yield toExtendedJson(isDescribed ? parseDocumentJson(document) : document);
+    };
+    return name === undefined ? [] : [{ given, container, name, documents }];
+  });
+  const sampled = await sampleEntities({ sources, request, report });
+  sampled.warnings.forEach(warn);
+
+  const entities = new Map<EntityPackage, Entity>();
+  for (const {
+    source: { given, name },
+    draft,
+  } of sampled.entities) {
+    const built = buildParts(request, { entities: [draft] });
+    built.warnings?.forEach(warn);
+    const described = given.schema && readSchema({ target, model, schema: given.schema, warn });
+    const [first, ...others] = [tables.get(given), described, built.parts.collections?.[0]].filter(
+      (each) => each !== undefined,
+    );
+    if (!first) continue;
+
+    const fields = others.reduce((all, { properties }) => mergeFields(target, all, properties), first.properties ?? []);
+    entities.set(
+      given,
+      withValues(
+        target,
+        { ...first, collectionName: name, properties: orderLike(given.template, fields) },
+        given.values,
+      ),
+    );
+  }
+  return entities;
 };
 
 const buildContainers = (

@@ -1,22 +1,23 @@
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { getFirstRow, listRows, textOf } from '../../model/objects.ts';
+import { getFirstRow, textOf } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import type { ReadWarning } from '../reading/reader.ts';
 import { fitValues } from '../sql/toModel/fitValues.ts';
-import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { Values } from './packages.ts';
 
-/** Plugins name both ends. A relationship to an entity that wasn't chosen is left out, with a warning. */
+/** Those of each row, which names both ends. One to an entity that wasn't chosen is left out, with a warning. */
 export const readRelationships = (
-  given: unknown,
+  rows: readonly Values[],
   { target, model }: ModelOfTarget,
   warn: (warning: ReadWarning) => void,
-): readonly RelationshipRecord[] => {
+): readonly (readonly RelationshipRecord[])[] => {
   const getKey = (container: unknown, name: unknown) => JSON.stringify([container ?? '', name]);
   const getContainerName = ({ bucketId = '' }: Entity) => indexById(model.buckets).get(bucketId)?.name;
   const entities = new Map(
@@ -24,7 +25,7 @@ export const readRelationships = (
   );
   const descriptors = getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' });
 
-  return listRows([given].flat(2)).flatMap((row) => {
+  return rows.map((row) => {
     const findEnd = (side: string, container: unknown): readonly IdPath[] | undefined => {
       const entity = entities.get(getKey(container, row[`${side}Collection`]));
       const path = row[`${side}FieldPath`];

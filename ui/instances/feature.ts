@@ -1,6 +1,6 @@
 import { canReadInstance, listReConfigs } from '../../config/connections/reverseEngineering.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { findText, getText } from '../../config/texts/getText.ts';
+import { getText } from '../../config/texts/getText.ts';
 import { chooseFilesToOpen } from '../frame/dialogs/files/chooseFiles.ts';
 import type { Feature } from '../frame/feature.ts';
 import { readOnlyModes } from '../frame/readOnlyMode.ts';
@@ -36,8 +36,7 @@ const isOffered = (can: (target: TargetConfigs) => boolean) => (state: WindowSta
 export const instancesFeature: Feature = {
   commands: {
     reverseEngineerInstance: {
-      text: (state) =>
-        findText(findTarget(state) ?? state.targets.get('Vodaravo'), 'MAIN_MENU___REVERSE_DB_COLLECTIONS') ?? '',
+      text: 'MAIN_MENU___REVERSE_DB_COLLECTIONS',
       isVisible: isOffered(canReadInstance),
       readOnly: readOnlyModes,
       run: readInstance,

@@ -121,7 +121,7 @@ export const mainMenuTexts = {
   MAIN_MENU___RESET: 'Reset',
   MAIN_MENU___RESIZE_ALL_ERD_BOXES: 'Fit All Boxes to Their Content',
   MAIN_MENU___RESIZE_SELECTED_ERD_BOXES: 'Fit Selected Boxes to Their Content',
-  MAIN_MENU___REVERSE_DB_COLLECTIONS: 'MongoDB Collections...',
+  MAIN_MENU___REVERSE_DB_COLLECTIONS: 'Database instance...',
   MAIN_MENU___REVERSE_ENGINEER: 'Reverse-Engineer',
   MAIN_MENU___REVERSE_JSON_DOCUMENT: 'JSON or YAML file...',
   MAIN_MENU___REVERSE_JSON_SCHEMA: 'JSON or YAML Schema...',

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import type { TargetConfigs } from '../../config/target.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { networkTarget } from '../../testing/graphPlugin.ts';
+import { readPackages, type PluginAnswer } from './readPackages.ts';
+
+const read = (target: TargetConfigs, answer: Omit<PluginAnswer, 'usesDocuments'>) => {
+  const model = {
+    id: 'model',
+    appTarget: target.target.link,
+    modelName: '',
+    definitions: { id: 'definitions', properties: [] },
+  };
+  const request = { target, model, earlier: [], options: {}, report: () => {}, ask: async () => false };
+  return readPackages({ ...answer, usesDocuments: true }, request, () => {});
+};
+
+const table = (collectionName: string, script: string) => ({
+  dbName: 'shop',
+  collectionName,
+  ddl: { type: 'postgres', script },
+});
+
+test('foreign keys find the tables of other packages, and a statement that is refused leaves the documents', async () => {
+  const { parts, warnings } = await read(exampleTarget, {
+    packages: [
+      table('orders', 'CREATE TABLE orders (buyer int REFERENCES people (id));'),
+      table('people', 'CREATE TABLE people (id int PRIMARY KEY);'),
+      { ...table('odd', 'CREATE TABLE ((('), documents: [{ count: 2n }] },
+      { dbName: 'attic', emptyBucket: true },
+      null,
+    ],
+  });
+
+  const [orders, people, odd] = parts.collections ?? [];
+  expect(parts.buckets?.map(({ name }) => name)).toEqual(['shop', 'attic']);
+  expect(parts.relationships).toMatchObject([{ parentCollection: people?.id, childCollection: orders?.id }]);
+  expect(odd?.properties).toMatchObject([{ name: 'count', sample: 2 }]);
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('"odd" cannot be read') }]);
+});
+
+test('an edge of a graph gets the fields of its documents', async () => {
+  const edge = {
+    dbName: 'films',
+    parentCollection: 'Person',
+    relationshipName: 'ACTED',
+    documents: [{ role: 'lead' }],
+  };
+  const { parts, warnings } = await read(networkTarget, {
+    packages: ['Person', 'Film'].map((collectionName) => ({ dbName: 'films', collectionName })),
+    relationships: [
+      { ...edge, childCollection: 'Play' },
+      { ...edge, childCollection: 'Film' },
+    ],
+  });
+
+  expect(parts.graphConnections).toMatchObject([
+    { id: parts.relationships?.[0]?.id, name: 'ACTED', properties: [{ name: 'role' }] },
+  ]);
+  expect(warnings).toMatchObject([{ skipped: 'relationship' }]);
+});
