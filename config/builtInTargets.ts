@@ -55,6 +55,8 @@ import { couchbaseBucketForm } from './levels/couchbase/bucketForm.ts';
 const vodaravoFeatures: FeaturesConfig = {
   discoverRelationships: true,
   views: { enabled: true },
+  // A target that can't have them gets a choice in their place.
+  disableMultipleNonScalarTypes: false,
   vodaravo: { disableDeriveFromVodaravoModel: true, disableConvertToVodaravoModel: true },
 };
 

@@ -14,6 +14,7 @@ export interface MainProcessOptions {
   /** The path of the model that the window shows first. */
   readonly modelToOpen?: string | undefined;
   readonly updateReferences?: boolean | undefined;
+  readonly startsNewModel?: boolean | undefined;
   /** Serves the build that lets tests and the bench look inside. */
   readonly isMeasured?: boolean;
 }
@@ -25,6 +26,7 @@ export interface HandlerContext {
   readonly settings: Settings;
   readonly modelToOpen: string | undefined;
   readonly updateReferences?: boolean | undefined;
+  readonly startsNewModel?: boolean | undefined;
   /** All that a window can ask. */
   readonly handlers: FindHandlers;
   readonly loadHttp: () => Promise<HttpClient>;
@@ -40,6 +42,7 @@ export const createMainProcess = ({
   settings = openSettings(),
   modelToOpen,
   updateReferences,
+  startsNewModel,
   isMeasured = false,
 }: MainProcessOptions = {}): MainProcess => {
   const windows = createWindows();
@@ -63,6 +66,7 @@ export const createMainProcess = ({
     settings,
     modelToOpen,
     updateReferences,
+    startsNewModel,
     handlers: createHandlerGroups(() => main),
     loadHttp: () => (http ??= import('./http/httpClient.ts').then(({ createHttpClient }) => createHttpClient(main))),
     getServer,

@@ -23,7 +23,7 @@ export const startWindow = async (typed: readonly string[]): Promise<void> => {
 
 /** Opens the window that a person works in, for as long as this process runs. */
 export const openMainWindow = async (
-  first: Pick<OpenOptions, 'modelToOpen' | 'updateReferences'> = {},
+  first: Pick<OpenOptions, 'modelToOpen' | 'updateReferences' | 'startsNewModel'> = {},
 ): Promise<void> => {
   logOpened({ appVersion: readApplicationVersion().text, policy: describePolicy(getDeploymentPolicy()) });
   process.once('exit', logClosed);

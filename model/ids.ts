@@ -29,6 +29,12 @@ export const withIdSource = <Result>(source: IdSource, task: () => Result): Resu
   }
 };
 
+/** Runs a task whose new ids must come out the same each time that it is run for this item. */
+export const withIdsOf = <Result>(id: Id, task: () => Result): Result => {
+  let count = 0;
+  return withIdSource(() => getAssociatedId(`new ${(count += 1)}`, id), task);
+};
+
 /**
  * An id that comes out the same whenever it is derived from the same two texts.
  * @param name what is derived, for example the id of the diagram view that a relationship is drawn in

@@ -66,5 +66,13 @@ export interface PluginInformation {
 export interface VodaravoModelPath {
   readonly id?: Id;
   readonly vodaravoModelName?: string;
+  /** The `link` of the definitions that came from there. */
+  readonly vodaravoModelPath?: string;
+  /** Its documents and arrays become entities here. */
+  readonly normalization?: boolean;
+  /** Its objects that this model does without: an update doesn't bring them unasked. */
+  readonly leftOutIds?: readonly Id[];
+  /** Its ids were taken in this model already, so others are derived from them. */
+  readonly hasDerivedIds?: boolean;
   readonly [property: string]: unknown;
 }

@@ -28,6 +28,8 @@ export interface StartRecord {
   readonly modelToOpen?: string | undefined;
   /** Whether its definitions of other files are read again, where the command line says so. */
   readonly updateReferences?: boolean | undefined;
+  /** The window begins by asking what a new model is for. */
+  readonly startsNewModel?: boolean | undefined;
 }
 
 declare module '../messages/channels.ts' {

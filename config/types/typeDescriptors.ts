@@ -60,6 +60,8 @@ export const vodaravoTypeDescriptors = [
   ...describe({ type: 'integer', mode: 'int' }, ...ofSize(4)),
   ...describe({ type: 'integer', mode: 'bigint' }, ...ofSize(8)),
   ...describe({ type: 'integer', mode: 'smallint' }, ...ofSize(2)),
+  ...describe({ type: 'integer', mode: 'int32' }, ...ofSize(4)),
+  ...describe({ type: 'integer', mode: 'tinyint' }, ...ofSize(2)),
   ...describe({ type: 'float', mode: 'float8' }, ...floating(8)),
   ...describe({ type: 'float', mode: 'float4' }, ...floating(4)),
   ...describe({ type: 'number', mode: 'decimal' }, decimal),

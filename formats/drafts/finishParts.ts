@@ -7,7 +7,7 @@ import { convertNonRequiredAsNull, getPathWithNullChoices } from '../../modellin
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { normalize } from '../../modelling/normalization/normalize.ts';
 import type { ModelParts, ReadOptions, PartsRequest } from '../reading/reader.ts';
-import { placePrimaryKey } from './placeKeys.ts';
+import { placePrimaryKey } from '../../modelling/keys/placePrimaryKey.ts';
 import { findTypeOfKind } from './typeOfKind.ts';
 
 /** What is done to nested entities of any source: normalization where it was chosen, and what the target asks for. */

@@ -8,5 +8,5 @@ import { isAnotherInstanceRunning, startInstance } from '../processes/instances.
 export const createHandlers = ({ settings: { folder } }: HandlerContext): Handlers<keyof InstanceChannels> => ({
   'instances:ownFolder': () => folder,
   'instances:isAnotherRunning': () => isAnotherInstanceRunning(join(folder, 'instances')),
-  'instances:start': ({ modelPath, updateReferences }) => startInstance(modelPath, updateReferences),
+  'instances:start': startInstance,
 });

@@ -13,6 +13,7 @@ export const createHandlers = ({
   settings,
   modelToOpen,
   updateReferences,
+  startsNewModel,
 }: HandlerContext): Handlers<AnsweredHere> => {
   // A page that is loaded again after a crash offers the backup, not the file that the work began with.
   const modelsToOpen = [modelToOpen];
@@ -28,6 +29,7 @@ export const createHandlers = ({
       settings: settings.getAll(),
       modelToOpen: modelsToOpen.pop(),
       updateReferences,
+      startsNewModel,
     }),
     'window:close': async (_, asking) => windows.findByPeer(asking)?.page?.close(),
     'window:pathOfDroppedFile': ({ name }, asking) => windows.findByPeer(asking)?.page?.pathOfDroppedFile(name),

@@ -2,6 +2,8 @@ import { spawn } from 'node:child_process';
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
+import type {} from '../../common/channels/instances.ts';
+import type { RequestOf } from '../../common/messages/channels.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { writeLog } from '../log/writeLog.ts';
 
@@ -20,9 +22,10 @@ export const isAnotherInstanceRunning = async (folder: string): Promise<boolean>
 };
 
 /** Starts the application once more. Neither waits for the other, nor ends with it. */
-export const startInstance = (modelPath?: string, updateReferences?: boolean): void => {
+export const startInstance = ({ modelPath, updateReferences, startsNewModel }: RequestOf<'instances:start'>): void => {
   const flags = updateReferences === undefined ? [] : [`--${updateReferences ? '' : 'no-'}updatereferences`];
-  const words = modelPath === undefined ? [] : ['open', `--model=${modelPath}`, ...flags];
+  const withoutModel = startsNewModel ? ['new'] : [];
+  const words = modelPath === undefined ? withoutModel : ['open', `--model=${modelPath}`, ...flags];
   const instance = spawn(process.execPath, [startFile, ...words], { detached: true, stdio: 'ignore' });
   instance.on('error', (error) =>
     writeLog({ kind: 'error', title: 'Starting another instance', data: toPlainError(error) }),

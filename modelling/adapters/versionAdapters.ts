@@ -55,7 +55,7 @@ export const updateModel = ({ target, model, onFailure }: Update): Model => {
     }, model);
 };
 
-const applyAdapter = ({ target, model }: ModelOfTarget, adapter: ModelAdapter): Model =>
+export const applyAdapter = ({ target, model }: ModelOfTarget, adapter: ModelAdapter): Model =>
   Object.keys(adapter).reduce((adapted, step) => {
     switch (step) {
       case 'add':

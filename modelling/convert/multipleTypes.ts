@@ -4,7 +4,7 @@ import type { Field } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { changeById } from '../../model/lists.ts';
 import { omit, pick } from '../../model/objects.ts';
-import { typeOf } from '../fieldTypes/fieldTypes.ts';
+import { isMultipleStructureField, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getMultipleDefaultValue } from '../fieldTypes/multipleTypes.ts';
 import { getEntityModelConfig } from '../items/defaults.ts';
 import { getArrayItem, getFieldByType } from '../items/newFields.ts';
@@ -41,6 +41,20 @@ export const convertMultipleToSingle = (field: Field): Field => {
   if (!alternative) return field;
 
   return { ...omit(field, ['multipleTypes']), ...alternative, id: field.id };
+};
+
+/** A field of several types as one of them alone, with the children that it had as that one. */
+export const convertMultipleToRegularField = (field: Field, alternative: Field | undefined): Field => {
+  if (!alternative) return field;
+
+  const partType = { document: 'multipleDocument', array: 'multipleArray' }[alternative.type];
+  const parts = field.properties?.filter(isMultipleStructureField) ?? [];
+  const part = parts.find((each) => typeOf(each) === partType || each['multipleParentType'] === typeOf(alternative));
+  const children = parts.length > 0 ? part?.properties : (field.properties ?? alternative.properties);
+  return {
+    ...omit(convertMultipleToSingle({ ...field, multipleTypes: [alternative] }), ['properties']),
+    ...(children && { properties: children }),
+  };
 };
 
 /** Changes one of a field's types. What belongs to the field as a whole stays where it is. */

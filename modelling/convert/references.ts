@@ -13,7 +13,7 @@ import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { getFieldByType } from '../items/newFields.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
-import { definitionOnlyKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
+import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 
 /** A field with the content of its definition, in place of a reference. What the reference says itself wins. */
 export const convertReferenceToAttribute = (target: TargetConfigs, reference: Field, model: Model): Field => {
@@ -62,7 +62,7 @@ export const convertReferenceToCollection = (
   definition: Definition,
 ): { readonly collection: Entity; readonly idMap: IdMap } => {
   const content = withoutDefinitionRefs(resolveDiffOfTree(definition, reference.referenceDiff));
-  const { item, idMap } = renewIds(convertFieldToCollection(content, reference.bucketId), { id: reference.id });
+  const { item, idMap } = renewIds(convertFieldToCollection(omit(content, placeKeys), reference.bucketId), { id: reference.id });
   const collection = {
     ...bindInternalReferences(item, idMap),
     ...omit(reference, [...referenceOnlyKeys, 'properties', 'definitions']),

@@ -17,7 +17,8 @@ export const noteUsers = (model: Model, trees: readonly ChangedTree[]): Model =>
     visit(before, above, (item) => isUser(item) && definitions.set(item.refIdPath.join(), item.refIdPath));
     visit(after, above, (item, path) => {
       if (item['definitionRefs']) definitions.set(path.join(), path);
-      if (!isUser(item)) return;
+      // What a polyglot model says comes and goes with its updates, whatever is edited here.
+      if (!isUser(item) || (above.length > 0 && above[1] === model.vodaravoDefinitions?.id)) return;
       definitions.set(item.refIdPath.join(), item.refIdPath);
       users.push({ definition: item.refIdPath.join(), path });
     });

@@ -36,8 +36,9 @@ export const changeInReference = <Reference extends TreeItem>(
   const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
   if (!definition) return reference;
 
+  const parentId = fieldPath.at(-1) ?? '';
   const findParent = (root: TreeItem): TreeItem | undefined =>
-    fieldPath.length === 0 ? root : findFieldById(root, fieldPath.at(-1) ?? '');
+    fieldPath.length === 0 ? root : root.definitions?.id === parentId ? root.definitions : findFieldById(root, parentId);
   const { referenceDiff: difference = {} } = reference;
   const parent = findParent(resolveDiffOfTree(definition, difference));
   const changed = parent && changeParent(parent);
@@ -55,13 +56,19 @@ export const mapMarkableFields = <Owner extends TreeItem>(model: Model, owner: O
     const reference = item.id === owner.id ? item : change(item, place);
     if (!marksShownFields(reference, model)) return reference;
 
-    return changeInReference(model, { reference, fieldPath: [] }, (content) => {
-      const properties = mapProperties(content.properties, change, { path: [...place.path, content.id] });
-      return properties === content.properties ? content : { ...content, properties };
-    });
+    const { id = '', definitions } = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model) ?? {};
+    return (definitions?.properties?.length ? [[], [definitions.id]] : [[]]).reduce(
+      (changed, fieldPath) =>
+        changeInReference(model, { reference: changed, fieldPath }, (content) => {
+          const properties = mapProperties(content.properties, change, { path: [...place.path, id, ...fieldPath] });
+          return properties === content.properties ? content : { ...content, properties };
+        }),
+      reference,
+    );
   });
 
-const compareChildren = (
+/** Where fields differ from those of a definition, in whatever respect. */
+export const compareChildren = (
   children: readonly Field[] = [],
   ofDefinition: readonly Field[] = [],
 ): readonly ReferenceDiffEntry[] => {

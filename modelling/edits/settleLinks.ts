@@ -38,10 +38,14 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
     checkFeature(target, 'relationships.definitionRelationships') && before.definitions !== model.definitions;
   if (joinsDefinitions) owners.add(model.id);
 
+  return settleOwners({ target, model: joinsDefinitions ? forgetLostDefinitions(model) : model }, owners);
+};
+
+/** The same for entities and views that may show other fields than they did, for whatever reason. */
+export const settleOwners = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>): Model => {
   const isLost = (path: IdPath | undefined): boolean =>
     path !== undefined && owners.has(path[0] ?? '') && !isThere(model, path);
-  const whole = joinsDefinitions ? forgetLostDefinitions(model) : model;
-  const joined = forgetInContainers({ target, model: linkFields(forgetEnds(whole, owners, isLost), owners) }, isLost);
+  const joined = forgetInContainers({ target, model: linkFields(forgetEnds(model, owners, isLost), owners) }, isLost);
 
   const { collections, views } = joined;
   return withChanges(joined, {

@@ -32,6 +32,7 @@ export const sourceKinds = {
     type: 'LINEAGE___SOURCE_TYPE_OPTION_EXTERNAL_REFERENCE',
     format: 'file',
   },
+  polyglot: { name: 'LINEAGE___DERIVED__FROM_VODARAVO', type: 'LINEAGE___SOURCE_TYPE_OPTION_VODARAVO', format: 'file' },
   other: { name: 'LINEAGE___NEW_SOURCE', type: 'LINEAGE___SOURCE_TYPE_OPTION_OTHER', format: 'file' },
   merged: { name: 'LINEAGE___MERGED', type: 'LINEAGE___SOURCE_TYPE_OPTION_OTHER', format: 'model' },
   copy: {

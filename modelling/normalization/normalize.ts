@@ -1,7 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
-import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import { getAssociatedId, type Id, type IdPath, withIdsOf } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { type Cardinality, getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
@@ -28,6 +28,7 @@ interface Normalized {
 /**
  * Entities without nesting: each document and each array becomes an entity, joined to its holder by a foreign key.
  * A definition becomes one entity however often it is used, so types that contain themselves come to an end.
+ * What is made has ids that follow from those of its source: a derived model finds it again at the next update.
  */
 export const normalize = (normalization: Normalization): Normalized => {
   const { target, model, collections = [], definitions = [], relationships = [] } = normalization;
@@ -52,7 +53,7 @@ export const normalize = (normalization: Normalization): Normalized => {
   return {
     collections: entities,
     definitions: [],
-    relationships: [...kept, ...ends.flatMap((end) => joinFields({ target, model: named, ...end }))],
+    relationships: [...kept, ...ends.flatMap(({ id, ...end }) => withIdsOf(id, () => joinFields({ target, model: named, ...end })))],
   };
 };
 
@@ -64,6 +65,7 @@ interface Table {
 }
 
 interface Link {
+  readonly id: Id;
   readonly parent: Table;
   readonly child: Table;
   /** What the names of the child's new fields begin with. */
@@ -89,41 +91,45 @@ const takeApart = ({ target, collections = [] }: Normalization, unfold: (holder:
 
     const collectionName = makeUnique(holder.name ?? above.entity.collectionName);
     const data = { ...pick(holder, ['description']), ...pick(above.entity, ['bucketId']), collectionName };
-    return addTable(holder, getCollection({ target, data: { ...data, normalizationSourceFieldId: holder.id } }));
+    const create = () => getCollection({ target, data: { ...data, normalizationSourceFieldId: holder.id } });
+    return addTable(holder, withIdsOf(getAssociatedId('entity', holder.id), create));
   };
 
-  for (const entity of collections) addTable(entity, { ...entity, definitions: getEmptyDefinitions() });
+  for (const entity of collections) addTable(entity, { ...entity, definitions: getEmptyDefinitions(getAssociatedId('definitions', entity.id)) });
   // The loop also reaches the tables that it adds.
   for (const { holder, table } of sources.values()) {
     for (const { field, nested, isRepeated } of unfold(holder)) {
       const { name = '', required = false } = field;
+      const idHere = (): Id => getAssociatedId(field.id, table.entity.id);
       if (!nested) {
         // The fields of a definition may stand in several entities.
-        const id = pathsByField.has(field.id) ? getNewGuid() : field.id;
+        const id = pathsByField.has(field.id) ? idHere() : field.id;
         table.fields.push({ ...field, id, name: table.makeUnique(name) });
         pathsByField.set(id, [table.entity.id, id]);
       } else if (isRepeated) {
         const prefix = table.entity.collectionName;
-        links.push({ parent: table, child: tableOf(nested, table), prefix, required: false, childCardinality: 'n' });
+        links.push({ id: idHere(), parent: table, child: tableOf(nested, table), prefix, required: false, childCardinality: 'n' });
       } else {
-        links.push({ parent: tableOf(nested, table), child: table, prefix: name, required, childCardinality: '1' });
+        links.push({ id: idHere(), parent: tableOf(nested, table), child: table, prefix: name, required, childCardinality: '1' });
       }
     }
   }
   return { tables: [...sources.values()].map(({ table }) => table), links, pathsByField };
 };
 
-const addForeignKey = (normalization: Normalization, { parent, child, prefix, required, childCardinality }: Link) => {
+const addForeignKey = (normalization: Normalization, link: Link) => {
+  const { parent, child, prefix, required, childCardinality } = link;
   const keys = ensureKeys(normalization, parent);
   const foreignKeys = keys.map((key) => ({
     ...omit(key, ofKeyOnly),
-    id: getNewGuid(),
+    id: getAssociatedId(key.id, link.id),
     name: child.makeUnique(`${prefix}_${(key.name ?? '').replace(/^_/, '')}`),
     required,
   }));
   child.fields.push(...foreignKeys);
 
   return {
+    id: link.id,
     parentField: keys.map(({ id }) => [parent.entity.id, id]),
     childField: foreignKeys.map(({ id }) => [child.entity.id, id]),
     childCardinality,
@@ -141,13 +147,13 @@ const ofKeyOnly = [
   'default',
 ];
 
-const ensureKeys = ({ target, keyType }: Normalization, { fields, makeUnique }: Table): readonly Field[] => {
+const ensureKeys = ({ target, keyType }: Normalization, { entity, fields, makeUnique }: Table): readonly Field[] => {
   const keys = fields.filter(({ primaryKey, compositePrimaryKey }) => primaryKey || compositePrimaryKey);
   if (keys.length > 0) return keys;
 
   const own = fields.find(({ name = '', type }) => /^_?id$/i.test(name) && type !== 'multiple');
   const type = keyType?.type ?? getDefaultType(target);
-  const field = own ?? getField({ target, type, data: { ...keyType?.values, name: makeUnique('id') } });
+  const field = own ?? withIdsOf(getAssociatedId('key', entity.id), () => getField({ target, type, data: { ...keyType?.values, name: makeUnique('id') } }));
   const key = { ...field, primaryKey: true, required: true };
   fields.splice(own ? fields.indexOf(own) : 0, own ? 1 : 0, key);
   return [key];

@@ -114,9 +114,9 @@ export const getNotDuplicatedValues = (values: Values, ofDefinition: Values, kee
   return different;
 };
 
-/** The types of a field of several types are one choice. They mean nothing where the definition has a single type. */
-const compareAlternatives = ({ multipleTypes }: Values, ofDefinition: Values): unknown =>
-  ofDefinition['type'] === 'multiple' && !isEqual(multipleTypes, ofDefinition['multipleTypes'])
+/** The types of a field of several types are one choice. They mean nothing where both have a single type. */
+const compareAlternatives = ({ type, multipleTypes }: Values, ofDefinition: Values): unknown =>
+  [type, ofDefinition['type']].includes('multiple') && !isEqual(multipleTypes, ofDefinition['multipleTypes'])
     ? multipleTypes
     : undefined;
 

@@ -54,7 +54,7 @@ type KeywordSource = (definition: Definition) => readonly string[];
 export const getUpdateVodaravoRootReferencesConfig = (targets: {
   readonly target: TargetConfigs;
   readonly polyglotTarget: TargetConfigs;
-}): Readonly<Record<Exclude<DefinitionEntityType, 'field'> | 'decorativeSymbol', KeywordSource>> => {
+}): Readonly<Record<Exclude<DefinitionEntityType, 'field'>, KeywordSource>> => {
   const inBoth =
     (list: (target: TargetConfigs) => readonly string[]): KeywordSource =>
     () => {

@@ -11,7 +11,7 @@ import {
   isReference,
 } from '../navigation.ts';
 import { getParentEntityData } from '../owners.ts';
-import { definitionOnlyKeys, referenceOnlyKeys } from './referenceKeys.ts';
+import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from './referenceKeys.ts';
 import { isVodaravoReference } from './referenceKinds.ts';
 
 /** The definition as one reference to it shows it, with the differences that the reference has. */
@@ -33,7 +33,7 @@ export const resolveEntityReferenceDiff = ({
 export const resolveVodaravoReferenceByDefinition = (reference: TreeItem, definition: Definition): TreeItem => {
   const { definitionEntityType } = definition;
   const item: TreeItem = {
-    ...omit(resolveDiffOfTree(definition, reference.referenceDiff), definitionOnlyKeys),
+    ...omit(resolveDiffOfTree(definition, reference.referenceDiff), [...definitionOnlyKeys, ...placeKeys]),
     // A reference has no children, only an empty list in their place.
     ...omit(reference, [...referenceOnlyKeys, 'properties', 'definitions']),
   };

@@ -10,3 +10,6 @@ export const definitionOnlyKeys = [
   'fileType',
   'fieldRelativePath',
 ];
+
+/** Where an object stands among others. Those of a polyglot definition name objects of the polyglot model. */
+export const placeKeys = ['bucketId', 'parentCollection', 'parentCollections', 'childCollection'];

@@ -1,11 +1,11 @@
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
+import { type IdPath, withIdsOf } from '../../model/ids.ts';
 import { omit, pick, textOf } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
-import { convertMultipleToSingle } from '../convert/multipleTypes.ts';
+import { convertMultipleToRegularField } from '../convert/multipleTypes.ts';
 import { getChildValueTypes, getParentType, isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { findJsonType, getJsonTypeName, isJsonType, type JsonKind } from '../fieldTypes/jsonTypes.ts';
 import { canContainTypeWhenEmptyParent } from '../fieldTypes/nesting.ts';
@@ -49,8 +49,28 @@ const convertChild = (
   const [first] = allowed;
   return first && !isTechnicalType(converted.type) && !fits(typeOf(converted))
     ? withType(to, field, { type: first })
-    : converted;
+    : detectSubtype(change, field, converted);
 };
+
+/** A list that didn't say what it holds takes the subtype that admits its first child. The usual one stays unsaid. */
+const detectSubtype = (change: TargetChange, original: Field, converted: Field): Field => {
+  const subtypes = original.subtype ? [] : getSubtypesChildTypes(change.to, typeOf(converted));
+  const first = subtypes.length > 0 && original.properties?.find(({ type }) => !isTechnicalType(type));
+  if (!first) return converted;
+
+  const child = convertFieldType(change, first);
+  const index = [typeOf(child), child.type]
+    .map((type) => subtypes.findIndex(({ childTypes }) => childTypes.includes(type)))
+    .find((found) => found >= 0);
+  return index ? { ...converted, subtype: subtypes[index]?.subtype } : converted;
+};
+
+/** The subtypes of a type, the usual one first, each with the types that it admits below it. */
+const getSubtypesChildTypes = ({ fieldConfiguration }: TargetConfigs, type: string) =>
+  Object.entries(fieldConfiguration.parentChildMap.subtypes[type] ?? {}).map(([subtype, { childValueType = [] }]) => ({
+    subtype,
+    childTypes: childValueType,
+  }));
 
 const withConvertedDefinitions = (change: TargetChange, item: Field, path: IdPath): Field => {
   const { definitions }: TreeItem = item;
@@ -101,10 +121,10 @@ export const convertDifferences = <Difference extends ReferenceDiff>(
 /** Two types may be one in the other target. A field with a single type left is an ordinary one. */
 const convertAlternatives = (change: TargetChange, field: Field, path: IdPath): Field => {
   const converted = (field.multipleTypes ?? []).map((alternative) => convertFieldType(change, alternative, path));
-  const multipleTypes = [...new Map(converted.toReversed().map((item) => [typeOf(item), item])).values()].toReversed();
+  const multipleTypes = [...Map.groupBy(converted, typeOf).values()].flatMap((same) => same.slice(0, 1));
   const changed = { ...field, ...(field.multipleTypes && { multipleTypes }) };
 
-  return multipleTypes.length === 1 ? convertMultipleToSingle(changed) : changed;
+  return multipleTypes.length === 1 ? convertMultipleToRegularField(changed, multipleTypes[0]) : changed;
 };
 
 /** Inside of a JSON text there are no types but those of JSON. */
@@ -128,7 +148,7 @@ const jsonKinds: Readonly<Record<string, JsonKind | undefined>> = {
 };
 
 const withType = (target: TargetConfigs, field: Field, { type, values }: FoundType): Field => {
-  const created = getFieldByType({ target, type });
+  const created = withIdsOf(field.id, () => getFieldByType({ target, type }));
   const properties = getConfigStructureByItemAndCategory({ target, item: created, category: 'field' });
   const keywords = properties.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
 

@@ -37,17 +37,21 @@ export const findType = (search: TypeSearch): FoundType => {
   const held = getHeldType(from, field);
   const isText = held === typeOf(field) || getHeldType(to, field) === held;
   const names = isText ? [field.mode, field.subtype, field['synonym'], field.childType] : [];
-  for (const name of names) {
-    const found = typeof name === 'string' && name ? findTypeByName(to, name, isAllowed) : undefined;
-    if (found) return found;
-  }
+  const named = names.reduce<FoundType | undefined>(
+    (found, name) => found ?? (typeof name === 'string' && name ? findTypeByName(to, name, isAllowed) : undefined),
+    undefined,
+  );
+  if (named && (named.mode || getModes(to, named.type).length === 0)) return named;
 
+  // A name may fit a type whose modes are far apart: "numeric" says nothing of decimals.
   const levels = { from: from.fieldConfiguration, to: to.fieldConfiguration };
   const described = isText ? findItemTypeByDescriptor({ ...levels, item: field }) : undefined;
   const describedType = described?.['childType'] ?? described?.['type'];
-  if (typeof describedType === 'string' && isAllowed(describedType)) {
+  const saysMore = !named || (describedType === named.type && !getModes(to, named.type).includes(field.mode ?? ''));
+  if (saysMore && typeof describedType === 'string' && isAllowed(describedType)) {
     return { type: describedType, values: omit(described ?? {}, ['type', 'childType']) };
   }
+  if (named) return named;
 
   const relative = findRelatives(search, held).find(isAllowed);
   if (!isComplexType(from, held) || (relative && !isJsonRootType(to, relative))) {
@@ -96,7 +100,7 @@ export const findTypeByName = (
   isAllowed: (type: string) => boolean,
 ): FoundType | undefined => {
   const modes = [...generateTypeToModeHashMap(to.fieldConfiguration)];
-  for (const candidate of [name, convertSynonym(name)]) {
+  for (const candidate of [name, ...listSynonyms(name)]) {
     if (isAllowed(candidate)) return { type: candidate };
     const found = modes.find(([type, names]) => names.includes(candidate) && isAllowed(type));
     if (found) return { type: found[0], mode: candidate };
@@ -104,12 +108,14 @@ export const findTypeByName = (
   return undefined;
 };
 
-const convertSynonym = (name: string): string =>
-  Object.entries(synonyms).find(([, names]) => names.includes(name))?.[0] ?? name;
+const listSynonyms = (name: string): readonly string[] =>
+  Object.keys(synonyms).filter((synonym) => synonyms[synonym]?.includes(name));
 
 const synonyms: Readonly<Record<string, readonly string[]>> = {
   decimal: ['dec', 'decimal128'],
   integer: ['int'],
+  varbinary: ['blob', 'longblob'],
+  binary: ['blob', 'longblob', 'varbinary'],
   timestamp: [
     'ts',
     'timestamp_ntz',

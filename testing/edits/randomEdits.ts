@@ -52,6 +52,7 @@ import type { Thunk } from '../../ui/store/store.ts';
 import type { Chance } from './chance.ts';
 import { deriveEntity, referToForeign } from './foreignContent.ts';
 import { followCopy, pickOwnEntity, referToCopy, standForDefinition } from './externalEdits.ts';
+import { polyglotEdits } from './polyglotEdits.ts';
 import { editSchemaText } from './schemaEdits.ts';
 import { getNestableEntities } from '../../modelling/entities/nesting.ts';
 import { addCollectionChild } from '../../ui/editing/entities/changeNesting.ts';
@@ -66,6 +67,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'add a container': () => addBucket(),
   'add an entity': ({ pick, model }) => addCollection({ bucketId: pick(model.buckets).id }),
   'derive an entity': deriveEntity,
+  ...polyglotEdits,
   'add a view': ({ pick, objects, target }) =>
     on(pick(objects), addViewFromUi(), () => checkFeature(target, 'views.enabled')),
   'add a note': ({ pick, objects }) => on(pick(objects), addAnnotation({ type: 'annotation' })),

@@ -13,6 +13,7 @@ import { namingFeature } from '../naming/feature.ts';
 import { obfuscationFeature } from '../obfuscation/feature.ts';
 import { optionsFeature } from '../options/feature.ts';
 import { pluginsFeature } from '../plugins/feature.ts';
+import { polyglotFeature } from '../polyglot/feature.ts';
 import { previewFeature } from '../preview/feature.ts';
 import { propertiesFeature } from '../properties/feature.ts';
 import { scriptsFeature } from '../scripts/feature.ts';
@@ -33,6 +34,7 @@ export const features: readonly Feature[] = [
   importingFeature,
   instancesFeature,
   externalFeature,
+  polyglotFeature,
   previewFeature,
   scriptsFeature,
   discoveryFeature,

@@ -10,6 +10,7 @@ import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
 import { closeWindow } from './closeModel.ts';
 import { onceAtATime } from './onceAtATime.ts';
 import { isModelChanged } from '../store/openFile.ts';
+import { createNewProject } from './newModel/newModel.ts';
 import { openProject } from './opening/openModel.ts';
 import { restoreRecent, takeOverRecentFiles } from './recent/recentFiles.ts';
 import { offerToReload } from './reloadChangedFile.ts';
@@ -66,7 +67,8 @@ const tellOfEnd = showMessageBox({
 
 /** The model that the application was started with, or else the work of a run that ended without saving. */
 const openFirstModel: Thunk<Promise<void>> = async function openFirstModelAction(dispatch, _getState, { host }) {
-  const { modelToOpen, updateReferences } = host.start;
+  const { modelToOpen, updateReferences, startsNewModel } = host.start;
   if (modelToOpen !== undefined) await dispatch(openProject({ path: modelToOpen, updateReferences }));
-  await dispatch(handleBackupModelOnStartup());
+  if (startsNewModel) await dispatch(createNewProject());
+  else await dispatch(handleBackupModelOnStartup());
 };

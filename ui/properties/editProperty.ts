@@ -13,6 +13,8 @@ import { changeItem } from '../../modelling/edits/itemAccess.ts';
 import { addFieldSource, addModelSource, removeModelSource } from '../editing/items/sources.ts';
 import { addRelationship } from '../editing/relationships/addRelationship.ts';
 import { removeRelationship } from '../editing/relationships/removeRelationship.ts';
+import { rowRemovals } from '../editing/rowRemovals.ts';
+import { listEntries } from '../frame/hook.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
@@ -113,6 +115,11 @@ export const removeRow = ({
   function removeRowAction(dispatch) {
     if (removeAction === 'removeModelSource') {
       void dispatch(removeModelSource({ id }));
+      return;
+    }
+    const ofFeature = listEntries(rowRemovals).find(({ name }) => name === removeAction);
+    if (ofFeature) {
+      void dispatch(ofFeature.remove(id));
       return;
     }
     const { selected, path: propertyPath } = owner;

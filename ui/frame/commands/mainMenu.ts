@@ -63,6 +63,7 @@ export const mainMenu = [
       [
         { text: 'MAIN_MENU___FORWARD_ENGINEER', groups: [['+writeScripts'], ['+writeDocuments'], ['+export']] },
         { text: 'MAIN_MENU___REVERSE_ENGINEER', groups: [['+readFiles'], ['+readInstances']] },
+        { text: 'MAIN_MENU___VODARAVO', groups: [['+polyglot']] },
       ],
       ['+compare'],
       ['+modelTools', 'verifyModel'],

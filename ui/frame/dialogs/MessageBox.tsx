@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { Markup } from '../../look/Markup.tsx';
@@ -10,18 +11,25 @@ import { Modal } from './Modal.tsx';
 const icons = { info: 'info', success: 'circleCheck', warning: 'triangleAlert', error: 'circleX' } as const;
 
 export const MessageBox = ({ request, onAnswer }: DialogProps<MessageBoxRequest, string>) => {
-  const { type = 'info', title, message, html, details } = request;
+  const { type = 'info', title, message, html, details, consent } = request;
+  const [hasConsent, setConsent] = useState(consent === undefined);
   return (
     <Modal
       title={title}
-      width={details ? 560 : 440}
+      width={details || consent || Object.keys(request.buttons).length > 3 ? 560 : 440}
       onCancel={onAnswer}
-      footer={<Buttons request={request} onAnswer={onAnswer} />}
+      footer={<Buttons request={request} hasConsent={hasConsent} onAnswer={onAnswer} />}
     >
       <div className="modal-body message-box" role={type === 'error' ? 'alert' : undefined}>
         <Icon name={icons[type]} className={`icon ${type satisfies MessageType}`} />
         <div className="message-box-text">
           {html === undefined ? message : <Markup html={html} />}
+          {consent && (
+            <label className="message-box-consent">
+              <input type="checkbox" checked={hasConsent} onChange={({ target }) => setConsent(target.checked)} />
+              {consent}
+            </label>
+          )}
           {details && <Details text={details} />}
         </div>
       </div>
@@ -30,7 +38,7 @@ export const MessageBox = ({ request, onAnswer }: DialogProps<MessageBoxRequest,
 };
 
 /** The first button is the one that people look for: it stands last, where a dialog ends. */
-const Buttons = ({ request, onAnswer }: DialogProps<MessageBoxRequest, string>) => {
+const Buttons = ({ request, hasConsent, onAnswer }: DialogProps<MessageBoxRequest, string> & { readonly hasConsent: boolean }) => {
   const dispatch = useWindowDispatch();
   const buttons = Object.entries(request.buttons);
   const [[first] = [], [last] = []] = [buttons[0], buttons.at(-1)];
@@ -43,7 +51,7 @@ const Buttons = ({ request, onAnswer }: DialogProps<MessageBoxRequest, string>) 
         key={name}
         type="button"
         className={classes}
-        disabled={isDisabled}
+        disabled={isDisabled || (name === first && !hasConsent)}
         title={tooltip}
         data-autofocus={name === focused || undefined}
         onClick={() => (run ? dispatch(run) : onAnswer(name))}

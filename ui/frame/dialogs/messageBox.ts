@@ -13,6 +13,8 @@ export interface MessageBoxRequest<Button extends string = string> {
   readonly buttons: Readonly<Record<Button, string | MessageButton>>;
   /** What the first button does can't be undone, so Enter presses the last one. */
   readonly isDestructive?: boolean;
+  /** The text of a checkbox. The first button rests until it is ticked. */
+  readonly consent?: string;
   /** The button that a command takes, since it can ask nobody. A question without one fails there. */
   readonly unattendedAnswer?: NoInfer<Button>;
   /** For the developer of whoever sees it: shown folded, and easy to copy. */

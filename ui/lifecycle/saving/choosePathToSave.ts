@@ -6,17 +6,17 @@ import type { Thunk } from '../../store/store.ts';
 import { addModelExtension, getModelExtension } from './modelExtension.ts';
 
 /** Asks for the file that a model is to be written to. It has the suffix of models; the person agreed to replace it. */
-export const choosePathToSave = (): Thunk<Promise<string | undefined>> =>
+export const choosePathToSave = (given: { readonly title?: string; readonly fileName?: string } = {}): Thunk<Promise<string | undefined>> =>
   async function choosePathToSaveAction(dispatch, getState, { host }) {
     const { openFile, mainModel, options } = getState();
     const suffix = getModelExtension(options);
     const startFolder = openFile.path && getParentFolder(openFile.path, host.start.pathSeparator);
-    let fileName = openFile.path ? getFileName(openFile.path) : `${toFileName(mainModel.modelName)}.${suffix}`;
+    let fileName = given.fileName ?? (openFile.path ? getFileName(openFile.path) : `${toFileName(mainModel.modelName)}.${suffix}`);
 
     for (;;) {
       const path = await dispatch(
         chooseFileToSave({
-          title: getText(undefined, 'MODAL_WINDOW___SAVE_MODEL'),
+          title: given.title ?? getText(undefined, 'MODAL_WINDOW___SAVE_MODEL'),
           category: 'models',
           startFolder,
           fileName,

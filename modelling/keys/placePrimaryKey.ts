@@ -1,7 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import { omit } from '../../model/objects.ts';
-import { setPrimaryKey } from '../../modelling/keys/setPrimaryKey.ts';
+import { setPrimaryKey } from './setPrimaryKey.ts';
 
 /** The fields that are marked `primaryKey` as the target has keys: in a list of the entity, or as partition and sort key. */
 export const placePrimaryKey = (target: TargetConfigs, entity: Entity): Entity => {

@@ -1,0 +1,37 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { writeCsv } from '../../../common/csv.ts';
+import { writeWholeFile } from '../../files/writeWholeFile.ts';
+import { defineCommand } from '../defineCommand.ts';
+
+const columnWidth = 50;
+
+export const command = defineCommand({
+  description: 'Writes a table for each target: which of its types each type of polyglot models becomes.',
+  options: {
+    path: { kind: 'path', isRequired: true, description: 'The folder that gets the tables.' },
+    saveAsSingleMap: { kind: 'flag', description: 'Also writes all of them side by side, as VodaravoToTarget.csv.' },
+  },
+  run: async ({ options: { path, saveAsSingleMap }, output, openWindow }) => {
+    const { targets } = (await openWindow()).getState();
+    const { vodaravoTarget } = await import('../../../config/builtInTargets.ts');
+    const { getTypeMaps } = await import('../../../modelling/polyglot/typeMaps.ts');
+    const { types, maps } = getTypeMaps(vodaravoTarget, [...targets.values()]);
+    const tabulate = (columns: readonly (readonly [string, readonly string[]])[]) => [
+      [vodaravoTarget.target.name, ...columns.map(([key]) => key)],
+      ...types.map((type, index) => [type, ...columns.map(([, mapped]) => mapped[index] ?? '')]),
+    ];
+
+    await mkdir(path, { recursive: true });
+    for (const column of maps) {
+      // Plugins name their targets and versions.
+      const name = column[0].replace(/[\p{Cc}/\\:*?"<>|]+/gu, '_');
+      await writeWholeFile(join(path, `${name}.csv`), writeCsv(tabulate([column])));
+    }
+    if (saveAsSingleMap) {
+      const lines = tabulate([...maps]).map((row) => row.map((cell) => cell.padEnd(columnWidth)).join(','));
+      await writeWholeFile(join(path, 'VodaravoToTarget.csv'), lines.join('\n'));
+    }
+    output.report('Type maps are written.');
+  },
+});

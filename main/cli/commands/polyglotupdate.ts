@@ -1,0 +1,20 @@
+import { defineCommand } from '../defineCommand.ts';
+import { errors } from '../errors.ts';
+import { parseArray } from '../notations.ts';
+
+export const command = defineCommand({
+  description: 'Updates a model from the polyglot models that it derives from.',
+  options: {
+    model: { kind: 'path', isRequired: true, description: 'The file of the derived model.' },
+    references: { kind: 'text', description: 'The names that its polyglot models have in it, with "," between them. Without it, all.' },
+    selectedObjects: { kind: 'text', description: 'Is refused: an update is of whole polyglot models.' },
+  },
+  run: async ({ options, output, openWindow }) => {
+    if (options.selectedObjects?.trim()) throw new Error(errors.SELECTED_OBJECTS_IS_REMOVED);
+
+    // Loaded only here, so that the help answers at once.
+    const { updateModelFile } = await import('../../../ui/polyglot/byCommand.ts');
+    await (await openWindow()).perform(updateModelFile(options.model, parseArray(options.references) ?? []));
+    output.report('Model updated successfully.');
+  },
+});

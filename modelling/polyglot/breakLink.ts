@@ -1,0 +1,137 @@
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getAssociatedId, getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import { mapFields, mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { isBlank, omit } from '../../model/objects.ts';
+import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { checkAllNames } from '../checks/checkAllNames.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { getName, listNames } from '../items/idToNames.ts';
+import { isReference } from '../navigation.ts';
+import { createRefText } from '../references/definitions.ts';
+import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
+import {
+  changeObjects,
+  findFollowers,
+  getDefinitionsOf,
+  getLinks,
+  getOriginId,
+  type ObjectDefinition,
+  type PolyglotLink,
+} from './links.ts';
+import { mapIdPaths } from './mapIdPaths.ts';
+import { noteAllUsers } from './tidy.ts';
+
+/** The model with all that it shows of a polyglot model for its own. Nothing in it names that model any more. */
+export const breakLink = ({ target, model: linked }: ModelOfTarget, link: PolyglotLink): Model => {
+  const definitions = getDefinitionsOf(linked, link);
+  const model = withEveryModelDefinition(linked, definitions);
+  const followers = findFollowers(model);
+  const copies = new Map<Id, Copy>();
+  const copied = changeObjects(model, (objects) =>
+    mapList(objects, (object) => {
+      const definition = indexById(definitions).get(getOriginId(object) ?? '');
+      if (!definition) return object;
+      if (!isReference(object)) return omit(object, ['ref', 'refType', 'refIdPath']);
+
+      const copy = copyContent(object, definition, followers.get(definition.id)?.[0] === object);
+      copies.set(object.id, copy);
+      return copy.item;
+    }),
+  );
+  const { vodaravoDefinitions: block, vodaravoModelPaths = [] } = model;
+  const unlinked: Model = {
+    ...copied,
+    vodaravoModelPaths: vodaravoModelPaths.filter((row) => row.vodaravoModelPath !== link.vodaravoModelPath),
+    ...(block && {
+      vodaravoDefinitions: { ...block, properties: block.properties?.filter(({ id }) => !indexById(definitions).has(id)) },
+    }),
+  };
+  const firstCopies = new Map(definitions.map(({ id }) => [id, copies.get(followers.get(id)?.[0]?.id ?? '')]));
+
+  return checkAllNames(target, noteAllUsers(leadToCopies(unlinked, { copies, firstCopies })));
+};
+
+export const breakAllLinks = ({ target, model }: ModelOfTarget): Model =>
+  getLinks(model).reduce((changed, link) => breakLink({ target, model: changed }, link), model);
+
+/** Entities may use a definition that the model doesn't list among its own any more. */
+const withEveryModelDefinition = (model: Model, definitions: readonly ObjectDefinition[]): Model => {
+  const followers = findFollowers(model);
+  const unlisted = definitions
+    .filter(({ id, definitionEntityType }) => definitionEntityType === 'modelDefinition' && !followers.has(id))
+    .map(({ id }): Field => ({ id: getNewGuid(), type: 'reference', refType: 'vodaravo', ref: id }));
+
+  return changeObjects(model, (objects, kind) => (kind === 'modelDefinition' ? [...objects, ...unlisted] : objects));
+};
+
+interface Copy {
+  readonly item: TreeItem;
+  readonly definition: ObjectDefinition;
+  /** From the definition's ids to the copy's. */
+  readonly idMap: IdMap;
+}
+
+/** @param keepsIds only one copy of a definition can take over the ids of its fields */
+const copyContent = (reference: TreeItem, definition: ObjectDefinition, keepsIds: boolean): Copy => {
+  const ids = keepsIds ? [] : listNames([definition]).map(([id]) => id);
+  const block = reference.definitions?.id ?? getNewGuid();
+  const idMap = {
+    ...Object.fromEntries(ids.map((id) => [id, getAssociatedId(id, reference.id)])),
+    ...(definition.definitions && { [definition.definitions.id]: block }),
+    [definition.id]: reference.id,
+  };
+  const shown: TreeItem = {
+    ...omit(resolveDiffOfTree(definition, reference.referenceDiff), [...definitionOnlyKeys, ...placeKeys]),
+    ...omit(reference, [...referenceOnlyKeys, 'properties', 'definitions']),
+  };
+  const { definitions, ...content } = mapFieldsBelow(keepsIds ? shown : replaceIdsByMap(idMap, shown), asOwnField);
+  const properties = [...(definitions?.properties ?? []), ...(reference.definitions?.properties ?? [])];
+  const item = { ...content, ...(definitions && { definitions: { ...definitions, id: block, properties } }) };
+
+  return { item, definition, idMap };
+};
+
+const asOwnField = (field: Field): Field => {
+  if (!field.quorvelanMeta) return field;
+
+  const quorvelanMeta = omit(field.quorvelanMeta, polyglotMarks);
+  return isBlank(quorvelanMeta) ? omit(field, ['quorvelanMeta']) : { ...field, quorvelanMeta };
+};
+
+const polyglotMarks = ['referenceDiffField', 'vodaravoRootReferenceId', 'vodaravoFieldRelativePath'];
+
+/** Paths and references that led into a definition lead into its copy. */
+const leadToCopies = (
+  model: Model,
+  { copies, firstCopies }: Readonly<Record<'copies' | 'firstCopies', ReadonlyMap<Id, Copy | undefined>>>,
+): Model => {
+  const toCopy = (path: IdPath): IdPath => {
+    if (!path.some((id) => firstCopies.has(id) || copies.has(id))) return path;
+
+    const isFromBlock = path[1] === model.vodaravoDefinitions?.id;
+    const steps = isFromBlock ? path.slice(2) : path;
+    let idMap: IdMap = {};
+    const led = steps.flatMap((id, index) => {
+      const above = copies.get(steps[index - 1] ?? '');
+      const isSecondStep = above !== undefined && (above.definition.id === id || above.item.id === id);
+      idMap = (isSecondStep ? above : (firstCopies.get(id) ?? copies.get(id)))?.idMap ?? idMap;
+      return isSecondStep ? [] : (idMap[id] ?? id);
+    });
+    const isInModel = isFromBlock && copies.get(led[0] ?? '')?.definition.definitionEntityType === 'modelDefinition';
+    return isInModel ? [model.id, model.definitions?.id ?? '', ...led] : led;
+  };
+
+  return mapFields(mapIdPaths(model, toCopy), (field) => {
+    const { refIdPath = [], refType } = field;
+    const ref = refIdPath.at(-1);
+    if (!isReference(field) || !ref) return field;
+    if (refType !== 'vodaravo' || refIdPath[1] !== model.definitions?.id) return ref === field.ref ? field : { ...field, ref };
+
+    const name = getName(copies.get(refIdPath[2] ?? '')?.item ?? {});
+    return { ...field, refType: 'model', ref, ...(refIdPath.length === 3 && { $ref: createRefText('model', [name]) }) };
+  });
+};

@@ -1,0 +1,115 @@
+import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { getAssociatedId } from '../../model/ids.ts';
+import { mapList, without } from '../../model/lists.ts';
+import { mapFields } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import { addArraysOnTop } from '../adapters/arrays.ts';
+import { applyAdapter } from '../adapters/versionAdapters.ts';
+import { isTypeEnabled } from '../fieldTypes/nesting.ts';
+import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
+import { normalize } from '../normalization/normalize.ts';
+import { convertTypesToTarget } from '../typeMapping/convertModel.ts';
+import { fitFields } from './fitFields.ts';
+import { fitObjects } from './fitObjects.ts';
+import { moveInternalDefinitions, replaceReferences } from './fitReferences.ts';
+import { isPolyglotTarget } from './links.ts';
+
+export interface Conversion {
+  readonly from: TargetConfigs;
+  readonly to: TargetConfigs;
+  readonly model: Model;
+  /** The model that the result is meant for: its version decides which types there are. */
+  readonly targetModel?: Model | undefined;
+  /** Documents and arrays become entities, where the target wants that. */
+  readonly normalization?: boolean | undefined;
+}
+
+/**
+ * A model in the terms of another target: its types, its properties, and only what its features allow. Items keep their
+ * ids, and what is made on the way has ids that follow from those, so the same model always gives the same result.
+ * Fields don't repeat their relationships in it, nor definitions their users: whoever takes it in settles that.
+ */
+export const convertModelToTarget = (conversion: Conversion): Model => {
+  const { from, to, targetModel } = conversion;
+  const normalization = Boolean(conversion.normalization) && canNormalize(to);
+  const offered = isPolyglotTarget(from) ? withoutPolyglotOnly(conversion.model) : conversion.model;
+  const plain = moveInternalDefinitions(to, replaceReferences(conversion, withoutNotes(conversion, offered)));
+  const typed = convertTypesToTarget(
+    {
+      from,
+      to,
+      normalization,
+      checkTypeAllowed: (field, _path, type) =>
+        !targetModel || isTypeEnabled({ target: to, model: targetModel, path: [], type, field }),
+    },
+    plain,
+  );
+  const versioned = targetModel?.dbVersion ? { ...typed, dbVersion: targetModel.dbVersion } : typed;
+  const fitted = fitObjects(to, fitFields(to, normalization ? normalizeModel(to, versioned) : versioned));
+  const adapter = isPolyglotTarget(from) ? to.vodaravoAdapterConfigJSON : to.targetConvertAdapterConfigJSON;
+
+  return adapter ? applyAdapter({ target: to, model: fitted }, adapter) : fitted;
+};
+
+export const canNormalize = (target: TargetConfigs): boolean =>
+  checkStrictlyFeatureByPath(target, 'enableComplexTypesNormalization') === true;
+
+const normalizeModel = (target: TargetConfigs, model: Model): Model => {
+  const { collections, relationships, definitions } = model;
+  const normalized = normalize({ target, model, collections, relationships, definitions: definitions?.properties });
+
+  return { ...model, ...normalized, definitions: definitions && { ...definitions, properties: [] } };
+};
+
+/** Whatever leads to something that is gone now is dropped when the objects are fitted. */
+const withoutPolyglotOnly = (model: Model): Model => {
+  const isMarked = (item: TreeItem): boolean => item['vodaravoOnly'] === true;
+  const goneContainers = new Set<unknown>(model.buckets?.filter(isMarked).map(({ id }) => id));
+  const keep = <Item extends TreeItem>(items: readonly Item[] = []): readonly Item[] =>
+    mapList(
+      without(items, (item) => isMarked(item) || goneContainers.has(item['bucketId'])),
+      keepBelow,
+    );
+  const keepBelow = <Item extends TreeItem>(item: Item): Item =>
+    item.properties
+      ? {
+          ...item,
+          properties: keep(item.properties),
+          ...(item.definitions && { definitions: keepBelow(item.definitions) }),
+        }
+      : item;
+
+  return {
+    ...model,
+    buckets: keep(model.buckets),
+    collections: keep(model.collections),
+    views: keep(model.views),
+    relationships: keep(model.relationships),
+    ...(model.definitions && { definitions: keepBelow(model.definitions) }),
+  };
+};
+
+/** What the application has noted on fields is true in their own model only. */
+const withoutNotes = ({ from, to }: Conversion, model: Model): Model => {
+  const holdsArrays = isPolyglotTarget(to) && !checkFeature(to, 'disableChildren');
+  const collections = model.collections?.map((entity) => {
+    const { definitions = { id: getAssociatedId('definitions', entity.id), type: 'definitions' } as const } = entity;
+    return { ...entity, definitions: { properties: [], ...definitions } };
+  });
+
+  return mapFields({ ...model, collections }, (noted) => {
+    const field = omit(noted, notes);
+    const dimensions = field[dimensionsKeyword];
+    return holdsArrays && Array.isArray(dimensions) && dimensions.length > 0
+      ? addArraysOnTop({ target: from, polyglotTarget: to, field, typeOfVodaravoArray: 'array', keyword: dimensionsKeyword })
+      : field;
+  });
+};
+
+const notes = [...relationshipLinkKeys, 'definitionRefs', 'error', 'sources', 'vodaravoOnly'];
+
+/** Where the columns of relational targets say that they are arrays. */
+const dimensionsKeyword = 'array_type';

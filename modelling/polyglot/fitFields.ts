@@ -1,0 +1,123 @@
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getAssociatedId } from '../../model/ids.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, pick, withChanges } from '../../model/objects.ts';
+import { convertMultipleToRegularField } from '../convert/multipleTypes.ts';
+import { convertNonRequiredAsNull } from '../convert/optionalAsNull.ts';
+import { checkIsTypeScalar, isChoice, isComplexType, typeOf } from '../fieldTypes/fieldTypes.ts';
+import { isJsonRootType, isJsonType } from '../fieldTypes/jsonTypes.ts';
+import { getChoice, getSubschema } from '../items/newFields.ts';
+import { getHeldType } from '../typeMapping/findType.ts';
+
+/** Fields that have the target's types already, in the forms that its features allow. */
+export const fitFields = (target: TargetConfigs, model: Model): Model => {
+  const isNullable = checkFeature(target, 'reverseMissedJsonPropertyAsNull');
+  const steps = listSteps(target);
+  const fit = <Item extends TreeItem>(item: Item): Item =>
+    steps.reduce(
+      (fitted, step) => replaceChildren(fitted, step),
+      isNullable ? convertNonRequiredAsNull(item, { target, model }) : item,
+    );
+  const { collections = [], views = [], definitions } = model;
+
+  return {
+    ...model,
+    collections: mapList(collections, fit),
+    views: mapList(views, fit),
+    ...(definitions && { definitions: fit(definitions) }),
+  };
+};
+
+/** What stands in the place of a field. Nothing where it stays as it is. */
+type Step = (field: Field, parent: TreeItem) => readonly Field[] | undefined;
+
+const listSteps = (target: TargetConfigs): readonly Step[] => [
+  ...(checkFeature(target, 'disableMultipleTypes') ? [keepFirstType(target)] : []),
+  ...(checkFeature(target, 'disableMultipleNonScalarTypes') ? [chooseAmongTypes(target)] : []),
+  ...(checkFeature(target, 'disableChoices') ? [dissolveChoice] : []),
+  ...(checkFeature(target, 'enableArrayItemName') ? [nameArrayItem] : []),
+  dropChildrenOfValue(target),
+];
+
+const replaceChildren = <Item extends TreeItem>(item: Item, step: Step): Item => {
+  const { properties, definitions } = item;
+  if (!properties) return item;
+
+  const children = mapList(properties, (field) => replaceChildren(field, step));
+  const replaced = children.map((field) => step(field, item));
+  return withChanges<TreeItem>(item, {
+    properties: replaced.some(Boolean) ? withUniqueNames(children.flatMap((field, at) => replaced[at] ?? field)) : children,
+    ...(definitions && { definitions: replaceChildren(definitions, step) }),
+  }) as Item;
+};
+
+/** The alternatives of a choice may repeat a field that stands beside it. */
+const withUniqueNames = (fields: readonly Field[]): readonly Field[] =>
+  [...Map.groupBy(fields, ({ name, id, choice }) => (choice ? id : name || id)).values()].flatMap((same) =>
+    same.slice(0, 1),
+  );
+
+/** Inside of a JSON text, a value may be what it likes. */
+const keepFirstType =
+  (target: TargetConfigs): Step =>
+  (field, parent) => {
+    if (field.type !== 'multiple' || isJsonType(target, getHeldType(target, parent))) return undefined;
+
+    const [first, second = first] = field.multipleTypes ?? [];
+    return [convertMultipleToRegularField(field, first?.type === 'null' ? second : first)];
+  };
+
+const chooseAmongTypes =
+  (target: TargetConfigs): Step =>
+  (field) => {
+    const { id, multipleTypes = [] } = field;
+    if (field.type !== 'multiple' || !multipleTypes.some((each) => isComplexType(target, typeOf(each)))) return undefined;
+
+    const properties = multipleTypes.map((alternative): Field => {
+      const single = { ...convertMultipleToRegularField(field, alternative), id: alternative.id };
+      const subschemaId = getAssociatedId('subschema', alternative.id);
+      // The alternatives of an item of an array are items themselves, and have no names.
+      return field.arrayItem
+        ? { ...omit(single, ['arrayItem']), id: subschemaId, subschema: true }
+        : { ...getSubschema({ target, id: subschemaId }), properties: [single] };
+    });
+    return [{ ...getChoice(target, 'oneOf', id), ...pick(field, ['name', 'code', 'arrayItem']), properties }];
+  };
+
+/** All that must hold, or the first alternative that says more than "nothing". */
+const dissolveChoice: Step = (field) => {
+  if (!isChoice(field)) return undefined;
+
+  const alternatives = field.choice === 'not' ? [] : (field.properties ?? []);
+  const isNothing = ({ type, properties }: Field): boolean => type === 'null' || Boolean(properties?.every(isNothing));
+  const chosen = field.choice === 'allOf' ? alternatives : alternatives.filter((each) => !isNothing(each)).slice(0, 1);
+  return chosen.flatMap((alternative) =>
+    alternative.properties && !field.arrayItem
+      ? alternative.properties
+      : { ...omit(alternative, ['subschema']), ...pick(field, ['name', 'code', 'arrayItem']) },
+  );
+};
+
+const nameArrayItem: Step = (field, { name, properties = [] }) => {
+  if (!field.arrayItem || field.name) return undefined;
+
+  const place = properties.findIndex(({ id }) => id === field.id);
+  return [{ ...field, name: field.displayName || `${name || 'array'}_item${place > 0 ? place + 1 : ''}` }];
+};
+
+/** A document or an array that has become a text, since the target has nothing nearer to it. */
+const dropChildrenOfValue =
+  (target: TargetConfigs): Step =>
+  (field) => {
+    if (!field.properties?.length) return undefined;
+
+    const type = getHeldType(target, field);
+    const hasSubtypes = Object.hasOwn(target.fieldConfiguration.parentChildMap.subtypes, typeOf(field));
+    const holdsFields = !checkIsTypeScalar(target, type) || isJsonRootType(target, type) || hasSubtypes;
+    return holdsFields || target.fieldConfiguration.defaultsValue[type]?.['properties']
+      ? undefined
+      : [omit(field, ['properties'])];
+  };

@@ -1,0 +1,131 @@
+import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getAssociatedId, type IdPath, withIdsOf } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { indexFields } from '../fieldIndex.ts';
+import { getBucket, getCollection, getView } from '../items/newEntities.ts';
+import { connectsEntitiesOnly } from '../items/newFields.ts';
+import { getRelationship } from '../items/newRelationships.ts';
+import { placePrimaryKey } from '../keys/placePrimaryKey.ts';
+import { isReference, isThere } from '../navigation.ts';
+import { placeKeys } from '../references/referenceKeys.ts';
+
+/** Containers, entities, views and relationships with the target's properties, leading to where the fields are now. */
+export const fitObjects = (target: TargetConfigs, model: Model): Model => {
+  const { buckets = [], collections = [], views = [], relationships = [], decorativeSymbols = [] } = model;
+  const hasViews = checkFeature(target, 'views.enabled');
+  const locate = (path: IdPath): IdPath | undefined => locateField(model, path);
+
+  return {
+    ...model,
+    buckets: buckets.map((container) =>
+      withIdsOf(container.id, () => getBucket({ target, id: container.id, data: keep(target, container, 'bucket') })),
+    ),
+    collections: collections.map((entity) => fitEntity(target, entity)),
+    views: (hasViews ? views : []).map((view) => ({
+      ...withIdsOf(view.id, () => getView({ target, id: view.id, data: keep(target, view, 'view') })),
+      ...pick(view, ['bucketId', 'viewOn']),
+      properties: locateShownFields(view.properties, locate),
+    })),
+    relationships: checkFeature(target, 'disableRelationships')
+      ? []
+      : relationships.flatMap((relationship) => fitRelationship({ target, model, relationship })),
+    graphConnections: [],
+    decorativeSymbols,
+  };
+};
+
+/** What the target declares for such an item. */
+const keep = (target: TargetConfigs, item: TreeItem, category: 'bucket' | 'collection' | 'view' | 'relationship') => {
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: {}, category });
+  const keywords = descriptors.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
+  const { namingConvention } = item.quorvelanMeta ?? {};
+
+  return {
+    ...omit(pick(item, [...keywords, ...commonKeys]), [...placeKeys, 'type', 'sources']),
+    ...(namingConvention && { quorvelanMeta: { namingConvention } }),
+  };
+};
+
+const commonKeys = ['name', 'collectionName', 'code', 'description', 'comments', 'isActivated'];
+
+const fitEntity = (target: TargetConfigs, entity: Entity): Entity => {
+  const { id, properties = [] } = entity;
+
+  return withIdsOf(id, () =>
+    placePrimaryKey(target, {
+      ...getCollection({ target, id, data: keep(target, entity, 'collection') }),
+      ...pick(entity, checkFeature(target, 'nestedCollections') ? placeKeys : ['bucketId']),
+      ...pick(entity, ['definitions']),
+      properties,
+    }),
+  );
+};
+
+/** A field may have left a choice, or have been copied into the place of a reference. Nothing where it is gone. */
+const locateField = (model: Model, path: IdPath): IdPath | undefined => {
+  const [entityId = ''] = path;
+  const entity = indexById(model.collections).get(entityId);
+  if (!entity || path.length === 1) return entity && path;
+
+  const fields = indexFields(entity);
+  const at = path.findLastIndex((id) => fields.has(id));
+  const known = fields.get(path[at] ?? '');
+  if (!known || at === path.length - 1) return known?.path;
+  if (!isReference(known.field)) return fields.get(getAssociatedId(path.at(-1) ?? '', known.field.id))?.path;
+
+  const through = [...known.path, ...path.slice(at + 1)];
+  return isThere(model, through) ? through : undefined;
+};
+
+const locateShownFields = (
+  fields: readonly Field[] = [],
+  locate: (path: IdPath) => IdPath | undefined,
+): readonly Field[] =>
+  fields.flatMap((field) => {
+    if (field.refType !== 'collectionReference') {
+      return field.properties ? { ...field, properties: locateShownFields(field.properties, locate) } : field;
+    }
+    const refIdPath = locate(field.refIdPath ?? []);
+    return refIdPath ? { ...field, refIdPath, ref: refIdPath.at(-1) } : [];
+  });
+
+/** One for each pair of fields where the target has no composite ones; none where no pair is left. */
+const fitRelationship = ({
+  target,
+  model,
+  relationship,
+}: {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly relationship: RelationshipRecord;
+}): readonly RelationshipRecord[] => {
+  const { id, parentCollection = '', childCollection = '' } = relationship;
+  if (![parentCollection, childCollection].every((end) => indexById(model.collections).has(end))) return [];
+
+  const values = omit(keep(target, relationship, 'relationship'), ['level']);
+  const create = (data: Partial<RelationshipRecord>): RelationshipRecord =>
+    getRelationship({ target, data: { ...values, id, parentCollection, childCollection, ...data } });
+  const [parents, children] = [getFieldPaths(relationship.parentField), getFieldPaths(relationship.childField)];
+  if (connectsEntitiesOnly(target)) return [create({ level: 'entity', parentField: [], childField: [] })];
+
+  const pairs = Array.from({ length: Math.max(parents.length, children.length) }, (_, index) =>
+    [parents[index], children[index]].map((path) => (path ? [locateField(model, path)] : [])),
+  ).filter((pair): pair is IdPath[][] => pair.flat().every(Boolean));
+  if (pairs.length === 0 && parents.length + children.length > 0) return [];
+
+  const isWhole = pairs.length < 2 || checkStrictlyFeatureByPath(target, 'relationships.compositeRelationships');
+  return (isWhole ? [pairs] : pairs.map((pair) => [pair])).map((group, index) =>
+    create({
+      ...(index > 0 && { id: getAssociatedId(`pair ${index}`, id), name: `${relationship.name}_${index + 1}` }),
+      parentField: group.flatMap(([parent = []]) => parent),
+      childField: group.flatMap(([, child = []]) => child),
+    }),
+  );
+};

@@ -1,0 +1,105 @@
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getAssociatedId, type Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import { mapFields } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, withChanges } from '../../model/objects.ts';
+import { convertReferenceToAttribute } from '../convert/references.ts';
+import { renewIds } from '../items/duplicate.ts';
+import { deleteRelationshipLinks } from '../items/relationshipLinks.ts';
+import { isReference, isThere } from '../navigation.ts';
+import { createRefText } from '../references/definitions.ts';
+
+/** A reference stays where its definition comes along, and the other target can refer to it. */
+export const replaceReferences = (
+  { from, to }: { readonly from: TargetConfigs; readonly to: TargetConfigs },
+  model: Model,
+): Model => {
+  const refersToEntities = checkFeature(to, 'enableEntitiesForModelDefinitions');
+  const isReplaced = ({ refType, refIdPath = [] }: Field): boolean =>
+    !isThere(model, refIdPath) ||
+    (refType === 'collectionReference' ? !refersToEntities : refType !== 'model' && refType !== 'internal');
+  const replaceIn = createReplacer({ target: from, model, isReplaced });
+  const { collections = [], definitions } = model;
+
+  return {
+    ...omit(model, ['externalDefinitions', 'vodaravoDefinitions', 'vodaravoModelPaths']),
+    collections: mapList(collections, replaceIn),
+    ...(definitions && { definitions: withChanges(definitions, { properties: replaceIn(definitions).properties }) }),
+  };
+};
+
+/** Entities that refer to each other multiply when they are copied into each other. */
+const mostCopiesInOneItem = 1000;
+
+/** Puts content in the place of references. The copies have ids that follow from the reference's and their own. */
+export const createReplacer = ({
+  target,
+  model,
+  isReplaced,
+}: {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly isReplaced: (reference: Field) => boolean;
+}): (<Item extends TreeItem>(item: Item) => Item) => {
+  let copies = 0;
+  const replace = (field: Field, above: readonly Id[]): Field => {
+    if (!isReference(field) || !isReplaced(field)) return replaceBelow(field, above);
+
+    const { ref = '' } = field;
+    const content = deleteRelationshipLinks(convertReferenceToAttribute(target, field, model));
+    copies += 1;
+    if (above.includes(ref) || copies > mostCopiesInOneItem) {
+      return isReference(content)
+        ? convertReferenceToAttribute(target, omit(field, ['ref', 'refIdPath']), model)
+        : { ...content, ...(content.properties && { properties: [] }) };
+    }
+    const createId = (id: Id): Id => getAssociatedId(id, field.id);
+    const { item } = renewIds(omit(content, ['definitions']), { id: field.id, createId });
+    // Its definition may be a reference again, and the internal definitions of another entity are out of reach.
+    return replace(item, [...above, ref]);
+  };
+  const replaceBelow = <Item extends TreeItem>(item: Item, above: readonly Id[]): Item => {
+    const { properties, definitions } = item;
+    if (!properties) return item;
+
+    const isOutOfReach = ({ refType, refIdPath }: Field): boolean =>
+      above.length > 1 && refType === 'internal' && refIdPath?.[0] !== above[0];
+    return withChanges<TreeItem>(item, {
+      properties: mapList(properties, (field) =>
+        replace(isOutOfReach(field) ? { ...field, refType: 'external' } : field, above),
+      ),
+      ...(definitions && { definitions: replaceBelow(definitions, above) }),
+    }) as Item;
+  };
+
+  return (item) => {
+    copies = 0;
+    return replaceBelow(item, [item.id]);
+  };
+};
+
+/** For a target whose entities have no definitions of their own: the model gets them. */
+export const moveInternalDefinitions = (target: TargetConfigs, model: Model): Model => {
+  const { collections = [], definitions } = model;
+  if (!definitions || !checkFeature(target, 'disableDefinitions.internal')) return model;
+
+  const moved = collections.flatMap((entity) => entity.definitions?.properties ?? []);
+  const gathered = {
+    ...model,
+    definitions: { ...definitions, properties: [...(definitions.properties ?? []), ...moved] },
+    collections: collections.map((entity) =>
+      entity.definitions ? { ...entity, definitions: { ...entity.definitions, properties: [] } } : entity,
+    ),
+  };
+  return mapFields(gathered, (field) => {
+    if (!isReference(field) || field.refType !== 'internal') return field;
+
+    const below = field.refIdPath?.slice(2) ?? [];
+    const $ref = createRefText('model', [indexById(moved).get(below[0] ?? '')?.name ?? '']);
+    return { ...field, refType: 'model', refIdPath: [model.id, definitions.id, ...below], $ref };
+  });
+};

@@ -1,0 +1,176 @@
+import { isEqual } from '../../common/records.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Definition, TreeItem } from '../../model/field.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { isBlank, omit } from '../../model/objects.ts';
+import { checkNamesOfObjects } from '../checks/checkAllNames.ts';
+import { settleOwners } from '../edits/settleLinks.ts';
+import { withoutObjects } from '../edits/withoutObjects.ts';
+import { getEmptyDefinitions } from '../items/newEntities.ts';
+import { createModelSource, withModelSource } from '../lineage/sources.ts';
+import { createFollower, keepShown, type Surroundings, updateFollower } from './followers.ts';
+import {
+  changeObjects,
+  findFollowers,
+  getDefinitionsOf,
+  getLinks,
+  getObjects,
+  getOriginId,
+  isDefinitionOf,
+  listObjectIds,
+  type ObjectDefinition,
+  objectKinds,
+  type PolyglotLink,
+} from './links.ts';
+import { findMissing, findReferredIds, getLineageSourceId, listOffered, type Source } from './source.ts';
+import { listMembers, noteAllUsers } from './tidy.ts';
+
+export interface Following {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly source: Source;
+  /** Which of the objects that the model lacks it takes. Without it, all that are new in the source. */
+  readonly chosen?: ReadonlySet<Id> | undefined;
+  /** Nothing is decided about these now: those that the model has stay as they are, the others stay new. */
+  readonly skipped?: ReadonlySet<Id> | undefined;
+  /** The id of the object that is made for a definition. */
+  readonly createId?: (definitionId: Id) => Id;
+  /** Objects show afterwards what they showed before: wherever the source says otherwise, that is their difference. */
+  readonly keepsShown?: boolean;
+}
+
+/** All that has happened to the model's objects, by their ids. */
+export interface Followed {
+  readonly model: Model;
+  readonly addedIds: readonly Id[];
+  readonly changedIds: readonly Id[];
+  readonly removedIds: readonly Id[];
+}
+
+/**
+ * Deriving and updating, which are the same: the model takes the objects that are chosen, and those that it has from
+ * the source follow their definitions there. What is its own stays. The same model comes back when nothing is new.
+ */
+export const followSource = (following: Following): Followed => {
+  const { target, source, keepsShown } = following;
+  const model = withBlocks(following.model);
+  const plan = makePlan({ ...following, model });
+  const { old, definitions, around, added } = plan;
+  const link = { ...source.link, leftOutIds: plan.leftOutIds };
+  const known = getLinks(model).find(({ vodaravoModelPath }) => vodaravoModelPath === link.vodaravoModelPath);
+  const isChanged = (after: ObjectDefinition): boolean => !isSame(indexById(old).get(after.id), after);
+  const changed = new Set(definitions.filter(isChanged).map(({ id }) => id));
+  const isAsItWas = changed.size + added.length === 0 && old.length === definitions.length;
+  if (isAsItWas && known && isEqual(known.leftOutIds ?? [], link.leftOutIds)) {
+    return { model: following.model, addedIds: [], changedIds: [], removedIds: [] };
+  }
+
+  const [changedIds, removedIds]: [Id[], Id[]] = [[], []];
+  const follow = (object: TreeItem): TreeItem => {
+    const id = getOriginId(object) ?? '';
+    const [before, after] = [indexById(old).get(id), indexById(definitions).get(id)];
+    if (before && !after && keepsShown) return omit(object, ['ref', 'refType', 'refIdPath']);
+    if (before && !after) removedIds.push(object.id);
+    if (!before || !after || !changed.has(id)) return object;
+
+    changedIds.push(object.id);
+    return keepsShown ? keepShown(object, { before, after }) : updateFollower(object, { before, after }, around);
+  };
+  const addedByKind = Map.groupBy(added, ({ definitionEntityType }) => definitionEntityType);
+  const followed = changeObjects(model, (objects, kind) => [
+    ...mapList(objects, follow).filter(({ id }) => kind !== 'modelDefinition' || !removedIds.includes(id)),
+    ...(addedByKind.get(kind) ?? []).map((each) => createFollower(each, around.objectIds.get(each.id) ?? '', around)),
+  ]);
+  const linked = withLink(followed, link, definitions);
+  const kept = listMembers(withoutObjects(target, linked, new Set(removedIds)));
+  const owners = new Set([...around.entityIds, ...(kept.collections ?? []).map(({ id }) => id)]);
+
+  return {
+    model: checkNamesOfObjects(target, noteAllUsers(settleOwners({ target, model: kept }, owners))),
+    addedIds: added.flatMap(({ id }) => around.objectIds.get(id) ?? []),
+    changedIds,
+    removedIds,
+  };
+};
+
+const withLink = (model: Model, link: PolyglotLink, definitions: readonly Definition[]): Model => {
+  const { vodaravoDefinitions: block, vodaravoModelPaths: rows = [] } = withBlocks(model);
+  const place = rows.findIndex(({ vodaravoModelPath }) => vodaravoModelPath === link.vodaravoModelPath);
+  const others = (block.properties ?? []).filter((each) => !isDefinitionOf(link, each));
+  const linked = {
+    ...model,
+    vodaravoDefinitions: { ...block, properties: [...others, ...definitions] },
+    vodaravoModelPaths: place < 0 ? [...rows, link] : rows.with(place, link),
+  };
+  const source = { ...createModelSource('polyglot', link.vodaravoModelPath), id: getLineageSourceId(link) };
+
+  return model.isLineageEnabled ? withModelSource(linked, source) : linked;
+};
+
+const withBlocks = (model: Model) => {
+  const { definitions = getEmptyDefinitions(), vodaravoDefinitions = getEmptyDefinitions() } = model;
+  return { ...model, definitions, vodaravoDefinitions };
+};
+
+const isSame = (before: Definition | undefined, after: Definition): boolean =>
+  before !== undefined && isEqual(omit(before, ['definitionRefs']), after);
+
+interface Plan {
+  readonly old: readonly ObjectDefinition[];
+  /** Those that the model keeps from now on. */
+  readonly definitions: readonly ObjectDefinition[];
+  /** Those of them that get an object. */
+  readonly added: readonly ObjectDefinition[];
+  readonly leftOutIds: readonly Id[];
+  readonly around: Surroundings;
+}
+
+const makePlan = (following: Following): Plan => {
+  const { model, source, skipped, createId = () => getNewGuid() } = following;
+  const old = getDefinitionsOf(model, source.link);
+  const followers = findFollowers(model);
+  const { available, taken } = sortOut(following, old);
+  const own = objectKinds.flatMap((kind) => getObjects(model, kind).map((object) => omit(object, ['refIdPath'])));
+  const needed = findReferredIds([...taken, ...own], available);
+  const added = available.filter(
+    ({ id }) => !followers.has(id) && (indexById(taken).has(id) || (needed.has(id) && !indexById(old).has(id))),
+  );
+  const objectIds = new Map(added.map(({ id }) => [id, createId(id)]));
+  for (const { id } of available) {
+    const [first] = followers.get(id) ?? [];
+    if (first) objectIds.set(id, first.id);
+  }
+  const wasLeftOut = new Set(source.link.leftOutIds);
+  const isLeftOut = (id: Id): boolean => !objectIds.has(id) && (!skipped?.has(id) || wasLeftOut.has(id) || indexById(old).has(id));
+  const entities = available.filter(({ definitionEntityType }) => definitionEntityType === 'collection');
+
+  return {
+    old,
+    definitions: available.filter(({ id }) => indexById(taken).has(id) || needed.has(id)),
+    added,
+    leftOutIds: listObjectIds(source.model).filter(isLeftOut),
+    around: { model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) },
+  };
+};
+
+/** All definitions that there are, the lost ones too, and those of them that objects are to follow. */
+const sortOut = ({ model, source, chosen, skipped }: Following, old: readonly ObjectDefinition[]) => {
+  const followers = findFollowers(model);
+  const missing = findMissing(model, source);
+  const asItIs = (definition: ObjectDefinition) => omit(definition, ['definitionRefs']);
+  const offered = listOffered(model, source).map((each) => asItIs((skipped?.has(each.id) && indexById(old).get(each.id)) || each));
+  const isWanted = (id: unknown): boolean =>
+    typeof id === 'string' && (followers.has(id) || (!skipped?.has(id) && (chosen?.has(id) ?? missing.get(id) === true)));
+  const isTaken = ({ id, definitionEntityType, parentCollection, childCollection }: ObjectDefinition): boolean =>
+    followers.has(id) ||
+    (isWanted(id) && (definitionEntityType !== 'relationship' || [parentCollection, childCollection].every(isWanted)));
+  const lost = old.filter(({ id }) => !indexById(offered).has(id)).map(asItIs);
+  // A model definition that the source has lost stays for as long as the model's own fields use it.
+  const stays = ({ id }: ObjectDefinition): boolean =>
+    (followers.get(id) ?? []).some((object) => skipped?.has(id) || !isBlank(object['definitionRefs']));
+
+  return { available: [...offered, ...lost], taken: [...offered.filter(isTaken), ...lost.filter(stays)] };
+};

@@ -1,0 +1,157 @@
+import { isEqual, pickBy } from '../../common/records.ts';
+import type { ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
+import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { isAddedInReference, isGroup } from '../../model/referenceDiff.ts';
+import { compareChildren } from '../edits/referenceDifferences.ts';
+import { renewIds } from '../items/duplicate.ts';
+import { getName } from '../items/idToNames.ts';
+import { getEmptyDefinitions } from '../items/newEntities.ts';
+import { isReference } from '../navigation.ts';
+import { createRefText } from '../references/definitions.ts';
+import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
+import { getNotDuplicatedValues } from '../references/generateDiff.ts';
+import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
+import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
+import type { ObjectDefinition } from './links.ts';
+import { mapIdPaths } from './mapIdPaths.ts';
+import { mergeOrder, mergeThreeWay } from './mergeThreeWay.ts';
+
+// Entities and model definitions follow their definitions as references: they hold their names, their place and where
+// they differ. Containers, views, relationships and annotations are small and tied into everything around them, so they
+// hold all their values, and what is their own shows when they are compared with their definitions.
+
+/** The derived model, as far as a definition has to be put into its words. */
+export interface Surroundings {
+  readonly model: Model;
+  /** By the id of a definition: that of the object which stands for it. */
+  readonly objectIds: ReadonlyMap<Id, Id>;
+  /** The ids of the entities among the definitions. Their fields are found through them. */
+  readonly entityIds: ReadonlySet<Id>;
+}
+
+export const createFollower = (definition: ObjectDefinition, id: Id, around: Surroundings): TreeItem => {
+  const { model } = around;
+  const { definitionEntityType: kind } = definition;
+  const values = translate(definition, id, around);
+  const refIdPath = [model.id, model.vodaravoDefinitions?.id ?? '', definition.id];
+  const origin = { refType: 'vodaravo', ref: definition.id, refIdPath } as const;
+  if (kind !== 'collection' && kind !== 'modelDefinition') return { ...values, ...origin, id };
+
+  return {
+    id,
+    ...pick(values, listOwnKeys(definition, values)),
+    type: 'reference',
+    ...origin,
+    $ref: createRefText('vodaravo', [getName(definition)]),
+    ...(kind === 'collection' && { properties: [], definitions: getEmptyDefinitions() }),
+  };
+};
+
+export interface DefinitionChange {
+  readonly before: ObjectDefinition;
+  readonly after: ObjectDefinition;
+}
+
+/** An object after its definition has changed. Where it differed from the old one, it stays as it is. */
+export const updateFollower = (object: TreeItem, { before, after }: DefinitionChange, around: Surroundings): TreeItem => {
+  const [base, theirs] = [translate(before, object.id, around), translate(after, object.id, around)];
+  if (!isReference(object)) return mergeThreeWay<TreeItem>({ base, ours: object, theirs });
+
+  const keys = [...listOwnKeys(after, theirs), ...Object.keys(omit(object, structuralKeys))];
+  const values = mergeThreeWay({ base: pick(base, keys), ours: omit(object, structuralKeys), theirs: pick(theirs, keys) });
+  const { referenceDiff } = object;
+
+  return filterRedundantReferenceDiff({
+    ...values,
+    ...pick(object, structuralKeys),
+    id: object.id,
+    $ref: createRefText('vodaravo', [getName(after)]),
+    ...(referenceDiff && { referenceDiff: followInDifferences(referenceDiff, before, after) }),
+  });
+};
+
+/** An object that shows with another definition just what it showed with the old one. */
+export const keepShown = (object: TreeItem, { before, after }: DefinitionChange): TreeItem => {
+  if (!isReference(object)) return object;
+
+  const shown = resolveVodaravoReferenceByDefinition(pick(object, ['id', 'type']) as TreeItem, before);
+  const contentKeys = [...structuralKeys.filter((key) => key !== 'type'), ...definitionOnlyKeys, ...placeKeys];
+  const different = getNotDuplicatedValues(omit(shown, contentKeys), omit(after, contentKeys));
+  // The pane finds the plain values of an entity on the reference itself.
+  const own = after.definitionEntityType === 'collection' ? pickBy(different, (value) => !isGroup(value)) : {};
+  const referenceDiff = {
+    ...omit(different, [...Object.keys(own), 'name', 'code']),
+    properties: compareChildren(before.properties, after.properties),
+    definitions: { properties: compareChildren(before.definitions?.properties, after.definitions?.properties) },
+  };
+  return filterRedundantReferenceDiff({ ...pick(shown, Object.keys(own)), ...own, ...object, referenceDiff });
+};
+
+const structuralKeys = [...referenceOnlyKeys, 'id', 'properties', 'definitions', 'definitionRefs'];
+
+/** What is read of an object without asking for its definition, and whatever names other objects. */
+const listOwnKeys = (definition: ObjectDefinition, translated: TreeItem): readonly string[] => [
+  'name',
+  'collectionName',
+  'code',
+  'isActivated',
+  'quorvelanMeta',
+  ...placeKeys,
+  ...Object.keys(omit(translated, structuralKeys)).filter((key) => !isEqual(translated[key], definition[key])),
+];
+
+/** A definition names other definitions. An object names the objects that stand for those. */
+const translate = (definition: ObjectDefinition, id: Id, { objectIds, entityIds }: Surroundings): TreeItem => {
+  const { definitionEntityType: kind } = definition;
+  const isShownThrough = kind === 'collection' || kind === 'modelDefinition';
+  const content: TreeItem = omit(definition, [...definitionOnlyKeys, ...(isShownThrough ? structuralKeys : [])]);
+  const copy = kind === 'view' ? renewIds(content, { id, createId: (old) => getAssociatedId(old, id) }).item : content;
+  const toPath = (path: IdPath): IdPath => {
+    const [first = '', ...below] = path;
+    if (!entityIds.has(first)) return path;
+    if (below.every((each) => entityIds.has(each))) return path.flatMap((each) => objectIds.get(each) ?? []);
+    return [objectIds.get(first) ?? first, first, ...below];
+  };
+  const translated: Record<string, unknown> = { ...mapIdPaths(copy, toPath), id };
+  for (const [key, value] of Object.entries(translated)) {
+    const names = typeof value === 'string' && (entityIds.has(value) || key === 'bucketId');
+    if (names) translated[key] = objectIds.get(value) ?? '';
+  }
+  return translated as TreeItem;
+};
+
+/** Differences of fields that are gone say nothing. Where they list all fields, new ones take their places. */
+const followInDifferences = <Difference extends ReferenceDiff>(
+  difference: Difference,
+  before: TreeItem | undefined,
+  after: TreeItem,
+): Difference => {
+  const { properties: entries, definitions } = difference;
+  // Below a reference they are about its definition, which is another one.
+  if (isReference(after)) return difference;
+
+  const [old, present] = [indexById(before?.properties), indexById(after.properties)];
+  const follow = (id: Id): readonly ReferenceDiffEntry[] => {
+    const entry = indexById(entries).get(id) ?? { id };
+    const field = present.get(id);
+    if (field) return [followInDifferences(entry, old.get(id), field)];
+    return isAddedInReference(entry) ? [entry] : [];
+  };
+  const ids = entries?.some(isAddedInReference)
+    ? mergeOrder({
+        base: before?.properties ?? [],
+        ours: [...entries, ...(before?.properties ?? []).filter(({ id }) => !indexById(entries).has(id))],
+        theirs: after.properties ?? [],
+      })
+    : entries?.map(({ id }) => id);
+
+  return {
+    ...difference,
+    ...(ids && { properties: ids.flatMap(follow) }),
+    ...(definitions &&
+      after.definitions && { definitions: followInDifferences(definitions, before?.definitions, after.definitions) }),
+  };
+};

@@ -1,0 +1,105 @@
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Definition, DefinitionEntityType, TreeItem } from '../../model/field.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model, VodaravoModelPath } from '../../model/model.ts';
+import { getLinkKind } from '../external/links.ts';
+import { getCheckedName } from '../names/uniqueNames.ts';
+
+// A derived model lists its polyglot models. What it took from one stands among its polyglot definitions, as it was
+// then, and each of its objects that came from there names its definition in `ref`.
+
+export const polyglotTargetKey = 'Vodaravo';
+
+export const isPolyglotTarget = ({ target }: TargetConfigs): boolean => target.link === polyglotTargetKey;
+
+export const canDerive = (target: TargetConfigs): boolean =>
+  !checkFeature(target, 'vodaravo.disableDeriveFromVodaravoModel');
+
+export const canConvertToPolyglot = (target: TargetConfigs): boolean =>
+  !checkFeature(target, 'vodaravo.disableConvertToVodaravoModel');
+
+export type PolyglotLink = VodaravoModelPath & { readonly vodaravoModelPath: string };
+
+export const getLinks = ({ vodaravoModelPaths = [] }: Model): readonly PolyglotLink[] =>
+  vodaravoModelPaths.filter((row): row is PolyglotLink => typeof row.vodaravoModelPath === 'string');
+
+/** Called after its file. */
+export const createLink = (model: Model, path: string, normalization = false): PolyglotLink => {
+  const name = getFileName(path).replace(/\.json$/, '');
+  const siblings = getLinks(model).map((row) => ({ ...row, id: row.id ?? '' }));
+
+  return {
+    id: getNewGuid(),
+    vodaravoModelName: getCheckedName({ name, fieldKeyword: 'vodaravoModelName', siblings }),
+    vodaravoModelPath: path,
+    normalization,
+  };
+};
+
+export const getFileName = (path: string): string => path.split(/[/\\]/).at(-1) ?? path;
+
+export type ObjectKind = Exclude<DefinitionEntityType, 'field'>;
+
+export type ObjectDefinition = Definition & { readonly definitionEntityType: ObjectKind };
+
+export const isDefinitionOf = (link: PolyglotLink, definition: Definition): definition is ObjectDefinition =>
+  definition.link === link.vodaravoModelPath && Object.hasOwn(objectLists, definition.definitionEntityType ?? '');
+
+export const getDefinitionsOf = (model: Model, link: PolyglotLink): readonly ObjectDefinition[] =>
+  (model.vodaravoDefinitions?.properties ?? []).filter((definition) => isDefinitionOf(link, definition));
+
+const objectLists = {
+  bucket: 'buckets',
+  collection: 'collections',
+  view: 'views',
+  decorativeSymbol: 'decorativeSymbols',
+  modelDefinition: 'definitions',
+  relationship: 'relationships',
+} as const satisfies Record<ObjectKind, keyof Model>;
+
+export const objectKinds = Object.keys(objectLists) as readonly ObjectKind[];
+
+export const getObjects = (model: Model, kind: ObjectKind): readonly TreeItem[] =>
+  (kind === 'modelDefinition' ? model.definitions?.properties : model[objectLists[kind]]) ?? [];
+
+export const listObjectIds = (model: Model): readonly Id[] =>
+  objectKinds.flatMap((kind) => getObjects(model, kind).map(({ id }) => id));
+
+/** Changes the objects of each kind. */
+export const changeObjects = (
+  model: Model,
+  change: (objects: readonly TreeItem[], kind: ObjectKind) => readonly TreeItem[],
+): Model =>
+  objectKinds.reduce((changed, kind) => {
+    const objects = change(getObjects(model, kind), kind);
+    if (objects === getObjects(model, kind)) return changed;
+    const value = kind === 'modelDefinition' ? { ...model.definitions, properties: objects } : objects;
+    return { ...changed, [objectLists[kind]]: value };
+  }, model);
+
+/** The polyglot definition that an object follows. */
+export const getOriginId = ({ refType, ref }: TreeItem): Id | undefined => (refType === 'vodaravo' ? ref : undefined);
+
+/** The objects that follow each definition. One that was duplicated stands before its copies. */
+export const findFollowers = (model: Model): ReadonlyMap<Id | undefined, readonly TreeItem[]> =>
+  Map.groupBy(
+    objectKinds.flatMap((kind) => getObjects(model, kind).filter(getOriginId)),
+    getOriginId,
+  );
+
+/** The polyglot model is in another file now. */
+export const moveLink = (model: Model, link: PolyglotLink, path: string): Model => {
+  const { vodaravoDefinitions: block, vodaravoModelPaths = [] } = model;
+  const move = (definition: Definition): Definition =>
+    definition.link === link.vodaravoModelPath ? { ...definition, link: path, kind: getLinkKind(path) } : definition;
+
+  return {
+    ...model,
+    vodaravoModelPaths: mapList(vodaravoModelPaths, (row) =>
+      row.vodaravoModelPath === link.vodaravoModelPath ? { ...row, vodaravoModelPath: path } : row,
+    ),
+    ...(block && { vodaravoDefinitions: { ...block, properties: mapList(block.properties ?? [], move) } }),
+  };
+};

@@ -1,0 +1,142 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getAssociatedId, type Id, type IdMap, withIdsOf } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { getTopItems } from '../../model/modelParts.ts';
+import { omit } from '../../model/objects.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { getLinkKind } from '../external/links.ts';
+import { listNames } from '../items/idToNames.ts';
+import { extendEntityWithSource } from '../lineage/sources.ts';
+import { isReference } from '../navigation.ts';
+import { findAllReferences } from '../references/allReferences.ts';
+import { convertModelToTarget } from './convertModel.ts';
+import {
+  findFollowers,
+  getDefinitionsOf,
+  getLinks,
+  getObjects,
+  type ObjectDefinition,
+  objectKinds,
+  type PolyglotLink,
+} from './links.ts';
+
+/** A polyglot model as one derived model would take it now. */
+export interface Source {
+  readonly link: PolyglotLink;
+  /** In the target's terms, under the ids that its objects have as definitions. */
+  readonly model: Model;
+  /** To those ids from the ones in the file, where they differ. */
+  readonly idMap: IdMap;
+}
+
+export interface SourceRequest {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly polyglotTarget: TargetConfigs;
+  readonly polyglotModel: Model;
+  /** One of the model's, or a new one. */
+  readonly link: PolyglotLink;
+}
+
+export const prepareSource = ({ target, model, polyglotTarget, polyglotModel, link }: SourceRequest): Source => {
+  const plain = convertModelToTarget({
+    from: polyglotTarget,
+    to: target,
+    model: polyglotModel,
+    targetModel: model,
+    normalization: link.normalization,
+  });
+  const converted = model.isLineageEnabled ? traceOrigin(plain, link) : plain;
+  const isNew = !getLinks(model).some(({ vodaravoModelPath }) => vodaravoModelPath === link.vodaravoModelPath);
+  if (!(isNew ? sharesIds(model, converted) : link.hasDerivedIds)) return { link, model: converted, idMap: {} };
+
+  const idMap = Object.fromEntries(listIds(converted).map((id) => [id, getAssociatedId(id, link.id ?? '')]));
+  return { link: { ...link, hasDerivedIds: true }, model: replaceIdsByMap(idMap, converted), idMap };
+};
+
+/** Under this id the model lists the polyglot one among the sources of its lineage. */
+export const getLineageSourceId = ({ id = '' }: PolyglotLink): Id => getAssociatedId('lineage', id);
+
+const traceOrigin = (model: Model, link: PolyglotLink): Model => {
+  const sourceId = getLineageSourceId(link);
+  const collections = model.collections?.map((entity) => {
+    const container = indexById(model.buckets).get(entity.bucketId ?? '');
+    return withIdsOf(getAssociatedId('lineage', entity.id), () => extendEntityWithSource(entity, { sourceId, container, entity }));
+  });
+  return { ...model, collections };
+};
+
+/** As a copy of a file does, or one that the model has once taken content from for its own. */
+const sharesIds = (model: Model, other: Model): boolean => {
+  const taken = new Set(listIds(model));
+  return taken.size > 0 && listIds(other).some((id) => taken.has(id));
+};
+
+const listIds = (model: Model): readonly Id[] => [
+  ...listNames(getTopItems(model)).map(([id]) => id),
+  ...(model.collections ?? []).flatMap(({ definitions }) => definitions?.id ?? []),
+];
+
+/** All that the source offers, as definitions of the model. References among them lead to each other. */
+export const listOffered = (model: Model, { link, model: source }: Source): readonly ObjectDefinition[] => {
+  const origin = { link: link.vodaravoModelPath, kind: getLinkKind(link.vodaravoModelPath) };
+  const block = [model.id, model.vodaravoDefinitions?.id ?? ''];
+  const bind = (field: Field, isInView: boolean): Field => {
+    const { refIdPath = [], refType } = field;
+    // The fields of a view show those of entities as the model has them.
+    if (!isReference(field) || (isInView && refType === 'collectionReference')) return field;
+    if (refType === 'model') return { ...field, refType: 'vodaravo', refIdPath: [...block, ...refIdPath.slice(2)] };
+    return refIdPath[0] === model.id ? field : { ...field, refIdPath: [...block, ...refIdPath] };
+  };
+
+  return objectKinds.flatMap((kind) =>
+    getObjects(source, kind).map((object) => {
+      const own = kind === 'modelDefinition' ? bind(object as Field, false) : omit(object, ['collectionIds']);
+      const bound = mapFieldsBelow(own, (field) => bind(field, kind === 'view'));
+      return { ...bound, definitionEntityType: kind, ...origin } as ObjectDefinition;
+    }),
+  );
+};
+
+/** What the source has and the model hasn't: by id, whether it has come since the model last took from there. */
+export const findMissing = (model: Model, { link, model: source }: Source): ReadonlyMap<Id, boolean> => {
+  const followers = findFollowers(model);
+  const known = new Set([...getDefinitionsOf(model, link).map(({ id }) => id), ...(link.leftOutIds ?? [])]);
+  const isLeftOut = (id: unknown): boolean => typeof id === 'string' && known.has(id) && !followers.has(id);
+  const isNew = ({ id, bucketId, parentCollection, childCollection }: TreeItem): boolean =>
+    ![id, bucketId, parentCollection, childCollection].some(isLeftOut);
+  const objects = objectKinds.flatMap((kind) => getObjects(source, kind));
+
+  return new Map(objects.filter(({ id }) => !followers.has(id)).map((object) => [object.id, isNew(object)]));
+};
+
+/** The relationships between entities that are chosen, or in the model already, which aren't chosen themselves. */
+export const findNotSelectedRelationships = (model: Model, source: Source, chosen: ReadonlySet<Id>): readonly Id[] => {
+  const followers = findFollowers(model);
+
+  return (source.model.relationships ?? [])
+    .filter(({ id, parentCollection = '', childCollection = '' }) => {
+      const ends = [parentCollection, childCollection];
+      const isJoined = ends.every((end) => chosen.has(end) || followers.has(end)) && ends.some((end) => chosen.has(end));
+      return isJoined && !chosen.has(id) && !followers.has(id);
+    })
+    .map(({ id }) => id);
+};
+
+/** The definitions that these items refer to, and those that they refer to in turn. */
+export const findReferredIds = (items: readonly TreeItem[], definitions: readonly ObjectDefinition[]): ReadonlySet<Id> => {
+  const referred = new Set<Id>();
+  const open = [...items];
+  for (const item of open) {
+    for (const { refIdPath = [] } of [item, ...findAllReferences(item).map(({ reference }) => reference)]) {
+      const definition = indexById(definitions).get(refIdPath[2] ?? '');
+      if (!definition || definition.id === item.id || referred.has(definition.id)) continue;
+      referred.add(definition.id);
+      open.push(definition);
+    }
+  }
+  return referred;
+};

@@ -1,0 +1,164 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getAssociatedId, getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { mapFields } from '../../model/mapFields.ts';
+import { convertFieldToCollection } from '../convert/references.ts';
+import { getName } from '../items/idToNames.ts';
+import { getBucket, getEmptyDefinitions, getEmptyModel } from '../items/newEntities.ts';
+import { deleteRelationshipLinks } from '../items/relationshipLinks.ts';
+import { getNonStructureDefinitionsWithPath } from '../references/definitions.ts';
+import { linkFields } from '../relationships/fieldLinks.ts';
+import { breakAllLinks } from './breakLink.ts';
+import { convertModelToTarget } from './convertModel.ts';
+import { createReplacer } from './fitReferences.ts';
+import { followSource } from './followSource.ts';
+import { changeObjects, getObjects, objectKinds, type PolyglotLink } from './links.ts';
+import { mergeThreeWay } from './mergeThreeWay.ts';
+import { listMembers, noteAllUsers } from './tidy.ts';
+
+export interface PolyglotRequest {
+  readonly target: TargetConfigs;
+  readonly polyglotTarget: TargetConfigs;
+  readonly model: Model;
+  readonly withViews: boolean;
+  /** A polyglot model to merge with. Its items of the same names keep their ids, which its derived models go by. */
+  readonly existing?: Model | undefined;
+}
+
+export interface MadePolyglot {
+  readonly polyglotModel: Model;
+  /** The model that it was made of, with all for its own that it showed of other polyglot models. */
+  readonly own: Model;
+  /** From the ids of its objects to those in the polyglot model. */
+  readonly objectIds: IdMap;
+  /** The same for fields, where they differ. */
+  readonly fieldIds: IdMap;
+}
+
+/** A polyglot model with the objects of a target's model. */
+export const convertToPolyglot = (request: PolyglotRequest): MadePolyglot => {
+  const { target, polyglotTarget, model, withViews, existing } = request;
+  const own = breakAllLinks({ target, model });
+  const given = hasOnlyDefinitions(own) ? convertDefinitionsToCollections(request, own) : own;
+  const converted = convertModelToTarget({
+    from: target,
+    to: polyglotTarget,
+    model: withViews ? given : { ...given, views: [] },
+  });
+  const frame = existing ?? { ...getEmptyModel(polyglotTarget), ...pick(model, ['modelName', 'description', 'author', 'comments']) };
+  const paired = existing ? pairByNames(converted, existing) : { objectIds: {}, fieldIds: {} };
+  const objects = [given, converted].flatMap((each) => objectKinds.flatMap((kind) => getObjects(each, kind)));
+  const objectIds = {
+    ...Object.fromEntries(objects.map(({ id }) => [id, getAssociatedId(id, frame.id)])),
+    ...paired.objectIds,
+  };
+  const definitions = frame.definitions ?? getEmptyDefinitions();
+  const frameIds = { [model.id]: frame.id, [model.definitions?.id ?? getNewGuid()]: definitions.id };
+  const renamed = replaceIdsByMap({ ...objectIds, ...paired.fieldIds, ...frameIds }, converted);
+  const merged = changeObjects({ ...frame, definitions }, (theirs, kind) =>
+    mergeThreeWay({ base: [], ours: getObjects(renamed, kind), theirs }),
+  );
+  const entityIds = new Set(merged.collections?.map(({ id }) => id));
+
+  return {
+    polyglotModel: noteAllUsers(linkFields(listMembers(merged), entityIds)),
+    own,
+    objectIds,
+    fieldIds: paired.fieldIds,
+  };
+};
+
+/** As the models of message formats and of APIs do. */
+export const hasOnlyDefinitions = ({ collections = [], definitions }: Model): boolean =>
+  collections.length === 0 && getNonStructureDefinitionsWithPath(definitions?.properties).length > 0;
+
+const convertDefinitionsToCollections = ({ target, polyglotTarget }: PolyglotRequest, model: Model): Model => {
+  const container = getBucket({ target: polyglotTarget, data: { name: getText(polyglotTarget, 'NEW___BUCKET_NAME') } });
+  const { definitions = getEmptyDefinitions() } = model;
+  const resolve = createReplacer({ target, model, isReplaced: () => true });
+  const collections = getNonStructureDefinitionsWithPath(definitions.properties).flatMap(({ item }) =>
+    (resolve({ id: '', properties: [item] }).properties ?? []).map((field) => convertFieldToCollection(field, container.id)),
+  );
+  const fromEntity = (end: RelationshipRecord['parentField']) =>
+    getFieldPaths(end).map((path) => path.slice(path.findIndex((id) => indexById(collections).has(id))));
+
+  return {
+    ...model,
+    buckets: [container],
+    collections,
+    views: [],
+    decorativeSymbols: [],
+    definitions: { ...definitions, properties: [] },
+    relationships: (model.relationships ?? []).map((relationship) => ({
+      ...relationship,
+      parentField: fromEntity(relationship.parentField),
+      childField: fromEntity(relationship.childField),
+    })),
+  };
+};
+
+/** Objects of one name in containers of one name are the same, as are their fields, and relationships with the same ends. */
+const pairByNames = (model: Model, existing: Model): Pick<MadePolyglot, 'objectIds' | 'fieldIds'> => {
+  const [objectIds, fieldIds]: [Record<Id, Id>, Record<Id, Id>] = [{}, {}];
+  const getKey = (item: TreeItem, index: number): string => {
+    const { parentField, childField, parentCollection, childCollection } = item as RelationshipRecord;
+    const ids = childField
+      ? [parentCollection, childCollection, ...getFieldPaths(parentField).flat(), ...getFieldPaths(childField).flat()]
+      : [item['bucketId'] as Id | undefined];
+    const name = childField ? '' : getName(item) || String(index);
+    return [name, ...ids.map((id = '') => objectIds[id] ?? fieldIds[id] ?? id)].join();
+  };
+  const pair = (items: readonly TreeItem[] = [], others: readonly TreeItem[] = [], found: Record<Id, Id>): void => {
+    const partners = Map.groupBy(others, getKey);
+    items.forEach((item, index) => {
+      const partner = partners.get(getKey(item, index))?.shift();
+      if (!partner) return;
+      found[item.id] = partner.id;
+      if (item.definitions && partner.definitions) fieldIds[item.definitions.id] = partner.definitions.id;
+      pair(item.properties, partner.properties, fieldIds);
+      pair(item.definitions?.properties, partner.definitions?.properties, fieldIds);
+    });
+  };
+  for (const kind of objectKinds) pair(getObjects(model, kind), getObjects(existing, kind), objectIds);
+
+  return { objectIds, fieldIds };
+};
+
+/**
+ * The model that a polyglot one was made of, as if it had been derived from that. Its objects keep their ids, and show
+ * what they did: what only its own target can say becomes their differences.
+ */
+export const dependOnPolyglot = ({
+  target,
+  polyglotTarget,
+  made: { own, polyglotModel, objectIds, fieldIds },
+  link,
+}: Pick<PolyglotRequest, 'target' | 'polyglotTarget'> & {
+  readonly made: MadePolyglot;
+  readonly link: PolyglotLink;
+}): Model => {
+  const ownIds = new Map(Object.entries(objectIds).map(([id, definitionId]) => [definitionId, id]));
+  const unmarked = mapFields(own, (field): Field => omit(deleteRelationshipLinks(field), ['definitionRefs', 'error']));
+  const asItIs = { link, model: replaceIdsByMap({ ...objectIds, ...fieldIds }, unmarked), idMap: {} };
+  const { model: derived } = followSource({
+    target,
+    model: changeObjects(own, () => []),
+    source: asItIs,
+    createId: (id) => ownIds.get(id) ?? getNewGuid(),
+  });
+  const converted = convertModelToTarget({ from: polyglotTarget, to: target, model: polyglotModel, targetModel: own });
+
+  return followSource({
+    target,
+    model: derived,
+    source: { link, model: converted, idMap: {} },
+    chosen: new Set(),
+    keepsShown: true,
+  }).model;
+};

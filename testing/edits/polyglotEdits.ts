@@ -1,0 +1,67 @@
+import { vodaravoTarget } from '../../config/builtInTargets.ts';
+import type { Id } from '../../model/ids.ts';
+import type { ErdLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
+import { breakLink } from '../../modelling/polyglot/breakLink.ts';
+import { canDerive, createLink, getLinks, getObjects, listObjectIds } from '../../modelling/polyglot/links.ts';
+import { convertToPolyglot, dependOnPolyglot } from '../../modelling/polyglot/toPolyglot.ts';
+import { showChanged } from '../../ui/polyglot/sources.ts';
+import { modelReplaced } from '../../ui/store/mainModel.ts';
+import type { Thunk } from '../../ui/store/store.ts';
+import { polyglotShop, table, takeFrom, text } from '../polyglotShop.ts';
+import type { Chance } from './chance.ts';
+
+export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
+  'derive, or update, from a polyglot model':
+    ({ pick, model, target }) =>
+    (dispatch, getState) => {
+      const polyglotModel = vary(pick);
+      const chosen = new Set(listObjectIds(polyglotModel).filter(() => pick([true, true, true, false])));
+      const taking = { target: pick([target].filter(canDerive)), model, polyglotModel, normalization: pick([true, false]) };
+      const followed = takeFrom({ ...taking, path: pick(['shop.json', 'shop.json', 'copy.json']), chosen: pick([chosen, undefined]) });
+      const layout = withoutBoxes(getState().layout, new Set(followed.removedIds));
+      dispatch(showChanged({ model: followed.model, layout: withBoxes(layout, followed.model, followed.addedIds) }));
+    },
+  'break the link with a polyglot model':
+    ({ pick, model, target }) =>
+    (dispatch) =>
+      dispatch(modelReplaced({ model: breakLink({ target, model }, pick(getLinks(model))) })),
+  'convert to a polyglot model, and depend on it':
+    ({ pick, model, target }) =>
+    (dispatch) => {
+      const targets = { target: pick([target].filter(canDerive)), polyglotTarget: vodaravoTarget };
+      pick(model.collections);
+      const made = convertToPolyglot({ ...targets, model, withViews: pick([true, false]) });
+      dispatch(modelReplaced({ model: dependOnPolyglot({ ...targets, made, link: createLink(made.own, 'own.json') }) }));
+    },
+};
+
+/** The shop as it may be on some day. */
+const vary = (pick: Chance['pick']): Model => {
+  const some = <Item>(items: readonly Item[] = []) => items.filter(() => pick([true, true, true, true, false]));
+  const entities = some([...polyglotShop.collections!, table('stock', [text('sku')])]);
+
+  return {
+    ...polyglotShop,
+    collections: entities.map((entity) => ({ ...entity, properties: some([...entity.properties!, text(`${entity.id}Note`)]) })),
+    views: some(polyglotShop.views),
+    definitions: { ...polyglotShop.definitions!, properties: some(polyglotShop.definitions?.properties) },
+  };
+};
+
+/** Arranging waits for its turn, which an edit here can't. */
+const withBoxes = (layout: ErdLayout, model: Model, ids: readonly Id[]): ErdLayout => {
+  const boxesOf = (...kinds: Parameters<typeof getObjects>[1][]) =>
+    kinds
+      .flatMap((kind) => getObjects(model, kind))
+      .filter(({ id }) => ids.includes(id))
+      .map(({ id }) => ({ id, x: 0, y: 0, width: 200, height: 100 }));
+
+  return {
+    ...layout,
+    erd: [...layout.erd, ...boxesOf('collection', 'view')],
+    buckets: [...layout.buckets, ...boxesOf('bucket')],
+    decorativeSymbols: [...layout.decorativeSymbols, ...boxesOf('decorativeSymbol')],
+  };
+};

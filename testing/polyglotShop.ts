@@ -1,0 +1,74 @@
+import { vodaravoTarget } from '../config/builtInTargets.ts';
+import type { TargetConfigs } from '../config/target.ts';
+import type { Entity } from '../model/entity.ts';
+import type { Field } from '../model/field.ts';
+import type { Model } from '../model/model.ts';
+import { followSource, type Following } from '../modelling/polyglot/followSource.ts';
+import { createLink, getLinks } from '../modelling/polyglot/links.ts';
+import { prepareSource } from '../modelling/polyglot/source.ts';
+
+export const text = (id: string, values: Partial<Field> = {}): Field => ({ id, name: id, type: 'string', childType: 'varchar', ...values });
+
+const key = (id: string, values: Partial<Field> = {}): Field => ({ id, name: id, type: 'numeric', childType: 'integer', mode: 'int', ...values });
+
+export const table = (id: string, properties: readonly Field[]): Entity => ({ id, type: 'object', collectionName: id, bucketId: 'sales', properties });
+
+/** A polyglot model with one of everything. Items have their names as ids. */
+export const polyglotShop: Model = {
+  id: 'polyglot',
+  appTarget: 'Vodaravo',
+  modelName: 'shop',
+  buckets: [{ id: 'sales', name: 'sales', collectionIds: ['customers', 'orders'] }],
+  collections: [
+    table('customers', [
+      key('customerId', { primaryKey: true }),
+      text('name'),
+      { id: 'home', name: 'home', type: 'reference', refType: 'model', ref: 'address', refIdPath: ['polyglot', 'block', 'address'] },
+    ]),
+    table('orders', [
+      key('orderId', { primaryKey: true }),
+      key('buyer'),
+      { id: 'tags', name: 'tags', type: 'array', properties: [{ id: 'tag', type: 'string', childType: 'varchar', arrayItem: true }] },
+    ]),
+  ],
+  views: [
+    {
+      id: 'names',
+      name: 'names',
+      bucketId: 'sales',
+      viewOn: 'customers',
+      properties: [{ id: 'shown', name: 'name', type: 'reference', refType: 'collectionReference', ref: 'name', refIdPath: ['customers', 'name'] }],
+    },
+  ],
+  relationships: [
+    {
+      id: 'bought',
+      name: 'bought',
+      parentCollection: 'customers',
+      parentField: [['customers', 'customerId']],
+      childCollection: 'orders',
+      childField: [['orders', 'buyer']],
+    },
+  ],
+  decorativeSymbols: [{ id: 'note', type: 'annotation', name: 'note' }],
+  definitions: {
+    id: 'block',
+    type: 'definitions',
+    properties: [{ id: 'address', name: 'address', type: 'document', childType: 'object', properties: [text('street')] }],
+  },
+};
+
+interface Taking extends Omit<Following, 'source'> {
+  readonly target: TargetConfigs;
+  readonly polyglotModel?: Model;
+  readonly path?: string;
+  readonly normalization?: boolean;
+}
+
+/** Derives from a polyglot model, or updates from it where the model has that path already. */
+export const takeFrom = ({ polyglotModel = polyglotShop, path = 'shop.json', normalization, ...following }: Taking) => {
+  const { model } = following;
+  const link = getLinks(model).find(({ vodaravoModelPath }) => vodaravoModelPath === path) ?? createLink(model, path, normalization);
+
+  return followSource({ ...following, source: prepareSource({ ...following, polyglotTarget: vodaravoTarget, polyglotModel, link }) });
+};

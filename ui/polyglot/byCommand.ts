@@ -1,0 +1,70 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { type LinkKind, toLink } from '../../modelling/external/links.ts';
+import { canNormalize } from '../../modelling/polyglot/convertModel.ts';
+import { canDerive, createLink, getLinks } from '../../modelling/polyglot/links.ts';
+import { findUnknownNames, type NamedSelection, selectByNames } from '../../modelling/polyglot/selectByNames.ts';
+import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
+import { openModelFile, openModelIfExistsElseCreate, saveModelFile, type WantedModel } from '../lifecycle/withoutQuestions.ts';
+import type { Thunk } from '../store/store.ts';
+import { type Changes, convertSource, findLinkTo, getPathOfLink, readPolyglotModel, takeFromSources, type Wish } from './sources.ts';
+
+// The polyglot road where nobody is asked. Whatever fails leaves the model's file as it was.
+
+export interface Derivation extends WantedModel, NamedSelection {
+  readonly polyglotPaths: readonly string[];
+  readonly kind: LinkKind;
+  readonly normalization: boolean;
+}
+
+export const deriveModelFile = (derivation: Derivation): Thunk<Promise<void>> =>
+  async function deriveModelFileAction(dispatch, getState) {
+    const { target, polyglotPaths, kind } = derivation;
+    refuseUnlessDerivable(target);
+    await dispatch(openModelIfExistsElseCreate(derivation));
+    const sources = [];
+    for (const filePath of new Set(polyglotPaths)) {
+      const document = await dispatch(readPolyglotModel(filePath));
+      const { link: path } = toLink(filePath, kind, dispatch(getModelFolders));
+      const normalization = derivation.normalization && canNormalize(target);
+      const link = dispatch(findLinkTo(filePath)) ?? createLink(getState().mainModel, path, normalization);
+      const wish = await dispatch(convertSource(document, link));
+      sources.push(document.model, wish.source.model);
+      await dispatch(takeFromSources('', [{ ...wish, chosen: selectByNames(wish.source.model, derivation) }]));
+    }
+    const names = findUnknownNames(sources, derivation).join(', ');
+    if (names) throw new Error(getText(undefined, 'POLYGLOT___OBJECTS_NOT_FOUND', { names }));
+    await dispatch(saveModelFile);
+  };
+
+const refuseUnlessDerivable = (target: TargetConfigs): void => {
+  if (canDerive(target)) return;
+  throw new Error(getText(undefined, 'VODARAVO_DERIVE_IS_DISABLED_CLI_ERROR', { targetName: target.target.name }));
+};
+
+/**
+ * What is new in the polyglot models comes, too; what was left out or deleted stays out. The file is written only when
+ * something has changed.
+ * @param references names of the model's polyglot models; none for all
+ */
+export const updateModelFile = (path: string, references: readonly string[]): Thunk<Promise<Changes | undefined>> =>
+  async function updateModelFileAction(dispatch, getState) {
+    await dispatch(openModelFile(path));
+    const { mainModel: before } = getState();
+    const names = getLinks(before).map(({ vodaravoModelName = '' }) => vodaravoModelName);
+    const notFoundNames = references.filter((name) => !names.includes(name)).join(', ');
+    if (notFoundNames) {
+      const values = { notFoundNames, existingNames: names.join(', ') };
+      throw new Error(getText(undefined, 'TERMINAL__ERROR_SOME_REFERENCES_NAMES_ARE_NOT_FOUND', values));
+    }
+    const wishes: Wish[] = [];
+    for (const link of getLinks(before)) {
+      if (references.length > 0 && !references.includes(link.vodaravoModelName ?? '')) continue;
+      const document = await dispatch(readPolyglotModel(dispatch(getPathOfLink(link))));
+      wishes.push(await dispatch(convertSource(document, link)));
+    }
+    const changes = await dispatch(takeFromSources('', wishes));
+    if (getState().mainModel !== before) await dispatch(saveModelFile);
+
+    return changes;
+  };

@@ -1,0 +1,58 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { Id } from '../../model/ids.ts';
+import { breakLink } from '../../modelling/polyglot/breakLink.ts';
+import { getDefinitionsOf, getFileName, listObjectIds, moveLink, type PolyglotLink } from '../../modelling/polyglot/links.ts';
+import { escapeHtml, showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { chooseLinkedFile } from '../lifecycle/linked/chooseLink.ts';
+import { modelReplaced } from '../store/mainModel.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+import { askToProceed, orTellWhyNot, showProblem } from './questions.ts';
+import { convertSource, findLinkTo, readPolyglotModel } from './sources.ts';
+
+/** Removing a row of the model's polyglot models: all that came from there becomes the model's own. */
+export const askToBreakLink = (rowId: Id): Thunk<Promise<void>> =>
+  async function askToBreakLinkAction(dispatch, getState) {
+    const row = getState().mainModel.vodaravoModelPaths?.find(({ id }) => id === rowId);
+    if (!row) return;
+
+    const link = { ...row, vodaravoModelPath: row.vodaravoModelPath ?? '' };
+    const fileName = escapeHtml(getFileName(link.vodaravoModelPath));
+    const answer = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(undefined, 'MODAL_WINDOW___BREAK_LINK_WITH_VODARAVO_MODEL_TITLE'),
+        html: getText(undefined, 'MODAL_WINDOW___BREAK_LINK_WITH_VODARAVO_MODEL', { fileName }),
+        consent: getText(undefined, 'MODAL_WINDOW___BREAK_LINK_WITH_VODARAVO_MODEL_CONFIRMATION'),
+        isDestructive: true,
+        buttons: {
+          proceed: getText(undefined, 'MODAL_WINDOW___BREAK_LINK_WITH_VODARAVO_MODEL_PROCEED'),
+          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        },
+      }),
+    );
+    if (answer !== 'proceed') return;
+    dispatch(modelReplaced({ model: breakLink({ target: getTarget(getState()), model: getState().mainModel }, link) }));
+  };
+
+/** The polyglot model has moved. All that came from it follows the new file from the next update on. */
+export const changeLinkPath = (link: PolyglotLink): Thunk<Promise<void>> =>
+  async function changeLinkPathAction(dispatch, getState) {
+    const title = getText(undefined, 'MODAL_WINDOW___VODARAVO_DEFINITIONS_HEADER');
+    const chosen = await dispatch(chooseLinkedFile({ title, link: link.vodaravoModelPath }));
+    const document = chosen && (await dispatch(orTellWhyNot(title, readPolyglotModel(chosen.filePath))));
+    if (!chosen || !document) return;
+
+    const other = dispatch(findLinkTo(chosen.filePath));
+    if (other && other.vodaravoModelPath !== link.vodaravoModelPath) {
+      await dispatch(showProblem(title, getText(undefined, 'POLYGLOT___PATH_IS_TAKEN')));
+      return;
+    }
+    const { source } = await dispatch(convertSource(document, link));
+    const offered = new Set(listObjectIds(source.model));
+    const held = getDefinitionsOf(getState().mainModel, link);
+    const isOtherModel = held.length > 0 && !held.some(({ id }) => offered.has(id));
+    if (isOtherModel && !(await dispatch(askToProceed(title, getText(undefined, 'POLYGLOT___OTHER_MODEL'))))) return;
+
+    dispatch(modelReplaced({ model: moveLink(getState().mainModel, link, chosen.link) }));
+  };

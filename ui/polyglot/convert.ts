@@ -1,0 +1,114 @@
+import type {} from '../../common/channels/files.ts';
+import { vodaravoTarget } from '../../config/builtInTargets.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { isReadFailure } from '../../formats/reading/readFailure.ts';
+import type { Document } from '../../model/document.ts';
+import { toLink } from '../../modelling/external/links.ts';
+import { createLink, getFileName, getLinks, listObjectIds } from '../../modelling/polyglot/links.ts';
+import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
+import { convertToPolyglot, dependOnPolyglot, hasOnlyDefinitions } from '../../modelling/polyglot/toPolyglot.ts';
+import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { runLong } from '../frame/longRun/longRun.ts';
+import { showToast } from '../frame/toast/toast.ts';
+import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
+import { choosePathToSave, toFileName } from '../lifecycle/saving/choosePathToSave.ts';
+import { getModelExtension } from '../lifecycle/saving/modelExtension.ts';
+import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
+import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+import { askAboutDependency, askToProceed, askYesOrNo, showProblem } from './questions.ts';
+import { readPolyglotModel, showChanged } from './sources.ts';
+
+const title = getText(undefined, 'MAIN_MENU___CONVERT_TO_VODARAVO').replace('...', '');
+
+/** Writes the open model as a polyglot one. It can derive from that from then on. */
+export const convertToPolyglotModel: Thunk<Promise<void>> = async function convertToPolyglotModelAction(dispatch, getState) {
+  const { mainModel: model } = getState();
+  const target = getTarget(getState());
+  const file = await dispatch(chooseDestination);
+  if (!file) return;
+
+  const question = getText(undefined, 'MODAL_WINDOW___CONVERT_TARGET_VIEWS_INTO_VODARAVO_VIEWS', { target: target.target.name });
+  const withViews = Boolean(model.views?.length) && (await dispatch(askYesOrNo(title, question)));
+  if (withViews === undefined) return;
+  // Its definitions become entities there, and couldn't follow those.
+  const kind = hasOnlyDefinitions(model) ? 'independent' : await dispatch(askAboutDependency(title));
+  if (!kind) return;
+  const warning = getText(undefined, 'MODAL_WINDOW___VODARAVO_REFERENCES_WILL_BE_REPLACED_WARNING');
+  if (kind !== 'independent' && getLinks(model).length > 0 && !(await dispatch(askToProceed(title, warning)))) return;
+  // The model may have got its file only now.
+  if (await dispatch(isOwnFile(file.path))) return;
+
+  const path = kind === 'independent' ? undefined : toLink(file.path, kind, dispatch(getModelFolders)).link;
+  const done = await dispatch(runLong({ title }, ({ signal }) => dispatch(compute({ ...file, withViews, link: path, signal }))));
+  if (!done) return;
+  try {
+    await dispatch(saveProjectFromModel({ document: done.polyglot, path: file.path, name: file.existing?.model.modelName }));
+  } catch (error) {
+    await dispatch(showProblem(title, `${explainSavingFailure(error, file.path)}\n${file.path}`));
+    return;
+  }
+  if (done.dependent) dispatch(showChanged(done.dependent));
+  dispatch(showToast(getText(undefined, 'POLYGLOT___CONVERTED', { fileName: getFileName(file.path) })));
+};
+
+interface Destination {
+  readonly path: string;
+  /** The polyglot model that is there, where it is to be merged with. */
+  readonly existing?: Document;
+}
+
+const chooseDestination: Thunk<Promise<Destination | undefined>> = async function chooseDestinationAction(dispatch, getState) {
+  const fileName = `${toFileName(getState().mainModel.modelName)} ${vodaravoTarget.target.name}.${getModelExtension(getState().options)}`;
+  const path = await dispatch(choosePathToSave({ title, fileName }));
+  if (!path || (await dispatch(isOwnFile(path)))) return undefined;
+
+  const existing = await dispatch(readPolyglotModel(path)).catch((error: unknown) => {
+    if (!isReadFailure(error)) throw error;
+  });
+  if (!existing) return { path };
+
+  const answer = await dispatch(
+    showMessageBox({
+      type: 'warning',
+      title,
+      message: getText(undefined, 'MODAL_WINDOW___MERGE_EXISTED_VODARAVO_MODEL'),
+      buttons: {
+        merge: getText(undefined, 'MODAL_WINDOW___MERGE'),
+        overwrite: getText(undefined, 'MODAL_WINDOW___OVERWRITE'),
+        cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+      },
+    }),
+  );
+  return answer === 'merge' ? { path, existing } : answer === 'overwrite' ? { path } : undefined;
+};
+
+const isOwnFile = (path: string): Thunk<Promise<boolean>> =>
+  async function isOwnFileAction(dispatch, getState) {
+    const isOwn = path === getState().openFile.path;
+    if (isOwn) await dispatch(showProblem(title, getText(undefined, 'POLYGLOT___FILE_IS_OPEN_MODEL')));
+    return isOwn;
+  };
+
+interface Conversion extends Destination {
+  readonly withViews: boolean;
+  /** How the open model is to name the file. */
+  readonly link: string | undefined;
+  readonly signal: AbortSignal;
+}
+
+const compute = ({ existing, withViews, link, signal }: Conversion): Thunk<Promise<{ polyglot: Document; dependent?: Document }>> =>
+  async function computeConversionAction(dispatch, getState) {
+    const { mainModel: model, layout } = getState();
+    const targets = { target: getTarget(getState()), polyglotTarget: vodaravoTarget };
+    const made = convertToPolyglot({ ...targets, model, withViews, existing: existing?.model });
+    const present = new Set<string | undefined>(listObjectIds(made.polyglotModel));
+    const boxes = existing?.layout ?? takeBoxes(layout, (id) => (present.has(made.objectIds[id]) ? made.objectIds[id] : undefined));
+    const changedIds = boxes.erd.map(({ id }) => id);
+    const polyglot = await dispatch(arrangeNewObjects({ model: made.polyglotModel, layout: boxes }, { signal, changedIds }));
+    if (link === undefined) return { polyglot };
+
+    return { polyglot, dependent: { model: dependOnPolyglot({ ...targets, made, link: createLink(made.own, link) }), layout } };
+  };

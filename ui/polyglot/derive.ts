@@ -1,0 +1,105 @@
+import { vodaravoTarget } from '../../config/builtInTargets.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Document } from '../../model/document.ts';
+import type { Model } from '../../model/model.ts';
+import { toLink } from '../../modelling/external/links.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { isComplexType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { canNormalize } from '../../modelling/polyglot/convertModel.ts';
+import { canDerive, createLink } from '../../modelling/polyglot/links.ts';
+import { findNotSelectedRelationships } from '../../modelling/polyglot/source.ts';
+import { showWholeDiagram } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { isModelOpen, showActivity } from '../frame/activity.ts';
+import { chooseFilesToOpen } from '../frame/dialogs/files/chooseFiles.ts';
+import { runLong } from '../frame/longRun/longRun.ts';
+import { showToast } from '../frame/toast/toast.ts';
+import { closeProject } from '../lifecycle/closeModel.ts';
+import { agreeToRead, getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
+import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
+import { showNewModelDialog } from '../lifecycle/newModel/newModelDialog.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+import { askAboutDependency, askYesOrNo, chooseObjects, orTellWhyNot } from './questions.ts';
+import { convertSource, describeChanges, findLinkTo, readPolyglotModel, takeFromSources, type Wish } from './sources.ts';
+import { updateFromLinks } from './update.ts';
+
+const title = getText(undefined, 'MAIN_MENU___IMPORT_VODARAVO').replace('...', '');
+
+/** Objects of polyglot models join the open model. Where none is open they become a new one. */
+export const deriveFromPolyglot: Thunk<Promise<void>> = async function deriveFromPolyglotAction(dispatch, getState) {
+  const isNew = !isModelOpen(getState());
+  if (isNew) {
+    const choice = await dispatch(showNewModelDialog({ isOffered: canDerive }));
+    if (!choice) return;
+    dispatch(createNewProjectHandle(choice));
+  }
+  const paths = await dispatch(
+    chooseFilesToOpen({
+      title: getText(undefined, 'MODAL_WINDOW___VODARAVO_DEFINITIONS_HEADER'),
+      category: 'models',
+      filters: [{ name: 'JSON', extensions: ['json'] }],
+    }),
+  );
+  dispatch(agreeToRead(paths ?? []));
+  let hasDerived = false;
+  for (const path of paths ?? []) hasDerived = (await dispatch(deriveFromFile(path))) || hasDerived;
+
+  if (hasDerived) {
+    dispatch(showActivity('modelView'));
+    dispatch(showWholeDiagram);
+  } else if (isNew) await dispatch(closeProject());
+};
+
+const deriveFromFile = (filePath: string): Thunk<Promise<boolean>> =>
+  async function deriveFromFileAction(dispatch) {
+    const known = dispatch(findLinkTo(filePath));
+    if (known) {
+      const message = getText(undefined, 'MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS_AFTER_RE_SAME_REF');
+      if (await dispatch(askYesOrNo(title, message))) await dispatch(updateFromLinks({ links: [known] }));
+      return false;
+    }
+    const document = await dispatch(runLong({ title }, () => dispatch(orTellWhyNot(title, readPolyglotModel(filePath)))));
+    const wish = document && (await dispatch(askWhatIsWanted(document, filePath)));
+    const changes = wish && (await dispatch(takeFromSources(title, [wish])));
+    if (changes) dispatch(showToast(describeChanges(changes)));
+
+    return changes !== undefined;
+  };
+
+const askWhatIsWanted = (document: Document, filePath: string): Thunk<Promise<Wish | undefined>> =>
+  async function askWhatIsWantedAction(dispatch, getState) {
+    const normalization =
+      canNormalize(getTarget(getState())) &&
+      hasNestedFields(document.model) &&
+      (await dispatch(askYesOrNo(title, getText(undefined, 'POLYGLOT___NORMALIZE'))));
+    if (normalization === undefined) return undefined;
+
+    const newLink = createLink(getState().mainModel, filePath, normalization);
+    const offered = await dispatch(runLong({ title }, () => dispatch(convertSource(document, newLink))));
+    if (!offered) return undefined;
+
+    const { source, layout } = offered;
+    const action = getText(undefined, 'POLYGLOT___DERIVE');
+    const selected = await dispatch(chooseObjects({ model: source.model, action, isChecked: () => true }));
+    if (!selected) return undefined;
+
+    const related = findNotSelectedRelationships(getState().mainModel, source, selected);
+    const question = getText(undefined, 'MODAL_WINDOW___VODARAVO_REFERENCE_RELATED_ENTITIES');
+    const withRelated = related.length > 0 && (await dispatch(askYesOrNo(title, question)));
+    const kind = await dispatch(askAboutDependency(title));
+    if (!kind) return undefined;
+
+    const isIndependent = kind === 'independent';
+    const { link } = toLink(filePath, isIndependent ? 'absolute' : kind, dispatch(getModelFolders));
+    return {
+      source: { ...source, link: { ...source.link, vodaravoModelPath: link } },
+      layout,
+      chosen: withRelated ? new Set([...selected, ...related]) : selected,
+      isIndependent,
+    };
+  };
+
+const hasNestedFields = ({ collections = [], definitions }: Model): boolean =>
+  [...collections, ...(definitions ? [definitions] : [])].some((item) =>
+    [...indexFields(item).values()].some(({ field }) => isComplexType(vodaravoTarget, typeOf(field))),
+  );

@@ -1,0 +1,89 @@
+import { getText, type TextKey, findText } from '../../config/texts/getText.ts';
+import { isReadFailure } from '../../formats/reading/readFailure.ts';
+import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { type LinkKind } from '../../modelling/external/links.ts';
+import type { CheckNode } from '../frame/checkTree/checkTree.ts';
+import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
+import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
+import { openDialog } from '../frame/dialogs/dialogs.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { ensureModelSaved } from '../lifecycle/saving/ensureModelSaved.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+
+const text = (key: TextKey): string => findText(undefined, key) ?? '';
+
+/** Nothing when the box is closed. */
+export const askYesOrNo = (title: string, message: string): Thunk<Promise<boolean | undefined>> =>
+  async function askYesOrNoAction(dispatch) {
+    const buttons = { yes: text('MODAL_WINDOW___YES'), no: text('MODAL_WINDOW___NO') };
+    const answer = await dispatch(showMessageBox({ type: 'warning', title, message, buttons }));
+    return answer && answer === 'yes';
+  };
+
+export const askToProceed = (title: string, message: string): Thunk<Promise<boolean>> =>
+  async function askToProceedAction(dispatch) {
+    const buttons = { proceed: text('MODAL_WINDOW___PROCEED'), cancel: text('MODAL_WINDOW___CANCEL') };
+    return (await dispatch(showMessageBox({ type: 'warning', title, message, buttons }))) === 'proceed';
+  };
+
+export const showProblem = (title: string, message: string): Thunk<Promise<unknown>> =>
+  showMessageBox({ type: 'error', title, message, buttons: { close: text('MODAL_WINDOW___CLOSE') } });
+
+/** A file that can't be had is told in a sentence, and nothing comes back. */
+export const orTellWhyNot = <Result>(title: string, reading: Thunk<Promise<Result>>): Thunk<Promise<Result | undefined>> =>
+  async function orTellWhyNotAction(dispatch) {
+    try {
+      return await dispatch(reading);
+    } catch (error) {
+      if (!isReadFailure(error)) throw error;
+      await dispatch(showProblem(title, (error as Error).message));
+      return undefined;
+    }
+  };
+
+/** How the open model is to name the polyglot one, if at all. A relative path needs the model to have a file. */
+export const askAboutDependency = (title: string): Thunk<Promise<LinkKind | 'independent' | undefined>> =>
+  async function askAboutDependencyAction(dispatch, getState) {
+    const { name } = getTarget(getState()).target;
+    const answer = await dispatch(
+      showMessageBox({
+        title,
+        message: getText(undefined, 'MODAL_WINDOW___SHOULD_TARGET_MODEL_DEPEND_ON_VODARAVO', { target: name }),
+        buttons: {
+          relative: text('MODAL_WINDOW___YES_WITH_RELATIVE_PATH'),
+          absolute: text('MODAL_WINDOW___YES_WITH_ABSOLUTE_PATH'),
+          independent: text('MODAL_WINDOW___KEEP_INDEPENDENT'),
+          cancel: text('MODAL_WINDOW___CANCEL'),
+        },
+      }),
+    );
+    if (answer === 'relative') return (await dispatch(ensureModelSaved())) ? answer : undefined;
+    return answer === 'cancel' ? undefined : answer;
+  };
+
+interface Offer {
+  /** In the target's terms. */
+  readonly model: Model;
+  readonly action: string;
+  readonly message?: string;
+  readonly isChecked: (id: Id) => boolean;
+}
+
+export const chooseObjects = ({ model, isChecked, ...texts }: Offer): Thunk<Promise<ReadonlySet<Id> | undefined>> =>
+  function chooseObjectsAction(dispatch, getState) {
+    const target = getTarget(getState());
+    const annotations = (model.decorativeSymbols ?? []).map(({ id, name }) => ({ id, name }));
+    const others = annotations.length > 0 ? [{ id: 'annotations', name: text('POLYGLOT___ANNOTATIONS'), children: annotations }] : [];
+    const check = (node: CheckNode): CheckNode => ({
+      ...node,
+      checked: isChecked(node.id),
+      ...(node.children && { children: node.children.map(check) }),
+    });
+    const nodes = convertModelToTree({ target, model, withViews: true, withRelationships: true, withDefinitions: true }).map(
+      (root) => check({ ...root, children: [...(root.children ?? []), ...others] }),
+    );
+
+    return dispatch(openDialog(selectionDialog, { title: text('MODAL_WINDOW___DERIVE_VODARAVO_MODAL_TITLE'), nodes, ...texts }));
+  };

@@ -1,0 +1,145 @@
+import { createBreather } from '../../common/breathe.ts';
+import { vodaravoTarget } from '../../config/builtInTargets.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { createReadFailure } from '../../formats/reading/readFailure.ts';
+import type { Document } from '../../model/document.ts';
+import type { Id } from '../../model/ids.ts';
+import type { ErdLayout } from '../../model/layout.ts';
+import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
+import { getPathToFile } from '../../modelling/external/links.ts';
+import { applyConventionToModel } from '../../modelling/names/conventions/applyToModel.ts';
+import { breakLink } from '../../modelling/polyglot/breakLink.ts';
+import { type Followed, followSource, type Following } from '../../modelling/polyglot/followSource.ts';
+import { findFollowers, getLinks, type PolyglotLink, polyglotTargetKey } from '../../modelling/polyglot/links.ts';
+import { prepareSource, type Source } from '../../modelling/polyglot/source.ts';
+import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
+import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { noteGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
+import { getWholeConvention } from '../editing/names/namingConvention.ts';
+import { runLong } from '../frame/longRun/longRun.ts';
+import { getModelFolders, readLinkedModel } from '../lifecycle/linked/linkedFiles.ts';
+import { getDocument } from '../store/document.ts';
+import { layoutChanged } from '../store/layout.ts';
+import { modelReplaced } from '../store/mainModel.ts';
+import { selectionReset } from '../store/selection.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+
+// What deriving and updating share, in the window and by command: read, settle what is wanted, take it in one step.
+
+/** Fails with a read failure that says why. */
+export const readPolyglotModel = (filePath: string): Thunk<Promise<Document>> =>
+  async function readPolyglotModelAction(dispatch) {
+    const document = await dispatch(readLinkedModel(filePath));
+    if (document.model.appTarget === polyglotTargetKey) return document;
+    throw createReadFailure(`${getText(undefined, 'MODAL_WINDOW___VODARAVO_DEFINITIONS_TARGET_ERROR')}\n${filePath}`);
+  };
+
+export const getPathOfLink = ({ vodaravoModelPath: link }: PolyglotLink): Thunk<string> =>
+  function getPathOfLinkAction(dispatch) {
+    return getPathToFile({ link }, dispatch(getModelFolders));
+  };
+
+/** The link by which the open model derives from a file, however that names it. */
+export const findLinkTo = (filePath: string): Thunk<PolyglotLink | undefined> =>
+  function findLinkToAction(dispatch, getState) {
+    return getLinks(getState().mainModel).find((link) => dispatch(getPathOfLink(link)) === filePath);
+  };
+
+/** A polyglot model in the terms of the open one, and what is wanted of it. */
+export interface Wish extends Pick<Following, 'source' | 'chosen' | 'skipped'> {
+  /** Of the polyglot model. */
+  readonly layout: ErdLayout;
+  /** What is taken becomes the model's own, and no link stays. */
+  readonly isIndependent?: boolean;
+}
+
+export const convertSource = ({ model: polyglotModel, layout }: Document, link: PolyglotLink): Thunk<Promise<Wish>> =>
+  async function convertSourceAction(dispatch, getState) {
+    const convention = await dispatch(getWholeConvention);
+    const [target, { mainModel: model }] = [getTarget(getState()), getState()];
+    const source = prepareSource({ target, model, polyglotTarget: vodaravoTarget, polyglotModel, link });
+    if (convention.nameCoupling === 'no') return { source, layout };
+
+    const naming = { target, convention, applyTo: 'entire_model', breathe: createBreather() } as const;
+    return { source: { ...source, model: await applyConventionToModel({ ...naming, model: source.model }) }, layout };
+  };
+
+export type Changes = Omit<Followed, 'model'>;
+
+/** Nothing comes back, and nothing has changed, when the person cancels. */
+export const takeFromSources = (title: string, wishes: readonly Wish[]): Thunk<Promise<Changes | undefined>> =>
+  async function takeFromSourcesAction(dispatch, getState) {
+    const { session } = getState().openFile;
+    const before = getDocument(getState());
+    const done = await dispatch(
+      runLong({ title }, async ({ signal }) => {
+        let document = before;
+        const steps: Changes[] = [];
+        for (const wish of wishes) {
+          await createBreather(signal)();
+          const step = await dispatch(followAndArrange(document, wish, signal));
+          steps.push(step);
+          ({ document } = step);
+        }
+        return { document, steps };
+      }),
+    );
+    // The file changed outside and was loaded anew meanwhile: what was computed would put the old model back.
+    if (!done || getState().openFile.session !== session) return undefined;
+
+    const gather = (key: keyof Changes): readonly Id[] => done.steps.flatMap((step) => step[key]);
+    const changes = { addedIds: gather('addedIds'), changedIds: gather('changedIds'), removedIds: gather('removedIds') };
+    if (done.document.model !== before.model) dispatch(showChanged(done.document));
+    return changes;
+  };
+
+export const showChanged = ({ model, layout }: Document): Thunk =>
+  function followPolyglotModelAction(dispatch, getState) {
+    const { layout: before } = getState();
+    dispatch(modelReplaced({ model }));
+    dispatch(layoutChanged({ layout }));
+    dispatch(selectionReset());
+    dispatch(noteGivenPlaces({ before }));
+  };
+
+const followAndArrange = (
+  document: Document,
+  wish: Wish,
+  signal: AbortSignal,
+): Thunk<Promise<Changes & { readonly document: Document }>> =>
+  async function followAndArrangeAction(dispatch, getState) {
+    const target = getTarget(getState());
+    const { model: followed, ...changes } = followSource({ target, model: document.model, ...wish });
+    if (followed === document.model) return { ...changes, document };
+
+    // A model that begins here is drawn as its source is.
+    const isFirst = document.layout.erd.length + document.layout.buckets.length === 0 && !checkFeature(target, 'graphDB');
+    const layout = isFirst
+      ? withBoxesOfSource({ model: followed, layout: document.layout }, wish)
+      : withoutBoxes(document.layout, new Set(changes.removedIds));
+    const model = wish.isIndependent ? breakLink({ target, model: followed }, wish.source.link) : followed;
+    const entityIds = new Set([...(model.collections ?? []), ...(model.views ?? [])].map(({ id }) => id));
+    const drawn = new Set(layout.erd.map(({ id }) => id));
+    const changedIds = (isFirst ? changes.addedIds : changes.changedIds).filter((id) => entityIds.has(id) && drawn.has(id));
+
+    return { ...changes, document: await dispatch(arrangeNewObjects({ model, layout }, { signal, changedIds })) };
+  };
+
+const withBoxesOfSource = ({ model, layout }: Document, wish: Wish): ErdLayout => {
+  const followers = findFollowers(model);
+  const { idMap }: Source = wish.source;
+  const { erd, buckets, decorativeSymbols } = takeBoxes(wish.layout, (id) => followers.get(idMap[id] ?? id)?.[0]?.id);
+
+  return { ...layout, erd, buckets, decorativeSymbols: [...layout.decorativeSymbols, ...decorativeSymbols] };
+};
+
+export const describeChanges = ({ addedIds, changedIds, removedIds }: Changes): string =>
+  addedIds.length + changedIds.length + removedIds.length === 0
+    ? getText(undefined, 'POLYGLOT___NOTHING_NEW')
+    : getText(undefined, 'POLYGLOT___FOLLOWED', {
+        added: addedIds.length,
+        changed: changedIds.length,
+        removed: removedIds.length,
+      });

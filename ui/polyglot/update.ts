@@ -1,0 +1,89 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { Id } from '../../model/ids.ts';
+import { findFollowers, getDefinitionsOf, getLinks, listObjectIds, type PolyglotLink } from '../../modelling/polyglot/links.ts';
+import { findMissing } from '../../modelling/polyglot/source.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { runLong } from '../frame/longRun/longRun.ts';
+import { showToast } from '../frame/toast/toast.ts';
+import type { Thunk } from '../store/store.ts';
+import { chooseObjects, orTellWhyNot } from './questions.ts';
+import { convertSource, describeChanges, getPathOfLink, readPolyglotModel, takeFromSources, type Wish } from './sources.ts';
+
+const title = getText(undefined, 'POLYGLOT___UPDATE');
+
+interface Update {
+  /** All of the model's when left out. */
+  readonly links?: readonly PolyglotLink[];
+  /** The one definition that is meant. */
+  readonly definitionId?: Id;
+  /** What the person has left out before is no reason to ask again. */
+  readonly asksOnlyAboutNew?: boolean;
+}
+
+/** Reads polyglot models again, and lets the open model follow them in one step. One that can't be read is passed over. */
+export const updateFromLinks = (update: Update = {}): Thunk<Promise<void>> =>
+  async function updateFromLinksAction(dispatch, getState) {
+    const wishes: Wish[] = [];
+    for (const link of update.links ?? getLinks(getState().mainModel)) {
+      const notFound = getText(undefined, 'MODAL_WINDOW__UPDATE_VODARAVO_DEFINITION_WARNING');
+      const reading = orTellWhyNot(notFound, readPolyglotModel(dispatch(getPathOfLink(link))));
+      const offered = await dispatch(
+        runLong({ title }, async () => {
+          const document = await dispatch(reading);
+          return document && dispatch(convertSource(document, link));
+        }),
+      );
+      if (!offered) continue;
+      const wish = await dispatch(reviewUpdate(offered, update));
+      if (!wish) return;
+      wishes.push(wish);
+    }
+    const changes = wishes.length > 0 && (await dispatch(takeFromSources(title, wishes)));
+    if (changes) dispatch(showToast(describeChanges(changes)));
+  };
+
+/**
+ * The one place where a person has a say between reading a source and following it. Whatever is to show the effects of
+ * an update beforehand steps in here: `followSource` tells them without changing anything.
+ */
+const reviewUpdate = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update): Thunk<Promise<Wish | undefined>> =>
+  async function reviewUpdateAction(dispatch, getState) {
+    const { mainModel: model } = getState();
+    const { source } = wish;
+    const offered = listObjectIds(source.model);
+    if (definitionId !== undefined) {
+      const all = [...offered, ...getDefinitionsOf(model, source.link).map(({ id }) => id)];
+      return { ...wish, skipped: new Set(all.filter((id) => id !== definitionId)) };
+    }
+    const missing = findMissing(model, source);
+    if (![...missing.values()].some((isNew) => isNew || !asksOnlyAboutNew)) return wish;
+
+    const chosen = await dispatch(
+      chooseObjects({
+        model: source.model,
+        action: getText(undefined, 'MODAL_WINDOW___APPLY'),
+        message: getText(undefined, 'MODAL_WINDOW___VODARAVO_NEW_ENTITIES_WARNING_MESSAGE'),
+        isChecked: (id) => missing.get(id) !== false,
+      }),
+    );
+    const followers = findFollowers(model);
+    return chosen && { ...wish, chosen, skipped: new Set(offered.filter((id) => followers.has(id) && !chosen.has(id))) };
+  };
+
+/** From the button beside the path of one reference. */
+export const askWhatToUpdate = (link: PolyglotLink, definitionId: Id): Thunk<Promise<void>> =>
+  async function askWhatToUpdateAction(dispatch) {
+    const answer = await dispatch(
+      showMessageBox({
+        title: getText(undefined, 'MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS'),
+        message: getText(undefined, 'MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS_MESSAGE'),
+        buttons: {
+          selected: getText(undefined, 'MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS_SELECTED'),
+          all: getText(undefined, 'MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS_ALL'),
+          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        },
+      }),
+    );
+    if (answer === 'selected') await dispatch(updateFromLinks({ links: [link], definitionId }));
+    if (answer === 'all') await dispatch(updateFromLinks());
+  };
