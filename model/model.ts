@@ -72,7 +72,5 @@ export interface VodaravoModelPath {
   readonly normalization?: boolean;
   /** Its objects that this model does without: an update doesn't bring them unasked. */
   readonly leftOutIds?: readonly Id[];
-  /** Its ids were taken in this model already, so others are derived from them. */
-  readonly hasDerivedIds?: boolean;
   readonly [property: string]: unknown;
 }

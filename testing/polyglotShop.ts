@@ -22,7 +22,7 @@ export const polyglotShop: Model = {
   collections: [
     table('customers', [
       key('customerId', { primaryKey: true }),
-      text('name'),
+      text('fullName'),
       { id: 'home', name: 'home', type: 'reference', refType: 'model', ref: 'address', refIdPath: ['polyglot', 'block', 'address'] },
     ]),
     table('orders', [
@@ -37,7 +37,7 @@ export const polyglotShop: Model = {
       name: 'names',
       bucketId: 'sales',
       viewOn: 'customers',
-      properties: [{ id: 'shown', name: 'name', type: 'reference', refType: 'collectionReference', ref: 'name', refIdPath: ['customers', 'name'] }],
+      properties: [{ id: 'shown', name: 'fullName', type: 'reference', refType: 'collectionReference', ref: 'fullName', refIdPath: ['customers', 'fullName'] }],
     },
   ],
   relationships: [

@@ -6,7 +6,7 @@ import { isBlank, omit } from '../../model/objects.ts';
 import { isAddedInReference, resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { type ChangeItem, mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { findFieldById } from '../fieldIndex.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../navigation.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
 import { getRootExternalReferenceData } from '../owners.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
 import { getNotDuplicatedValues } from '../references/generateDiff.ts';
@@ -86,7 +86,8 @@ export const compareChildren = (
 
 const compareItems = (item: Field, original: Field): ReferenceDiffEntry => {
   const values = getNotDuplicatedValues(omit(item, structuralKeys), omit(original, structuralKeys));
-  const properties = item.properties && compareChildren(item.properties, original.properties);
+  // A reference has no children to compare. Any other field without them has lost those of the original.
+  const properties = isReference(item) ? [] : compareChildren(item.properties, original.properties);
 
   return { ...values, id: item.id, ...(!isBlank(properties) && { properties }) };
 };

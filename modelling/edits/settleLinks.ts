@@ -8,6 +8,7 @@ import { textOf, withChanges } from '../../model/objects.ts';
 import { getItemById, indexFields } from '../fieldIndex.ts';
 import { getKeyLinksOfEntity, type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { isReference, isThere } from '../navigation.ts';
+import { isVodaravoReference } from '../references/referenceKinds.ts';
 import { getShownIds } from '../references/shownIds.ts';
 import { getCollectionsIdsThatModelDefinitionCanAffect } from '../references/usage.ts';
 import { linkFields, withRelationships } from '../relationships/fieldLinks.ts';
@@ -31,7 +32,8 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
   const owners = new Set(
     trees.flatMap(({ before: old, after, above }) => {
       const path = [...above, (after ?? old)?.id ?? ''];
-      return above.length === 0 ? path : getCollectionsIdsThatModelDefinitionCanAffect(target, model, path);
+      if (above.length === 0) return path;
+      return [...getCollectionsIdsThatModelDefinitionCanAffect(target, model, path), ...findShowing(model, after ?? old)];
     }),
   );
   const joinsDefinitions =
@@ -61,6 +63,12 @@ export const settleOwners = ({ target, model }: ModelOfTarget, owners: ReadonlyS
       }),
   });
 };
+
+/** The differences of a model definition from its polyglot one hold wherever that is shown. */
+const findShowing = (model: Model, definition: TreeItem | undefined): readonly Id[] =>
+  isVodaravoReference(definition)
+    ? (model.collections ?? []).filter((entity) => getShownIds(model, entity).has(definition?.ref ?? '')).map(({ id }) => id)
+    : [];
 
 /** A relationship goes with the definition that it begins or ends at, as it does with an entity. */
 const forgetLostDefinitions = (model: Model): Model =>

@@ -4,13 +4,15 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFields, mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, omit } from '../../model/objects.ts';
+import { isBlank, omit, withChanges } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { checkAllNames } from '../checks/checkAllNames.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { replaceReferenceByAttributes } from '../edits/referenceUse.ts';
 import { getName, listNames } from '../items/idToNames.ts';
 import { isReference } from '../navigation.ts';
+import { findAllReferences } from '../references/allReferences.ts';
 import { createRefText } from '../references/definitions.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 import {
@@ -26,8 +28,13 @@ import { mapIdPaths } from './mapIdPaths.ts';
 import { noteAllUsers } from './tidy.ts';
 
 /** The model with all that it shows of a polyglot model for its own. Nothing in it names that model any more. */
-export const breakLink = ({ target, model: linked }: ModelOfTarget, link: PolyglotLink): Model => {
-  const definitions = getDefinitionsOf(linked, link);
+export const breakLink = ({ target, model }: ModelOfTarget, link: PolyglotLink): Model => ({
+  ...takeOver({ target, model }, getDefinitionsOf(model, link)),
+  vodaravoModelPaths: model.vodaravoModelPaths?.filter((row) => row.vodaravoModelPath !== link.vodaravoModelPath),
+});
+
+/** These definitions go, and what followed them has their content for its own. */
+export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: readonly ObjectDefinition[]): Model => {
   const model = withEveryModelDefinition(linked, definitions);
   const followers = findFollowers(model);
   const copies = new Map<Id, Copy>();
@@ -42,17 +49,18 @@ export const breakLink = ({ target, model: linked }: ModelOfTarget, link: Polygl
       return copy.item;
     }),
   );
-  const { vodaravoDefinitions: block, vodaravoModelPaths = [] } = model;
+  const { vodaravoDefinitions: block } = model;
   const unlinked: Model = {
     ...copied,
-    vodaravoModelPaths: vodaravoModelPaths.filter((row) => row.vodaravoModelPath !== link.vodaravoModelPath),
     ...(block && {
       vodaravoDefinitions: { ...block, properties: block.properties?.filter(({ id }) => !indexById(definitions).has(id)) },
     }),
   };
   const firstCopies = new Map(definitions.map(({ id }) => [id, copies.get(followers.get(id)?.[0]?.id ?? '')]));
 
-  return checkAllNames(target, noteAllUsers(leadToCopies(unlinked, { copies, firstCopies })));
+  const led = followInReferences(mapIdPaths(unlinked, createPathToCopy(unlinked, { copies, firstCopies })));
+
+  return checkAllNames(target, noteAllUsers(replaceDiffering({ target, model: led })));
 };
 
 export const breakAllLinks = ({ target, model }: ModelOfTarget): Model =>
@@ -95,7 +103,8 @@ const copyContent = (reference: TreeItem, definition: ObjectDefinition, keepsIds
   return { item, definition, idMap };
 };
 
-const asOwnField = (field: Field): Field => {
+/** Without the marks that only mean something inside of a polyglot reference. */
+export const asOwnField = (field: Field): Field => {
   if (!field.quorvelanMeta) return field;
 
   const quorvelanMeta = omit(field.quorvelanMeta, polyglotMarks);
@@ -104,12 +113,12 @@ const asOwnField = (field: Field): Field => {
 
 const polyglotMarks = ['referenceDiffField', 'vodaravoRootReferenceId', 'vodaravoFieldRelativePath'];
 
-/** Paths and references that led into a definition lead into its copy. */
-const leadToCopies = (
+/** A path that led into a definition leads into its copy. */
+const createPathToCopy = (
   model: Model,
   { copies, firstCopies }: Readonly<Record<'copies' | 'firstCopies', ReadonlyMap<Id, Copy | undefined>>>,
-): Model => {
-  const toCopy = (path: IdPath): IdPath => {
+): ((path: IdPath) => IdPath) =>
+  (path) => {
     if (!path.some((id) => firstCopies.has(id) || copies.has(id))) return path;
 
     const isFromBlock = path[1] === model.vodaravoDefinitions?.id;
@@ -125,13 +134,26 @@ const leadToCopies = (
     return isInModel ? [model.id, model.definitions?.id ?? '', ...led] : led;
   };
 
-  return mapFields(mapIdPaths(model, toCopy), (field) => {
+/** References say again what their paths say. */
+const followInReferences = (model: Model): Model =>
+  mapFields(model, (field) => {
     const { refIdPath = [], refType } = field;
     const ref = refIdPath.at(-1);
     if (!isReference(field) || !ref) return field;
-    if (refType !== 'vodaravo' || refIdPath[1] !== model.definitions?.id) return ref === field.ref ? field : { ...field, ref };
+    if (refType !== 'vodaravo' || refIdPath[1] !== model.definitions?.id) return withChanges(field, { ref });
 
-    const name = getName(copies.get(refIdPath[2] ?? '')?.item ?? {});
-    return { ...field, refType: 'model', ref, ...(refIdPath.length === 3 && { $ref: createRefText('model', [name]) }) };
+    const name = getName(indexById(model.definitions?.properties).get(ref) ?? {});
+    return { ...field, refType: 'model', ref, ...(name && { $ref: createRefText('model', [name]) }) };
   });
+
+/** Only a polyglot definition can be used with differences. Such a use keeps them by getting content of its own. */
+const replaceDiffering = ({ target, model }: ModelOfTarget): Model => {
+  const { collections = [], views = [], definitions } = model;
+  const differing = [
+    ...[...collections, ...views].filter((object) => !isReference(object)).flatMap((object) => findAllReferences(object)),
+    ...(definitions ? findAllReferences(definitions, [model.id]) : []),
+  ].filter(({ reference }) => reference.refType === 'model' && reference.referenceDiff);
+  const replaced = differing.reduce((changed, { path }) => replaceReferenceByAttributes(target, changed, path), model);
+
+  return replaced === model ? model : followInReferences(mapFields(replaced, asOwnField));
 };

@@ -12,6 +12,7 @@ import { isTypeEnabled } from '../fieldTypes/nesting.ts';
 import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
 import { normalize } from '../normalization/normalize.ts';
 import { convertTypesToTarget } from '../typeMapping/convertModel.ts';
+import { asOwnField } from './breakLink.ts';
 import { fitFields } from './fitFields.ts';
 import { fitObjects } from './fitObjects.ts';
 import { moveInternalDefinitions, replaceReferences } from './fitReferences.ts';
@@ -101,7 +102,7 @@ const withoutNotes = ({ from, to }: Conversion, model: Model): Model => {
   });
 
   return mapFields({ ...model, collections }, (noted) => {
-    const field = omit(noted, notes);
+    const field = omit(asOwnField(noted), notes);
     const dimensions = field[dimensionsKeyword];
     return holdsArrays && Array.isArray(dimensions) && dimensions.length > 0
       ? addArraysOnTop({ target: from, polyglotTarget: to, field, typeOfVodaravoArray: 'array', keyword: dimensionsKeyword })

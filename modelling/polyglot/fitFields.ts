@@ -2,6 +2,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
@@ -49,16 +50,18 @@ const replaceChildren = <Item extends TreeItem>(item: Item, step: Step): Item =>
   const children = mapList(properties, (field) => replaceChildren(field, step));
   const replaced = children.map((field) => step(field, item));
   return withChanges<TreeItem>(item, {
-    properties: replaced.some(Boolean) ? withUniqueNames(children.flatMap((field, at) => replaced[at] ?? field)) : children,
+    properties: replaced.some(Boolean) ? withoutRepeated(children.flatMap((field, at) => replaced[at] ?? field), children) : children,
     ...(definitions && { definitions: replaceChildren(definitions, step) }),
   }) as Item;
 };
 
 /** The alternatives of a choice may repeat a field that stands beside it. */
-const withUniqueNames = (fields: readonly Field[]): readonly Field[] =>
-  [...Map.groupBy(fields, ({ name, id, choice }) => (choice ? id : name || id)).values()].flatMap((same) =>
-    same.slice(0, 1),
-  );
+const withoutRepeated = (fields: readonly Field[], before: readonly Field[]): readonly Field[] => {
+  const isOld = ({ id }: Field): boolean => indexById(before).has(id);
+  const names = new Set(fields.filter(isOld).map(({ name }) => name));
+
+  return fields.filter((field) => isOld(field) || !field.name || (!names.has(field.name) && names.add(field.name)));
+};
 
 /** Inside of a JSON text, a value may be what it likes. */
 const keepFirstType =
@@ -88,12 +91,18 @@ const chooseAmongTypes =
   };
 
 /** All that must hold, or the first alternative that says more than "nothing". */
-const dissolveChoice: Step = (field) => {
+const dissolveChoice: Step = (field, parent) => {
   if (!isChoice(field)) return undefined;
 
   const alternatives = field.choice === 'not' ? [] : (field.properties ?? []);
   const isNothing = ({ type, properties }: Field): boolean => type === 'null' || Boolean(properties?.every(isNothing));
   const chosen = field.choice === 'allOf' ? alternatives : alternatives.filter((each) => !isNothing(each)).slice(0, 1);
+  // References lead to a definition, so it stays one.
+  if (parent.type === 'definitions') {
+    const [first = { id: '', type: 'document' }] = chosen;
+    const properties = first.properties && chosen.flatMap((each) => each.properties ?? []);
+    return [{ ...omit(first, ['subschema']), ...pick(field, ['id', 'name', 'code']), ...(properties && { properties }) }];
+  }
   return chosen.flatMap((alternative) =>
     alternative.properties && !field.arrayItem
       ? alternative.properties

@@ -30,7 +30,8 @@ export const fitObjects = (target: TargetConfigs, model: Model): Model => {
     collections: collections.map((entity) => fitEntity(target, entity)),
     views: (hasViews ? views : []).map((view) => ({
       ...withIdsOf(view.id, () => getView({ target, id: view.id, data: keep(target, view, 'view') })),
-      ...pick(view, ['bucketId', 'viewOn']),
+      ...pick(view, ['bucketId']),
+      viewOn: locate([view.viewOn ?? ''])?.[0] ?? '',
       properties: locateShownFields(view.properties, locate),
     })),
     relationships: checkFeature(target, 'disableRelationships')
@@ -77,8 +78,8 @@ const locateField = (model: Model, path: IdPath): IdPath | undefined => {
   const fields = indexFields(entity);
   const at = path.findLastIndex((id) => fields.has(id));
   const known = fields.get(path[at] ?? '');
-  if (!known || at === path.length - 1) return known?.path;
-  if (!isReference(known.field)) return fields.get(getAssociatedId(path.at(-1) ?? '', known.field.id))?.path;
+  if (known && at === path.length - 1) return known.path;
+  if (!known || !isReference(known.field)) return fields.get(getAssociatedId(path.at(-1) ?? '', known?.field.id ?? entityId))?.path;
 
   const through = [...known.path, ...path.slice(at + 1)];
   return isThere(model, through) ? through : undefined;

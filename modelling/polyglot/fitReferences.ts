@@ -1,5 +1,6 @@
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -7,11 +8,14 @@ import { mapList } from '../../model/lists.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, withChanges } from '../../model/objects.ts';
+import { mapProperties } from '../../model/treeWalks.ts';
 import { convertReferenceToAttribute } from '../convert/references.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { deleteRelationshipLinks } from '../items/relationshipLinks.ts';
 import { isReference, isThere } from '../navigation.ts';
 import { createRefText } from '../references/definitions.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
+import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 
 /** A reference stays where its definition comes along, and the other target can refer to it. */
 export const replaceReferences = (
@@ -27,9 +31,20 @@ export const replaceReferences = (
 
   return {
     ...omit(model, ['externalDefinitions', 'vodaravoDefinitions', 'vodaravoModelPaths']),
-    collections: mapList(collections, replaceIn),
+    collections: mapList(collections, (entity) => replaceIn(withContent(model, entity))),
     ...(definitions && { definitions: withChanges(definitions, { properties: replaceIn(definitions).properties }) }),
   };
+};
+
+/** An entity may stand for a definition as a whole. */
+const withContent = (model: Model, entity: Entity): Entity => {
+  const content = isReference(entity) && resolveEntityReferenceDiff({ model, reference: entity });
+  if (!content) return entity;
+
+  const createId = (id: Id): Id => getAssociatedId(id, entity.id);
+  const { item } = renewIds(omit(content, [...definitionOnlyKeys, ...placeKeys, 'definitions']), { id: entity.id, createId });
+  const properties = mapProperties(item.properties, (field) => (field.refType === 'internal' ? { ...field, refType: 'external' } : field));
+  return { ...item, ...omit(entity, referenceOnlyKeys), type: 'object', properties };
 };
 
 /** Entities that refer to each other multiply when they are copied into each other. */

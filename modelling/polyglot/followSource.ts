@@ -6,7 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit } from '../../model/objects.ts';
-import { checkNamesOfObjects } from '../checks/checkAllNames.ts';
+import { checkAllNames } from '../checks/checkAllNames.ts';
 import { settleOwners } from '../edits/settleLinks.ts';
 import { withoutObjects } from '../edits/withoutObjects.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
@@ -72,7 +72,6 @@ export const followSource = (following: Following): Followed => {
   const follow = (object: TreeItem): TreeItem => {
     const id = getOriginId(object) ?? '';
     const [before, after] = [indexById(old).get(id), indexById(definitions).get(id)];
-    if (before && !after && keepsShown) return omit(object, ['ref', 'refType', 'refIdPath']);
     if (before && !after) removedIds.push(object.id);
     if (!before || !after || !changed.has(id)) return object;
 
@@ -88,11 +87,14 @@ export const followSource = (following: Following): Followed => {
   const kept = listMembers(withoutObjects(target, linked, new Set(removedIds)));
   const owners = new Set([...around.entityIds, ...(kept.collections ?? []).map(({ id }) => id)]);
 
+  const settled = noteAllUsers(settleOwners({ target, model: kept }, owners));
+  const remaining = new Set(listObjectIds(settled));
+
   return {
-    model: checkNamesOfObjects(target, noteAllUsers(settleOwners({ target, model: kept }, owners))),
-    addedIds: added.flatMap(({ id }) => around.objectIds.get(id) ?? []),
-    changedIds,
-    removedIds,
+    model: checkAllNames(target, settled),
+    addedIds: added.flatMap(({ id }) => around.objectIds.get(id) ?? []).filter((id) => remaining.has(id)),
+    changedIds: changedIds.filter((id) => remaining.has(id)),
+    removedIds: listObjectIds(model).filter((id) => !remaining.has(id)),
   };
 };
 
@@ -164,9 +166,10 @@ const sortOut = ({ model, source, chosen, skipped }: Following, old: readonly Ob
   const offered = listOffered(model, source).map((each) => asItIs((skipped?.has(each.id) && indexById(old).get(each.id)) || each));
   const isWanted = (id: unknown): boolean =>
     typeof id === 'string' && (followers.has(id) || (!skipped?.has(id) && (chosen?.has(id) ?? missing.get(id) === true)));
+  const isThere = (end: unknown): boolean => isWanted(end) || !indexById(offered).has(String(end));
   const isTaken = ({ id, definitionEntityType, parentCollection, childCollection }: ObjectDefinition): boolean =>
     followers.has(id) ||
-    (isWanted(id) && (definitionEntityType !== 'relationship' || [parentCollection, childCollection].every(isWanted)));
+    (isWanted(id) && (definitionEntityType !== 'relationship' || [parentCollection, childCollection].every(isThere)));
   const lost = old.filter(({ id }) => !indexById(offered).has(id)).map(asItIs);
   // A model definition that the source has lost stays for as long as the model's own fields use it.
   const stays = ({ id }: ObjectDefinition): boolean =>

@@ -5,7 +5,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
-import { omit } from '../../model/objects.ts';
+import { isBlank, omit } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getLinkKind } from '../external/links.ts';
 import { listNames } from '../items/idToNames.ts';
@@ -50,11 +50,9 @@ export const prepareSource = ({ target, model, polyglotTarget, polyglotModel, li
     normalization: link.normalization,
   });
   const converted = model.isLineageEnabled ? traceOrigin(plain, link) : plain;
-  const isNew = !getLinks(model).some(({ vodaravoModelPath }) => vodaravoModelPath === link.vodaravoModelPath);
-  if (!(isNew ? sharesIds(model, converted) : link.hasDerivedIds)) return { link, model: converted, idMap: {} };
+  const idMap = avoidTakenIds(model, { link, model: converted });
 
-  const idMap = Object.fromEntries(listIds(converted).map((id) => [id, getAssociatedId(id, link.id ?? '')]));
-  return { link: { ...link, hasDerivedIds: true }, model: replaceIdsByMap(idMap, converted), idMap };
+  return { link, model: isBlank(idMap) ? converted : replaceIdsByMap(idMap, converted), idMap };
 };
 
 /** Under this id the model lists the polyglot one among the sources of its lineage. */
@@ -69,15 +67,26 @@ const traceOrigin = (model: Model, link: PolyglotLink): Model => {
   return { ...model, collections };
 };
 
-/** As a copy of a file does, or one that the model has once taken content from for its own. */
-const sharesIds = (model: Model, other: Model): boolean => {
-  const taken = new Set(listIds(model));
-  return taken.size > 0 && listIds(other).some((id) => taken.has(id));
+/**
+ * Items keep the ids that they have in the source, unless the model has those already: from a copy of the same file, or
+ * from content that it has once made its own. Then others follow from them, and do so at every update.
+ */
+const avoidTakenIds = (model: Model, { link, model: source }: Omit<Source, 'idMap'>): IdMap => {
+  const held = new Set([...listIds(getDefinitionsOf(model, link)), ...(link.leftOutIds ?? [])]);
+  const others = getLinks(model).filter(({ vodaravoModelPath }) => vodaravoModelPath !== link.vodaravoModelPath);
+  const taken = new Set([...listIds(getTopItems(model)), ...others.flatMap(({ leftOutIds = [] }) => leftOutIds)]);
+  const entries = listIds(getTopItems(source)).flatMap((id) => {
+    if (held.has(id) || (held.size === 0 && !taken.has(id))) return [];
+    const derived = getAssociatedId(id, link.id ?? '');
+    return taken.has(id) || held.has(derived) ? [[id, derived] as const] : [];
+  });
+
+  return Object.fromEntries(entries);
 };
 
-const listIds = (model: Model): readonly Id[] => [
-  ...listNames(getTopItems(model)).map(([id]) => id),
-  ...(model.collections ?? []).flatMap(({ definitions }) => definitions?.id ?? []),
+const listIds = (items: readonly TreeItem[]): readonly Id[] => [
+  ...listNames(items).map(([id]) => id),
+  ...items.flatMap(({ definitions }) => definitions?.id ?? []),
 ];
 
 /** All that the source offers, as definitions of the model. References among them lead to each other. */

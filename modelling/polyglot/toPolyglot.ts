@@ -9,16 +9,19 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import { convertFieldToCollection } from '../convert/references.ts';
+import { replaceCollectionByAttributes } from '../edits/polyglotItems.ts';
+import { replaceReferenceByAttributes } from '../edits/referenceUse.ts';
 import { getName } from '../items/idToNames.ts';
 import { getBucket, getEmptyDefinitions, getEmptyModel } from '../items/newEntities.ts';
 import { deleteRelationshipLinks } from '../items/relationshipLinks.ts';
+import { isReference } from '../navigation.ts';
 import { getNonStructureDefinitionsWithPath } from '../references/definitions.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
-import { breakAllLinks } from './breakLink.ts';
+import { asOwnField, breakAllLinks, takeOver } from './breakLink.ts';
 import { convertModelToTarget } from './convertModel.ts';
 import { createReplacer } from './fitReferences.ts';
 import { followSource } from './followSource.ts';
-import { changeObjects, getObjects, objectKinds, type PolyglotLink } from './links.ts';
+import { changeObjects, getDefinitionsOf, getObjects, listObjectIds, objectKinds, type PolyglotLink } from './links.ts';
 import { mergeThreeWay } from './mergeThreeWay.ts';
 import { listMembers, noteAllUsers } from './tidy.ts';
 
@@ -44,7 +47,7 @@ export interface MadePolyglot {
 /** A polyglot model with the objects of a target's model. */
 export const convertToPolyglot = (request: PolyglotRequest): MadePolyglot => {
   const { target, polyglotTarget, model, withViews, existing } = request;
-  const own = breakAllLinks({ target, model });
+  const own = withOwnContent(target, breakAllLinks({ target, model }));
   const given = hasOnlyDefinitions(own) ? convertDefinitionsToCollections(request, own) : own;
   const converted = convertModelToTarget({
     from: target,
@@ -73,6 +76,17 @@ export const convertToPolyglot = (request: PolyglotRequest): MadePolyglot => {
     fieldIds: paired.fieldIds,
   };
 };
+
+/** An entity or a model definition can't follow both another definition and the polyglot model. */
+const withOwnContent = (target: TargetConfigs, model: Model): Model =>
+  (model.collections ?? [])
+    .filter(isReference)
+    .reduce((changed, { id }) => replaceCollectionByAttributes(target, changed, id), withOwnDefinitions(target, model));
+
+const withOwnDefinitions = (target: TargetConfigs, model: Model): Model =>
+  getObjects(model, 'modelDefinition')
+    .filter((definition) => isReference(definition) && definition.refType !== 'model')
+    .reduce((changed, { id }) => replaceReferenceByAttributes(target, changed, [model.id, model.definitions?.id ?? '', id]), model);
 
 /** As the models of message formats and of APIs do. */
 export const hasOnlyDefinitions = ({ collections = [], definitions }: Model): boolean =>
@@ -144,7 +158,7 @@ export const dependOnPolyglot = ({
   readonly link: PolyglotLink;
 }): Model => {
   const ownIds = new Map(Object.entries(objectIds).map(([id, definitionId]) => [definitionId, id]));
-  const unmarked = mapFields(own, (field): Field => omit(deleteRelationshipLinks(field), ['definitionRefs', 'error']));
+  const unmarked = mapFields(own, (field): Field => omit(deleteRelationshipLinks(asOwnField(field)), ['definitionRefs', 'error']));
   const asItIs = { link, model: replaceIdsByMap({ ...objectIds, ...fieldIds }, unmarked), idMap: {} };
   const { model: derived } = followSource({
     target,
@@ -153,10 +167,12 @@ export const dependOnPolyglot = ({
     createId: (id) => ownIds.get(id) ?? getNewGuid(),
   });
   const converted = convertModelToTarget({ from: polyglotTarget, to: target, model: polyglotModel, targetModel: own });
+  const offered = new Set(listObjectIds(converted));
+  const ownOnly = getDefinitionsOf(derived, link).filter(({ id }) => !offered.has(id));
 
   return followSource({
     target,
-    model: derived,
+    model: takeOver({ target, model: derived }, ownOnly),
     source: { link, model: converted, idMap: {} },
     chosen: new Set(),
     keepsShown: true,

@@ -82,7 +82,7 @@ const withConvertedDefinitions = (change: TargetChange, item: Field, path: IdPat
 
 /** One field with a type of the other target, and the properties that this type has there. Its children stay. */
 export const convertFieldType = (change: TargetChange, field: Field, path: IdPath = []): Field => {
-  if (field.type === 'multiple') return convertAlternatives(change, field, path);
+  if (field.type === 'multiple') return convertAlternatives(field, (each) => convertFieldType(change, each, path));
   if (isTechnicalType(typeOf(field)) || isTechnicalType(field.type)) {
     return field.referenceDiff ? { ...field, referenceDiff: convertDifferences(change, field.referenceDiff) } : field;
   }
@@ -119,8 +119,8 @@ export const convertDifferences = <Difference extends ReferenceDiff>(
 };
 
 /** Two types may be one in the other target. A field with a single type left is an ordinary one. */
-const convertAlternatives = (change: TargetChange, field: Field, path: IdPath): Field => {
-  const converted = (field.multipleTypes ?? []).map((alternative) => convertFieldType(change, alternative, path));
+const convertAlternatives = (field: Field, convert: (alternative: Field) => Field): Field => {
+  const converted = (field.multipleTypes ?? []).map(convert);
   const multipleTypes = [...Map.groupBy(converted, typeOf).values()].flatMap((same) => same.slice(0, 1));
   const changed = { ...field, ...(field.multipleTypes && { multipleTypes }) };
 
@@ -128,7 +128,9 @@ const convertAlternatives = (change: TargetChange, field: Field, path: IdPath): 
 };
 
 /** Inside of a JSON text there are no types but those of JSON. */
-const convertToJsonType = ({ from, to }: TargetChange, field: Field): Field => {
+const convertToJsonType = (change: TargetChange, field: Field): Field => {
+  const { from, to } = change;
+  if (field.type === 'multiple') return convertAlternatives(field, (each) => convertToJsonType(change, each));
   if (isTechnicalType(field.type)) return field;
 
   const name = getJsonTypeName(from, typeOf(field));
