@@ -99,7 +99,14 @@ export interface Definition extends Field {
   readonly definitionEntityType?: DefinitionEntityType;
 }
 
-export type DefinitionEntityType = 'collection' | 'view' | 'bucket' | 'relationship' | 'modelDefinition' | 'decorativeSymbol' | 'field';
+export type DefinitionEntityType =
+  | 'collection'
+  | 'view'
+  | 'bucket'
+  | 'relationship'
+  | 'modelDefinition'
+  | 'decorativeSymbol'
+  | 'field';
 
 /** Reusable fields of one scope: of an entity, of the model, of other files or of polyglot models. */
 export interface Definitions extends TreeItem {

@@ -33,3 +33,13 @@ export const mapFieldsBelow = <Item extends TreeItem>(item: Item, change: Change
     ...(multipleTypes && { multipleTypes: mapAll(multipleTypes) }),
   }) as Item;
 };
+
+/** Lets a change also reach what references have otherwise than their definitions. */
+export const alsoInDifferences = (change: ChangeField): ChangeField => {
+  const changeBoth: ChangeField = (field, parent) => {
+    const changed = change(field, parent);
+    const difference = changed.referenceDiff as TreeItem | undefined;
+    return difference ? withChanges(changed, { referenceDiff: mapFieldsBelow(difference, changeBoth) }) : changed;
+  };
+  return changeBoth;
+};

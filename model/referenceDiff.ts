@@ -15,6 +15,7 @@ export const resolveDiff = <Item extends TreeItem>(item: Item, difference: Refer
   const resolved: Record<string, unknown> = { ...item };
   for (const [key, value] of Object.entries(difference)) {
     if (key === 'multipleTypes') resolved[key] = value;
+    else if (value === '' && typeKeys.has(key)) Reflect.deleteProperty(resolved, key);
     else if (!structuralKeys.has(key)) resolved[key] = mergeValues(resolved[key], value);
   }
   // The differences of a reference tell about its definition's children. It has none itself.
@@ -55,6 +56,9 @@ export const isAddedInReference = (entry: TreeItem | ReferenceDiff | undefined):
 const resolvedTrees = new WeakMap<ReferenceDiff, { readonly definition: TreeItem; readonly resolved: TreeItem }>();
 
 const structuralKeys: ReadonlySet<string> = new Set(['id', 'properties', 'definitions', 'referenceDiffDeleted']);
+
+/** A field that was given another type lacks these, which a difference can only say by an empty text. */
+const typeKeys: ReadonlySet<string> = new Set(['childType', 'mode', 'subtype', 'choice']);
 
 const resolveLevels = <Item extends TreeItem>(item: Item, difference: ReferenceDiff | undefined): Item => {
   if (!difference) return item;

@@ -7,11 +7,30 @@ import { followSource, type Following } from '../modelling/polyglot/followSource
 import { createLink, getLinks } from '../modelling/polyglot/links.ts';
 import { prepareSource } from '../modelling/polyglot/source.ts';
 
-export const text = (id: string, values: Partial<Field> = {}): Field => ({ id, name: id, type: 'string', childType: 'varchar', ...values });
+export const text = (id: string, values: Partial<Field> = {}): Field => ({
+  id,
+  name: id,
+  type: 'string',
+  childType: 'varchar',
+  ...values,
+});
 
-const key = (id: string, values: Partial<Field> = {}): Field => ({ id, name: id, type: 'numeric', childType: 'integer', mode: 'int', ...values });
+const key = (id: string, values: Partial<Field> = {}): Field => ({
+  id,
+  name: id,
+  type: 'numeric',
+  childType: 'integer',
+  mode: 'int',
+  ...values,
+});
 
-export const table = (id: string, properties: readonly Field[]): Entity => ({ id, type: 'object', collectionName: id, bucketId: 'sales', properties });
+export const table = (id: string, properties: readonly Field[]): Entity => ({
+  id,
+  type: 'object',
+  collectionName: id,
+  bucketId: 'sales',
+  properties,
+});
 
 /** A polyglot model with one of everything. Items have their names as ids. */
 export const polyglotShop: Model = {
@@ -23,12 +42,24 @@ export const polyglotShop: Model = {
     table('customers', [
       key('customerId', { primaryKey: true }),
       text('fullName'),
-      { id: 'home', name: 'home', type: 'reference', refType: 'model', ref: 'address', refIdPath: ['polyglot', 'block', 'address'] },
+      {
+        id: 'home',
+        name: 'home',
+        type: 'reference',
+        refType: 'model',
+        ref: 'address',
+        refIdPath: ['polyglot', 'block', 'address'],
+      },
     ]),
     table('orders', [
       key('orderId', { primaryKey: true }),
       key('buyer'),
-      { id: 'tags', name: 'tags', type: 'array', properties: [{ id: 'tag', type: 'string', childType: 'varchar', arrayItem: true }] },
+      {
+        id: 'tags',
+        name: 'tags',
+        type: 'array',
+        properties: [{ id: 'tag', type: 'string', childType: 'varchar', arrayItem: true }],
+      },
     ]),
   ],
   views: [
@@ -37,7 +68,16 @@ export const polyglotShop: Model = {
       name: 'names',
       bucketId: 'sales',
       viewOn: 'customers',
-      properties: [{ id: 'shown', name: 'fullName', type: 'reference', refType: 'collectionReference', ref: 'fullName', refIdPath: ['customers', 'fullName'] }],
+      properties: [
+        {
+          id: 'shown',
+          name: 'fullName',
+          type: 'reference',
+          refType: 'collectionReference',
+          ref: 'fullName',
+          refIdPath: ['customers', 'fullName'],
+        },
+      ],
     },
   ],
   relationships: [
@@ -54,7 +94,9 @@ export const polyglotShop: Model = {
   definitions: {
     id: 'block',
     type: 'definitions',
-    properties: [{ id: 'address', name: 'address', type: 'document', childType: 'object', properties: [text('street')] }],
+    properties: [
+      { id: 'address', name: 'address', type: 'document', childType: 'object', properties: [text('street')] },
+    ],
   },
 };
 
@@ -68,7 +110,12 @@ interface Taking extends Omit<Following, 'source'> {
 /** Derives from a polyglot model, or updates from it where the model has that path already. */
 export const takeFrom = ({ polyglotModel = polyglotShop, path = 'shop.json', normalization, ...following }: Taking) => {
   const { model } = following;
-  const link = getLinks(model).find(({ vodaravoModelPath }) => vodaravoModelPath === path) ?? createLink(model, path, normalization);
+  const link =
+    getLinks(model).find(({ vodaravoModelPath }) => vodaravoModelPath === path) ??
+    createLink(model, path, normalization);
 
-  return followSource({ ...following, source: prepareSource({ ...following, polyglotTarget: vodaravoTarget, polyglotModel, link }) });
+  return followSource({
+    ...following,
+    source: prepareSource({ ...following, polyglotTarget: vodaravoTarget, polyglotModel, link }),
+  });
 };

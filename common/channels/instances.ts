@@ -5,7 +5,11 @@ export interface InstanceChannels {
   /** Whether this person also has the application open elsewhere on this machine. */
   'instances:isAnotherRunning': () => boolean;
   /** Opens another window, with a process of its own, and a model in it. */
-  'instances:start': (request: { readonly modelPath?: string; readonly updateReferences?: boolean; readonly startsNewModel?: boolean }) => void;
+  'instances:start': (request: {
+    readonly modelPath?: string;
+    readonly updateReferences?: boolean;
+    readonly startsNewModel?: boolean;
+  }) => void;
 }
 
 declare module '../messages/channels.ts' {

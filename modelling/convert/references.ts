@@ -62,7 +62,9 @@ export const convertReferenceToCollection = (
   definition: Definition,
 ): { readonly collection: Entity; readonly idMap: IdMap } => {
   const content = withoutDefinitionRefs(resolveDiffOfTree(definition, reference.referenceDiff));
-  const { item, idMap } = renewIds(convertFieldToCollection(omit(content, placeKeys), reference.bucketId), { id: reference.id });
+  const { item, idMap } = renewIds(convertFieldToCollection(omit(content, placeKeys), reference.bucketId), {
+    id: reference.id,
+  });
   const collection = {
     ...bindInternalReferences(item, idMap),
     ...omit(reference, [...referenceOnlyKeys, 'properties', 'definitions']),

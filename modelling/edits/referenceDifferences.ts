@@ -38,7 +38,11 @@ export const changeInReference = <Reference extends TreeItem>(
 
   const parentId = fieldPath.at(-1) ?? '';
   const findParent = (root: TreeItem): TreeItem | undefined =>
-    fieldPath.length === 0 ? root : root.definitions?.id === parentId ? root.definitions : findFieldById(root, parentId);
+    fieldPath.length === 0
+      ? root
+      : root.definitions?.id === parentId
+        ? root.definitions
+        : findFieldById(root, parentId);
   const { referenceDiff: difference = {} } = reference;
   const parent = findParent(resolveDiffOfTree(definition, difference));
   const changed = parent && changeParent(parent);

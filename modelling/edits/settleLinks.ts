@@ -33,7 +33,10 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
     trees.flatMap(({ before: old, after, above }) => {
       const path = [...above, (after ?? old)?.id ?? ''];
       if (above.length === 0) return path;
-      return [...getCollectionsIdsThatModelDefinitionCanAffect(target, model, path), ...findShowing(model, after ?? old)];
+      return [
+        ...getCollectionsIdsThatModelDefinitionCanAffect(target, model, path),
+        ...findShowing(model, after ?? old),
+      ];
     }),
   );
   const joinsDefinitions =
@@ -67,7 +70,9 @@ export const settleOwners = ({ target, model }: ModelOfTarget, owners: ReadonlyS
 /** The differences of a model definition from its polyglot one hold wherever that is shown. */
 const findShowing = (model: Model, definition: TreeItem | undefined): readonly Id[] =>
   isVodaravoReference(definition)
-    ? (model.collections ?? []).filter((entity) => getShownIds(model, entity).has(definition?.ref ?? '')).map(({ id }) => id)
+    ? (model.collections ?? [])
+        .filter((entity) => getShownIds(model, entity).has(definition?.ref ?? ''))
+        .map(({ id }) => id)
     : [];
 
 /** A relationship goes with the definition that it begins or ends at, as it does with an entity. */

@@ -53,7 +53,10 @@ export const normalize = (normalization: Normalization): Normalized => {
   return {
     collections: entities,
     definitions: [],
-    relationships: [...kept, ...ends.flatMap(({ id, ...end }) => withIdsOf(id, () => joinFields({ target, model: named, ...end })))],
+    relationships: [
+      ...kept,
+      ...ends.flatMap(({ id, ...end }) => withIdsOf(id, () => joinFields({ target, model: named, ...end }))),
+    ],
   };
 };
 
@@ -95,7 +98,8 @@ const takeApart = ({ target, collections = [] }: Normalization, unfold: (holder:
     return addTable(holder, withIdsOf(getAssociatedId('entity', holder.id), create));
   };
 
-  for (const entity of collections) addTable(entity, { ...entity, definitions: getEmptyDefinitions(getAssociatedId('definitions', entity.id)) });
+  for (const entity of collections)
+    addTable(entity, { ...entity, definitions: getEmptyDefinitions(getAssociatedId('definitions', entity.id)) });
   // The loop also reaches the tables that it adds.
   for (const { holder, table } of sources.values()) {
     for (const { field, nested, isRepeated } of unfold(holder)) {
@@ -108,9 +112,23 @@ const takeApart = ({ target, collections = [] }: Normalization, unfold: (holder:
         pathsByField.set(id, [table.entity.id, id]);
       } else if (isRepeated) {
         const prefix = table.entity.collectionName;
-        links.push({ id: idHere(), parent: table, child: tableOf(nested, table), prefix, required: false, childCardinality: 'n' });
+        links.push({
+          id: idHere(),
+          parent: table,
+          child: tableOf(nested, table),
+          prefix,
+          required: false,
+          childCardinality: 'n',
+        });
       } else {
-        links.push({ id: idHere(), parent: tableOf(nested, table), child: table, prefix: name, required, childCardinality: '1' });
+        links.push({
+          id: idHere(),
+          parent: tableOf(nested, table),
+          child: table,
+          prefix: name,
+          required,
+          childCardinality: '1',
+        });
       }
     }
   }
@@ -153,7 +171,11 @@ const ensureKeys = ({ target, keyType }: Normalization, { entity, fields, makeUn
 
   const own = fields.find(({ name = '', type }) => /^_?id$/i.test(name) && type !== 'multiple');
   const type = keyType?.type ?? getDefaultType(target);
-  const field = own ?? withIdsOf(getAssociatedId('key', entity.id), () => getField({ target, type, data: { ...keyType?.values, name: makeUnique('id') } }));
+  const field =
+    own ??
+    withIdsOf(getAssociatedId('key', entity.id), () =>
+      getField({ target, type, data: { ...keyType?.values, name: makeUnique('id') } }),
+    );
   const key = { ...field, primaryKey: true, required: true };
   fields.splice(own ? fields.indexOf(own) : 0, own ? 1 : 0, key);
   return [key];

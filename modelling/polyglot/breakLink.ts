@@ -2,7 +2,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
-import { mapFields, mapFieldsBelow } from '../../model/mapFields.ts';
+import { alsoInDifferences, mapFields, mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, withChanges } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
@@ -15,6 +15,7 @@ import { isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { createRefText } from '../references/definitions.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
+import { linkFields } from '../relationships/fieldLinks.ts';
 import {
   changeObjects,
   findFollowers,
@@ -53,7 +54,10 @@ export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: 
   const unlinked: Model = {
     ...copied,
     ...(block && {
-      vodaravoDefinitions: { ...block, properties: block.properties?.filter(({ id }) => !indexById(definitions).has(id)) },
+      vodaravoDefinitions: {
+        ...block,
+        properties: block.properties?.filter(({ id }) => !indexById(definitions).has(id)),
+      },
     }),
   };
   const firstCopies = new Map(definitions.map(({ id }) => [id, copies.get(followers.get(id)?.[0]?.id ?? '')]));
@@ -114,10 +118,11 @@ export const asOwnField = (field: Field): Field => {
 const polyglotMarks = ['referenceDiffField', 'vodaravoRootReferenceId', 'vodaravoFieldRelativePath'];
 
 /** A path that led into a definition leads into its copy. */
-const createPathToCopy = (
-  model: Model,
-  { copies, firstCopies }: Readonly<Record<'copies' | 'firstCopies', ReadonlyMap<Id, Copy | undefined>>>,
-): ((path: IdPath) => IdPath) =>
+const createPathToCopy =
+  (
+    model: Model,
+    { copies, firstCopies }: Readonly<Record<'copies' | 'firstCopies', ReadonlyMap<Id, Copy | undefined>>>,
+  ): ((path: IdPath) => IdPath) =>
   (path) => {
     if (!path.some((id) => firstCopies.has(id) || copies.has(id))) return path;
 
@@ -136,24 +141,31 @@ const createPathToCopy = (
 
 /** References say again what their paths say. */
 const followInReferences = (model: Model): Model =>
-  mapFields(model, (field) => {
-    const { refIdPath = [], refType } = field;
-    const ref = refIdPath.at(-1);
-    if (!isReference(field) || !ref) return field;
-    if (refType !== 'vodaravo' || refIdPath[1] !== model.definitions?.id) return withChanges(field, { ref });
+  mapFields(
+    model,
+    alsoInDifferences((field) => {
+      const { refIdPath = [], refType } = field;
+      const ref = refIdPath.at(-1);
+      if (!isReference(field) || !ref) return field;
+      if (refType !== 'vodaravo' || refIdPath[1] !== model.definitions?.id) return withChanges(field, { ref });
 
-    const name = getName(indexById(model.definitions?.properties).get(ref) ?? {});
-    return { ...field, refType: 'model', ref, ...(name && { $ref: createRefText('model', [name]) }) };
-  });
+      const name = getName(indexById(model.definitions?.properties).get(ref) ?? {});
+      return { ...field, refType: 'model', ref, ...(name && { $ref: createRefText('model', [name]) }) };
+    }),
+  );
 
 /** Only a polyglot definition can be used with differences. Such a use keeps them by getting content of its own. */
 const replaceDiffering = ({ target, model }: ModelOfTarget): Model => {
   const { collections = [], views = [], definitions } = model;
   const differing = [
-    ...[...collections, ...views].filter((object) => !isReference(object)).flatMap((object) => findAllReferences(object)),
+    ...[...collections, ...views]
+      .filter((object) => !isReference(object))
+      .flatMap((object) => findAllReferences(object)),
     ...(definitions ? findAllReferences(definitions, [model.id]) : []),
   ].filter(({ reference }) => reference.refType === 'model' && reference.referenceDiff);
   const replaced = differing.reduce((changed, { path }) => replaceReferenceByAttributes(target, changed, path), model);
 
-  return replaced === model ? model : followInReferences(mapFields(replaced, asOwnField));
+  if (replaced === model) return model;
+
+  return linkFields(followInReferences(replaced), new Set(differing.map(({ path: [id = ''] }) => id)));
 };

@@ -105,7 +105,13 @@ const withoutNotes = ({ from, to }: Conversion, model: Model): Model => {
     const field = omit(asOwnField(noted), notes);
     const dimensions = field[dimensionsKeyword];
     return holdsArrays && Array.isArray(dimensions) && dimensions.length > 0
-      ? addArraysOnTop({ target: from, polyglotTarget: to, field, typeOfVodaravoArray: 'array', keyword: dimensionsKeyword })
+      ? addArraysOnTop({
+          target: from,
+          polyglotTarget: to,
+          field,
+          typeOfVodaravoArray: 'array',
+          keyword: dimensionsKeyword,
+        })
       : field;
   });
 };

@@ -50,7 +50,12 @@ const replaceChildren = <Item extends TreeItem>(item: Item, step: Step): Item =>
   const children = mapList(properties, (field) => replaceChildren(field, step));
   const replaced = children.map((field) => step(field, item));
   return withChanges<TreeItem>(item, {
-    properties: replaced.some(Boolean) ? withoutRepeated(children.flatMap((field, at) => replaced[at] ?? field), children) : children,
+    properties: replaced.some(Boolean)
+      ? withoutRepeated(
+          children.flatMap((field, at) => replaced[at] ?? field),
+          children,
+        )
+      : children,
     ...(definitions && { definitions: replaceChildren(definitions, step) }),
   }) as Item;
 };
@@ -77,7 +82,8 @@ const chooseAmongTypes =
   (target: TargetConfigs): Step =>
   (field) => {
     const { id, multipleTypes = [] } = field;
-    if (field.type !== 'multiple' || !multipleTypes.some((each) => isComplexType(target, typeOf(each)))) return undefined;
+    if (field.type !== 'multiple' || !multipleTypes.some((each) => isComplexType(target, typeOf(each))))
+      return undefined;
 
     const properties = multipleTypes.map((alternative): Field => {
       const single = { ...convertMultipleToRegularField(field, alternative), id: alternative.id };
@@ -101,7 +107,9 @@ const dissolveChoice: Step = (field, parent) => {
   if (parent.type === 'definitions') {
     const [first = { id: '', type: 'document' }] = chosen;
     const properties = first.properties && chosen.flatMap((each) => each.properties ?? []);
-    return [{ ...omit(first, ['subschema']), ...pick(field, ['id', 'name', 'code']), ...(properties && { properties }) }];
+    return [
+      { ...omit(first, ['subschema']), ...pick(field, ['id', 'name', 'code']), ...(properties && { properties }) },
+    ];
   }
   return chosen.flatMap((alternative) =>
     alternative.properties && !field.arrayItem

@@ -79,7 +79,8 @@ const locateField = (model: Model, path: IdPath): IdPath | undefined => {
   const at = path.findLastIndex((id) => fields.has(id));
   const known = fields.get(path[at] ?? '');
   if (known && at === path.length - 1) return known.path;
-  if (!known || !isReference(known.field)) return fields.get(getAssociatedId(path.at(-1) ?? '', known?.field.id ?? entityId))?.path;
+  if (!known || !isReference(known.field))
+    return fields.get(getAssociatedId(path.at(-1) ?? '', known?.field.id ?? entityId))?.path;
 
   const through = [...known.path, ...path.slice(at + 1)];
   return isThere(model, through) ? through : undefined;

@@ -42,8 +42,13 @@ const withContent = (model: Model, entity: Entity): Entity => {
   if (!content) return entity;
 
   const createId = (id: Id): Id => getAssociatedId(id, entity.id);
-  const { item } = renewIds(omit(content, [...definitionOnlyKeys, ...placeKeys, 'definitions']), { id: entity.id, createId });
-  const properties = mapProperties(item.properties, (field) => (field.refType === 'internal' ? { ...field, refType: 'external' } : field));
+  const { item } = renewIds(omit(content, [...definitionOnlyKeys, ...placeKeys, 'definitions']), {
+    id: entity.id,
+    createId,
+  });
+  const properties = mapProperties(item.properties, (field) =>
+    field.refType === 'internal' ? { ...field, refType: 'external' } : field,
+  );
   return { ...item, ...omit(entity, referenceOnlyKeys), type: 'object', properties };
 };
 

@@ -146,7 +146,8 @@ const makePlan = (following: Following): Plan => {
     if (first) objectIds.set(id, first.id);
   }
   const wasLeftOut = new Set(source.link.leftOutIds);
-  const isLeftOut = (id: Id): boolean => !objectIds.has(id) && (!skipped?.has(id) || wasLeftOut.has(id) || indexById(old).has(id));
+  const isLeftOut = (id: Id): boolean =>
+    !objectIds.has(id) && (!skipped?.has(id) || wasLeftOut.has(id) || indexById(old).has(id));
   const entities = available.filter(({ definitionEntityType }) => definitionEntityType === 'collection');
 
   return {
@@ -163,9 +164,12 @@ const sortOut = ({ model, source, chosen, skipped }: Following, old: readonly Ob
   const followers = findFollowers(model);
   const missing = findMissing(model, source);
   const asItIs = (definition: ObjectDefinition) => omit(definition, ['definitionRefs']);
-  const offered = listOffered(model, source).map((each) => asItIs((skipped?.has(each.id) && indexById(old).get(each.id)) || each));
+  const offered = listOffered(model, source).map((each) =>
+    asItIs((skipped?.has(each.id) && indexById(old).get(each.id)) || each),
+  );
   const isWanted = (id: unknown): boolean =>
-    typeof id === 'string' && (followers.has(id) || (!skipped?.has(id) && (chosen?.has(id) ?? missing.get(id) === true)));
+    typeof id === 'string' &&
+    (followers.has(id) || (!skipped?.has(id) && (chosen?.has(id) ?? missing.get(id) === true)));
   const isThere = (end: unknown): boolean => isWanted(end) || !indexById(offered).has(String(end));
   const isTaken = ({ id, definitionEntityType, parentCollection, childCollection }: ObjectDefinition): boolean =>
     followers.has(id) ||

@@ -56,12 +56,20 @@ export interface DefinitionChange {
 }
 
 /** An object after its definition has changed. Where it differed from the old one, it stays as it is. */
-export const updateFollower = (object: TreeItem, { before, after }: DefinitionChange, around: Surroundings): TreeItem => {
+export const updateFollower = (
+  object: TreeItem,
+  { before, after }: DefinitionChange,
+  around: Surroundings,
+): TreeItem => {
   const [base, theirs] = [translate(before, object.id, around), translate(after, object.id, around)];
   if (!isReference(object)) return mergeThreeWay<TreeItem>({ base, ours: object, theirs });
 
   const keys = [...listOwnKeys(after, theirs), ...Object.keys(omit(object, structuralKeys))];
-  const values = mergeThreeWay({ base: pick(base, keys), ours: omit(object, structuralKeys), theirs: pick(theirs, keys) });
+  const values = mergeThreeWay({
+    base: pick(base, keys),
+    ours: omit(object, structuralKeys),
+    theirs: pick(theirs, keys),
+  });
   const { referenceDiff } = object;
 
   return filterRedundantReferenceDiff({

@@ -39,9 +39,7 @@ type Rows = Readonly<Record<keyof Versions<unknown>, readonly Row[]>>;
 const mergeRows = (rows: Rows): readonly unknown[] => {
   const [base, ours, theirs] = [indexById(rows.base), indexById(rows.ours), indexById(rows.theirs)];
 
-  return mergeOrder(rows).map((id) =>
-    merge({ base: base.get(id), ours: ours.get(id), theirs: theirs.get(id) }),
-  );
+  return mergeOrder(rows).map((id) => merge({ base: base.get(id), ours: ours.get(id), theirs: theirs.get(id) }));
 };
 
 /**

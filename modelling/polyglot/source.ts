@@ -2,7 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdMap, withIdsOf } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { mapFieldsBelow } from '../../model/mapFields.ts';
+import { alsoInDifferences, mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 import { isBlank, omit } from '../../model/objects.ts';
@@ -62,7 +62,9 @@ const traceOrigin = (model: Model, link: PolyglotLink): Model => {
   const sourceId = getLineageSourceId(link);
   const collections = model.collections?.map((entity) => {
     const container = indexById(model.buckets).get(entity.bucketId ?? '');
-    return withIdsOf(getAssociatedId('lineage', entity.id), () => extendEntityWithSource(entity, { sourceId, container, entity }));
+    return withIdsOf(getAssociatedId('lineage', entity.id), () =>
+      extendEntityWithSource(entity, { sourceId, container, entity }),
+    );
   });
   return { ...model, collections };
 };
@@ -104,7 +106,10 @@ export const listOffered = (model: Model, { link, model: source }: Source): read
   return objectKinds.flatMap((kind) =>
     getObjects(source, kind).map((object) => {
       const own = kind === 'modelDefinition' ? bind(object as Field, false) : omit(object, ['collectionIds']);
-      const bound = mapFieldsBelow(own, (field) => bind(field, kind === 'view'));
+      const bound = mapFieldsBelow(
+        own,
+        alsoInDifferences((field) => bind(field, kind === 'view')),
+      );
       return { ...bound, definitionEntityType: kind, ...origin } as ObjectDefinition;
     }),
   );
@@ -129,14 +134,18 @@ export const findNotSelectedRelationships = (model: Model, source: Source, chose
   return (source.model.relationships ?? [])
     .filter(({ id, parentCollection = '', childCollection = '' }) => {
       const ends = [parentCollection, childCollection];
-      const isJoined = ends.every((end) => chosen.has(end) || followers.has(end)) && ends.some((end) => chosen.has(end));
+      const isJoined =
+        ends.every((end) => chosen.has(end) || followers.has(end)) && ends.some((end) => chosen.has(end));
       return isJoined && !chosen.has(id) && !followers.has(id);
     })
     .map(({ id }) => id);
 };
 
 /** The definitions that these items refer to, and those that they refer to in turn. */
-export const findReferredIds = (items: readonly TreeItem[], definitions: readonly ObjectDefinition[]): ReadonlySet<Id> => {
+export const findReferredIds = (
+  items: readonly TreeItem[],
+  definitions: readonly ObjectDefinition[],
+): ReadonlySet<Id> => {
   const referred = new Set<Id>();
   const open = [...items];
   for (const item of open) {

@@ -54,7 +54,10 @@ export const convertToPolyglot = (request: PolyglotRequest): MadePolyglot => {
     to: polyglotTarget,
     model: withViews ? given : { ...given, views: [] },
   });
-  const frame = existing ?? { ...getEmptyModel(polyglotTarget), ...pick(model, ['modelName', 'description', 'author', 'comments']) };
+  const frame = existing ?? {
+    ...getEmptyModel(polyglotTarget),
+    ...pick(model, ['modelName', 'description', 'author', 'comments']),
+  };
   const paired = existing ? pairByNames(converted, existing) : { objectIds: {}, fieldIds: {} };
   const objects = [given, converted].flatMap((each) => objectKinds.flatMap((kind) => getObjects(each, kind)));
   const objectIds = {
@@ -86,7 +89,10 @@ const withOwnContent = (target: TargetConfigs, model: Model): Model =>
 const withOwnDefinitions = (target: TargetConfigs, model: Model): Model =>
   getObjects(model, 'modelDefinition')
     .filter((definition) => isReference(definition) && definition.refType !== 'model')
-    .reduce((changed, { id }) => replaceReferenceByAttributes(target, changed, [model.id, model.definitions?.id ?? '', id]), model);
+    .reduce(
+      (changed, { id }) => replaceReferenceByAttributes(target, changed, [model.id, model.definitions?.id ?? '', id]),
+      model,
+    );
 
 /** As the models of message formats and of APIs do. */
 export const hasOnlyDefinitions = ({ collections = [], definitions }: Model): boolean =>
@@ -97,7 +103,9 @@ const convertDefinitionsToCollections = ({ target, polyglotTarget }: PolyglotReq
   const { definitions = getEmptyDefinitions() } = model;
   const resolve = createReplacer({ target, model, isReplaced: () => true });
   const collections = getNonStructureDefinitionsWithPath(definitions.properties).flatMap(({ item }) =>
-    (resolve({ id: '', properties: [item] }).properties ?? []).map((field) => convertFieldToCollection(field, container.id)),
+    (resolve({ id: '', properties: [item] }).properties ?? []).map((field) =>
+      convertFieldToCollection(field, container.id),
+    ),
   );
   const fromEntity = (end: RelationshipRecord['parentField']) =>
     getFieldPaths(end).map((path) => path.slice(path.findIndex((id) => indexById(collections).has(id))));
@@ -158,7 +166,9 @@ export const dependOnPolyglot = ({
   readonly link: PolyglotLink;
 }): Model => {
   const ownIds = new Map(Object.entries(objectIds).map(([id, definitionId]) => [definitionId, id]));
-  const unmarked = mapFields(own, (field): Field => omit(deleteRelationshipLinks(asOwnField(field)), ['definitionRefs', 'error']));
+  const unmarked = mapFields(own, (field): Field =>
+    omit(deleteRelationshipLinks(asOwnField(field)), ['definitionRefs', 'error']),
+  );
   const asItIs = { link, model: replaceIdsByMap({ ...objectIds, ...fieldIds }, unmarked), idMap: {} };
   const { model: derived } = followSource({
     target,

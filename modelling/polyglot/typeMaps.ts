@@ -45,7 +45,11 @@ const getCollectionWithAllFieldTypes = (target: TargetConfigs): Entity => {
   const types = Object.keys(options).filter((type) => !type.startsWith('_'));
   const properties = types.flatMap((type) => {
     const variants = variantKeywords
-      .map((keyword) => listOptions(structure[type]?.find(({ fieldKeyword }) => fieldKeyword === keyword)).map((value) => ({ [keyword]: value })))
+      .map((keyword) =>
+        listOptions(structure[type]?.find(({ fieldKeyword }) => fieldKeyword === keyword)).map((value) => ({
+          [keyword]: value,
+        })),
+      )
       .find(({ length }) => length > 0);
     return (variants ?? [{}]).map((data) => {
       const field = getField({ target, type, data: { ...data, required: true } });
@@ -57,9 +61,12 @@ const getCollectionWithAllFieldTypes = (target: TargetConfigs): Entity => {
 };
 
 const listOptions = (descriptor: PropertyDescriptor | undefined): readonly string[] =>
-  (descriptor?.options ?? []).map((option) => String(typeof option === 'object' ? option.value : option)).filter(Boolean);
+  (descriptor?.options ?? [])
+    .map((option) => String(typeof option === 'object' ? option.value : option))
+    .filter(Boolean);
 
 const describeType = (field: Field | undefined): string =>
   withVariant(typeOf(field), variantKeywords.map((keyword) => field?.[keyword]).find(Boolean));
 
-const withVariant = (type: string, variant: unknown): string => (typeof variant === 'string' ? `${type}(${variant})` : type);
+const withVariant = (type: string, variant: unknown): string =>
+  typeof variant === 'string' ? `${type}(${variant})` : type;

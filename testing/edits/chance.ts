@@ -46,7 +46,9 @@ export const createChance = (target: TargetConfigs, model: Model, pick: Chance['
     return { category: category === 'relationship' ? 'graphConnection' : category, path };
   };
   const holders = [
-    ...[...collections, ...views, ...graphConnections].flatMap((item) => [isReference(item) ? [item.id, item.ref ?? ''] : [item.id]]),
+    ...[...collections, ...views, ...graphConnections].flatMap((item) => [
+      isReference(item) ? [item.id, item.ref ?? ''] : [item.id],
+    ]),
     ...collections.flatMap(({ id, ref, definitions: own }) => (own && !ref ? [[id, own.id]] : [])),
     ...(definitions ? [[model.id, definitions.id]] : []),
   ];

@@ -18,8 +18,17 @@ export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<un
     (dispatch, getState) => {
       const polyglotModel = vary(pick);
       const chosen = new Set(listObjectIds(polyglotModel).filter(() => pick([true, true, true, false])));
-      const taking = { target: pick([target].filter(canDerive)), model, polyglotModel, normalization: pick([true, false]) };
-      const followed = takeFrom({ ...taking, path: pick(['shop.json', 'shop.json', 'copy.json']), chosen: pick([chosen, undefined]) });
+      const taking = {
+        target: pick([target].filter(canDerive)),
+        model,
+        polyglotModel,
+        normalization: pick([true, false]),
+      };
+      const followed = takeFrom({
+        ...taking,
+        path: pick(['shop.json', 'shop.json', 'copy.json']),
+        chosen: pick([chosen, undefined]),
+      });
       const layout = withoutBoxes(getState().layout, new Set(followed.removedIds));
       dispatch(showChanged({ model: followed.model, layout: withBoxes(layout, followed.model, followed.addedIds) }));
     },
@@ -33,7 +42,9 @@ export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<un
       const targets = { target: pick([target].filter(canDerive)), polyglotTarget: vodaravoTarget };
       pick(model.collections);
       const made = convertToPolyglot({ ...targets, model, withViews: pick([true, false]) });
-      dispatch(modelReplaced({ model: dependOnPolyglot({ ...targets, made, link: createLink(made.own, 'own.json') }) }));
+      dispatch(
+        modelReplaced({ model: dependOnPolyglot({ ...targets, made, link: createLink(made.own, 'own.json') }) }),
+      );
     },
 };
 
@@ -44,7 +55,10 @@ const vary = (pick: Chance['pick']): Model => {
 
   return {
     ...polyglotShop,
-    collections: entities.map((entity) => ({ ...entity, properties: some([...entity.properties!, text(`${entity.id}Note`)]) })),
+    collections: entities.map((entity) => ({
+      ...entity,
+      properties: some([...entity.properties!, text(`${entity.id}Note`)]),
+    })),
     views: some(polyglotShop.views),
     definitions: { ...polyglotShop.definitions!, properties: some(polyglotShop.definitions?.properties) },
   };

@@ -5,9 +5,22 @@ import { canNormalize } from '../../modelling/polyglot/convertModel.ts';
 import { canDerive, createLink, getLinks } from '../../modelling/polyglot/links.ts';
 import { findUnknownNames, type NamedSelection, selectByNames } from '../../modelling/polyglot/selectByNames.ts';
 import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
-import { openModelFile, openModelIfExistsElseCreate, saveModelFile, type WantedModel } from '../lifecycle/withoutQuestions.ts';
+import {
+  openModelFile,
+  openModelIfExistsElseCreate,
+  saveModelFile,
+  type WantedModel,
+} from '../lifecycle/withoutQuestions.ts';
 import type { Thunk } from '../store/store.ts';
-import { type Changes, convertSource, findLinkTo, getPathOfLink, readPolyglotModel, takeFromSources, type Wish } from './sources.ts';
+import {
+  type Changes,
+  convertSource,
+  findLinkTo,
+  getPathOfLink,
+  readPolyglotModel,
+  takeFromSources,
+  type Wish,
+} from './sources.ts';
 
 // The polyglot road where nobody is asked. Whatever fails leaves the model's file as it was.
 

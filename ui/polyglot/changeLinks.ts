@@ -1,7 +1,13 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { Id } from '../../model/ids.ts';
 import { breakLink } from '../../modelling/polyglot/breakLink.ts';
-import { getDefinitionsOf, getFileName, listObjectIds, moveLink, type PolyglotLink } from '../../modelling/polyglot/links.ts';
+import {
+  getDefinitionsOf,
+  getFileName,
+  listObjectIds,
+  moveLink,
+  type PolyglotLink,
+} from '../../modelling/polyglot/links.ts';
 import { escapeHtml, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { chooseLinkedFile } from '../lifecycle/linked/chooseLink.ts';
 import { modelReplaced } from '../store/mainModel.ts';

@@ -24,13 +24,18 @@ import { readPolyglotModel, showChanged } from './sources.ts';
 const title = getText(undefined, 'MAIN_MENU___CONVERT_TO_VODARAVO').replace('...', '');
 
 /** Writes the open model as a polyglot one. It can derive from that from then on. */
-export const convertToPolyglotModel: Thunk<Promise<void>> = async function convertToPolyglotModelAction(dispatch, getState) {
+export const convertToPolyglotModel: Thunk<Promise<void>> = async function convertToPolyglotModelAction(
+  dispatch,
+  getState,
+) {
   const { mainModel: model } = getState();
   const target = getTarget(getState());
   const file = await dispatch(chooseDestination);
   if (!file) return;
 
-  const question = getText(undefined, 'MODAL_WINDOW___CONVERT_TARGET_VIEWS_INTO_VODARAVO_VIEWS', { target: target.target.name });
+  const question = getText(undefined, 'MODAL_WINDOW___CONVERT_TARGET_VIEWS_INTO_VODARAVO_VIEWS', {
+    target: target.target.name,
+  });
   const withViews = Boolean(model.views?.length) && (await dispatch(askYesOrNo(title, question)));
   if (withViews === undefined) return;
   // Its definitions become entities there, and couldn't follow those.
@@ -42,10 +47,14 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
   if (await dispatch(isOwnFile(file.path))) return;
 
   const path = kind === 'independent' ? undefined : toLink(file.path, kind, dispatch(getModelFolders)).link;
-  const done = await dispatch(runLong({ title }, ({ signal }) => dispatch(compute({ ...file, withViews, link: path, signal }))));
+  const done = await dispatch(
+    runLong({ title }, ({ signal }) => dispatch(compute({ ...file, withViews, link: path, signal }))),
+  );
   if (!done) return;
   try {
-    await dispatch(saveProjectFromModel({ document: done.polyglot, path: file.path, name: file.existing?.model.modelName }));
+    await dispatch(
+      saveProjectFromModel({ document: done.polyglot, path: file.path, name: file.existing?.model.modelName }),
+    );
   } catch (error) {
     await dispatch(showProblem(title, `${explainSavingFailure(error, file.path)}\n${file.path}`));
     return;
@@ -60,7 +69,10 @@ interface Destination {
   readonly existing?: Document;
 }
 
-const chooseDestination: Thunk<Promise<Destination | undefined>> = async function chooseDestinationAction(dispatch, getState) {
+const chooseDestination: Thunk<Promise<Destination | undefined>> = async function chooseDestinationAction(
+  dispatch,
+  getState,
+) {
   const fileName = `${toFileName(getState().mainModel.modelName)} ${vodaravoTarget.target.name}.${getModelExtension(getState().options)}`;
   const path = await dispatch(choosePathToSave({ title, fileName }));
   if (!path || (await dispatch(isOwnFile(path)))) return undefined;
@@ -99,16 +111,27 @@ interface Conversion extends Destination {
   readonly signal: AbortSignal;
 }
 
-const compute = ({ existing, withViews, link, signal }: Conversion): Thunk<Promise<{ polyglot: Document; dependent?: Document }>> =>
+const compute = ({
+  existing,
+  withViews,
+  link,
+  signal,
+}: Conversion): Thunk<Promise<{ polyglot: Document; dependent?: Document }>> =>
   async function computeConversionAction(dispatch, getState) {
     const { mainModel: model, layout } = getState();
     const targets = { target: getTarget(getState()), polyglotTarget: vodaravoTarget };
     const made = convertToPolyglot({ ...targets, model, withViews, existing: existing?.model });
     const present = new Set<string | undefined>(listObjectIds(made.polyglotModel));
-    const boxes = existing?.layout ?? takeBoxes(layout, (id) => (present.has(made.objectIds[id]) ? made.objectIds[id] : undefined));
+    const boxes =
+      existing?.layout ?? takeBoxes(layout, (id) => (present.has(made.objectIds[id]) ? made.objectIds[id] : undefined));
     const changedIds = boxes.erd.map(({ id }) => id);
-    const polyglot = await dispatch(arrangeNewObjects({ model: made.polyglotModel, layout: boxes }, { signal, changedIds }));
+    const polyglot = await dispatch(
+      arrangeNewObjects({ model: made.polyglotModel, layout: boxes }, { signal, changedIds }),
+    );
     if (link === undefined) return { polyglot };
 
-    return { polyglot, dependent: { model: dependOnPolyglot({ ...targets, made, link: createLink(made.own, link) }), layout } };
+    return {
+      polyglot,
+      dependent: { model: dependOnPolyglot({ ...targets, made, link: createLink(made.own, link) }), layout },
+    };
   };

@@ -20,7 +20,14 @@ import { showNewModelDialog } from '../lifecycle/newModel/newModelDialog.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { askAboutDependency, askYesOrNo, chooseObjects, orTellWhyNot } from './questions.ts';
-import { convertSource, describeChanges, findLinkTo, readPolyglotModel, takeFromSources, type Wish } from './sources.ts';
+import {
+  convertSource,
+  describeChanges,
+  findLinkTo,
+  readPolyglotModel,
+  takeFromSources,
+  type Wish,
+} from './sources.ts';
 import { updateFromLinks } from './update.ts';
 
 const title = getText(undefined, 'MAIN_MENU___IMPORT_VODARAVO').replace('...', '');
@@ -58,7 +65,9 @@ const deriveFromFile = (filePath: string): Thunk<Promise<boolean>> =>
       if (await dispatch(askYesOrNo(title, message))) await dispatch(updateFromLinks({ links: [known] }));
       return false;
     }
-    const document = await dispatch(runLong({ title }, () => dispatch(orTellWhyNot(title, readPolyglotModel(filePath)))));
+    const document = await dispatch(
+      runLong({ title }, () => dispatch(orTellWhyNot(title, readPolyglotModel(filePath)))),
+    );
     const wish = document && (await dispatch(askWhatIsWanted(document, filePath)));
     const changes = wish && (await dispatch(takeFromSources(title, [wish])));
     if (changes) dispatch(showToast(describeChanges(changes)));

@@ -21,7 +21,11 @@ import { convertToPolyglotModel } from './convert.ts';
 import { deriveFromPolyglot } from './derive.ts';
 import { askWhatToUpdate, updateFromLinks } from './update.ts';
 
-const generateTargetModel: Thunk<Promise<void>> = async function generateTargetModelAction(dispatch, _getState, { host }) {
+const generateTargetModel: Thunk<Promise<void>> = async function generateTargetModelAction(
+  dispatch,
+  _getState,
+  { host },
+) {
   const answer = await dispatch(
     showMessageBox({
       type: 'warning',
@@ -76,7 +80,10 @@ export const polyglotFeature: Feature = {
       replacePolyglotEntityByAttributes: {
         text: 'CONTEXT_MENU___REPLACE_BY_ATTRIBUTES',
         offeredWhen: ({ path, item, selectedPaths }) =>
-          path.length === 1 && selectedPaths.length < 2 && isVodaravoReference(item) && item?.['collectionName'] !== undefined,
+          path.length === 1 &&
+          selectedPaths.length < 2 &&
+          isVodaravoReference(item) &&
+          item?.['collectionName'] !== undefined,
         run: function replaceSelectedEntityAction(dispatch, getState) {
           dispatch(replaceEntityByAttributes(getState().selection.selectedObject.path[0] ?? ''));
         },

@@ -32,7 +32,10 @@ export const showProblem = (title: string, message: string): Thunk<Promise<unkno
   showMessageBox({ type: 'error', title, message, buttons: { close: text('MODAL_WINDOW___CLOSE') } });
 
 /** A file that can't be had is told in a sentence, and nothing comes back. */
-export const orTellWhyNot = <Result>(title: string, reading: Thunk<Promise<Result>>): Thunk<Promise<Result | undefined>> =>
+export const orTellWhyNot = <Result>(
+  title: string,
+  reading: Thunk<Promise<Result>>,
+): Thunk<Promise<Result | undefined>> =>
   async function orTellWhyNotAction(dispatch) {
     try {
       return await dispatch(reading);
@@ -75,15 +78,24 @@ export const chooseObjects = ({ model, isChecked, ...texts }: Offer): Thunk<Prom
   function chooseObjectsAction(dispatch, getState) {
     const target = getTarget(getState());
     const annotations = (model.decorativeSymbols ?? []).map(({ id, name }) => ({ id, name }));
-    const others = annotations.length > 0 ? [{ id: 'annotations', name: text('POLYGLOT___ANNOTATIONS'), children: annotations }] : [];
+    const others =
+      annotations.length > 0
+        ? [{ id: 'annotations', name: text('POLYGLOT___ANNOTATIONS'), children: annotations }]
+        : [];
     const check = (node: CheckNode): CheckNode => ({
       ...node,
       checked: isChecked(node.id),
       ...(node.children && { children: node.children.map(check) }),
     });
-    const nodes = convertModelToTree({ target, model, withViews: true, withRelationships: true, withDefinitions: true }).map(
-      (root) => check({ ...root, children: [...(root.children ?? []), ...others] }),
-    );
+    const nodes = convertModelToTree({
+      target,
+      model,
+      withViews: true,
+      withRelationships: true,
+      withDefinitions: true,
+    }).map((root) => check({ ...root, children: [...(root.children ?? []), ...others] }));
 
-    return dispatch(openDialog(selectionDialog, { title: text('MODAL_WINDOW___DERIVE_VODARAVO_MODAL_TITLE'), nodes, ...texts }));
+    return dispatch(
+      openDialog(selectionDialog, { title: text('MODAL_WINDOW___DERIVE_VODARAVO_MODAL_TITLE'), nodes, ...texts }),
+    );
   };

@@ -90,7 +90,11 @@ export const takeFromSources = (title: string, wishes: readonly Wish[]): Thunk<P
     if (!done || getState().openFile.session !== session) return undefined;
 
     const gather = (key: keyof Changes): readonly Id[] => done.steps.flatMap((step) => step[key]);
-    const changes = { addedIds: gather('addedIds'), changedIds: gather('changedIds'), removedIds: gather('removedIds') };
+    const changes = {
+      addedIds: gather('addedIds'),
+      changedIds: gather('changedIds'),
+      removedIds: gather('removedIds'),
+    };
     if (done.document.model !== before.model) dispatch(showChanged(done.document));
     return changes;
   };
@@ -115,14 +119,17 @@ const followAndArrange = (
     if (followed === document.model) return { ...changes, document };
 
     // A model that begins here is drawn as its source is.
-    const isFirst = document.layout.erd.length + document.layout.buckets.length === 0 && !checkFeature(target, 'graphDB');
+    const isFirst =
+      document.layout.erd.length + document.layout.buckets.length === 0 && !checkFeature(target, 'graphDB');
     const layout = isFirst
       ? withBoxesOfSource({ model: followed, layout: document.layout }, wish)
       : withoutBoxes(document.layout, new Set(changes.removedIds));
     const model = wish.isIndependent ? breakLink({ target, model: followed }, wish.source.link) : followed;
     const entityIds = new Set([...(model.collections ?? []), ...(model.views ?? [])].map(({ id }) => id));
     const drawn = new Set(layout.erd.map(({ id }) => id));
-    const changedIds = (isFirst ? changes.addedIds : changes.changedIds).filter((id) => entityIds.has(id) && drawn.has(id));
+    const changedIds = (isFirst ? changes.addedIds : changes.changedIds).filter(
+      (id) => entityIds.has(id) && drawn.has(id),
+    );
 
     return { ...changes, document: await dispatch(arrangeNewObjects({ model, layout }, { signal, changedIds })) };
   };

@@ -1,13 +1,26 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { Id } from '../../model/ids.ts';
-import { findFollowers, getDefinitionsOf, getLinks, listObjectIds, type PolyglotLink } from '../../modelling/polyglot/links.ts';
+import {
+  findFollowers,
+  getDefinitionsOf,
+  getLinks,
+  listObjectIds,
+  type PolyglotLink,
+} from '../../modelling/polyglot/links.ts';
 import { findMissing } from '../../modelling/polyglot/source.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import type { Thunk } from '../store/store.ts';
 import { chooseObjects, orTellWhyNot } from './questions.ts';
-import { convertSource, describeChanges, getPathOfLink, readPolyglotModel, takeFromSources, type Wish } from './sources.ts';
+import {
+  convertSource,
+  describeChanges,
+  getPathOfLink,
+  readPolyglotModel,
+  takeFromSources,
+  type Wish,
+} from './sources.ts';
 
 const title = getText(undefined, 'POLYGLOT___UPDATE');
 
@@ -67,7 +80,9 @@ const reviewUpdate = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update): T
       }),
     );
     const followers = findFollowers(model);
-    return chosen && { ...wish, chosen, skipped: new Set(offered.filter((id) => followers.has(id) && !chosen.has(id))) };
+    return (
+      chosen && { ...wish, chosen, skipped: new Set(offered.filter((id) => followers.has(id) && !chosen.has(id))) }
+    );
   };
 
 /** From the button beside the path of one reference. */

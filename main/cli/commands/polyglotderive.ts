@@ -6,8 +6,16 @@ export const command = defineCommand({
   description: 'Derives a model of a target from polyglot models.',
   options: {
     target: { kind: 'text', isRequired: true, description: 'The target of the derived model.' },
-    polyglotModels: { kind: 'text', isRequired: true, description: 'The files of the polyglot models, with ";" between them.' },
-    targetModel: { kind: 'path', isRequired: true, description: 'The file of the derived model. One that is there is added to.' },
+    polyglotModels: {
+      kind: 'text',
+      isRequired: true,
+      description: 'The files of the polyglot models, with ";" between them.',
+    },
+    targetModel: {
+      kind: 'path',
+      isRequired: true,
+      description: 'The file of the derived model. One that is there is added to.',
+    },
     pathType: {
       kind: 'text',
       choices: ['absolute', 'relative'],
@@ -15,12 +23,17 @@ export const command = defineCommand({
       description: 'How the derived model names the polyglot ones.',
     },
     normalize: { kind: 'flag', description: 'Nested objects and arrays become entities, where the target wants that.' },
-    selectedObjects: { kind: 'text', description: 'The entities to derive: "sales:[orders, items];crm". Without it, all.' },
+    selectedObjects: {
+      kind: 'text',
+      description: 'The entities to derive: "sales:[orders, items];crm". Without it, all.',
+    },
     selectedViews: { kind: 'text', description: 'The views to derive, written in the same way. Without it, all.' },
     targetVersion: { kind: 'text', description: 'The version of the database, for a new model.' },
   },
   run: async ({ options, output, openWindow }) => {
-    const polyglotPaths = options.polyglotModels.split(';').flatMap((path) => (path.trim() ? validateFile(resolveCliPath(path.trim())) : []));
+    const polyglotPaths = options.polyglotModels
+      .split(';')
+      .flatMap((path) => (path.trim() ? validateFile(resolveCliPath(path.trim())) : []));
     if (polyglotPaths.length === 0) throw new Error('No polyglot model is named');
 
     const window = await openWindow();

@@ -6,7 +6,10 @@ export const command = defineCommand({
   description: 'Updates a model from the polyglot models that it derives from.',
   options: {
     model: { kind: 'path', isRequired: true, description: 'The file of the derived model.' },
-    references: { kind: 'text', description: 'The names that its polyglot models have in it, with "," between them. Without it, all.' },
+    references: {
+      kind: 'text',
+      description: 'The names that its polyglot models have in it, with "," between them. Without it, all.',
+    },
     selectedObjects: { kind: 'text', description: 'Is refused: an update is of whole polyglot models.' },
   },
   run: async ({ options, output, openWindow }) => {

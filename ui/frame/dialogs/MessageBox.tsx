@@ -38,7 +38,11 @@ export const MessageBox = ({ request, onAnswer }: DialogProps<MessageBoxRequest,
 };
 
 /** The first button is the one that people look for: it stands last, where a dialog ends. */
-const Buttons = ({ request, hasConsent, onAnswer }: DialogProps<MessageBoxRequest, string> & { readonly hasConsent: boolean }) => {
+const Buttons = ({
+  request,
+  hasConsent,
+  onAnswer,
+}: DialogProps<MessageBoxRequest, string> & { readonly hasConsent: boolean }) => {
   const dispatch = useWindowDispatch();
   const buttons = Object.entries(request.buttons);
   const [[first] = [], [last] = []] = [buttons[0], buttons.at(-1)];

@@ -6,12 +6,15 @@ import type { Thunk } from '../../store/store.ts';
 import { addModelExtension, getModelExtension } from './modelExtension.ts';
 
 /** Asks for the file that a model is to be written to. It has the suffix of models; the person agreed to replace it. */
-export const choosePathToSave = (given: { readonly title?: string; readonly fileName?: string } = {}): Thunk<Promise<string | undefined>> =>
+export const choosePathToSave = (
+  given: { readonly title?: string; readonly fileName?: string } = {},
+): Thunk<Promise<string | undefined>> =>
   async function choosePathToSaveAction(dispatch, getState, { host }) {
     const { openFile, mainModel, options } = getState();
     const suffix = getModelExtension(options);
     const startFolder = openFile.path && getParentFolder(openFile.path, host.start.pathSeparator);
-    let fileName = given.fileName ?? (openFile.path ? getFileName(openFile.path) : `${toFileName(mainModel.modelName)}.${suffix}`);
+    let fileName =
+      given.fileName ?? (openFile.path ? getFileName(openFile.path) : `${toFileName(mainModel.modelName)}.${suffix}`);
 
     for (;;) {
       const path = await dispatch(
