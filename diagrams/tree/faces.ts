@@ -48,6 +48,7 @@ export const nodeMeasures = {
   endPadding: 12,
   gap: 6,
   leastSampleWidth: 34,
+  narrowest: 150,
   widest: 380,
 } as const;
 
@@ -134,7 +135,7 @@ export const getMarksWidth = ({ isRequired, keys }: Pick<Face, 'isRequired' | 'k
   (isRequired ? 8 : 0) + (keys ? nodeMeasures.gap + ruler.measure(keys, 'key') : 0);
 
 const measureField = (texts: Omit<Face, keyof Size>): Face => {
-  const { lineHeight, detailHeight, endPadding, gap, widest } = nodeMeasures;
+  const { lineHeight, detailHeight, endPadding, gap, narrowest, widest } = nodeMeasures;
   const { name, details } = texts;
   const type = ruler.cut(texts.type, 'type', widest / 2);
   const line = ruler.measure(name, 'name') + getMarksWidth(texts) + 3 * gap + ruler.measure(type, 'type');
@@ -142,7 +143,7 @@ const measureField = (texts: Omit<Face, keyof Size>): Face => {
   return {
     ...texts,
     type,
-    width: Math.min(widest, Math.ceil(getNameStart(texts) + content + endPadding)),
+    width: Math.min(widest, Math.max(narrowest, Math.ceil(getNameStart(texts) + content + endPadding))),
     height: lineHeight + details.length * detailHeight + (details.length % 2),
   };
 };

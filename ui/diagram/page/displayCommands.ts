@@ -12,6 +12,7 @@ import { changeGeneralOptions } from '../../store/options.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
+import { toLayout } from '../../../diagrams/definitions/asEntities.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import {
   isSwitchedOn,
@@ -27,9 +28,7 @@ const displaySwitch = (option: DisplaySwitch, text: TextKey, feature?: FeaturePa
   text,
   isVisible: (state) => isModelShown(state) && (!feature || checkFeature(getTarget(state), feature)),
   isTicked: (state) =>
-    isDefinitionsDiagramShown(state)
-      ? isSwitchedOn(state.layout.erdDefinitions?.displayOptions, option)
-      : isOn(state, option),
+    isOn(isDefinitionsDiagramShown(state) ? { ...state, layout: toLayout(state.layout) } : state, option),
   run: onShownDiagram(function toggleDisplayOptionAction(dispatch, getState) {
     const { diagramId } = getShownDiagram(getState());
     const isOnNow = isOn(getState(), option);

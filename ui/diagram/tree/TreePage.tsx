@@ -2,7 +2,7 @@ import { useCallback, useLayoutEffect, useMemo, useState } from 'react';
 import { shallowEqual } from 'react-redux';
 import { findText, getText } from '../../../config/texts/getText.ts';
 import { getColorText } from '../../../diagrams/scene/sceneBoxes.ts';
-import { getFirstView } from '../../../diagrams/tree/firstView.ts';
+import { getFirstView } from '../../../diagrams/tree/treeViews.ts';
 import type { Tree } from '../../../diagrams/tree/tree.ts';
 import { getTreeColor } from '../../../diagrams/tree/treeSource.ts';
 import { getDiagramKey } from '../../../diagrams/diagramName.ts';

@@ -17,7 +17,9 @@ import { getTarget } from '../../store/targets.ts';
 /** The tree of the page in front. It stays the same object while only the selection or the view changes. */
 export const getShownTree = (state: WindowState): Tree | undefined => {
   const path = findTreeInFront(state);
-  return path && growTree(getTarget(state), state.mainModel, state.options, getCollapsedNodes(state), ...path);
+  return (
+    path && growTree(getTarget(state), state.mainModel, state.options, getCollapsedNodes(state), JSON.stringify(path))
+  );
 };
 
 const growTree = rememberLast(
@@ -26,8 +28,15 @@ const growTree = rememberLast(
     model: Model,
     options: WindowState['options'],
     collapsedNodes: CollapsedNodes,
-    ...path: IdPath
-  ) => createTree({ target, model, display: getTreeDisplay(options), collapsedNodes, path }),
+    pathKey: string,
+  ) =>
+    createTree({
+      target,
+      model,
+      display: getTreeDisplay(options),
+      collapsedNodes,
+      path: JSON.parse(pathKey) as IdPath,
+    }),
 );
 
 const noNodes: CollapsedNodes = [];

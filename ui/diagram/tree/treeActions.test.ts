@@ -75,3 +75,10 @@ test('the dropdown changes a type, and then offers what that type has to say', (
   dispatch(modes.find(({ text }) => text === 'double')!.run!);
   expect(at('city').item).toMatchObject({ type: 'numeric', mode: 'double' });
 });
+
+test('the definitions of an entity have a tree of their own', () => {
+  const { dispatch, outline } = openCustomers();
+  expect(outline()).toContain('customerId');
+  dispatch(openTab({ id: 'customers', page: 'internaldefinitions' }));
+  expect(outline()).toBe('Definitions');
+});

@@ -59,9 +59,9 @@ export const createTreeKeys = (stage: StageTools<TreeNode>, { getProps, getCurre
     event.stopPropagation();
   };
 
-  // While nothing has the focus, the arrows are the tree's.
+  // While the focus is in no control, only on the page around, the arrows are the tree's.
   const pressOutside = (event: KeyboardEvent): void => {
-    if (event.target === document.body && steps[event.key]) pressKey(event);
+    if (event.target !== stage.host && (event.target as Node).contains(stage.host) && steps[event.key]) pressKey(event);
   };
   document.addEventListener('keydown', pressOutside, { signal: stage.signal });
 

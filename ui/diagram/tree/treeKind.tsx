@@ -3,7 +3,8 @@ import { enlarge, intersects } from '../../../diagrams/geometry/rectangles.ts';
 import { getPathKey } from '../../../diagrams/tree/branches.ts';
 import { getNameRoom, hasOwnName } from '../../../diagrams/tree/nodeParts.ts';
 import { paintTree } from '../../../diagrams/tree/paintTree.ts';
-import { findNode, type Tree, type TreeNode } from '../../../diagrams/tree/tree.ts';
+import { findNode, type TreeNode } from '../../../diagrams/tree/tree.ts';
+import { holdStill } from '../../../diagrams/tree/treeViews.ts';
 import { reveal } from '../../../diagrams/view.ts';
 import type { Rectangle } from '../../../model/layout.ts';
 import type { DiagramKind, StageTools } from '../stage/kind.tsx';
@@ -30,7 +31,8 @@ export const treeKind: DiagramKind<TreeProps, TreeNode> = (stage) => {
     if (before?.tree === next.tree && before.selection === next.selection && before.color === next.color) return;
 
     if (before && before.tree !== next.tree) {
-      holdStill(stage, { before: before.tree, now: next.tree, node: marks.hover?.node ?? before.selection.anchor });
+      const node = (stage.isKeyboardUsed() ? undefined : marks.hover?.node) ?? before.selection.anchor;
+      stage.setView(holdStill(stage.getView(), { before: before.tree, now: next.tree, node, pane: stage.getSize() }));
       marks = {};
     }
     stage.setPainting(getPainting(next), 'everything');
@@ -67,7 +69,7 @@ export const treeKind: DiagramKind<TreeProps, TreeNode> = (stage) => {
     stage.editName({
       key: getKey(node),
       name: node.face.name,
-      area: { x: x - 2, y, height, width: Math.max(100, node.x + node.width - x - 4) },
+      area: { x: x - 2, y, height, width: Math.max(80, node.x + node.width - x - 6) },
       isTitle: node.face.shape === 'root',
       onRename: (name) => getProps().actions.rename(node, name),
       giveFocusBack: () => focus(node),
@@ -113,21 +115,6 @@ const getPainting = ({ tree, selection, color }: TreeProps): Parameters<StageToo
     boundaries: tree.boundaries,
     paint: (sheet, nodes) => paintTree({ ...sheet, ...look }, tree, nodes),
   };
-};
-
-interface Regrowth {
-  readonly before: Tree;
-  readonly now: Tree;
-  readonly node: TreeNode | undefined;
-}
-
-/** When a tree grows or shrinks, all of it moves. The node that a person is at stays where it is on the screen. */
-const holdStill = (stage: StageTools<TreeNode>, { before, now, node = before.root }: Regrowth): void => {
-  const same = findNode(now, node.path);
-  if (!same) return node.parent && holdStill(stage, { before, now, node: node.parent });
-
-  const { x, y, zoom } = stage.getView();
-  stage.setView({ x, y: y + (same.y - node.y) * zoom, zoom });
 };
 
 /** Assistive tools get so many nodes around the selected one: they go on from there. */

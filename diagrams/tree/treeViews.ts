@@ -1,7 +1,7 @@
 import type { Size } from '../../model/layout.ts';
 import { intersects } from '../geometry/rectangles.ts';
 import { getSight, reveal, type View } from '../view.ts';
-import type { Tree, TreeNode } from './tree.ts';
+import { findNode, type Tree, type TreeNode } from './tree.ts';
 
 interface Showing {
   readonly pane: Size;
@@ -21,4 +21,26 @@ export const getFirstView = ({ root, nodes, boundaries }: Tree, { pane, kept, se
   const view = kept && nodes.some((node) => intersects(node, getSight(kept, pane))) ? kept : fresh;
 
   return selected && selected !== root ? reveal(view, selected, pane) : view;
+};
+
+interface Regrowth {
+  readonly before: Tree;
+  readonly now: Tree;
+  /** The one of the former tree that a person is at. */
+  readonly node: TreeNode | undefined;
+  readonly pane: Size;
+}
+
+/**
+ * When a tree grows or shrinks, all of it moves. The node that a person is at stays where it is on the screen, unless
+ * the edit moved it, or a tree that has room in the pane would leave it.
+ */
+export const holdStill = (view: View, { before, now, node = before.root, pane }: Regrowth): View => {
+  const same = findNode(now, node.path);
+  if (same?.place !== node.place) return node.parent ? holdStill(view, { before, now, node: node.parent, pane }) : view;
+
+  const held = { ...view, y: view.y + (same.y - node.y) * view.zoom };
+  const wasWhole = reveal(view, before.boundaries, pane).y === view.y;
+  const hasRoom = now.boundaries.height * view.zoom < pane.height - 2 * margin;
+  return wasWhole && hasRoom ? { ...held, y: reveal(held, now.boundaries, pane).y } : held;
 };
