@@ -61,6 +61,8 @@ export const createGraphScene = (graph: Graph, { places, openIds = [] }: Moment 
           graph.showsAllPropertyBoxes || open.has(item.id) ? placePropertyBox(graph, item) : [],
         )
       : [];
+  // Where all show they cover each other: those that are asked for lie on top.
+  boxes.sort((one, other) => Number(open.has(one.id)) - Number(open.has(other.id)));
   const items = [...containers, ...edges, ...nodes, ...annotations, ...boxes];
 
   return { nodes, edges, containers, annotations, boxes, items, boundaries: getBoundaries(items) };

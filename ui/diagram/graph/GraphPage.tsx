@@ -61,6 +61,7 @@ const GraphOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
   const barId = selectedIds.length === 1 && !fieldPaths ? selectedIds[0] : undefined;
   const [node, edge] = [indexById(graph.nodes).get(barId ?? ''), indexById(graph.edges).get(barId ?? '')];
   const { relationship } = edge ?? {};
+  const shownId = (graph.showsAllPropertyBoxes && barId) || openedId;
   // Fields that are selected, or that a selected relationship joins, want to be seen.
   const openIds = useMemo(() => {
     const paths = [
@@ -68,8 +69,8 @@ const GraphOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
       ...getFieldPaths(relationship?.parentField),
       ...getFieldPaths(relationship?.childField),
     ];
-    return [...(openedId ? [openedId] : []), ...paths.flatMap(([id]) => id ?? [])];
-  }, [openedId, fieldPaths, relationship]);
+    return [...(shownId ? [shownId] : []), ...paths.flatMap(([id]) => id ?? [])];
+  }, [shownId, fieldPaths, relationship]);
   const bar = {
     graph,
     diagramId,

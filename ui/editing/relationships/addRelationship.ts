@@ -39,8 +39,9 @@ export interface NewRelationship {
 }
 
 /** Adds a relationship and selects it, ready to be named. */
-export const addRelationship = (request: NewRelationship = {}): Thunk<Id> =>
+export const addRelationship = (given: NewRelationship = {}): Thunk<Id> =>
   function addRelationshipAction(dispatch, getState) {
+    const request = { isGraphEdge: !given.relationship && getShownDiagram(getState()).isGraph, ...given };
     const id = dispatch(createRelationship({ ...findPlaceOfData(getState(), request), ...request }));
     dispatch(setSelectedObject({ category: 'relationship', path: [id], focusNameField: true }));
 
