@@ -17,6 +17,8 @@ export interface MainProcessOptions {
   readonly startsNewModel?: boolean | undefined;
   /** Serves the build that lets tests and the bench look inside. */
   readonly isMeasured?: boolean;
+  /** The window is on no screen: tests and the bench drive it. */
+  readonly isHidden?: boolean;
 }
 
 /** What the handlers of the main process work with. */
@@ -27,6 +29,7 @@ export interface HandlerContext {
   readonly modelToOpen: string | undefined;
   readonly updateReferences?: boolean | undefined;
   readonly startsNewModel?: boolean | undefined;
+  readonly isHidden?: boolean;
   /** All that a window can ask. */
   readonly handlers: FindHandlers;
   readonly loadHttp: () => Promise<HttpClient>;
@@ -44,6 +47,7 @@ export const createMainProcess = ({
   updateReferences,
   startsNewModel,
   isMeasured = false,
+  isHidden = false,
 }: MainProcessOptions = {}): MainProcess => {
   const windows = createWindows();
   windows.onConnect(({ peer }) => {
@@ -67,6 +71,7 @@ export const createMainProcess = ({
     modelToOpen,
     updateReferences,
     startsNewModel,
+    isHidden,
     handlers: createHandlerGroups(() => main),
     loadHttp: () => (http ??= import('./http/httpClient.ts').then(({ createHttpClient }) => createHttpClient(main))),
     getServer,

@@ -30,6 +30,8 @@ export interface StartRecord {
   readonly updateReferences?: boolean | undefined;
   /** The window begins by asking what a new model is for. */
   readonly startsNewModel?: boolean | undefined;
+  /** Nobody looks at the window, so nobody needs a greeting. */
+  readonly isHidden?: boolean | undefined;
 }
 
 declare module '../messages/channels.ts' {

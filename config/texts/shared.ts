@@ -30,6 +30,7 @@ import { mainMenuTexts } from './window/mainMenu.ts';
 import { objectBrowserTexts } from './window/objectBrowser.ts';
 import { previewTexts } from './window/preview.ts';
 import { propertiesTexts } from './window/properties.ts';
+import { overviewTexts } from './window/overview.ts';
 import { startPageTexts } from './window/startPage.ts';
 import { supportTexts } from './window/support.ts';
 import { toolbarTexts } from './window/toolbar.ts';
@@ -42,6 +43,7 @@ import { tooltipsTexts } from './window/tooltips.ts';
  */
 export const sharedTexts = {
   ...startPageTexts,
+  ...overviewTexts,
   ...mainMenuTexts,
   ...toolbarTexts,
   ...objectBrowserTexts,

@@ -14,6 +14,7 @@ export const createHandlers = ({
   modelToOpen,
   updateReferences,
   startsNewModel,
+  isHidden,
 }: HandlerContext): Handlers<AnsweredHere> => {
   // A page that is loaded again after a crash offers the backup, not the file that the work began with.
   const modelsToOpen = [modelToOpen];
@@ -30,6 +31,7 @@ export const createHandlers = ({
       modelToOpen: modelsToOpen.pop(),
       updateReferences,
       startsNewModel,
+      isHidden,
     }),
     'window:close': async (_, asking) => windows.findByPeer(asking)?.page?.close(),
     'window:pathOfDroppedFile': ({ name }, asking) => windows.findByPeer(asking)?.page?.pathOfDroppedFile(name),

@@ -8,8 +8,6 @@ import type { PageServer } from './pageServer.ts';
 import type { Windows } from './windows.ts';
 
 export interface OpenOptions extends MainProcessOptions {
-  /** Shows the window to nobody: for tests and for measuring. */
-  readonly isHidden?: boolean;
   /** Absent where the person opened the window in a browser of their own. */
   readonly onClose?: (status: number) => void;
 }
@@ -33,7 +31,7 @@ export const openApplication = async ({
   onClose = endProcess,
   ...options
 }: OpenOptions = {}): Promise<Application> => {
-  const main = createMainProcess(options);
+  const main = createMainProcess({ ...options, isHidden });
   const { windows, hiddenWindows } = main;
   const server = await main.getServer();
 

@@ -12,6 +12,7 @@ import { lifecycleFeature } from '../lifecycle/feature.ts';
 import { namingFeature } from '../naming/feature.ts';
 import { obfuscationFeature } from '../obfuscation/feature.ts';
 import { optionsFeature } from '../options/feature.ts';
+import { overviewFeature } from '../overview/feature.ts';
 import { pluginsFeature } from '../plugins/feature.ts';
 import { polyglotFeature } from '../polyglot/feature.ts';
 import { previewFeature } from '../preview/feature.ts';
@@ -25,6 +26,8 @@ import { windowCommands } from './windowCommands.ts';
 /** All that a person can do in a window. Entries in one slot of a menu, and on one hook, stand in this order. */
 export const features: readonly Feature[] = [
   { commands: windowCommands, activities: [{ id: 'modelView', order: 10, isOffered: isModelOpen }] },
+  // First, so that a question about a backup comes to lie above its greeting.
+  overviewFeature,
   lifecycleFeature,
   editingFeature,
   welcomeFeature,

@@ -6,6 +6,7 @@ import type { Thunk } from '../store/store.ts';
 import './browser.css';
 import { collapseTree, expandTree } from './collapseActions.ts';
 import { FindBand } from './find/FindBand.tsx';
+import { FoundModels } from './find/FoundModels.tsx';
 import { objectsSorted } from './navigationPane.ts';
 import { Tree } from './Tree.tsx';
 
@@ -13,6 +14,9 @@ import { Tree } from './Tree.tsx';
 export const ObjectBrowser = () => {
   const wording = useWording();
   const isSorted = useWindowState(({ navigationPane }) => navigationPane.isSorted);
+  const found = useWindowState(
+    ({ navigationPane }) => navigationPane.findMode === 'files' && navigationPane.foundInFiles,
+  );
 
   return (
     <>
@@ -29,7 +33,7 @@ export const ObjectBrowser = () => {
         <Tool icon="chevronsDownUp" text={getText(wording, 'TOOLBAR___COLLAPSE_ALL')} run={collapseTree} />
       </div>
       <FindBand />
-      <Tree label={getText(wording, 'OBJECT___BROWSER')} />
+      {found ? <FoundModels {...found} /> : <Tree label={getText(wording, 'OBJECT___BROWSER')} />}
     </>
   );
 };

@@ -17,7 +17,7 @@ import { useRowDrag } from './useRowDrag.tsx';
 import { useRowKeys } from './useRowKeys.tsx';
 import { useRowNameOffer } from './useRowNameOffer.tsx';
 import { useRowPointer } from './useRowPointer.tsx';
-import { rowHeight, useRowWindow } from './useRowWindow.tsx';
+import { getDrawnRows, rowHeight, useRowWindow } from './useRowWindow.tsx';
 
 /** The rows of a model. Only those in sight are drawn; what happens on them is heard here. */
 export const Tree = ({ label }: { readonly label: string }) => {
@@ -97,12 +97,4 @@ export const Tree = ({ label }: { readonly label: string }) => {
       </div>
     </div>
   );
-};
-
-/** The row that the keyboard is on stays, however far away: the focus would be lost with it. */
-const getDrawnRows = (first: number, last: number, current: number): readonly number[] => {
-  const inSight = Array.from({ length: Math.max(0, last - first) }, (_, offset) => first + offset);
-  if (current < first) return [current, ...inSight];
-
-  return current >= last ? [...inSight, current] : inSight;
 };

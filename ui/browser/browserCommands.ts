@@ -5,6 +5,7 @@ import type { WindowState } from '../store/state.ts';
 import { findNext, findPrevious } from './find/findActions.ts';
 import { findRequested, type FindMode } from './navigationPane.ts';
 import { getFindings } from './shownRows.ts';
+import { hasLineage, showLineageModal } from './whereUsed/whereUsed.ts';
 
 const request = (findMode: FindMode): Command['run'] =>
   function requestFindAction(dispatch) {
@@ -22,6 +23,18 @@ export const browserCommands: Commands = {
     shortcut: 'Ctrl+H',
     isVisible: isModelOpen,
     run: request('replace'),
+  },
+  findInFiles: {
+    text: 'OBJECT___BROWSER_TAB_FIND_IN_FILES',
+    shortcut: 'Ctrl+Shift+F',
+    isVisible: isModelOpen,
+    run: request('files'),
+  },
+  showLineageModal: {
+    text: 'CONTEXT_MENU___LINEAGE',
+    isVisible: isModelOpen,
+    isEnabled: hasLineage,
+    run: showLineageModal,
   },
   findNext: {
     text: 'MAIN_MENU___FIND_NEXT',

@@ -1,9 +1,10 @@
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { createSlice } from '../store/slice.ts';
+import type { FoundInFiles } from './find/searchFile.ts';
 import { noSearch, type Search } from './find/search.ts';
 
-/** Whether what is found can be replaced, too. */
-export type FindMode = 'find' | 'replace';
+/** Whether what is found can be replaced, too, or is looked for in other models' files. */
+export type FindMode = 'find' | 'replace' | 'files';
 
 export interface NavigationPaneState {
   /** The keys of the rows whose contents are hidden. */
@@ -22,6 +23,12 @@ export interface NavigationPaneState {
   readonly findRequests: number;
   /** While something is searched all of it is open at first, whatever is collapsed otherwise. */
   readonly collapsedFindings: readonly string[];
+  /** What matches were replaced with, the latest first. */
+  readonly replacements: readonly string[];
+  /** One path that was typed, or those that were chosen. */
+  readonly chosenFiles: string | readonly string[];
+  /** Nothing until files have been searched. */
+  readonly foundInFiles?: FoundInFiles | undefined;
 }
 
 const initial: NavigationPaneState = {
@@ -33,6 +40,8 @@ const initial: NavigationPaneState = {
   findMode: 'find',
   findRequests: 0,
   collapsedFindings: [],
+  replacements: [],
+  chosenFiles: '',
 };
 
 type CollapsingList = 'collapsedNodes' | 'collapsedFindings';
@@ -73,22 +82,36 @@ export const navigationPane = createSlice('navigationPane', initial, {
     findMode,
     findRequests: state.findRequests + 1,
   }),
+  replacementUsed: (state, text: string): NavigationPaneState => ({
+    ...state,
+    replacements: [...new Set([text, ...state.replacements])].filter(Boolean).slice(0, 10),
+  }),
+  filesChosen: (state, chosenFiles: NavigationPaneState['chosenFiles']): NavigationPaneState => ({
+    ...state,
+    chosenFiles,
+  }),
+  filesSearched: (state, foundInFiles: FoundInFiles | undefined): NavigationPaneState => ({ ...state, foundInFiles }),
   /** As it was when the model was last worked on. */
   navigationPaneRestored: (
-    _,
+    { replacements, chosenFiles },
     kept: Partial<Pick<NavigationPaneState, 'collapsedNodes' | 'isSorted'>>,
   ): NavigationPaneState => ({
     ...initial,
+    replacements,
+    chosenFiles,
     ...kept,
   }),
 });
 
 export const {
+  filesChosen,
+  filesSearched,
   findModeChanged,
   findRequested,
   matchShown,
   navigationPaneRestored,
   objectsSorted,
+  replacementUsed,
   rowNameEdited,
   rowsCollapsed,
   rowsDragged,

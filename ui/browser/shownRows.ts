@@ -62,7 +62,9 @@ const createReader = rememberLast(
 
 /** What the search found; nothing while there is none. */
 export const getFindings = (state: WindowState): Findings | undefined =>
-  search(getAllRows(state), getRowReader(state), state.navigationPane.search);
+  state.navigationPane.findMode === 'files'
+    ? undefined
+    : search(getAllRows(state), getRowReader(state), state.navigationPane.search);
 
 const search = rememberLast(searchData);
 

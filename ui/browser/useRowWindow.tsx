@@ -61,3 +61,11 @@ export const useRowWindow = (): RowWindow => {
 
   return { scroller, ...range, onScroll: measure, showRow, getPageSize };
 };
+
+/** The row that the keyboard is on stays, however far away: the focus would be lost with it. */
+export const getDrawnRows = (first: number, last: number, current: number): readonly number[] => {
+  const inSight = Array.from({ length: Math.max(0, last - first) }, (_, offset) => first + offset);
+  if (current < first) return [current, ...inSight];
+
+  return current >= last ? [...inSight, current] : inSight;
+};

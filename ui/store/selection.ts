@@ -7,6 +7,8 @@ export interface SelectionState {
   readonly selectedObject: SelectedItem & {
     /** It was picked in the object browser, so the diagram should bring it into sight. */
     readonly objectBrowser?: boolean;
+    /** A person has asked to be taken there, also if its page has yet to come. */
+    readonly isSought?: boolean;
   };
   /** Several things that are selected together, in the order in which they were. Empty while it is only one. */
   readonly selectedObjects: readonly SelectedItem[];

@@ -93,5 +93,10 @@ export const lineageTexts = {
   LINEAGE___UNRESOLVED_SOURCES_TOOLTIP: 'Entries whose source was removed from the model',
 
   LINEAGE_VIEW___MODAL_TITLE: 'Where-Used analysis',
+  LINEAGE_VIEW___USE_FOREIGN_KEY: 'foreign key',
+  LINEAGE_VIEW___USE_KEY: 'in key or index ${name}',
+  LINEAGE_VIEW___USE_ORIGIN: 'declared here',
+  LINEAGE_VIEW___USE_PARENT_KEY: 'referenced key',
+  LINEAGE_VIEW___USE_REFERENCE: 'refers to it',
   LINEAGE_VIEW___VIEW_TITLE: 'Where-Used for attribute ${name}',
 } as const;

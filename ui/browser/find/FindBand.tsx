@@ -4,6 +4,8 @@ import { Icon } from '../../look/Icon.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import { searchChanged } from '../navigationPane.ts';
 import { getAllRows } from '../shownRows.ts';
+import { FilesBand } from './FilesBand.tsx';
+import { findInFiles } from './findInFiles.ts';
 import { clearSearch, findOnward, findPrevious } from './findActions.ts';
 import { FindOptions } from './FindOptions.tsx';
 import { MatchBand } from './MatchBand.tsx';
@@ -25,7 +27,10 @@ export const FindBand = () => {
   const input = useRef<HTMLInputElement>(null);
   const waiting = useRef(0);
   const [typed, setTyped] = useState(search.text);
-  const placeholder = getText(wording, 'FIND_AND_REPLACE___FIND_IN_MODEL');
+  const placeholder = getText(
+    wording,
+    mode === 'files' ? 'FIND_AND_REPLACE___FIND_IN_FILES_TEXT' : 'FIND_AND_REPLACE___FIND_IN_MODEL',
+  );
   const isWrong = search.text.trim() !== '' && !createSearchExpression(search);
 
   useEffect(() => setTyped(search.text), [search.text]);
@@ -49,7 +54,8 @@ export const FindBand = () => {
     else if (event.key !== 'Enter') return;
     else {
       find(typed);
-      dispatch(event.shiftKey ? findPrevious : findOnward);
+      if (mode === 'files') void dispatch(findInFiles);
+      else dispatch(event.shiftKey ? findPrevious : findOnward);
     }
     event.preventDefault();
   };
@@ -74,7 +80,7 @@ export const FindBand = () => {
         </label>
       </div>
       {mode === 'replace' && <ReplaceBand />}
-      {search.text.trim() !== '' && <MatchBand />}
+      {mode === 'files' ? <FilesBand onFind={() => find(typed)} /> : search.text.trim() !== '' && <MatchBand />}
     </search>
   );
 };

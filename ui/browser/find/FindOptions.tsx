@@ -4,7 +4,7 @@ import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
 import { useWording } from '../../frame/hooks.tsx';
 import { MenuButton } from '../../frame/menus/MenuButton.tsx';
 import type { WindowState } from '../../store/state.ts';
-import { findModeChanged, searchChanged, type NavigationPaneState } from '../navigationPane.ts';
+import { findModeChanged, searchChanged, type FindMode, type NavigationPaneState } from '../navigationPane.ts';
 import type { Search } from './search.ts';
 
 /** What is searched and how, behind one button: most people never change it. */
@@ -43,6 +43,11 @@ const getOptions = ({ search, findMode }: NavigationPaneState): readonly (readon
     isTicked: search[key],
     run: (dispatch) => dispatch(searchChanged({ [key]: !search[key] })),
   });
+  const switchTo = (text: TextKey, mode: FindMode): Option => ({
+    text,
+    isTicked: findMode === mode,
+    run: (dispatch) => dispatch(findModeChanged(findMode === mode ? 'find' : mode)),
+  });
 
   return [
     [
@@ -60,12 +65,6 @@ const getOptions = ({ search, findMode }: NavigationPaneState): readonly (readon
       toggle('FIND_AND_REPLACE___COMPLETE_WORD_TOOLTIP', 'isCompleteWord'),
       toggle('FIND_AND_REPLACE___BY_REGEXP_TOOLTIP', 'isRegExp'),
     ],
-    [
-      {
-        text: 'OBJECT___BROWSER_TAB_REPLACE',
-        isTicked: findMode === 'replace',
-        run: (dispatch) => dispatch(findModeChanged(findMode === 'replace' ? 'find' : 'replace')),
-      },
-    ],
+    [switchTo('OBJECT___BROWSER_TAB_REPLACE', 'replace'), switchTo('OBJECT___BROWSER_TAB_FIND_IN_FILES', 'files')],
   ];
 };

@@ -1,5 +1,5 @@
 import type { Thunk } from '../../store/store.ts';
-import { findModeChanged, matchShown, searchChanged } from '../navigationPane.ts';
+import { filesSearched, findModeChanged, matchShown, searchChanged } from '../navigationPane.ts';
 import { selectRow } from '../rowActions.ts';
 import { getSelectedWords, isRowSelected } from '../rowSelection.ts';
 import { getFindings } from '../shownRows.ts';
@@ -31,5 +31,6 @@ export const findPrevious: Thunk = function findPreviousAction(dispatch, getStat
 
 export const clearSearch: Thunk = function clearSearchAction(dispatch) {
   dispatch(searchChanged({ text: '' }));
+  dispatch(filesSearched(undefined));
   dispatch(findModeChanged('find'));
 };

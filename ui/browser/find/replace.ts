@@ -2,6 +2,7 @@ import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { changeItemProperty } from '../../editing/items/changeItemProperty.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getObjectName } from '../../../modelling/labels/objectName.ts';
+import { replacementUsed } from '../navigationPane.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
 import { renameRow } from '../rowActions.ts';
 import { getFindings } from '../shownRows.ts';
@@ -16,6 +17,7 @@ export const replaceItemValue = (replacement: string): Thunk =>
 
     const [first] = getReplacements(getState, row, replacement);
     if (first) dispatch(first);
+    dispatch(replacementUsed(replacement));
   };
 
 /** The same everywhere, names and properties alike. */
@@ -26,6 +28,7 @@ export const multipleReplaceItemValues = (replacement: string): Thunk =>
       getReplacements(getState, row, replacement),
     );
     for (const replace of replacements) dispatch(replace);
+    dispatch(replacementUsed(replacement));
   };
 
 const getReplacements = (getState: Parameters<Thunk>[1], row: TreeRow, replacement: string): readonly Thunk[] => {

@@ -1,6 +1,7 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import { memoize, rememberLast } from '../../../common/memoize.ts';
+import { filterRows } from '../rows/filterRows.ts';
 import { getRowName, getRowType, type RowReader } from '../rows/rowTexts.ts';
 import { createSearchExpression, matches, type SearchOptions } from './searchExpression.ts';
 import { createRowList, toPiece, type RowList, type RowPiece } from '../rows/rowList.ts';
@@ -46,63 +47,19 @@ export const searchData = (list: RowList, reader: RowReader, search: Search): Fi
     return properties.length > 0;
   };
 
-  const found: TreeRow[] = [];
-  const exactMatchedItems: TreeRow[] = [];
-  const above: TreeRow[] = [];
-  let shownAbove = 0;
-  const visit = (row: TreeRow): void => {
-    above.length = row.lines.length;
-    shownAbove = Math.min(shownAbove, above.length);
-    above.push(row);
-    if (!isMatch(row)) return;
-
-    found.push(...above.slice(shownAbove));
-    shownAbove = above.length;
-    exactMatchedItems.push(row);
-  };
   const question = getQuestion(search, reader.target, reader.displayName, reader.enableAbbreviationMode);
-  for (const piece of list.pieces) {
-    if (fruitless.get(piece) === question) continue;
+  const found = filterRows(list, {
+    isMatch,
+    mayHold: (piece) => fruitless.get(piece) !== question,
+    onFruitless: (piece) => piece.owner && fruitless.set(piece, question),
+  });
 
-    const before = found.length;
-    piece.getRows().forEach(visit);
-    if (piece.owner && found.length === before) fruitless.set(piece, question);
-  }
-  const shown = redrawLines(found);
-  const byKey = new Map(shown.map((row) => [row.key, row]));
-
-  return {
-    rows: createRowList([toPiece(shown)]),
-    exactMatchedItems: exactMatchedItems.map((row) => byKey.get(row.key) ?? row),
-    exactMatchedPropertiesMap,
-  };
+  return { rows: createRowList([toPiece(found.rows)]), exactMatchedItems: found.matches, exactMatchedPropertiesMap };
 };
 
 /** The pieces without a match, by what was asked: while a person edits what was found, the rest isn't searched again. */
 const fruitless = new WeakMap<RowPiece, object>();
 const getQuestion = rememberLast((..._parts: readonly unknown[]): object => ({}));
-
-/** Rows were left out: those that stay have other neighbours, and fewer rows below them. */
-const redrawLines = (rows: readonly TreeRow[]): readonly TreeRow[] => {
-  const redrawn = [...rows];
-  /** By level: the next row that stands there, as long as it is a sibling of what comes before. */
-  const next: (number | undefined)[] = [];
-
-  for (let index = rows.length - 1; index >= 0; index -= 1) {
-    const row = rows[index] as TreeRow;
-    const depth = row.lines.length;
-    let lines = '';
-    let end = rows.length;
-    for (let level = 1; level <= depth; level += 1) {
-      lines += next[level] === undefined ? '0' : '1';
-      end = Math.min(end, next[level] ?? end);
-    }
-    next.length = depth;
-    next[depth] = index;
-    redrawn[index] = { ...row, lines, size: end - index - 1 };
-  }
-  return redrawn;
-};
 
 const findMatchedProperties = (
   { target }: RowReader,

@@ -7,6 +7,7 @@ import { getName } from '../../../modelling/items/idToNames.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { addToDiagramView } from '../../editing/diagramViews/members.ts';
+import { goToObject } from '../../editing/selection/goToObject.ts';
 import { changeCollectionsOrder } from '../../editing/entities/changeCollection.ts';
 import { changePartitionKey, changeSortKey, type TableKey } from '../../editing/entities/tableKeys.ts';
 import { isInView } from '../../editing/fields/addFieldsToView.ts';
@@ -114,7 +115,7 @@ const isOnReference: Rule = (_, state) => findReference(state) !== undefined;
 const goToDefinition: Thunk = function goToDefinitionAction(dispatch, getState) {
   const { refIdPath } = findReference(getState()) ?? {};
   if (!refIdPath) return;
-  dispatch(setSelectedObject({ category: refIdPath.length === 1 ? 'collection' : 'field', path: refIdPath }));
+  dispatch(goToObject({ category: refIdPath.length === 1 ? 'collection' : 'field', path: refIdPath }));
 };
 
 const getReplacements = (state: WindowState) => {

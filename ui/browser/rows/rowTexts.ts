@@ -40,8 +40,11 @@ export const getRowTexts = (reader: RowReader, row: TreeRow): RowTexts => ({
   hasError: hasError(reader, row),
 });
 
-/** What stands behind a name: where the definition of a reference is, and that a name is a pattern. */
-export const getRowNote = ({ target, model }: RowReader, { item }: TreeRow): string => {
+/** What stands behind a name: where the definition of a reference is, that a name is a pattern, what a relationship lacks. */
+export const getRowNote = ({ target, model }: RowReader, { item, category }: TreeRow): string => {
+  if (category === 'relationship' && !isValid(item as RelationshipRecord, model)) {
+    return getText(target, 'OBJECT___BROWSER_INCOMPLETE_RELATIONSHIP');
+  }
   const key =
     isReference(item) && referenceNotes[isCrossTargetReference(item, model) ? 'external' : (item.refType ?? '')];
   const notes = [key, item['isPatternField'] ? ('CONTEXT_MENU___JSON_PATTERN_FIELD' as const) : undefined];

@@ -3,6 +3,9 @@ import { useWindowState } from '../../frame/hooks.tsx';
 import type { WindowState } from '../../store/state.ts';
 import type { StageHandle } from '../stage/createStage.tsx';
 
+/** Whoever comes back to a page later finds it as it was left. */
+const reached = new WeakSet<object>();
+
 /** Brings what is selected elsewhere into sight: whoever finds or adds something wants to see it here as well. */
 export const useRevealSelected = (
   diagram: StageHandle | undefined,
@@ -15,7 +18,12 @@ export const useRevealSelected = (
     const before = last.current;
     last.current = selected;
     const [id] = selected.path;
-    if (!diagram || !id || before === selected || diagram.hasFocus()) return;
+    if (!diagram || !id) return;
+    if (selected.isSought && !reached.has(selected)) {
+      reached.add(selected);
+      return diagram.reveal(id);
+    }
+    if (before === selected || diagram.hasFocus()) return;
     // Fields that are added one after the other leave the view alone.
     if (selected.objectBrowser || before.path[0] !== id) diagram.reveal(id);
   }, [diagram, selected]);

@@ -13,7 +13,7 @@ const field = [
   ['addField', 'insertField', 'appendField'],
   ['cut', 'copy', 'paste', 'duplicate', 'delete', 'rename'],
   ['moveUp', 'moveDown'],
-  ['replaceByDefinition', 'replaceByAttributes', 'goToDefinition', 'convertToDefinition'],
+  ['replaceByDefinition', 'replaceByAttributes', 'goToDefinition', 'showLineageModal', 'convertToDefinition'],
   ['changePartitionKey', 'changeSortKey'],
   ['convertToPatternField', 'convertToRegularField'],
   ['+field'],

@@ -21,7 +21,7 @@ export const mainMenu = [
       ['undo', 'redo'],
       ['cut', 'copy', 'paste', 'duplicate', 'delete', 'rename'],
       ['selectAll'],
-      ['find', 'findNext', 'findPrevious', 'replace'],
+      ['find', 'findNext', 'findPrevious', 'replace', 'findInFiles', 'showLineageModal'],
     ],
   },
   {

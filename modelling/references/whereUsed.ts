@@ -1,0 +1,117 @@
+import { memoize } from '../../common/memoize.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord, textOf } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { getKeyLinksOfEntity } from '../keys/keyLinks.ts';
+import { getItemByPath, isReference } from '../navigation.ts';
+import { findAllReferences, type FoundReference } from './allReferences.ts';
+
+/** A place that a change of an attribute concerns. */
+export interface Use {
+  /** Of a field, an entity or a relationship. */
+  readonly path: IdPath;
+  readonly kind: 'origin' | 'reference' | 'parentKey' | 'foreignKey' | 'relationship' | 'key';
+  /** Of a key or an index. */
+  readonly name?: string;
+}
+
+/**
+ * Where an attribute is declared, and all that stands on it: references to it and to what holds it, the fields of views,
+ * keys and indexes, and foreign keys, also those that lead to such a one. A reference counts as what it refers to.
+ */
+export const findUses = (target: TargetConfigs, model: Model, selected: IdPath): readonly Use[] => {
+  const origin = findOrigin(model, selected);
+  const { references, ends } = indexUsers(model);
+  const uses = new Map<string, Use>();
+  const add = (use: Use): boolean => {
+    const key = `${use.path.join('/')} ${use.name}`;
+    return !uses.has(key) && uses.set(key, use).size > 0;
+  };
+
+  // Each with the id that keys know the attribute by there. The loop also comes to those that it adds.
+  const places = [{ path: origin, fieldId: origin.at(-1) ?? '' }];
+  add({ path: origin, kind: 'origin' });
+  for (const { path, fieldId } of places) {
+    for (const { reference, path: user } of path.flatMap((id) => references.get(id) ?? [])) {
+      const isItself = getReferentId(reference) === fieldId;
+      if (add({ path: user, kind: 'reference' }))
+        places.push({ path: user, fieldId: isItself ? reference.id : fieldId });
+    }
+    findKeys(target, model, { entityId: path[0] ?? '', fieldId }).forEach(add);
+    for (const { relationshipId, isParent, own, other } of ends.get(fieldId) ?? []) {
+      if (own[0] !== path[0]) continue;
+      add({ path: [relationshipId], kind: 'relationship' });
+      const isNew = other && add({ path: other, kind: isParent ? 'foreignKey' : 'parentKey' });
+      if (isNew && isParent) places.push({ path: other, fieldId: other.at(-1) ?? '' });
+    }
+  }
+  return [...uses.values()];
+};
+
+/** The path at which the selected field is written down: a way through references ends in their definition. */
+const findOrigin = (model: Model, selected: IdPath): IdPath => {
+  let path = selected;
+  // References that lead in a circle have no origin.
+  for (const passed = new Set<Id>(); ;) {
+    const at = path.findLastIndex((_id, index) => isReference(getItemByPath(model, path.slice(0, index + 1))));
+    const reference = getItemByPath(model, path.slice(0, at + 1));
+    const isFollowed = at > 0 && reference?.refIdPath && !passed.has(reference.id);
+    if (!isFollowed) return path;
+
+    passed.add(reference.id);
+    path = [...reference.refIdPath, ...path.slice(at + 2)];
+  }
+};
+
+const findKeys = (
+  target: TargetConfigs,
+  model: Model,
+  { entityId, fieldId }: { readonly entityId: Id; readonly fieldId: Id },
+): readonly Use[] => {
+  const entity = indexById(model.collections).get(entityId);
+  if (!entity) return [];
+
+  return (getKeyLinksOfEntity(target, entity).get(fieldId) ?? []).map(({ parentFieldKeyword, groupItemId }) => {
+    const row = [entity[parentFieldKeyword]].flat().find((each) => isRecord(each) && each['id'] === groupItemId);
+    const name = Object.entries(isRecord(row) ? row : {}).find(([key, value]) => /name$/i.test(key) && textOf(value));
+    return { path: [entityId], kind: 'key', name: textOf(name?.[1]) ?? '' };
+  });
+};
+
+interface End {
+  readonly relationshipId: Id;
+  readonly isParent: boolean;
+  readonly own: IdPath;
+  /** The field at the same place of the other end. */
+  readonly other: IdPath | undefined;
+}
+
+/** References by the id of what they refer to, and the ends of relationships by the id of their field. */
+const indexUsers = memoize((model: Model) => {
+  const { collections = [], views = [], graphConnections = [], relationships = [] } = model;
+  const blocks = [model.definitions, model.externalDefinitions].filter((block) => block !== undefined);
+  const found: readonly FoundReference[] = [
+    ...[collections, views, graphConnections].flat().flatMap((owner) => findAllReferences(owner)),
+    ...blocks.flatMap((block) => findAllReferences(block, [model.id])),
+  ];
+
+  return {
+    references: Map.groupBy(found, ({ reference }) => getReferentId(reference)),
+    ends: Map.groupBy(relationships.flatMap(listEnds), ({ own }) => own.at(-1)),
+  };
+});
+
+const getReferentId = ({ ref, refIdPath }: TreeItem): Id | undefined => ref ?? refIdPath?.at(-1);
+
+const listEnds = ({ id: relationshipId, parentField, childField }: RelationshipRecord): readonly End[] => {
+  const [parents, children] = [getFieldPaths(parentField), getFieldPaths(childField)];
+
+  return [
+    ...parents.map((own, place) => ({ relationshipId, isParent: true, own, other: children[place] })),
+    ...children.map((own, place) => ({ relationshipId, isParent: false, own, other: parents[place] })),
+  ];
+};

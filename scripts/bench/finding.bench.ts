@@ -1,0 +1,43 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import { findUses } from '../../modelling/references/whereUsed.ts';
+import { createLargeModel } from '../../testing/largeModel.ts';
+import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
+import { findInFiles } from '../../ui/browser/find/findInFiles.ts';
+import { filesChosen, searchChanged } from '../../ui/browser/navigationPane.ts';
+import { openModelFile } from '../../ui/lifecycle/withoutQuestions.ts';
+import { medianTime, type Measure } from './measure.ts';
+
+const searchFiles = async (entities: number): Promise<string> => {
+  const folder = mkdtempSync(join(tmpdir(), 'quorvelan-bench-'));
+  const text = prepareModelContentForSave({
+    document: createLargeModel(entities),
+    target,
+    applicationVersion: '1.0.0',
+  });
+  const paths = Array.from({ length: 200 }, (_, place) => join(folder, `${place}.json`));
+  for (const path of paths) writeFileSync(path, text);
+  try {
+    const { dispatch } = createWindowWithFiles(folder);
+    await dispatch(openModelFile(join(folder, '0.json')));
+    dispatch(filesChosen(paths));
+    dispatch(searchChanged({ text: '7' }));
+    return await medianTime(() => dispatch(findInFiles), 3);
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+};
+
+const findUsesOfKey = (entities: number): Promise<string> => {
+  const { model } = createLargeModel(entities);
+  const [path = []] = model.collections?.map(({ id, properties }) => [id, properties?.[0]?.id ?? '']) ?? [];
+  return medianTime(() => findUses(target, { ...model }, path));
+};
+
+export const measures: readonly Measure[] = [
+  ...[10, 40].map((count) => ({ name: `find in 200 files of ${count} entities`, run: () => searchFiles(count) })),
+  ...[1250, 5000].map((count) => ({ name: `uses of a key among ${count} entities`, run: () => findUsesOfKey(count) })),
+];

@@ -1,0 +1,43 @@
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
+import { modelPageShown, topTabShown } from '../../store/centralPane.ts';
+import { getOpenTabs } from '../../store/openTabs.ts';
+import { selectionChanged } from '../../store/selection.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
+
+/** Takes a person to an object: shows a page that has it, selects it, and brings it into sight. */
+export const goToObject = ({ category, path }: SelectedItem): Thunk =>
+  function goToObjectAction(dispatch, getState) {
+    const { id, page } = findPage(getState(), { category, path }) ?? {};
+    if (page) dispatch(id === undefined ? modelPageShown(page) : topTabShown({ id, page }));
+    dispatch(selectionChanged({ selectedObject: { category, path, isSought: true }, selectedObjects: [] }));
+  };
+
+interface Page {
+  /** Of the object whose tab has the page; none for the model's. */
+  readonly id?: Id;
+  readonly page: string;
+}
+
+/** Nothing where the page in front will do. */
+const findPage = (state: WindowState, { category, path: [id = '', second] }: SelectedItem): Page | undefined => {
+  const { mainModel: model } = state;
+  const { shown, modelPage } = getOpenTabs(state);
+  const entity = indexById(model.collections).get(id);
+  if (id === model.id) return second === model.definitions?.id ? { page: 'modeldefinitions' } : undefined;
+  if (entity && second !== undefined && second === entity.definitions?.id) return { id, page: 'internaldefinitions' };
+
+  const front = shown?.page ?? modelPage;
+  if (front !== 'diagram' && front !== 'graphdiagram') {
+    const hasTab = entity ?? indexById(model.views).get(id) ?? indexById(model.graphConnections).get(id);
+    return hasTab && category !== 'relationship' ? { id, page: 'schema' } : { page: 'diagram' };
+  }
+  if (category === 'bucket') return { page: 'diagram' };
+
+  const relationship = indexById(model.relationships).get(id);
+  const boxes = relationship ? [relationship.parentCollection, relationship.childCollection] : [id];
+  const members = shown && indexById(model.diagramViews).get(shown.id)?.entities;
+  return !shown || boxes.every((box) => members?.includes(box ?? '')) ? undefined : { page: front };
+};
