@@ -11,5 +11,6 @@ export const showOverview: Thunk<Promise<void>> = function showOverviewAction(di
 /** Whoever starts with a model has come to work on it. */
 export const greet: Thunk = function greetAction(dispatch, getState, { host }) {
   const { modelToOpen, startsNewModel, isHidden } = host.start;
-  if (getState().options.general.shouldShowAppOverview && !modelToOpen && !startsNewModel && !isHidden) void dispatch(showOverview);
+  if (getState().options.general.shouldShowAppOverview && !modelToOpen && !startsNewModel && !isHidden)
+    void dispatch(showOverview);
 };

@@ -16,7 +16,7 @@ import { convertToDefinition } from '../../editing/fields/convertToDefinition.ts
 import { getParent, type Placing } from '../../../modelling/edits/fieldTree.ts';
 import { moveDownField, moveUpField } from '../../editing/fields/moveFields.ts';
 import { convertPatternToRegularField, convertToPatternField } from '../../editing/fields/patternFields.ts';
-import { getSelectedBoxIds, setSelectedObject } from '../../editing/selection/selectObjects.ts';
+import { getSelectedBoxIds } from '../../editing/selection/selectObjects.ts';
 import type { ShownMenu } from '../../frame/commands/commands.ts';
 import { isEnableAddAttribute, isEnabledAppend, isEnabledInsert } from '../../frame/commands/menuItemRules.ts';
 import { getSelectedContext } from '../../frame/commands/selectedContext.ts';
