@@ -2,15 +2,19 @@ import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { importParts } from '../../formats/importing/importParts.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
 import { changeFieldBusinessName } from '../editing/fields/fieldNames.ts';
+import { copyPasteDroppedFields } from '../editing/fields/pasteFields.ts';
+import { getWholeConvention } from '../editing/names/namingConvention.ts';
 import { showDocument } from '../lifecycle/opening/showDocument.ts';
 import { undo } from '../store/history.ts';
 import { optionFilesRead } from '../store/targetOptions.ts';
+import { getTarget } from '../store/targets.ts';
 import { applyNamingConventions } from './applyNamingConventions.ts';
 
 const model: Model = {
@@ -86,6 +90,30 @@ test.each([
   const { dispatch, getState } = openWith({ nameCoupling }, 'Amount,AMT');
   await dispatch(applyNamingConventions(scope));
   expect(listNames(getState().mainModel.collections)).toEqual(expect.arrayContaining([...names]));
+});
+
+test('copies and imported items are named by the convention, too', async () => {
+  const { dispatch, getState } = openWith({ nameCoupling: 'businessToTechnical' }, 'Order,ORD');
+  await dispatch(applyNamingConventions({ applyTo: 'coupled_names' }));
+  dispatch(copyPasteDroppedFields({ targetPath: ['orders'], targetIndex: 0, paths: [['orders', 'day']] }));
+  const { model: imported } = await importParts({
+    target: getTarget(getState()),
+    model: { ...getState().mainModel, definitions: { id: 'block' } },
+    files: [
+      {
+        path: '',
+        sourceKind: 'jsonSchema',
+        containerName: 'Shop',
+        parts: { collections: [{ id: 'lines', collectionName: 'Order lines' }] },
+      },
+    ],
+    choose: async () => 'keepBoth',
+    namesAre: 'business',
+    convention: await dispatch(getWholeConvention),
+  });
+  expect(listNames(imported.collections)).toEqual(
+    expect.arrayContaining(['Order date_1: ord_date_1', 'Order lines: ord_lines']),
+  );
 });
 
 test('a vocabulary that is gone is told, and the options hold all the same', async () => {

@@ -1,12 +1,10 @@
 import { isEqual } from '../../common/records.ts';
 import { changeBoxes } from '../../diagrams/layout/boxes.ts';
-import { getAllBoxesFromDbLevel } from '../../diagrams/layout/containers.ts';
 import { setDiagramDisplayOptions } from '../../diagrams/layout/displayOptions.ts';
 import { getOptionsOfDiagram, getUsualDisplay } from '../../diagrams/scene/diagramContent.ts';
 import type { ErdLayout, GraphViewLayout } from '../../model/layout.ts';
 import { omit } from '../../model/objects.ts';
-import { autoExpandEntities } from '../editing/diagramViews/fitBoxes.ts';
-import { fitContainers } from '../editing/diagramViews/fitContainers.ts';
+import { fitShownBoxes } from '../editing/diagramViews/fitShownBoxes.ts';
 import { changeLayout } from '../store/layout.ts';
 import { modelPropertiesChanged } from '../store/mainModel.ts';
 import { getShownDiagram } from '../store/openTabs.ts';
@@ -34,8 +32,7 @@ export const followOptionsInModel = (draft: OptionsDraft, before: OptionsState):
         : ({ diagramType: 'erd' } as const);
       dispatch(changeLayout((now) => setDiagramDisplayOptions(now, { ...diagram, options: omit(own, changed) })));
     }
-    dispatch(autoExpandEntities(getAllBoxesFromDbLevel(layout, diagramId).map(({ id }) => id)));
-    dispatch(fitContainers(diagramId));
+    dispatch(fitShownBoxes);
   };
 
 const getSizeGrounds = ({ general, namingConvention }: OptionsState) => [

@@ -1,8 +1,7 @@
 import type { FeaturePath } from '../../../config/features/featurePath.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
-import { autoExpandEntities } from '../../editing/diagramViews/fitBoxes.ts';
-import { fitContainers } from '../../editing/diagramViews/fitContainers.ts';
+import { fitBoxes, fitShownBoxes } from '../../editing/diagramViews/fitShownBoxes.ts';
 import { isDefinitionsDiagramShown, onShownDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { isModelShown } from '../../frame/activity.ts';
@@ -13,7 +12,6 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { toLayout } from '../../../diagrams/definitions/asEntities.ts';
-import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import {
   isSwitchedOn,
   setDiagramDisplayOptions,
@@ -53,15 +51,6 @@ const isOn = (state: WindowState, option: DisplaySwitch): boolean =>
     },
     option,
   );
-
-/** Other rows, or other texts in them, need other sizes. */
-const fitBoxes: Thunk = function fitShownBoxesAction(dispatch, getState) {
-  const { diagramId } = getShownDiagram(getState());
-  dispatch(autoExpandEntities(getAllBoxesFromDbLevel(getState().layout, diagramId).map(({ id }) => id)));
-  dispatch(fitContainers(diagramId));
-};
-
-const fitShownBoxes = onShownDiagram(fitBoxes);
 
 /** Whether boxes take the size of their content: in all models, and for each box that says nothing else. */
 const sizeSwitch = (option: 'autoWidth' | 'autoHeight', text: TextKey): Command => ({

@@ -29,25 +29,29 @@ export const getWholeConvention: Thunk<Promise<NamingConvention>> = async functi
   dispatch,
   getState,
 ) {
-  const convention = getState().options.namingConvention;
-  const path = getVocabularyPath(convention);
-  if (!path || convention.vocabulary) return convention;
   // The person heard of a missing file when the model was opened.
-  return { ...convention, vocabulary: await dispatch(readVocabularyFile(path)).catch(() => undefined) };
+  if (!getState().options.namingConvention.vocabulary) await dispatch(takeVocabulary).catch(() => {});
+  return getState().options.namingConvention;
 };
 
 /** Reads the file also when it was read before. */
 export const loadVocabulary: Thunk<Promise<void>> = async function loadVocabularyAction(dispatch, getState, services) {
-  const getPath = () => getVocabularyPath(getState().options.namingConvention);
-  const path = getPath();
+  const path = getVocabularyPath(getState().options.namingConvention);
   if (!path) return;
   try {
-    const vocabulary = await dispatch(readVocabularyFile(path));
-    if (path === getPath()) dispatch(namingConventionChanged({ ...getState().options.namingConvention, vocabulary }));
+    await dispatch(takeVocabulary);
   } catch (error) {
     services.host.main.push('log:write', { kind: 'error', title: 'Naming convention', data: toPlainError(error) });
     void dispatch(warnOfVocabulary(path));
   }
+};
+
+const takeVocabulary: Thunk<Promise<void>> = async function takeVocabularyAction(dispatch, getState) {
+  const getPath = () => getVocabularyPath(getState().options.namingConvention);
+  const path = getPath();
+  if (!path) return;
+  const vocabulary = await dispatch(readVocabularyFile(path));
+  if (path === getPath()) dispatch(namingConventionChanged({ ...getState().options.namingConvention, vocabulary }));
 };
 
 export const readVocabularyFile = (path: string): Thunk<Promise<Vocabulary>> =>
