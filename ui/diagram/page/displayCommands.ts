@@ -9,7 +9,6 @@ import type { Command } from '../../frame/commands/commands.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { changeGeneralOptions } from '../../store/options.ts';
 import type { WindowState } from '../../store/state.ts';
-import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { toLayout } from '../../../diagrams/definitions/asEntities.ts';
 import {
