@@ -25,7 +25,7 @@ const open = async (request: SessionRequest, application: Peer) => {
     log: (kind, title, data) =>
       application.push('log:write', { kind, title, data: data instanceof Error ? toPlainError(data) : data }),
     report: (progress) => application.push('databases:progress', progress),
-    findProxy: (address) => application.request('databases:findProxy', { address }),
+    findProxy: (address, wasRefused = false) => application.request('databases:findProxy', { address, wasRefused }),
   };
   const builtIn = ownValue(services, request.service ?? target.target.link);
   const database = builtIn

@@ -48,7 +48,7 @@ declare module '../../common/messages/channels.ts' {
     /** The worker asks it of the main process, which pushes it to the window. */
     'databases:question': (question: Question) => boolean | readonly string[];
     /** The worker asks it of the main process. */
-    'databases:findProxy': (request: { readonly address: string }) => string | undefined;
+    'databases:findProxy': (request: { readonly address: string; readonly wasRefused: boolean }) => string | undefined;
   }
 }
 

@@ -20,8 +20,11 @@ export interface ServiceContext {
   readonly log: (kind: 'info' | 'error', title: string, data?: unknown) => void;
   /** A row for the person who waits. Each one starts the time limit anew. */
   readonly report: (progress: DatabaseProgress) => void;
-  /** The address of the proxy for a server's address, with its login where one is known. */
-  readonly findProxy: (address: string) => Promise<string | undefined>;
+  /**
+   * The address of the proxy for a server's address, with its login where one is known. After the proxy has refused,
+   * the person is asked for another login, and nothing comes back if they give none.
+   */
+  readonly findProxy: (address: string, wasRefused?: boolean) => Promise<string | undefined>;
 }
 
 export interface SessionSettings {

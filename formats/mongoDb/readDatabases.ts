@@ -97,6 +97,10 @@ const draftCollection = ({ target }: PartsRequest, found: FoundCollection, warn:
   const { schema, isWhole } = readQueryValidator(validator);
   if (!isWhole) warn({ message: getText(target, 'READING___VALIDATOR_REDUCED', { name: draft.name }) });
 
+  if (Object.keys(sharding?.['key'] ?? {}).length > 1) {
+    warn({ message: getText(target, 'READING___SHARD_KEY_REDUCED', { name: draft.name }) });
+  }
+
   const described = Object.keys(validator).length > 0 ? draftValidator(schema, options) : undefined;
   const known = described ? withSampledFields(described.fields, draft.fields) : draft.fields;
   const fields = withIds(withIndexedFields(known, indexes));

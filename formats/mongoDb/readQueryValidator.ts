@@ -1,4 +1,5 @@
-import { isRecord, ownValue } from '../../model/objects.ts';
+import { isEqual } from '../../common/records.ts';
+import { isRecord, listRows, ownValue } from '../../model/objects.ts';
 import type { Values } from '../drafts/draft.ts';
 
 interface Schema extends Record<string, unknown> {
@@ -24,6 +25,7 @@ const listConditions = (query: Values): readonly (readonly [string, unknown])[] 
   );
 
 const addCondition = (root: Schema, path: string, condition: unknown): boolean => {
+  if (path === '$or') return addAlternatives(root, listRows(condition));
   if (path.startsWith('$') || path.split('.').includes('__proto__')) return false;
 
   const hasOperators = isRecord(condition) && Object.keys(condition).every((key) => key.startsWith('$'));
@@ -41,6 +43,33 @@ const addCondition = (root: Schema, path: string, condition: unknown): boolean =
   }, root);
   for (const [name, value] of known) Object.assign(field, keywords[name]?.(value));
   return known.length === operators.length;
+};
+
+/** Only those about one field: that it may be missing, or has one of several types. */
+const addAlternatives = (root: Schema, alternatives: readonly Values[]): boolean => {
+  const [first, second, ...others] = alternatives;
+  const [path = ''] = Object.keys(first ?? {});
+  const isOwn = ([other]: readonly [string, unknown]) =>
+    other === path || other === '$or' || other.startsWith(`${path}.`);
+
+  if (second && others.length === 0 && isEqual(first, { [path]: { $exists: false } })) {
+    const conditions = listConditions(second);
+    if (!conditions.every(isOwn)) return false;
+
+    const isWhole = conditions.map((entry) => addCondition(root, ...entry)).every(Boolean);
+    const names = path.split('.');
+    const parent = names
+      .slice(0, -1)
+      .reduce<Schema | undefined>((above, name) => ownValue(above?.properties ?? {}, name), root);
+    if (parent?.required) parent.required = parent.required.filter((name) => name !== names.at(-1));
+    return isWhole;
+  }
+
+  const $type = alternatives.map((each) => listRows(each[path])[0]?.['$type']);
+  const areTypes = alternatives.every(
+    (each, place) => $type[place] && isEqual(each, { [path]: { $type: $type[place] } }),
+  );
+  return areTypes && addCondition(root, path, { $type });
 };
 
 /** A pattern has no flags. */

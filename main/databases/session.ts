@@ -28,7 +28,7 @@ type Answer = AnswerOf<'databases:question'>;
 interface SessionStart {
   readonly request: SessionRequest;
   readonly window: Pick<Peer, 'push'>;
-  readonly findProxy: (address: string) => Promise<string | undefined>;
+  readonly findProxy: (address: string, wasRefused?: boolean) => Promise<string | undefined>;
   /** In milliseconds, beyond the time limit of a request: a client that knows that limit gives the better sentence. */
   readonly grace?: number;
 }
@@ -63,7 +63,7 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
     restartClock();
     window.push('databases:progress', hide(progress));
   });
-  worker.answer('databases:findProxy', ({ address }) => findProxy(address));
+  worker.answer('databases:findProxy', ({ address, wasRefused }) => findProxy(address, wasRefused));
   worker.answer('databases:question', async (question) => {
     const given = await new Promise<Answer>((resolve) => {
       answer = resolve;

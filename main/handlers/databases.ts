@@ -14,10 +14,12 @@ export const createHandlers = ({ loadHttp }: HandlerContext): Handlers<keyof Dat
     (request: RequestOf<Name>, window: Peer) =>
       sessions.get(window)?.step(name, ...([request] as RequestWords<Name>)) ?? Promise.reject(createCancellation());
 
-  const findProxy = async (address: string): Promise<string | undefined> => {
+  const findProxy = async (address: string, wasRefused = false): Promise<string | undefined> => {
     const http = await loadHttp();
     const proxy = await http.findProxy(address);
-    const login = proxy ? http.logins.find(proxy) : undefined;
+    const known = proxy ? http.logins.find(proxy) : undefined;
+    const login = proxy && wasRefused ? await http.logins.ask(proxy, known) : known;
+    if (wasRefused && !login) return undefined;
     if (!proxy || !login) return proxy;
 
     const [username, password] = [login.username, login.password].map(encodeURIComponent);

@@ -8,6 +8,8 @@ import { createMainProcess } from '../../main/mainProcess.ts';
 import { openSettings } from '../../main/settings/settings.ts';
 import { openNodeWindow } from '../../main/window/nodeWindow.ts';
 import { readNamingOptions } from '../../modelling/names/conventions/namingOptions.ts';
+import { addBucket } from '../editing/containers/addBucket.ts';
+import { changeBucketPassword, loadBucketPassword } from '../editing/containers/bucketPassword.ts';
 import { getDiagramSource } from '../editing/diagramViews/diagramSource.ts';
 import { toggleNameAppearance } from '../editing/names/namingConvention.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
@@ -129,4 +131,17 @@ test.each([
   [undefined, expect.stringContaining('does not contain naming conventions')],
 ])('a file of naming options: %j', (content, expected) => {
   expect(readSharedNaming(content, new Set(['JSON']))).toEqual(expected);
+});
+
+test('a new bucket has a password only where the person has set one', async () => {
+  const home = createHome();
+  const first = await start(home, 'COUCHBASE');
+  first.dispatch(addBucket());
+  expect(first.getState().mainModel.buckets?.at(-1)).not.toHaveProperty('password');
+  await first.dispatch(changeBucketPassword('4711'));
+
+  const next = await start(home, 'COUCHBASE');
+  await next.dispatch(loadBucketPassword);
+  next.dispatch(addBucket());
+  expect(next.getState().mainModel.buckets?.at(-1)).toHaveProperty('password', '4711');
 });

@@ -48,7 +48,7 @@ export const ApplyResultDialog = ({
             ))}
           </ul>
         )}
-        <ProgressTable columns={table.columns} rows={table.rows} />
+        <ProgressTable columns={table.columns} rows={table.rows} limit={5000} />
       </div>
     </Modal>
   );

@@ -25,30 +25,37 @@ export const createServerRequests = async ({ findProxy, settings }: ServiceConte
   const timeout = settings.queryRequestTimeout;
   const tls = { timeout: getConnectTime(timeout), ...(certAuthorityPath && { ca: await readFile(certAuthorityPath) }) };
   const roads = new Map<string, Promise<Dispatcher>>();
-  const openRoad = async (origin: string): Promise<Dispatcher> => {
-    const proxy = await findProxy(origin);
-    return proxy
+  const opened: Dispatcher[] = [];
+  const openRoad = async (origin: string, wasRefused: boolean): Promise<Dispatcher> => {
+    const proxy = await findProxy(origin, wasRefused);
+    if (wasRefused && !proxy) throw createConnectionFailure('The proxy wants a login, and was given none.');
+
+    const road = proxy
       ? new ProxyAgent({ uri: proxy, requestTls: tls, proxyTls: { timeout: tls.timeout } })
       : new Agent({ connect: tls });
+    opened.push(road);
+    return road;
   };
 
   const send: SendRequest = async (address, sent = {}) => {
     const { origin, host } = new URL(address);
-    const road = roads.get(origin) ?? openRoad(origin);
+    const road = roads.get(origin) ?? openRoad(origin, false);
     roads.set(origin, road);
+    const dispatcher = await road;
     const signal = AbortSignal.timeout(timeout);
     try {
-      const { statusCode, headers, body } = await request(address, { ...sent, signal, dispatcher: await road });
+      const { statusCode, headers, body } = await request(address, { ...sent, signal, dispatcher });
       return { statusCode, headers, body: await body.bytes() };
     } catch (error) {
       if (signal.aborted) throw createConnectionFailure(`${host} gave no answer for ${timeout / 1000} seconds.`);
-      if (getMessage(error).includes('(407)'))
-        throw createConnectionFailure('The proxy wants a login. Enter it in the options, under Network.');
-      throw createConnectionFailure(`${host} can’t be reached: ${getMessage(error)}`);
+      if (!getMessage(error).includes('(407)'))
+        throw createConnectionFailure(`${host} can’t be reached: ${getMessage(error)}`);
+
+      // Many requests are refused at once. The person is asked for the first.
+      if (roads.get(origin) === road) roads.set(origin, openRoad(origin, true));
+      return send(address, sent);
     }
   };
-  const close = async (): Promise<void> => {
-    await Promise.allSettled([...roads.values()].map(async (road) => (await road).destroy()));
-  };
+  const close = async (): Promise<void> => void (await Promise.allSettled(opened.map((road) => road.destroy())));
   return { send, close };
 };

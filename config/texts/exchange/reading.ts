@@ -6,6 +6,7 @@ export const readingTexts = {
   READING___NO_INDEXES: 'The script creates no index. Nothing else of it can become part of a model.',
   READING___N1QL_FAILURE: 'Error reading N1QL file',
   READING___N1QL_TITLE: 'Reverse-Engineer N1QL Indexes',
+  READING___SHARD_KEY_REDUCED: 'The shard key of "${name}" has several fields. A model holds only the first.',
   READING___VALIDATOR_REDUCED: 'The validator of "${name}" has conditions that no property of a field can hold. They were left out.',
   READING___VIEW_WITHOUT_SOURCE: 'The view "${name}" was left out: it shows "${source}", which is none of the collections that were read.',
   READING___INDEX_LEFT_OUT: 'The index "${name}" was left out: the target has no such indexes, or one of its fields is not in the entity, or is in a definition that it uses twice.',

@@ -17,6 +17,7 @@ import { placeInGraph } from '../graphs/editGraph.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { settleBoxes } from '../diagramViews/settleBoxes.ts';
+import { getNewBucketSecrets } from './bucketPassword.ts';
 
 export interface NewContainer {
   readonly id?: Id;
@@ -37,7 +38,7 @@ export const addBucket = ({ id: givenId, data, insertSiblingId, position, diagra
     const { general, namingConvention } = getState().options;
     const target = getTarget(getState());
 
-    const created = getBucket({ target, id, siblings: buckets, ...(data && { data }) });
+    const created = getBucket({ target, id, siblings: buckets, data: { ...dispatch(getNewBucketSecrets), ...data } });
     const isUncoupled = checkFeature(target, 'disableNamingConvention.containerLevel');
     const container = isUncoupled ? created : applyNamingOptions(created, 'name', namingConvention);
     const index = buckets.findIndex((each) => each.id === insertSiblingId);

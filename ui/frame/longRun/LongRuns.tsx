@@ -39,10 +39,15 @@ const ProgressDialog = ({
 /** Nobody reads further back while a run goes on, and thousands of rows would slow it. */
 const shownRows = 200;
 
-export const ProgressTable = ({ columns = {}, rows }: Pick<RunningWork, 'columns' | 'rows'>) => {
+interface ProgressTableProps extends Pick<RunningWork, 'columns' | 'rows'> {
+  /** So many of the last rows are shown. */
+  readonly limit?: number;
+}
+
+export const ProgressTable = ({ columns = {}, rows, limit = shownRows }: ProgressTableProps) => {
   const list = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => void list.current?.scrollTo({ top: list.current.scrollHeight }), [rows.length]);
-  const first = Math.max(0, rows.length - shownRows);
+  const first = Math.max(0, rows.length - limit);
   return (
     <div ref={list} className="long-run-rows" tabIndex={0}>
       <table>

@@ -18,6 +18,7 @@ import {
   type PageProps,
 } from '../controls.tsx';
 import { backUpUserData, restoreUserData } from '../userData.ts';
+import { BucketPassword } from './BucketPassword.tsx';
 
 const appearances = {
   system: textOf('OPTIONS___APPEARANCE_SYSTEM'),
@@ -98,6 +99,7 @@ export const GeneralPage = ({ draft, onClose }: PageProps) => {
           {...general('fkBehaviorCtrlDnd')}
         />
         <Check label={textOf('MODAL_WINDOW___SHOW_MODE_ABBREVIATION')} {...general('enableAbbreviationMode')} />
+        <BucketPassword />
       </Section>
       <Section heading="OPTIONS___BACKUP_AND_RESTORE">
         <p>{textOf('OPTIONS___BACKUP_EXPLANATION')}</p>

@@ -10,11 +10,11 @@ import { openService } from '../../../testing/servers/openService.ts';
 import { dynamoDbService } from './dynamoDbService.ts';
 import { listChanges } from './tableChanges.ts';
 
-const open = ({ host, port }: { host: string; port: number }, proxy?: string) =>
+const open = ({ host, port }: { host: string; port: number }, proxies: string[] = []) =>
   openService(dynamoDbService, {
     target,
     connection: { useLocalDynamodb: true, host, port },
-    findProxy: async () => proxy,
+    findProxy: async () => proxies.shift(),
   });
 
 const orders = entity(
@@ -133,13 +133,14 @@ test('groups and their tables are read from all pages, with tags and auto scalin
   expect(updates).toEqual([[{ Key: 'env', Values: ['prod'] }]]);
 }, 30_000);
 
-test('requests go through the proxy, with its login', async () => {
+test('requests go through the proxy, and a login that it refuses is asked for again', async () => {
   await using server = await startDynamoDb();
   await using proxy = await startProxy('ann:secret');
   const inside = { host: 'db.inside.example', port: server.port };
+  const withLogin = (login: string) => `http://${login}${proxy.host}:${proxy.port}`;
 
-  await expect(open(inside, `http://${proxy.host}:${proxy.port}`)).rejects.toThrow('The proxy wants a login');
-  await (await open(inside, `http://ann:secret@${proxy.host}:${proxy.port}`)).close();
+  await expect(open(inside, [withLogin('')])).rejects.toThrow('The proxy wants a login');
+  await (await open(inside, [withLogin('ann:old@'), withLogin('ann:secret@')])).close();
   expect(proxy.hosts).toEqual([`db.inside.example:${server.port}`]);
   await expect(open({ host: '127.0.0.1', port: 1 })).rejects.toMatchObject({
     code: 'noConnection',

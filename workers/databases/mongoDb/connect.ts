@@ -44,6 +44,11 @@ export const connect = async ({ connection: given, settings, log }: ServiceConte
       : await openClient(getUrl(servers, { srv: isSrv(connection) }), options);
   } catch (error) {
     log('error', 'MongoDB client connection error', getMessage(error));
+    if (getMessage(error).includes('reports maximum wire version')) {
+      throw Object.assign(new Error('MongoDB server version: below 4.4 is not supported'), {
+        code: 'unsupportedVersion',
+      });
+    }
     throw createConnectionFailure(getMessage(error), error);
   }
 };
