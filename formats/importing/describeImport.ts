@@ -40,15 +40,17 @@ const longestShown = 300;
 
 /** "Imported. Tables: 16, Views: 7" */
 export const describeImported = (target: Wording, all: readonly Counted[]): string => {
-  const counts = countedLists.flatMap(([list, text]) => {
+  const describe = ([list, text]: readonly [keyof Counted, TextKey]) => {
     const count = all.reduce((sum, parts) => sum + (parts[list]?.length ?? 0), 0);
     const name = getText(target, text).replace(/^./u, (letter) => letter.toUpperCase());
     return count > 0 ? getText(target, 'IMPORT___COUNT', { name, count }) : [];
-  });
-  return getText(target, 'IMPORT___IMPORTED', { counts: counts.join(', ') });
+  };
+  // Containers are only worth a word where nothing else came.
+  const counts = countedLists.flatMap(describe).join(', ') || String(describe(['buckets', 'OBJECT___BROWSER_BUCKET']));
+  return getText(target, 'IMPORT___IMPORTED', { counts });
 };
 
-type Counted = Partial<Record<(typeof countedLists)[number][0], readonly unknown[]>>;
+type Counted = Partial<Record<(typeof countedLists)[number][0] | 'buckets', readonly unknown[]>>;
 
 const countedLists = [
   ['collections', 'MODAL_WINDOW___CONTAIN_COLLECTIONS'],

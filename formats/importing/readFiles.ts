@@ -1,3 +1,4 @@
+import { listRows } from '../../model/objects.ts';
 import { isCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -59,9 +60,10 @@ export const readFiles = async (
   return outcomes;
 };
 
-/** A script may hold nothing but the foreign keys of tables that are there already. */
-const isEmpty = ({ collections, views, definitions, relationships }: ModelParts): boolean =>
-  [collections, views, definitions, relationships].every((list) => !list?.length);
+/** A script may hold nothing but the foreign keys of tables that are there already, or the indexes of buckets. */
+const isEmpty = ({ buckets, collections, views, definitions, relationships }: ModelParts): boolean =>
+  [collections, views, definitions, relationships].every((list) => !list?.length) &&
+  !buckets?.some((bucket) => listRows(bucket['indexes']).length > 0);
 
 /** A model with these could be saved, but never opened again. Its own blocks and folders take some levels too. */
 const isTooDeep = ({ collections, views, definitions }: ModelParts): boolean =>

@@ -12,11 +12,11 @@ const folder = mkdtempSync(join(tmpdir(), 'run-import-'));
 afterAll(() => rmSync(folder, { recursive: true }));
 
 /** A window with an empty model and real workers. The test answers its dialogs. */
-const openWindow = async () => {
+const openWindow = async (target = 'MONGODB') => {
   const main = createMainProcess({ settings: openSettings(join(folder, 'settings')) });
   onTestFinished(main.close);
   const store = await openNodeWindow({ windows: main.windows, handlers: main.handlers });
-  store.dispatch(createNewProjectHandle({ target: 'MONGODB' }));
+  store.dispatch(createNewProjectHandle({ target }));
   const answer = async (button: string) => {
     await expect.poll(() => store.getState().dialogs, { timeout: 30_000 }).toHaveLength(1);
     store.getState().dialogs[0]?.answer(button);
@@ -75,4 +75,17 @@ test('a saved model is opened instead, if the person wants that', { timeout: 60_
   const importing = dispatch(runImport({ files: [file], canModelBeOpened: true }));
   await answer('open');
   expect(await importing).toEqual({ warnings: [], failures: [], modelToOpen: file.path });
+});
+
+test('a script of indexes brings its buckets, and a later one changes those indexes', { timeout: 60_000 }, async () => {
+  const { dispatch, getState } = await openWindow('COUCHBASE');
+  const read = (text: string) =>
+    dispatch(runImport({ files: [{ ...write('a.n1ql', text), format: 'n1ql' }], strategy: 'merge' }));
+
+  await read('CREATE PRIMARY INDEX ON beers; CREATE INDEX a ON wines(year); CREATE INDEX b ON beers(abv);');
+  expect(await read('CREATE INDEX b ON beers(name);')).toMatchObject({ imported: 'Imported. Buckets: 1' });
+  expect(getState().mainModel.buckets).toMatchObject([
+    { name: 'beers', indexes: [{ indxType: 'Primary' }, { indxName: 'b', indxKey: [{ name: 'name' }] }] },
+    { name: 'wines' },
+  ]);
 });

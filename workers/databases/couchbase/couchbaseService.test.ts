@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
 import { couchbaseTarget as target } from '../../../config/builtInTargets.ts';
-import { readN1ql } from '../../../formats/couchbase/readN1ql.ts';
 import type { SessionSettings } from '../../../formats/databases/service.ts';
-import { readText } from '../../../testing/readText.ts';
 import { startCouchbase } from '../../../testing/servers/couchbaseServer.ts';
 import { openService } from '../../../testing/servers/openService.ts';
 import { createCouchbaseService } from './couchbaseService.ts';
@@ -94,15 +92,3 @@ test('the maker’s client, or a sentence that it is missing, tells of a closed 
 
   await expect(opening).rejects.toThrow(/gave no answer for 1 seconds|npm install couchbase/);
 }, 30_000);
-
-test('a script of indexes gives their buckets', async () => {
-  const { parts } = await readText(readN1ql, {
-    target,
-    text: `${primary}; CREATE INDEX a ON wines(year); ${byStrength};`,
-  });
-
-  expect(parts.buckets).toMatchObject([
-    { name: 'beers', indexes: [{ indxType: 'Primary' }, { indxName: 'strong' }] },
-    { name: 'wines' },
-  ]);
-});
