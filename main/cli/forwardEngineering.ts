@@ -45,7 +45,7 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
   checkFormat(kind, options.outputType);
 
   const level = chooseLevel(kind, options.level);
-  const choice = { ...kind, options: readOptions(kind, run), ids: select(window.getState().mainModel, run) };
+  const choice = { ...kind, options: readOptions(kind, run), ids: selectObjects(window.getState().mainModel, run) };
   if (isApplied) {
     const connection = await getConnectionOfCommand(window, target, options);
     const { applyScript } = await import('../../ui/scripts/applyScript.ts');
@@ -161,7 +161,11 @@ const createWrongValue = (named: string, possible: readonly string[]): Error => 
   return new Error(`${named} is not valid. ${others}`);
 };
 
-const select = (model: Model, { options, output }: Run): ReadonlySet<Id> | undefined => {
+interface Selecting extends Pick<Run, 'output'> {
+  readonly options: Partial<Pick<Run['options'], 'selectedObjects' | 'includeChildren' | 'generateDefinitions'>>;
+}
+
+export const selectObjects = (model: Model, { options, output }: Selecting): ReadonlySet<Id> | undefined => {
   const isEmpty = !model.collections?.length && !model.views?.length && !options.generateDefinitions;
   if (isEmpty) throw new Error(getText(undefined, 'FE_CLI___ERROR_EMPTY_MODEL'));
 

@@ -1,3 +1,4 @@
+import { apiFeature } from '../api/feature.ts';
 import { browserFeature } from '../browser/feature.ts';
 import { diagramFeature } from '../diagram/feature.ts';
 import { discoveryFeature } from '../discovery/feature.ts';
@@ -40,6 +41,7 @@ export const features: readonly Feature[] = [
   polyglotFeature,
   previewFeature,
   scriptsFeature,
+  apiFeature,
   discoveryFeature,
   namingFeature,
   validationFeature,

@@ -2,6 +2,14 @@ import { excelGuideline } from './excelGuideline.ts';
 
 /** Options of scripts, and errors of the command line. */
 export const scriptsTexts = {
+  API_MODEL___GENERATED: 'API model successfully generated.',
+  API_MODEL___KEEP_ABSOLUTE: 'Keep as external definitions, absolute path',
+  API_MODEL___KEEP_RELATIVE: 'Keep as external definitions, relative path',
+  API_MODEL___OPEN_PLUGINS: 'Open plugin manager',
+  API_MODEL___SCHEMAS: 'Schemas of the entities',
+  API_MODEL___WOULD_REPLACE_SOURCE: 'The API model needs another file than the model that it is made of.',
+  API_MODEL___WRONG_FORMAT: 'Specified target model format is incorrect.',
+
   COLLIBRA_SELECTED_RESOURCES_FE_LOG_TITLE: 'Selected domain and communities for FE',
 
   FE_SCRIPT_GENERATION_OPTIONS_INVALID_COMBINATION_WARNING: 'The combination of certain script options may lead to an inexecutable script. Please exercise caution when selecting options.',

@@ -93,6 +93,7 @@ test('a menu adds what fits beside a field: types, alternatives, definitions', (
       .map(({ text }) => text),
   ).toEqual(['anyOf', 'allOf', 'not']);
   expect(find(menu, 'Model definition')?.groups?.map((group) => group.map(({ text }) => text))).toEqual([
+    ['Open definitions...'],
     ['name', 'label'],
     ['size'],
   ]);

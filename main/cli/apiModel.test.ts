@@ -1,0 +1,79 @@
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { installApiPlugin } from '../../testing/apiPlugin.ts';
+
+const home = mkdtempSync(join(tmpdir(), 'api-'));
+installApiPlugin(home);
+
+const run = (line: string) =>
+  spawnSync(process.execPath, [join(import.meta.dirname, '../start.js'), ...line.split('|')], {
+    cwd: home,
+    encoding: 'utf8',
+    env: { ...process.env, HOME: home, USERPROFILE: home },
+  });
+const read = (name: string) => JSON.parse(readFileSync(join(home, name), 'utf8'));
+const write = (name: string, appTarget: string, content: object) =>
+  writeFileSync(
+    join(home, name),
+    JSON.stringify({ GUID: 'model', modelName: name, appTarget, dbVendor: appTarget, persistenceSchemaVersion: 1, ...content }),
+  );
+
+const writeShop = (field: string) =>
+  write('shop.json', 'MONGODB', {
+    collections: ['order', 'buyer'].map((name) => ({
+      GUID: name,
+      collectionName: name,
+      properties: [{ GUID: `${name}Field`, name: field, type: 'string' }],
+    })),
+  });
+const referTo = (ref: string, name: string) => ({
+  GUID: `to${ref}${name}`,
+  type: 'reference',
+  name,
+  ref,
+  refType: 'model',
+  $ref: `#model/definitions/${ref}`,
+  refIdPath: ['model', 'block', ref],
+});
+write('template.json', 'TINYAPI', {
+  buckets: [{ GUID: 'path', name: '/Entities', collectionIds: ['get'] }],
+  collections: [{ GUID: 'get', collectionName: 'get', bucketId: 'path', properties: [referTo('EntityPage', 'body')] }],
+  definitions: {
+    GUID: 'block',
+    type: 'definitions',
+    properties: [
+      { GUID: 'Entity', name: 'Entity', type: 'document', properties: [] },
+      { GUID: 'EntityPage', name: 'EntityPage', type: 'document', properties: [referTo('Entity', 'entityOrENTITY')] },
+    ],
+  },
+});
+const forwengapi = 'forwengapi|--sourcemodel=shop.json|--targetmodelformat=tiny api|--targetmodel=api.qzv.json';
+
+test('a template gives each entity its paths and schemas', { timeout: 120_000 }, () => {
+  writeShop('no');
+  const done = run(`${forwengapi}|--apitemplate=template.json|--apidocfile=doc.json`);
+  expect(done).toMatchObject({ status: 0, stdout: expect.stringContaining('API model successfully generated.') });
+  expect(read('doc.json')).toEqual({
+    paths: {
+      '/order': [{ body: ['orderOrorder'] }],
+      '/buyer': [{ body: ['buyerOrbuyer'] }],
+    },
+    schemas: { orderPage: ['orderOrorder'], buyerPage: ['buyerOrbuyer'], order: ['no'], buyer: ['no'] },
+  });
+});
+
+test('schemas that stay external follow their model by command', { timeout: 120_000 }, () => {
+  writeShop('no');
+  expect(run(`${forwengapi}|--keepexternal|--selectedobjects=[order]`).status).toBe(0);
+  writeShop('number');
+  expect(run('extrefupdate|--model=api.qzv.json').stdout).toContain('Model updated successfully.');
+  const followed = [{ link: 'shop.json', properties: [{ name: 'number' }] }];
+  expect(read('api.qzv.json').externalDefinitions.properties).toMatchObject(followed);
+
+  write('shop.json', 'MONGODB', {});
+  expect(run('extrefupdate|--model=api.qzv.json')).toMatchObject({ status: 1, stderr: expect.stringContaining('#/order') });
+  expect(read('api.qzv.json').externalDefinitions.properties).toMatchObject(followed);
+});

@@ -1,0 +1,43 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+/** Lists each path with the fields of its operations, and each schema with its fields. */
+const code = `
+const parse = (text) => (typeof text === 'string' ? JSON.parse(text) : text);
+const describe = (schema) => Object.keys(schema.properties ?? {});
+const byName = (schemas = {}) => Object.fromEntries(Object.entries(schemas).map(([name, each]) => [name, describe(each)]));
+exports.generateModelScript = (data, logger, callback) => {
+  const paths = data.containers.map(({ containerData, entities, jsonSchema }) => [
+    containerData[0]?.name,
+    entities.map((id) => byName(parse(jsonSchema[id]).properties)),
+  ]);
+  const schemas = byName(parse(data.modelDefinitions).properties);
+  callback(null, JSON.stringify({ paths: Object.fromEntries(paths), schemas }));
+};
+`;
+
+const files = {
+  'package.json': {
+    name: 'tinyapi',
+    version: '1.0.0',
+    engines: { quorvelan: '>=0.1.0' },
+    contributes: {
+      target: { title: 'Tiny API', versions: ['1.0', '2.0'] },
+      features: { apiTarget: true, enableForwardEngineering: { plugin: true } },
+    },
+  },
+  'types/text.json': { name: 'text', parentType: 'string', defaultValues: {} },
+  'types/record.json': { name: 'record', parentType: 'document', defaultValues: {} },
+  'properties_pane/field_level/fieldLevelConfig.json': { structure: { text: [], record: [] } },
+  'forward_engineering/config.json': { extension: 'json', isApiSchema: true, feLevelSelector: { model: true } },
+  'forward_engineering/api.js': code,
+};
+
+/** Installs the plugin of a small API target, "TINYAPI", for whoever has this home folder. */
+export const installApiPlugin = (home: string): void => {
+  for (const [path, content] of Object.entries(files)) {
+    const file = join(home, '.quorvelan', 'plugins', 'tinyapi', path);
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, typeof content === 'string' ? content : JSON.stringify(content));
+  }
+};

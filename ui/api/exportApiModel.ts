@@ -1,0 +1,51 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { isReadFailure } from '../../formats/reading/readFailure.ts';
+import { getFileInfo } from '../../formats/scripts/kinds.ts';
+import { openDialog } from '../frame/dialogs/dialogs.ts';
+import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
+import { showMessageBox, type MessageType } from '../frame/dialogs/messageBox.ts';
+import { runLong } from '../frame/longRun/longRun.ts';
+import { showToast } from '../frame/toast/toast.ts';
+import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
+import { ensureModelSaved } from '../lifecycle/saving/ensureModelSaved.ts';
+import type { Thunk } from '../store/store.ts';
+import { apiModelDialog } from './apiModelDialog.ts';
+import { openTemplate, saveApiDocument, saveApiModel, type ApiChoices } from './generateApi.ts';
+
+/** Asks what an API is made of, and where its model and its document go. */
+export const exportToApiTarget = (apiTarget: TargetConfigs): Thunk<Promise<void>> =>
+  async function exportToApiTargetAction(dispatch) {
+    const choices = await dispatch(openDialog(apiModelDialog, { apiTarget }));
+    if (!choices || (choices.referencePath && !(await dispatch(ensureModelSaved())))) return;
+
+    await dispatch(generate(choices)).catch((error: Error) => {
+      const title = getText(undefined, isReadFailure(error) ? 'MODAL_WINDOW___ERROR' : 'MODAL_WINDOW___FE_ERROR');
+      return dispatch(tell('error', { title, message: error.message }));
+    });
+  };
+
+const generate = (choices: ApiChoices): Thunk<Promise<void>> =>
+  async function generateApiAction(dispatch, getState) {
+    const { apiTarget: target } = choices;
+    const title = `${getText(undefined, 'MAIN_MENU___EXPORT_API_SCHEMA')}: ${target.target.name}`;
+    const name = toFileName(`${getState().mainModel.modelName} ${target.target.name}`);
+    const template = await dispatch(openTemplate(choices));
+    const filters = [{ name: 'JSON', extensions: ['json'] }];
+    const path = await dispatch(chooseFileToSave({ title, category: 'models', fileName: name, filters }));
+    const model = path && (await dispatch(runLong({ title }, () => dispatch(saveApiModel(choices, { template, path })))));
+    if (!model) return;
+
+    const message = getText(undefined, 'MODAL_WINDOW___API_SCHEMA_SUCCESSFULLY_GENERATED', { target: target.target.name });
+    await dispatch(tell('success', { title, message }));
+    const { extension, filterName } = getFileInfo({ target, kindKey: 'TargetScript' });
+    const documentPath = await dispatch(
+      chooseFileToSave({ title, category: 'forwardEngineering', fileName: `${name} documentation`, filters: [{ name: filterName, extensions: [extension] }] }),
+    );
+    if (!documentPath) return;
+    await dispatch(runLong({ title }, () => dispatch(saveApiDocument(model, documentPath))));
+    dispatch(showToast(getText(undefined, 'API_MODEL___GENERATED')));
+  };
+
+const tell = (type: MessageType, words: { readonly title: string; readonly message: string }) =>
+  showMessageBox({ type, ...words, buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') } });

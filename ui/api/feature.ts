@@ -1,0 +1,38 @@
+import { getText } from '../../config/texts/getText.ts';
+import { runCommand } from '../frame/commands/commands.ts';
+import { toCommands } from '../frame/commands/toCommands.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import type { Feature } from '../frame/feature.ts';
+import type { WindowState } from '../store/state.ts';
+import type { Thunk } from '../store/store.ts';
+import { exportToApiTarget } from './exportApiModel.ts';
+
+const getApiTargets = ({ targets }: WindowState) => {
+  const items = [...targets.values()]
+    .filter(({ isApiSchemaEnabled }) => isApiSchemaEnabled)
+    .map((each) => ({ id: each.target.link, text: each.target.name, isEnabled: true, run: exportToApiTarget(each) }));
+  return items.length > 0 ? [items] : undefined;
+};
+
+const offerPlugins: Thunk<Promise<void>> = async function offerPluginsAction(dispatch, getState) {
+  const answer = await dispatch(
+    showMessageBox({
+      title: getText(undefined, 'MODAL_WINDOW___ERROR_API_SCHEMA_IS_NOT_INSTALLED'),
+      buttons: { open: getText(undefined, 'API_MODEL___OPEN_PLUGINS'), cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+    }),
+  );
+  if (answer === 'open') runCommand({ dispatch, getState }, 'openPluginManager');
+};
+
+export const apiFeature: Feature = {
+  commands: toCommands({
+    exportApiModel: {
+      text: 'MAIN_MENU___EXPORT_API_SCHEMA',
+      offeredWhen: ({ target }) => !target.isApiSchemaEnabled,
+      when: ({ model }) => Boolean(model.collections?.length),
+      getGroups: getApiTargets,
+      run: offerPlugins,
+    },
+  }),
+  menus: { '+export': ['exportApiModel'] },
+};

@@ -1,0 +1,80 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { createReadFailure } from '../../formats/reading/readFailure.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { createApiModel } from '../../modelling/api/apiModel.ts';
+import { validateTemplate } from '../../modelling/api/template.ts';
+import { toLink } from '../../modelling/external/links.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { getFileName, getParentFolder } from '../frame/dialogs/files/paths.ts';
+import { readLinkedModel } from '../lifecycle/linked/linkedFiles.ts';
+import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
+import { saveScripts } from '../scripts/saveScripts.ts';
+import { createWindowStore, type Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+
+export interface ApiChoices {
+  readonly apiTarget: TargetConfigs;
+  /** All entities that are active when left out. */
+  readonly ids?: ReadonlySet<Id> | undefined;
+  /** The path of a model of the API target. */
+  readonly template?: string | undefined;
+  /** Where there is no template. */
+  readonly version?: string | undefined;
+  /** How the schemas name the open model, which they then follow. They are copies when left out. */
+  readonly referencePath?: 'relative' | 'absolute' | undefined;
+}
+
+/** What an API model begins as. A template that is none is a read failure that says why. */
+export const openTemplate = ({ apiTarget: target, template, version }: ApiChoices): Thunk<Promise<Model>> =>
+  async function openTemplateAction(dispatch) {
+    if (!template) return { ...getEmptyModel(target), ...(version && { dbVersion: version }) };
+
+    const { model } = await dispatch(readLinkedModel(template)).catch(({ message }: Error) => {
+      throw createReadFailure(`${message}\n${template}`);
+    });
+    const fault =
+      model.appTarget === target.target.link
+        ? validateTemplate({ target, model })
+        : 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_TARGET_ERROR';
+    if (fault) throw createReadFailure(getText(target, fault));
+    return model;
+  };
+
+/** Makes an API model of the open one, which stays as it is, and saves it. */
+export const saveApiModel = (
+  { apiTarget: target, ids, referencePath }: ApiChoices,
+  { template, path }: { readonly template: Model; readonly path: string },
+): Thunk<Promise<Model>> =>
+  async function saveApiModelAction(dispatch, getState) {
+    const { mainModel: jsonData, openFile } = getState();
+    const { path: filePath = '' } = openFile;
+    if (path === filePath) throw createReadFailure(getText(undefined, 'API_MODEL___WOULD_REPLACE_SOURCE'));
+
+    const made = createApiModel(
+      { target, model: template },
+      {
+        file: { filePath, typeOfJson: 'quorvelanSchema', jsonData, target: getTarget(getState()) },
+        entities: (jsonData.collections ?? []).filter(({ id, isActivated }) => isActivated !== false && (ids?.has(id) ?? true)),
+        link: referencePath && toLink(filePath, referencePath, { currentModelPath: path, defaultModelPath: '' }),
+      },
+    );
+    // It is another model than its template.
+    const model = JSON.parse(JSON.stringify(made).replaceAll(JSON.stringify(made.id), `"${getNewGuid()}"`)) as Model;
+    const document = await dispatch(arrangeNewObjects({ model, layout: emptyLayout }));
+    await dispatch(saveProjectFromModel({ document, path }));
+    return document.model;
+  };
+
+/** Lets the plugin write the document of an API model. Scripts are made of a window's model, so it gets a store. */
+export const saveApiDocument = (model: Model, path: string): Thunk<Promise<void>> =>
+  async function saveApiDocumentAction(_dispatch, getState, services) {
+    const { targets, options } = getState();
+    const folder = getParentFolder(path, services.host.start.pathSeparator) ?? '';
+    await createWindowStore({ services, preloadedState: { targets, options, mainModel: model } }).dispatch(
+      saveScripts({ choice: { kindKey: 'TargetScript' }, layout: { level: 'model' }, folder, fileName: getFileName(path) }),
+    );
+  };
