@@ -18,7 +18,14 @@ const read = (name: string) => JSON.parse(readFileSync(join(home, name), 'utf8')
 const write = (name: string, appTarget: string, content: object) =>
   writeFileSync(
     join(home, name),
-    JSON.stringify({ GUID: 'model', modelName: name, appTarget, dbVendor: appTarget, persistenceSchemaVersion: 1, ...content }),
+    JSON.stringify({
+      GUID: 'model',
+      modelName: name,
+      appTarget,
+      dbVendor: appTarget,
+      persistenceSchemaVersion: 1,
+      ...content,
+    }),
   );
 
 const writeShop = (field: string) =>
@@ -74,6 +81,9 @@ test('schemas that stay external follow their model by command', { timeout: 120_
   expect(read('api.qzv.json').externalDefinitions.properties).toMatchObject(followed);
 
   write('shop.json', 'MONGODB', {});
-  expect(run('extrefupdate|--model=api.qzv.json')).toMatchObject({ status: 1, stderr: expect.stringContaining('#/order') });
+  expect(run('extrefupdate|--model=api.qzv.json')).toMatchObject({
+    status: 1,
+    stderr: expect.stringContaining('#/order'),
+  });
   expect(read('api.qzv.json').externalDefinitions.properties).toMatchObject(followed);
 });

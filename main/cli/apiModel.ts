@@ -11,18 +11,30 @@ export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOpti
   const { apiTemplate: template, apiTargetVersion: version } = options;
   const window = await run.openWindow();
   const apiTarget = [...window.getState().targets.values()].find(
-    ({ isApiSchemaEnabled, target }) => isApiSchemaEnabled && target.name.toLowerCase() === options.targetModelFormat.toLowerCase(),
+    ({ isApiSchemaEnabled, target }) =>
+      isApiSchemaEnabled && target.name.toLowerCase() === options.targetModelFormat.toLowerCase(),
   );
   if (!apiTarget) throw new Error(getText(undefined, 'API_MODEL___WRONG_FORMAT'));
-  if (template && version) throw new Error(getText(undefined, 'FE_API_SCHEMA_CLI___TEMPLATE_AND_API_VERSION_ERROR_MESSAGE'));
+  if (template && version)
+    throw new Error(getText(undefined, 'FE_API_SCHEMA_CLI___TEMPLATE_AND_API_VERSION_ERROR_MESSAGE'));
   const { versions } = getTargetVersions(apiTarget);
   if (version && !versions.includes(version)) {
-    throw new Error(getText(undefined, 'FE_API_SCHEMA_CLI___INVALID_API_VERSION_ERROR_MESSAGE', { targetVersions: versions.join(', ') }));
+    throw new Error(
+      getText(undefined, 'FE_API_SCHEMA_CLI___INVALID_API_VERSION_ERROR_MESSAGE', {
+        targetVersions: versions.join(', '),
+      }),
+    );
   }
 
   await window.openModel(options.sourceModel);
   const ids = selectObjects(window.getState().mainModel, run);
-  const choices = { apiTarget, ids, template, version, referencePath: options.keepExternal ? options.referencePath : undefined };
+  const choices = {
+    apiTarget,
+    ids,
+    template,
+    version,
+    referencePath: options.keepExternal ? options.referencePath : undefined,
+  };
   const beginning = await window.perform(openTemplate(choices));
   const model = await window.perform(saveApiModel(choices, { template: beginning, path: options.targetModel }));
   if (options.apiDocFile) await window.perform(saveApiDocument(model, options.apiDocFile));

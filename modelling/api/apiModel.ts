@@ -48,18 +48,31 @@ const addSchemas = ({ target, model }: ModelOfTarget, { file, entities, link }: 
   const files = { models: new Map(), failures: new Map() };
   const copies = entities.map((item): Field => {
     const { field } = copyExternalItem({ target, files, file, item, id: getNewGuid() });
-    const place = link && { ...link, fileType: file.typeOfJson, fieldRelativePath: getRelativePathInFile(file, [item.id]) };
+    const place = link && {
+      ...link,
+      fileType: file.typeOfJson,
+      fieldRelativePath: getRelativePathInFile(file, [item.id]),
+    };
     return { ...field, name: makeUnique(item.code || item.collectionName), ...place };
   });
   const toReference = ({ id, name = '' }: Field): Field =>
-    getReference({ name, $ref: createRefText('external', [name]), refType: 'external', refIdPath: [model.id, externalDefinitions.id, id] });
+    getReference({
+      name,
+      $ref: createRefText('external', [name]),
+      refType: 'external',
+      refIdPath: [model.id, externalDefinitions.id, id],
+    });
 
   const schemas = link ? copies.map(toReference) : copies;
   const properties = insertDefinitionToSource(target, definitions.properties ?? [], schemas);
   const external = [...(externalDefinitions.properties ?? []), ...(link ? copies : [])];
   return {
     schemas,
-    model: { ...model, definitions: { ...definitions, properties }, externalDefinitions: { ...externalDefinitions, properties: external } },
+    model: {
+      ...model,
+      definitions: { ...definitions, properties },
+      externalDefinitions: { ...externalDefinitions, properties: external },
+    },
   };
 };
 
@@ -71,9 +84,16 @@ const fillTemplate = (
   const entityDefinitionId = definition?.id ?? '';
   const users = findAllDefinitionsWithReference(entityDefinitionId, template);
   const blockPath = [model.id, model.definitions?.id ?? ''];
-  const places = new Map(getNonStructureDefinitionsWithPath(model.definitions?.properties).map(({ item, path }) => [item.id, [...blockPath, ...path]]));
+  const places = new Map(
+    getNonStructureDefinitionsWithPath(model.definitions?.properties).map(({ item, path }) => [
+      item.id,
+      [...blockPath, ...path],
+    ]),
+  );
   /** What takes the place of each definition of the template. */
-  const successors = new Map<Id, Field[]>([entityDefinitionId, ...users.map((user) => user.definition.id)].map((id) => [id, []]));
+  const successors = new Map<Id, Field[]>(
+    [entityDefinitionId, ...users.map((user) => user.definition.id)].map((id) => [id, []]),
+  );
 
   let filled = model;
   for (const { id, name: entityName = '' } of schemas) {
@@ -81,20 +101,36 @@ const fillTemplate = (
       const { item } = renewIds(omit(user, ['definitionRefs']));
       const given = withEntityName(user.name ?? '', entityName);
       const name = given === user.name ? `${entityName}_${given}` : given;
-      return { entityDefinitionId: user.id, targetDefinitionPath: path.with(-1, item.id), targetDefinitionName: name, item };
+      return {
+        entityDefinitionId: user.id,
+        targetDefinitionPath: path.with(-1, item.id),
+        targetDefinitionName: name,
+        item,
+      };
     });
     const own = { entityDefinitionId, targetDefinitionPath: places.get(id) ?? [], targetDefinitionName: entityName };
     const redirect = <Item extends TreeItem>(item: Item): Item =>
       [own, ...copies].reduce((changed, each) => updateReferences(changed, { ...each, entityName }), item);
-    for (const copy of copies) successors.get(copy.entityDefinitionId)?.push({ ...redirect(copy.item), name: copy.targetDefinitionName });
+    for (const copy of copies)
+      successors.get(copy.entityDefinitionId)?.push({ ...redirect(copy.item), name: copy.targetDefinitionName });
 
-    const { model: grown, idMap } = copyObjects({ target, source: template, model: filled, ids: buckets.map((each) => each.id) });
-    const names = new Map([...buckets.map((each) => [idMap[each.id], each.name ?? ''] as const), ...collections.map((each) => [idMap[each.id], each.collectionName] as const)]);
+    const { model: grown, idMap } = copyObjects({
+      target,
+      source: template,
+      model: filled,
+      ids: buckets.map((each) => each.id),
+    });
+    const names = new Map([
+      ...buckets.map((each) => [idMap[each.id], each.name ?? ''] as const),
+      ...collections.map((each) => [idMap[each.id], each.collectionName] as const),
+    ]);
     const getName = (item: TreeItem) => withEntityName(names.get(item.id) ?? '', entityName);
     filled = {
       ...grown,
       buckets: mapList(grown.buckets ?? [], (each) => (names.has(each.id) ? { ...each, name: getName(each) } : each)),
-      collections: mapList(grown.collections ?? [], (each) => (names.has(each.id) ? { ...redirect(each), collectionName: getName(each) } : each)),
+      collections: mapList(grown.collections ?? [], (each) =>
+        names.has(each.id) ? { ...redirect(each), collectionName: getName(each) } : each,
+      ),
     };
   }
   return withoutTemplate(filled, { gone: new Set([...buckets, ...collections].map(({ id }) => id)), successors });
@@ -102,11 +138,16 @@ const fillTemplate = (
 
 const withoutTemplate = (
   model: Model,
-  { gone, successors }: { readonly gone: ReadonlySet<Id | undefined>; readonly successors: ReadonlyMap<Id, readonly Field[]> },
+  {
+    gone,
+    successors,
+  }: { readonly gone: ReadonlySet<Id | undefined>; readonly successors: ReadonlyMap<Id, readonly Field[]> },
 ): Model => {
   const collections = (model.collections ?? []).filter(({ id }) => !gone.has(id));
   // What has no part in the template may refer to its definitions all the same: those stay.
-  const needed = new Set(collections.flatMap((entity) => findAllReferences(entity).map(({ reference }) => reference.ref)));
+  const needed = new Set(
+    collections.flatMap((entity) => findAllReferences(entity).map(({ reference }) => reference.ref)),
+  );
   const isKept = [...successors.keys()].some((id) => needed.has(id));
   const replace = (definitions: readonly Field[] = []): readonly Field[] =>
     definitions.flatMap((each) => {
@@ -120,7 +161,9 @@ const withoutTemplate = (
     ...model,
     collections,
     buckets: (model.buckets ?? []).filter(({ id }) => !gone.has(id)),
-    relationships: (model.relationships ?? []).filter((each) => !gone.has(each.parentCollection) && !gone.has(each.childCollection)),
+    relationships: (model.relationships ?? []).filter(
+      (each) => !gone.has(each.parentCollection) && !gone.has(each.childCollection),
+    ),
     definitions: { ...definitions, properties: replace(definitions.properties) },
   };
 };

@@ -8,6 +8,7 @@ import { convertCollectionToField, convertReferenceToAttributeByDefinition } fro
 import { getChildType } from '../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
+import { fitFields } from '../polyglot/fitFields.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { definitionOnlyKeys } from '../references/referenceKeys.ts';
 import { isCrossTargetReference, isExternalReference } from '../references/referenceKinds.ts';
@@ -82,7 +83,12 @@ const copyOrigin = ({ file, item }: Origin, target: TargetConfigs, outside: Walk
   const own = toField(item, file);
   const field = isReference(own) ? expandReference(own, walk) : fill(own, item.id, walk);
 
-  return file.target === target ? field : (convertFieldTypes({ from: file.target, to: target }, [field])[0] ?? field);
+  if (file.target === target) return field;
+
+  const [typed = field] = convertFieldTypes({ from: file.target, to: target }, [field]);
+  const entity = { id: field.id, collectionName: '', properties: [typed] };
+  const fitted = fitFields(target, { id: '', modelName: '', appTarget: target.target.link, collections: [entity] });
+  return fitted.collections?.[0]?.properties?.find(({ id }) => id === typed.id) ?? typed;
 };
 
 const toField = (item: TreeItem, { target, jsonData: model }: ExternalModel): Field => {

@@ -1,8 +1,10 @@
+import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { textOf } from '../../model/objects.ts';
 import { escapeUrlSlashes, findItemByNames, isMeant } from '../names/namePaths.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
@@ -88,45 +90,42 @@ export const findModelItemByRelativePath = (model: Model, steps: readonly string
   return (
     (first === 'definitions' ? findItemByNames(model.definitions, rest, showIn(model)) : undefined) ??
     findByBucketLevelPath(model, steps) ??
-    findByCollectionLevelPath(model, allObjects(model), steps) ??
-    model.decorativeSymbols?.find((symbol) => !symbol.bucketId && isCalled(symbol, first))
+    findByCollectionLevelPath(model, () => true, steps)
   );
 };
 
 /** The container, or what stands in it. Nothing stands in for a container when the path names none. */
-const findByBucketLevelPath = (model: Model, steps: readonly string[]): TreeItem | undefined => {
-  const [first = '', ...rest] = steps;
-  const bucket = model.buckets?.find((candidate) => isCalled(candidate, first));
+const findByBucketLevelPath = (model: Model, [first = '', ...rest]: readonly string[]): TreeItem | undefined => {
+  const [bucket] = indexByName(model.buckets ?? none).get(first) ?? [];
   if (!bucket || rest.length === 0) return bucket;
 
-  const inside = [...(model.collections ?? []), ...(model.views ?? []), ...(model.decorativeSymbols ?? [])].filter(
-    (item) => item.bucketId === bucket.id && !item['parentCollection'],
-  );
-  return findByCollectionLevelPath(model, inside, rest);
+  return findByCollectionLevelPath(model, (item) => item['bucketId'] === bucket.id && !item['parentCollection'], rest);
 };
 
-const allObjects = ({ collections = [], views = [], graphConnections = [] }: Model): readonly TreeItem[] => [
-  ...collections,
-  ...views,
-  ...graphConnections,
-];
-
-/** An entity among these, one that is nested in it, or a field of it. */
+/** An entity among the candidates, one that is nested in it, or a field of it. */
 const findByCollectionLevelPath = (
   model: Model,
-  candidates: readonly TreeItem[],
+  isCandidate: (item: TreeItem) => boolean,
   [step = '', ...rest]: readonly string[],
 ): TreeItem | undefined => {
-  const called = candidates.filter((candidate) => isCalled(candidate, step));
+  const called = [model.collections, model.views, model.graphConnections, model.decorativeSymbols]
+    .flatMap((list) => indexByName(list ?? none).get(step) ?? [])
+    .filter(isCandidate);
   const isInside = rest.length === 0 || rest[0] === 'properties' || rest[0] === 'definitions';
   if (called.length === 0 || isInside) {
     return called.map((item) => findItemByNames(item, rest, showIn(model))).find((item) => item !== undefined);
   }
 
-  const parents = new Set(called.map(({ id }) => id));
-  const nested = (model.collections ?? []).filter(({ parentCollection = '' }) => parents.has(parentCollection));
-  return findByCollectionLevelPath(model, nested, rest);
+  const parents = new Set<unknown>(called.map(({ id }) => id));
+  return findByCollectionLevelPath(model, (item) => parents.has(item['parentCollection']), rest);
 };
+
+const none: readonly TreeItem[] = [];
+
+/** A model may hold a definition of each entity of another. */
+const indexByName = memoize((items: readonly TreeItem[]): ReadonlyMap<string, readonly TreeItem[]> =>
+  Map.groupBy(items, (item) => escapeUrlSlashes(textOf(item['collectionName']) || textOf(item.name) || '')),
+);
 
 const isCalled = (item: TreeItem | Entity, step: string): boolean => {
   const { collectionName } = item;

@@ -21,11 +21,17 @@ const referenceKinds = [
   ['absolute', getText(undefined, 'API_MODEL___KEEP_ABSOLUTE')],
 ] as const;
 
-export const ApiModelDialog = ({ request: { apiTarget }, onAnswer }: DialogProps<Pick<ApiChoices, 'apiTarget'>, ApiChoices>) => {
+export const ApiModelDialog = ({
+  request: { apiTarget },
+  onAnswer,
+}: DialogProps<Pick<ApiChoices, 'apiTarget'>, ApiChoices>) => {
   const dispatch = useWindowDispatch();
   const target = useWindowState(getTarget);
   const model = useWindowState(({ mainModel }) => mainModel);
-  const tree = useCheckTree(useMemo(() => convertModelToTree({ target, model }), [target, model]), {});
+  const tree = useCheckTree(
+    useMemo(() => convertModelToTree({ target, model }), [target, model]),
+    {},
+  );
   const { versions, usual } = getTargetVersions(apiTarget);
   const [version, setVersion] = useState(usual);
   const [template, setTemplate] = useState('');
@@ -33,7 +39,8 @@ export const ApiModelDialog = ({ request: { apiTarget }, onAnswer }: DialogProps
 
   const title = `${getText(undefined, 'MAIN_MENU___EXPORT_API_SCHEMA')}: ${apiTarget.target.name}`;
   const templateText = getText(undefined, 'MODAL_WINDOW___API_TEMPLATE');
-  const browse = async () => setTemplate((await dispatch(chooseFileToOpen({ title: templateText, category: 'models' }))) ?? template);
+  const browse = async () =>
+    setTemplate((await dispatch(chooseFileToOpen({ title: templateText, category: 'models' }))) ?? template);
   const submit = () =>
     tree.state.checked.size > 0 &&
     onAnswer({
@@ -50,7 +57,11 @@ export const ApiModelDialog = ({ request: { apiTarget }, onAnswer }: DialogProps
       onCancel={onAnswer}
       onSubmit={submit}
       footer={
-        <ModalButtons action={getText(undefined, 'LINKED_FILE___CONTINUE')} isReady={tree.state.checked.size > 0} onCancel={onAnswer}>
+        <ModalButtons
+          action={getText(undefined, 'LINKED_FILE___CONTINUE')}
+          isReady={tree.state.checked.size > 0}
+          onCancel={onAnswer}
+        >
           <ChosenCount tree={tree} />
         </ModalButtons>
       }
@@ -68,12 +79,26 @@ export const ApiModelDialog = ({ request: { apiTarget }, onAnswer }: DialogProps
             value={template}
             onChange={(event) => setTemplate(event.target.value)}
           />
-          <ToolButton icon="folderOpen" text={getText(undefined, 'LINKED_FILE___BROWSE')} onPress={() => void browse()} />
+          <ToolButton
+            icon="folderOpen"
+            text={getText(undefined, 'LINKED_FILE___BROWSE')}
+            onPress={() => void browse()}
+          />
         </span>
         <span className="values">
-          <Choice label={getText(undefined, 'API_MODEL___SCHEMAS')} value={references} choices={referenceKinds} onChange={setReferences} />
+          <Choice
+            label={getText(undefined, 'API_MODEL___SCHEMAS')}
+            value={references}
+            choices={referenceKinds}
+            onChange={setReferences}
+          />
           {template.trim() === '' && (
-            <Choice label={getText(target, 'PROPERTIES_PANE___DB_VERSION')} value={version} choices={versions.map((each) => [each, each])} onChange={setVersion} />
+            <Choice
+              label={getText(target, 'PROPERTIES_PANE___DB_VERSION')}
+              value={version}
+              choices={versions.map((each) => [each, each])}
+              onChange={setVersion}
+            />
           )}
         </span>
       </div>

@@ -33,14 +33,22 @@ const generate = (choices: ApiChoices): Thunk<Promise<void>> =>
     const template = await dispatch(openTemplate(choices));
     const filters = [{ name: 'JSON', extensions: ['json'] }];
     const path = await dispatch(chooseFileToSave({ title, category: 'models', fileName: name, filters }));
-    const model = path && (await dispatch(runLong({ title }, () => dispatch(saveApiModel(choices, { template, path })))));
+    const model =
+      path && (await dispatch(runLong({ title }, () => dispatch(saveApiModel(choices, { template, path })))));
     if (!model) return;
 
-    const message = getText(undefined, 'MODAL_WINDOW___API_SCHEMA_SUCCESSFULLY_GENERATED', { target: target.target.name });
+    const message = getText(undefined, 'MODAL_WINDOW___API_SCHEMA_SUCCESSFULLY_GENERATED', {
+      target: target.target.name,
+    });
     await dispatch(tell('success', { title, message }));
     const { extension, filterName } = getFileInfo({ target, kindKey: 'TargetScript' });
     const documentPath = await dispatch(
-      chooseFileToSave({ title, category: 'forwardEngineering', fileName: `${name} documentation`, filters: [{ name: filterName, extensions: [extension] }] }),
+      chooseFileToSave({
+        title,
+        category: 'forwardEngineering',
+        fileName: `${name} documentation`,
+        filters: [{ name: filterName, extensions: [extension] }],
+      }),
     );
     if (!documentPath) return;
     await dispatch(runLong({ title }, () => dispatch(saveApiDocument(model, documentPath))));

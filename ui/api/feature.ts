@@ -18,7 +18,10 @@ const offerPlugins: Thunk<Promise<void>> = async function offerPluginsAction(dis
   const answer = await dispatch(
     showMessageBox({
       title: getText(undefined, 'MODAL_WINDOW___ERROR_API_SCHEMA_IS_NOT_INSTALLED'),
-      buttons: { open: getText(undefined, 'API_MODEL___OPEN_PLUGINS'), cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+      buttons: {
+        open: getText(undefined, 'API_MODEL___OPEN_PLUGINS'),
+        cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+      },
     }),
   );
   if (answer === 'open') runCommand({ dispatch, getState }, 'openPluginManager');

@@ -58,7 +58,9 @@ export const saveApiModel = (
       { target, model: template },
       {
         file: { filePath, typeOfJson: 'quorvelanSchema', jsonData, target: getTarget(getState()) },
-        entities: (jsonData.collections ?? []).filter(({ id, isActivated }) => isActivated !== false && (ids?.has(id) ?? true)),
+        entities: (jsonData.collections ?? []).filter(
+          ({ id, isActivated }) => isActivated !== false && (ids?.has(id) ?? true),
+        ),
         link: referencePath && toLink(filePath, referencePath, { currentModelPath: path, defaultModelPath: '' }),
       },
     );
@@ -75,6 +77,11 @@ export const saveApiDocument = (model: Model, path: string): Thunk<Promise<void>
     const { targets, options } = getState();
     const folder = getParentFolder(path, services.host.start.pathSeparator) ?? '';
     await createWindowStore({ services, preloadedState: { targets, options, mainModel: model } }).dispatch(
-      saveScripts({ choice: { kindKey: 'TargetScript' }, layout: { level: 'model' }, folder, fileName: getFileName(path) }),
+      saveScripts({
+        choice: { kindKey: 'TargetScript' },
+        layout: { level: 'model' },
+        folder,
+        fileName: getFileName(path),
+      }),
     );
   };

@@ -8,7 +8,12 @@ const options = {
   apiTemplate: { kind: 'path', description: 'A model of the API target that says what each entity gets.' },
   apiTargetVersion: { kind: 'text', description: 'The version of the API target, where there is no template.' },
   keepExternal: { kind: 'flag', description: 'The schemas refer to the source model, and can follow it.' },
-  referencePath: { kind: 'text', choices: ['relative', 'absolute'], default: 'relative', description: 'How they name it.' },
+  referencePath: {
+    kind: 'text',
+    choices: ['relative', 'absolute'],
+    default: 'relative',
+    description: 'How they name it.',
+  },
   selectedObjects: { kind: 'text', description: 'Only these: "sales:[orders, items];crm", or "[orders, items]".' },
   target: { kind: 'text', description: 'The target of the source model. That tells it itself.' },
 } as const;
