@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { drawTreeSvg } from '../../diagrams/tree/drawTree.ts';
 import { createTree } from '../../diagrams/tree/tree.ts';
@@ -34,6 +35,8 @@ const turnWheel = (withControl: boolean, zoomSteps: number | 'fit') => async ():
   await page.click('.zoom-level');
   if (zoomSteps === 'fit') await person.press('Control+0');
   else for (let step = 0; step < zoomSteps; step += 1) await person.press('Control+-');
+  // The picture of the last key would count as a first one, with a long wait behind it.
+  await setTimeout(500);
   return spinWheel(page, { withControl });
 };
 
