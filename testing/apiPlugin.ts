@@ -16,6 +16,15 @@ exports.generateModelScript = (data, logger, callback) => {
 };
 `;
 
+/** A file of its own is a list of words: the fields of "words". */
+const readingCode = `
+exports.reFromFile = ({ filePath }, logger, callback) => {
+  const words = require('node:fs').readFileSync(filePath, 'utf8').split(' ');
+  const properties = Object.fromEntries(words.map((word) => [word, { type: 'string' }]));
+  callback(null, [{ doc: { collectionName: 'words' }, jsonSchema: JSON.stringify({ type: 'object', properties }) }]);
+};
+`;
+
 const files = {
   'package.json': {
     name: 'tinyapi',
@@ -23,7 +32,11 @@ const files = {
     engines: { quorvelan: '>=0.1.0' },
     contributes: {
       target: { title: 'Tiny API', versions: ['1.0', '2.0'] },
-      features: { apiTarget: true, enableForwardEngineering: { plugin: true } },
+      features: {
+        apiTarget: true,
+        externalDefinitionsFromTargetSchema: true,
+        enableForwardEngineering: { plugin: true },
+      },
     },
   },
   'types/text.json': { name: 'text', parentType: 'string', defaultValues: {} },
@@ -31,6 +44,8 @@ const files = {
   'properties_pane/field_level/fieldLevelConfig.json': { structure: { text: [], record: [] } },
   'forward_engineering/config.json': { extension: 'json', isApiSchema: true, feLevelSelector: { model: true } },
   'forward_engineering/api.js': code,
+  'reverse_engineering/config.json': { extensions: ['words'] },
+  'reverse_engineering/api.js': readingCode,
 };
 
 /** Installs the plugin of a small API target, "TINYAPI", for whoever has this home folder. */

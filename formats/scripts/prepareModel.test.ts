@@ -88,3 +88,19 @@ test('ignored content is gone, and the header says so', () => {
     ],
   );
 });
+
+test('an entity that stands for a definition of another file is written with the fields of that', () => {
+  const properties = [{ id: 'vat', type: 'string', name: 'vat' }];
+  const reference = {
+    type: 'reference',
+    refType: 'external',
+    ref: 'firm',
+    refIdPath: [shop.id, 'files', 'firm'],
+  } as const;
+  const { collections } = prepare({
+    ...shop,
+    collections: [{ id: 'buyers', collectionName: 'buyers', properties: [], ...reference }],
+    externalDefinitions: { id: 'files', properties: [{ id: 'firm', type: 'document', name: 'firm', properties }] },
+  });
+  expect(collections).toEqual([{ id: 'buyers', collectionName: 'buyers', type: 'object', properties }]);
+});

@@ -1,13 +1,13 @@
 import { memoizeWith } from '../../common/memoize.ts';
 import type { GenerationProperties, ScriptKind } from '../../config/registry/scriptKind.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Definition, TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, withChanges } from '../../model/objects.ts';
 import { sortPrimaryKeys } from '../../modelling/keys/sortPrimaryKeys.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../../modelling/navigation.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../modelling/navigation.ts';
 import { resolveVodaravoReferenceByDefinition } from '../../modelling/references/polyglot.ts';
 import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
 import { filterModelDeactivatedItems, inheritDeactivation } from '../writing/deactivated.ts';
@@ -61,12 +61,21 @@ export const prepareModel = ({ target, model, kind, options, keepsDeactivated }:
 };
 
 const resolvePolyglotItem = <Item extends TreeItem>(item: Item, model: Model): Item => {
-  const definition = isVodaravoReference(item) && getDefinitionByReferenceWithoutReferenceDiffResolving(item, model);
+  const isResolved = isVodaravoReference(item) || 'collectionName' in item;
+  const definition =
+    isResolved && isReference(item) && getDefinitionByReferenceWithoutReferenceDiffResolving(item, model);
+  if (!definition) return item;
 
-  return definition ? (resolveOnce(item, definition) as Item) : item;
+  return (isVodaravoReference(item) ? resolveOnce : resolveAsEntity)(item, definition) as Item;
 };
 
 const resolveOnce = memoizeWith(resolveVodaravoReferenceByDefinition);
+
+/** An entity may stand for a definition that is a field. */
+const resolveAsEntity = memoizeWith((entity: TreeItem, definition: Definition): TreeItem => ({
+  ...omit(resolveVodaravoReferenceByDefinition(entity, definition), ['name', 'childType', 'required']),
+  type: 'object',
+}));
 
 /** The keywords come as one text each, so that equal lists are the same. */
 const dropProperties = memoizeWith((item: TreeItem, own: string, ofFields: string): TreeItem => {

@@ -87,3 +87,21 @@ test('schemas that stay external follow their model by command', { timeout: 120_
   });
   expect(read('api.qzv.json').externalDefinitions.properties).toMatchObject(followed);
 });
+
+test("a file in the target's own format is read by its plugin", { timeout: 120_000 }, () => {
+  writeFileSync(join(home, 'list.words'), 'one two');
+  const definition = {
+    GUID: 'words',
+    name: 'words',
+    type: 'document',
+    link: 'list.words',
+    fieldRelativePath: '#/words',
+  };
+  write('own.json', 'TINYAPI', { externalDefinitions: { GUID: 'files', properties: [definition] } });
+
+  expect(run('extrefupdate|--model=own.json')).toMatchObject({ status: 0, stderr: '' });
+  expect(read('own.json').externalDefinitions.properties[0].properties).toMatchObject([
+    { name: 'one' },
+    { name: 'two' },
+  ]);
+});

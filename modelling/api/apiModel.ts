@@ -1,4 +1,3 @@
-import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
@@ -13,6 +12,7 @@ import { getRelativePathInFile } from '../external/findModelItem.ts';
 import type { FileLink } from '../external/links.ts';
 import { isStructureType } from '../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
+import { getName } from '../items/idToNames.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { getReference } from '../items/newFields.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
@@ -23,7 +23,8 @@ import { findAllDefinitionsWithReference, getTemplateData, updateReferences, wit
 
 export interface ApiSource {
   readonly file: ExternalModel;
-  readonly entities: readonly Entity[];
+  /** Views, too. */
+  readonly entities: readonly TreeItem[];
   /** How the API names the model, where its schemas are to follow that. Without it, they are copies. */
   readonly link?: FileLink | undefined;
 }
@@ -53,7 +54,7 @@ const addSchemas = ({ target, model }: ModelOfTarget, { file, entities, link }: 
       fileType: file.typeOfJson,
       fieldRelativePath: getRelativePathInFile(file, [item.id]),
     };
-    return { ...field, name: makeUnique(item.code || item.collectionName), ...place };
+    return { ...field, name: makeUnique(item.code || getName(item)), ...place };
   });
   const toReference = ({ id, name = '' }: Field): Field =>
     getReference({
@@ -124,12 +125,14 @@ const fillTemplate = (
       ...buckets.map((each) => [idMap[each.id], each.name ?? ''] as const),
       ...collections.map((each) => [idMap[each.id], each.collectionName] as const),
     ]);
-    const getName = (item: TreeItem) => withEntityName(names.get(item.id) ?? '', entityName);
+    const getOwnName = (item: TreeItem) => withEntityName(names.get(item.id) ?? '', entityName);
     filled = {
       ...grown,
-      buckets: mapList(grown.buckets ?? [], (each) => (names.has(each.id) ? { ...each, name: getName(each) } : each)),
+      buckets: mapList(grown.buckets ?? [], (each) =>
+        names.has(each.id) ? { ...each, name: getOwnName(each) } : each,
+      ),
       collections: mapList(grown.collections ?? [], (each) =>
-        names.has(each.id) ? { ...redirect(each), collectionName: getName(each) } : each,
+        names.has(each.id) ? { ...redirect(each), collectionName: getOwnName(each) } : each,
       ),
     };
   }

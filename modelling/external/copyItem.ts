@@ -2,11 +2,13 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { convertCollectionToField, convertReferenceToAttributeByDefinition } from '../convert/references.ts';
 import { getChildType } from '../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
+import { getName } from '../items/idToNames.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { fitFields } from '../polyglot/fitFields.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
@@ -92,10 +94,10 @@ const copyOrigin = ({ file, item }: Origin, target: TargetConfigs, outside: Walk
 };
 
 const toField = (item: TreeItem, { target, jsonData: model }: ExternalModel): Field => {
-  if (!('collectionName' in item)) return item as Field;
+  if (!('collectionName' in item) && !indexById(model.views).has(item.id)) return item as Field;
 
   const shown = resolveEntityReferenceDiff({ model, reference: item });
-  const entity = { ...shown, ...pick(item, ['id', 'collectionName', 'code']) } as Entity;
+  const entity = { ...shown, ...pick(item, ['id', 'code']), collectionName: getName(item) } as Entity;
   const type = getChildType(target, entity.type === 'array' ? 'array' : 'document');
   return convertCollectionToField({ target, entity, id: item.id, ...(type && { type }) });
 };

@@ -29,8 +29,18 @@ export const ApiModelDialog = ({
   const target = useWindowState(getTarget);
   const model = useWindowState(({ mainModel }) => mainModel);
   const tree = useCheckTree(
-    useMemo(() => convertModelToTree({ target, model }), [target, model]),
-    {},
+    useMemo(
+      () =>
+        convertModelToTree({
+          target,
+          model,
+          withViews: true,
+          disableDeactivatedItems: true,
+          disableDeactivatedViews: true,
+        }),
+      [target, model],
+    ),
+    { checkedAll: true },
   );
   const { versions, usual } = getTargetVersions(apiTarget);
   const [version, setVersion] = useState(usual);

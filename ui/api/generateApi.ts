@@ -18,7 +18,7 @@ import { getTarget } from '../store/targets.ts';
 
 export interface ApiChoices {
   readonly apiTarget: TargetConfigs;
-  /** All entities that are active when left out. */
+  /** All entities and views that are active when left out. */
   readonly ids?: ReadonlySet<Id> | undefined;
   /** The path of a model of the API target. */
   readonly template?: string | undefined;
@@ -58,7 +58,7 @@ export const saveApiModel = (
       { target, model: template },
       {
         file: { filePath, typeOfJson: 'quorvelanSchema', jsonData, target: getTarget(getState()) },
-        entities: (jsonData.collections ?? []).filter(
+        entities: [...(jsonData.collections ?? []), ...(jsonData.views ?? [])].filter(
           ({ id, isActivated }) => isActivated !== false && (ids?.has(id) ?? true),
         ),
         link: referencePath && toLink(filePath, referencePath, { currentModelPath: path, defaultModelPath: '' }),

@@ -14,6 +14,7 @@ import { connectFields } from '../editing/relationships/connectFields.ts';
 import type { MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
 import type { FieldPickerRequest } from '../frame/fieldPicker/fieldPicker.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
+import { saveProjectAs } from '../lifecycle/saving/saveModel.ts';
 import { saveModelFile } from '../lifecycle/withoutQuestions.ts';
 import { undo } from '../store/history.ts';
 import { isModelChanged } from '../store/openFile.ts';
@@ -179,6 +180,17 @@ test('a moved folder loses nothing, and one new path brings all of its definitio
   expect(outline(getItemByPath(getModel(), ['buyers']))).toBe('vat seat');
   expect(getModel().externalDefinitions?.missedFilePaths).toEqual([]);
   expectSound();
+});
+
+test('a model that is saved into another folder still names the same files', async () => {
+  writeModel('people.json', { person: ['name'] });
+  writeModel('shop.json', { orders: [] });
+  write('copies/note.txt', '');
+  await open('shop.json');
+  await refer(inOrders, 'people.json', 'person');
+
+  await Promise.all([window.dispatch(saveProjectAs()), answer([join(folder, 'copies/shop.json')])]);
+  expect(readFileSync(join(folder, 'copies/shop.json'), 'utf8')).toContain('"link": "../people.json"');
 });
 
 test('models in a circle end where they repeat, and stop growing', async () => {

@@ -17,6 +17,8 @@ import { findOutsideChange } from '../outsideChanges.ts';
 import { addFilePathToRecentFiles } from '../recent/recentFiles.ts';
 import { keepUiSettings } from '../uiSettings/uiSettingsFile.ts';
 import { choosePathToSave } from './choosePathToSave.ts';
+import { moveRelativeLinks } from '../../../modelling/external/moveLinks.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
 import { getModelNameOfFile } from './modelExtension.ts';
 
 /** Saves the open model, and asks where if it has no file yet. Tells whether it is on disk. */
@@ -36,7 +38,15 @@ export const saveProjectAs = (): Thunk<Promise<boolean>> =>
     const { path: before, fileId } = getState().openFile;
     const isCopy = before !== undefined && before !== path;
     if (before === undefined) dispatch(inLastStep(nameAfterFile(path)));
-    return dispatch(saveToFile({ path, fileId: isCopy ? getNewGuid() : fileId }));
+    const { mainModel } = getState();
+    const isSaved = await dispatch(saveToFile({ path, fileId: isCopy ? getNewGuid() : fileId }));
+    // Only now is it certain where the model lies.
+    const hasMoved = isSaved && isCopy && getState().openFile.path === path && getState().mainModel === mainModel;
+    const model = hasMoved ? moveRelativeLinks(mainModel, { from: before, to: path }) : mainModel;
+    if (model === mainModel) return isSaved;
+
+    dispatch(modelReplaced({ model }));
+    return dispatch(saveProject());
   };
 
 /** A new model is called like its file, unless the person has named it. */
