@@ -88,7 +88,8 @@ const indexProperties: readonly PropertyDescriptor[] = [
     fieldTooltip: 'The unique name that identifies the index. Optional for primary, required for secondary.',
     fieldKeyword: 'indxName',
     fieldType: 'text',
-    validation: { regex: '^[A-Za-z][A-Za-z0-9#_]*$' },
+    // The first is the server's own name for a primary index that was given none.
+    validation: { regex: '^(#primary|[A-Za-z][A-Za-z0-9#_]*)$' },
   },
   { ...commonProperties.isActivated, ...row },
   { ...commonProperties.description, ...row, fieldKeyword: 'indxDescription' },

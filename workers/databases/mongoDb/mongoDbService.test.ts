@@ -173,3 +173,34 @@ test.each([
   await database.close();
   await expect.poll(server.countConnections).toBe(0);
 });
+
+test('criteria choose the sample, and how a collection is stored goes into the model and back', async () => {
+  const documents = [1, 2, 3].map((_id) => ({ _id, at: new Date(0), [`only${_id}`]: true }));
+  await using server = await startMongoDb({
+    databases: {
+      shop: {
+        log: { documents, options: { capped: true, size: 4096 } },
+        ticks: { documents, options: { timeseries: { timeField: 'at', granularity: 'hours' } } },
+      },
+      config: { collections: { documents: [{ _id: 'shop.ticks', key: { at: 'hashed' } }] } },
+    },
+  });
+  await using source = await open(server);
+  const { model } = await source.readAll({
+    queryCriteria: '{ _id: { $gt: 1 }, at: ISODate("1970-01-01") }',
+    sortCriteria: '{"_id": -1}',
+  });
+  expect(model.collections![0]!.properties!.map(({ name }) => name)).toEqual(['_id', 'at', 'only3', 'only2']);
+
+  await using other = await startMongoDb();
+  await using database = await open(other);
+  await database.apply!({
+    script: await scriptOf({ target, model: { ...model, dbVersion: 'v7.x' }, kindKey: 'MongoDB Script' }),
+  });
+  expect(other.commands).toMatchObject([
+    { create: 'log', capped: true, size: 4096 },
+    { create: 'ticks', timeseries: { timeField: 'at', granularity: 'hours' } },
+    { enableSharding: 'shop', $db: 'admin' },
+    { shardCollection: 'shop.ticks', key: { at: 'hashed' } },
+  ]);
+});
