@@ -19,7 +19,9 @@ export const resolveDiff = <Item extends TreeItem>(item: Item, difference: Refer
     else if (!structuralKeys.has(key)) resolved[key] = mergeValues(resolved[key], value);
   }
   // The differences of a reference tell about its definition's children. It has none itself.
-  if (item.type === 'reference') return resolved as Item;
+  if (item.type === 'reference' && resolved['type'] === 'reference') return resolved as Item;
+  // Here it was given content of its own.
+  if (item.type === 'reference') for (const key of pointingKeys) Reflect.deleteProperty(resolved, key);
 
   const { definitions } = item;
   return {
@@ -59,6 +61,8 @@ const structuralKeys: ReadonlySet<string> = new Set(['id', 'properties', 'defini
 
 /** A field that was given another type lacks these, which a difference can only say by an empty text. */
 const typeKeys: ReadonlySet<string> = new Set(['childType', 'mode', 'subtype', 'choice']);
+
+const pointingKeys = ['ref', '$ref', 'refType', 'refIdPath'];
 
 const resolveLevels = <Item extends TreeItem>(item: Item, difference: ReferenceDiff | undefined): Item => {
   if (!difference) return item;

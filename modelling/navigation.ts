@@ -156,6 +156,7 @@ const followStored = (model: Model, path: IdPath, { among, through = new Set() }
     difference = entry;
     if (isReference(item)) item = findDefinition(model, item, through);
     else if (isAddedInReference(entry) || entry?.['type'] === 'reference') item = entry as TreeItem;
+    else if (entry?.['type'] && isReference(indexById(item.properties).get(next))) item = entry as TreeItem;
     else if (item.definitions?.id === next) item = item.definitions;
     else if (item.properties) item = indexById(item.properties).get(next);
     else return item;

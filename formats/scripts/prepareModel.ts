@@ -1,15 +1,13 @@
 import { memoizeWith } from '../../common/memoize.ts';
 import type { GenerationProperties, ScriptKind } from '../../config/registry/scriptKind.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Definition, TreeItem } from '../../model/field.ts';
+import type { TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, withChanges } from '../../model/objects.ts';
 import { sortPrimaryKeys } from '../../modelling/keys/sortPrimaryKeys.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../modelling/navigation.ts';
-import { resolveVodaravoReferenceByDefinition } from '../../modelling/references/polyglot.ts';
-import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
+import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
 import { filterModelDeactivatedItems, inheritDeactivation } from '../writing/deactivated.ts';
 import { getIgnoredOptions } from './generationOptions.ts';
 import type { ScriptOptions } from '../writing/writer.ts';
@@ -35,7 +33,7 @@ export const prepareModel = ({ target, model, kind, options, keepsDeactivated }:
   const prepare = (level: keyof GenerationProperties) => {
     const dropped = listDropped(level);
     return <Item extends TreeItem>(item: Item): Item => {
-      const whole = resolvePolyglotItem(item, model);
+      const whole = asOwnItem(model, item);
       const sorted =
         options.sortPrimaryKeysToTop && level === 'entity'
           ? sortPrimaryKeys({ target, model, collection: whole })
@@ -51,7 +49,7 @@ export const prepareModel = ({ target, model, kind, options, keepsDeactivated }:
     ...(views && { views: mapList(views, prepare('view')) }),
     ...(graphConnections && { graphConnections: mapList(graphConnections, prepare('entity')) }),
     ...(relationships && {
-      relationships: hasRelationships ? mapList(relationships, (each) => resolvePolyglotItem(each, model)) : [],
+      relationships: hasRelationships ? mapList(relationships, (each) => asOwnItem(model, each)) : [],
     }),
     ...(definitions && { definitions: prepare('field')(definitions) }),
     ...(externalDefinitions && { externalDefinitions: prepare('field')(externalDefinitions) }),
@@ -59,23 +57,6 @@ export const prepareModel = ({ target, model, kind, options, keepsDeactivated }:
 
   return keepsDeactivated ? inheritDeactivation(prepared) : filterModelDeactivatedItems(target, prepared);
 };
-
-const resolvePolyglotItem = <Item extends TreeItem>(item: Item, model: Model): Item => {
-  const isResolved = isVodaravoReference(item) || 'collectionName' in item;
-  const definition =
-    isResolved && isReference(item) && getDefinitionByReferenceWithoutReferenceDiffResolving(item, model);
-  if (!definition) return item;
-
-  return (isVodaravoReference(item) ? resolveOnce : resolveAsEntity)(item, definition) as Item;
-};
-
-const resolveOnce = memoizeWith(resolveVodaravoReferenceByDefinition);
-
-/** An entity may stand for a definition that is a field. */
-const resolveAsEntity = memoizeWith((entity: TreeItem, definition: Definition): TreeItem => ({
-  ...omit(resolveVodaravoReferenceByDefinition(entity, definition), ['name', 'childType', 'required']),
-  type: 'object',
-}));
 
 /** The keywords come as one text each, so that equal lists are the same. */
 const dropProperties = memoizeWith((item: TreeItem, own: string, ofFields: string): TreeItem => {

@@ -64,7 +64,10 @@ export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: 
 
   const led = followInReferences(mapIdPaths(unlinked, createPathToCopy(unlinked, { copies, firstCopies })));
 
-  return checkAllNames(target, noteAllUsers(replaceDiffering({ target, model: led })));
+  // Other fields carry the marks of relationships where a reference has gone from above them.
+  const marked = linkFields(replaceDiffering({ target, model: led }), new Set(led.collections?.map(({ id }) => id)));
+
+  return checkAllNames(target, noteAllUsers(marked));
 };
 
 export const breakAllLinks = ({ target, model }: ModelOfTarget): Model =>
@@ -165,7 +168,5 @@ const replaceDiffering = ({ target, model }: ModelOfTarget): Model => {
   ].filter(({ reference }) => reference.refType === 'model' && reference.referenceDiff);
   const replaced = differing.reduce((changed, { path }) => replaceReferenceByAttributes(target, changed, path), model);
 
-  if (replaced === model) return model;
-
-  return linkFields(followInReferences(replaced), new Set(differing.map(({ path: [id = ''] }) => id)));
+  return replaced === model ? model : followInReferences(replaced);
 };

@@ -101,7 +101,8 @@ const dissolveChoice: Step = (field, parent) => {
   if (!isChoice(field)) return undefined;
 
   const alternatives = field.choice === 'not' ? [] : (field.properties ?? []);
-  const isNothing = ({ type, properties }: Field): boolean => type === 'null' || Boolean(properties?.every(isNothing));
+  const isNothing = ({ type, properties }: Field): boolean =>
+    type === 'null' || (type === 'document' && (properties ?? []).every((field) => field.type === 'null'));
   const chosen = field.choice === 'allOf' ? alternatives : alternatives.filter((each) => !isNothing(each)).slice(0, 1);
   // References lead to a definition, so it stays one.
   if (parent.type === 'definitions') {

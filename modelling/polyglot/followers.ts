@@ -98,13 +98,13 @@ export const keepShown = (object: TreeItem, { before, after }: DefinitionChange)
   return filterRedundantReferenceDiff({ ...pick(shown, Object.keys(own)), ...own, ...object, referenceDiff });
 };
 
+const nameKeys = ['name', 'collectionName', 'code'];
+
 const structuralKeys = [...referenceOnlyKeys, 'id', 'properties', 'definitions', 'definitionRefs'];
 
 /** What is read of an object without asking for its definition, and whatever names other objects. */
 const listOwnKeys = (definition: ObjectDefinition, translated: TreeItem): readonly string[] => [
-  'name',
-  'collectionName',
-  'code',
+  ...nameKeys,
   'isActivated',
   'quorvelanMeta',
   ...placeKeys,
@@ -124,7 +124,7 @@ const translate = (definition: ObjectDefinition, id: Id, { objectIds, entityIds 
     return [objectIds.get(first) ?? first, first, ...below];
   };
   const translated: Record<string, unknown> = { ...mapIdPaths(copy, toPath), id };
-  for (const [key, value] of Object.entries(translated)) {
+  for (const [key, value] of Object.entries(omit(translated, nameKeys))) {
     const names = typeof value === 'string' && (entityIds.has(value) || key === 'bucketId');
     if (names) translated[key] = objectIds.get(value) ?? '';
   }

@@ -89,7 +89,7 @@ const askWhatIsWanted = (document: Document, filePath: string): Thunk<Promise<Wi
 
     const { source, layout } = offered;
     const action = getText(undefined, 'POLYGLOT___DERIVE');
-    const selected = await dispatch(chooseObjects({ model: source.model, action, isChecked: () => true }));
+    const selected = await dispatch(chooseObjects({ model: source.model, action }));
     if (!selected) return undefined;
 
     const related = findNotSelectedRelationships(getState().mainModel, source, selected);

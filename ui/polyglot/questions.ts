@@ -71,10 +71,11 @@ interface Offer {
   readonly model: Model;
   readonly action: string;
   readonly message?: string;
-  readonly isChecked: (id: Id) => boolean;
+  /** Of what the open model lacks: whether it is new. What was left out before begins unchecked. */
+  readonly missing?: ReadonlyMap<Id, boolean>;
 }
 
-export const chooseObjects = ({ model, isChecked, ...texts }: Offer): Thunk<Promise<ReadonlySet<Id> | undefined>> =>
+export const chooseObjects = ({ model, missing, ...texts }: Offer): Thunk<Promise<ReadonlySet<Id> | undefined>> =>
   function chooseObjectsAction(dispatch, getState) {
     const target = getTarget(getState());
     const annotations = (model.decorativeSymbols ?? []).map(({ id, name }) => ({ id, name }));
@@ -82,10 +83,13 @@ export const chooseObjects = ({ model, isChecked, ...texts }: Offer): Thunk<Prom
       annotations.length > 0
         ? [{ id: 'annotations', name: text('POLYGLOT___ANNOTATIONS'), children: annotations }]
         : [];
+    const isMissing = ({ id }: CheckNode): number => Number(missing?.has(id) ?? false);
     const check = (node: CheckNode): CheckNode => ({
       ...node,
-      checked: isChecked(node.id),
-      ...(node.children && { children: node.children.map(check) }),
+      checked: missing?.get(node.id) !== false,
+      ...(missing?.has(node.id) && { note: text(missing.get(node.id) ? 'POLYGLOT___NEW' : 'POLYGLOT___LEFT_OUT') }),
+      // What the question is about stands first.
+      ...(node.children && { children: node.children.toSorted((one, other) => isMissing(other) - isMissing(one)).map(check) }),
     });
     const nodes = convertModelToTree({
       target,

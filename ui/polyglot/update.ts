@@ -76,7 +76,7 @@ const reviewUpdate = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update): T
         model: source.model,
         action: getText(undefined, 'MODAL_WINDOW___APPLY'),
         message: getText(undefined, 'MODAL_WINDOW___VODARAVO_NEW_ENTITIES_WARNING_MESSAGE'),
-        isChecked: (id) => missing.get(id) !== false,
+        missing,
       }),
     );
     const followers = findFollowers(model);

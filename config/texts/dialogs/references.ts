@@ -74,6 +74,8 @@ export const referencesTexts = {
   POLYGLOT___DERIVE: 'Derive',
   POLYGLOT___FILE_IS_OPEN_MODEL: 'This is the file of the open model. Choose another one for the Vodaravo model.',
   POLYGLOT___FOLLOWED: 'Objects added: ${added}, changed: ${changed}, removed: ${removed}.',
+  POLYGLOT___LEFT_OUT: 'left out',
+  POLYGLOT___NEW: 'new',
   POLYGLOT___NORMALIZE: 'This model has nested objects or arrays. Should they become entities of their own?',
   POLYGLOT___NOTHING_NEW: 'The model is up to date.',
   POLYGLOT___OBJECTS_NOT_FOUND: 'The Vodaravo models have no objects called ${names}.',

@@ -22,7 +22,6 @@ export const SelectionDialog = ({ request, onAnswer }: DialogProps<SelectionRequ
     >
       {request.message && <p className="selection-message">{request.message}</p>}
       <div className="modal-body">
-        {request.message && <p className="secondary">{request.message}</p>}
         <CheckTree tree={tree} label={title} />
       </div>
     </Modal>

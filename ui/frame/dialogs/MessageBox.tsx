@@ -16,7 +16,7 @@ export const MessageBox = ({ request, onAnswer }: DialogProps<MessageBoxRequest,
   return (
     <Modal
       title={title}
-      width={details || consent || Object.keys(request.buttons).length > 3 ? 560 : 440}
+      width={Object.keys(request.buttons).length > 3 ? 640 : details || consent ? 560 : 440}
       onCancel={onAnswer}
       footer={<Buttons request={request} hasConsent={hasConsent} onAnswer={onAnswer} />}
     >

@@ -1,0 +1,87 @@
+import { memoizeWith } from '../../common/memoize.ts';
+import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, withChanges } from '../../model/objects.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
+import { createRefText } from '../references/definitions.ts';
+import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
+import { isVodaravoReference } from '../references/referenceKinds.ts';
+import { mapIdPaths } from './mapIdPaths.ts';
+
+/**
+ * An object of a derived model, or its block of definitions, as if it were the model's own: for whoever only reads, and
+ * knows nothing of polyglot models. Paths fit only when all objects are read like this. Each is worked out once.
+ */
+export const asOwnItem = <Item extends TreeItem>(model: Model, item: Item): Item => {
+  const { definitions, vodaravoDefinitions } = model;
+  if (!vodaravoDefinitions?.properties?.length) return resolve(model, item) as Item;
+
+  const whole = item === definitions ? resolveAll(item, vodaravoDefinitions) : resolve(model, item);
+  return bind(whole, vodaravoDefinitions, definitions, model.id) as Item;
+};
+
+const resolve = (model: Model, item: TreeItem): TreeItem => {
+  const isResolved = isVodaravoReference(item) || ('collectionName' in item && isReference(item));
+  const definition = isResolved && getDefinitionByReferenceWithoutReferenceDiffResolving(item, model);
+  if (!definition) return item;
+
+  return (isVodaravoReference(item) ? resolveOnce : resolveAsEntity)(item, definition);
+};
+
+/** An entity may stand for a definition that is a field. */
+const resolveAsEntity = memoizeWith((entity: TreeItem, definition: Definition): TreeItem => ({
+  ...omit(resolveVodaravoReferenceByDefinition(entity, definition), ['name', 'childType', 'required']),
+  type: 'object',
+}));
+
+const resolveOnce = memoizeWith(resolveVodaravoReferenceByDefinition);
+
+const resolveAll = memoizeWith((block: TreeItem, polyglot: Definitions): TreeItem => {
+  const properties = mapList(block.properties ?? [], (field) => {
+    const definition = isVodaravoReference(field) && indexById(polyglot.properties).get(field.ref ?? '');
+    return definition ? (resolveOnce(field, definition) as Field) : field;
+  });
+  return withChanges(block, { properties });
+});
+
+/** Paths don't pass through the definitions of entities any more, and references lead to the model's own definitions. */
+const bind = memoizeWith(
+  (item: TreeItem, polyglot: Definitions, own: Definitions | undefined, modelId: Id): TreeItem => {
+    const isEntity = (id = ''): boolean =>
+      indexById(polyglot.properties).get(id)?.definitionEntityType === 'collection';
+    const followers = findFollowingDefinitions(own ?? polyglot);
+    const toOwn = (path: IdPath): IdPath => {
+      if (path[1] === polyglot.id || !path.some((id) => isEntity(id) || followers.has(id))) return path;
+      const steps = path.filter((id) => !isEntity(id)).map((id) => followers.get(id)?.id ?? id);
+      return steps.filter((id, index) => id !== steps[index - 1]);
+    };
+    const toOwnReference = <Any extends TreeItem>(field: Any): Any => {
+      const follower = isVodaravoReference(field) && !field.referenceDiff && followers.get(field.ref ?? '');
+      if (!follower || !own) return field;
+      const { id, name = '' } = follower;
+      return {
+        ...field,
+        refType: 'model',
+        ref: id,
+        refIdPath: [modelId, own.id, id],
+        $ref: createRefText('model', [name]),
+      };
+    };
+
+    return mapFieldsBelow(mapIdPaths(item, toOwn), toOwnReference);
+  },
+);
+
+const findFollowingDefinitions = memoizeWith(
+  ({ properties = [] }: Definitions): ReadonlyMap<Id, Field> =>
+    new Map(
+      properties
+        .filter(isVodaravoReference)
+        .toReversed()
+        .map((field) => [field.ref ?? '', field]),
+    ),
+);

@@ -1,0 +1,157 @@
+import { expect, test } from 'vitest';
+import { jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import type { FeaturesConfig, TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { polyglotShop, table, text } from '../../testing/polyglotShop.ts';
+import { typeOf } from '../fieldTypes/fieldTypes.ts';
+import { convertModelToTarget } from './convertModel.ts';
+import { getTypeMaps } from './typeMaps.ts';
+
+const convert = (to: TargetConfigs, changes: Partial<Model> = {}, normalization = false): Model =>
+  convertModelToTarget({ from: vodaravoTarget, to, model: { ...polyglotShop, ...changes }, normalization });
+
+const withFeatures = (features: FeaturesConfig): TargetConfigs => ({
+  ...jsonTarget,
+  featuresConfigJSON: { ...jsonTarget.featuresConfigJSON, ...features },
+});
+
+const outline = ({ properties = [] }: TreeItem = { id: '' }): string =>
+  properties
+    .map((field) => {
+      const type = field.multipleTypes?.map(typeOf).join('|') ?? field.choice ?? typeOf(field);
+      return `${field.name ?? ''}:${type}${field.properties?.length ? `(${outline(field)})` : ''}`;
+    })
+    .join(' ');
+
+const several = (...types: readonly Partial<Field>[]): Field => ({
+  id: 'a',
+  name: 'a',
+  type: 'multiple',
+  multipleTypes: types.map((type, index) => ({ id: `type ${index}`, type: '', ...type })),
+});
+const [varchar, integer] = [
+  { type: 'string', childType: 'varchar' },
+  { type: 'numeric', childType: 'integer' },
+];
+const object = { type: 'document', childType: 'object' };
+const part = { id: 'part', type: 'document', childType: 'multipleDocument', properties: [text('b')] };
+const choice: Field = {
+  id: 'choice',
+  type: 'choice',
+  choice: 'oneOf',
+  properties: ['b', 'c'].map((name) => ({ id: `case ${name}`, ...object, subschema: true, properties: [text(name)] })),
+};
+const itself: Field = {
+  id: 'a',
+  name: 'a',
+  type: 'reference',
+  refType: 'collectionReference',
+  ref: 'one',
+  refIdPath: ['one'],
+};
+
+test.each<[string, FeaturesConfig, Field, string]>([
+  ['types that become one', {}, several(varchar, { type: 'string', childType: 'nvarchar' }), 'a:string'],
+  ['one type only', { disableMultipleTypes: true }, several(integer, varchar), 'a:integer'],
+  [
+    'no documents among several types',
+    { disableMultipleNonScalarTypes: true },
+    { ...several(varchar, object), properties: [part] },
+    'a:oneOf(:object(a:string) :object(a:object(b:string)))',
+  ],
+  ['no choices', { disableChoices: true }, choice, 'b:string'],
+  ['nothing optional', { reverseMissedJsonPropertyAsNull: true }, text('a'), 'a:null|string'],
+  [
+    'named items',
+    { enableArrayItemName: true },
+    polyglotShop.collections![1]!.properties![2]!,
+    'tags:array(tags_item:string)',
+  ],
+  ['an entity in itself', {}, itself, 'a:object'],
+  ['what is for polyglot models only', {}, text('a', { vodaravoOnly: true }), ''],
+])('a field fits the target: %s', (_, features, field, expected) => {
+  const { collections = [] } = convert(withFeatures(features), { collections: [table('one', [field])] });
+  expect(outline(collections[0])).toBe(expected);
+});
+
+test('internal definitions go to the model where entities have none', () => {
+  const size: Field = {
+    id: 'size',
+    type: 'reference',
+    refType: 'internal',
+    ref: 'unit',
+    refIdPath: ['one', 'own', 'unit'],
+  };
+  const entity = { ...table('one', [size]), definitions: { id: 'own', properties: [text('unit')] } };
+  const { collections, definitions } = convert(withFeatures({ disableDefinitions: { internal: true } }), {
+    collections: [entity],
+  });
+
+  expect(collections?.[0]?.properties).toMatchObject([{ refType: 'model', refIdPath: ['polyglot', 'block', 'unit'] }]);
+  expect(definitions?.properties?.map(({ id }) => id)).toEqual(['address', 'unit']);
+});
+
+test('a relationship loses the pairs whose fields stay behind, and is split where the target has no composite ones', () => {
+  const collections = ['one', 'two'].map((id) =>
+    table(
+      id,
+      ['a', 'b', 'c'].map((name) => text(`${id}.${name}`, { vodaravoOnly: name === 'c' })),
+    ),
+  );
+  const join = (...names: readonly string[]) => ({
+    id: names.join(''),
+    name: names.join(''),
+    parentCollection: 'one',
+    childCollection: 'two',
+    parentField: names.map((name) => ['one', `one.${name}`]),
+    childField: names.map((name) => ['two', `two.${name}`]),
+  });
+  const listEnds = (target: TargetConfigs) =>
+    convert(target, { collections, relationships: [join('a', 'b', 'c'), join('c')] }).relationships?.map(
+      ({ childField }) => childField?.map((path) => path.at(-1)),
+    );
+
+  expect(listEnds(exampleTarget)).toEqual([['two.a', 'two.b']]);
+  expect(listEnds(mongoDbTarget)).toEqual([['two.a'], ['two.b']]);
+});
+
+test('normalizing gives the same ids each time', () => {
+  const normalized = convert(exampleTarget, {}, true);
+
+  expect(normalized.collections?.map(({ collectionName }) => collectionName)).toEqual([
+    'customers',
+    'orders',
+    'address',
+    'tags',
+  ]);
+  expect(convert(exampleTarget, {}, true)).toEqual(normalized);
+});
+
+test("a plugin's rules have the last word: one set for what is derived, one for what comes from another target", () => {
+  const adding = (value: string) => ({ add: { entity: [{ key: 'origin', value }] } });
+  const to = {
+    ...exampleTarget,
+    vodaravoAdapterConfigJSON: adding('derived'),
+    targetConvertAdapterConfigJSON: adding('converted'),
+  };
+  const converted = convertModelToTarget({ from: mongoDbTarget, to, model: convert(mongoDbTarget) });
+
+  expect([convert(to), converted].map(({ collections }) => collections?.[0]?.['origin'])).toEqual([
+    'derived',
+    'converted',
+  ]);
+});
+
+test('no number loses its decimals or its size, and no bytes become text', () => {
+  const { types, maps } = getTypeMaps(vodaravoTarget, [vodaravoTarget, mongoDbTarget, exampleTarget]);
+  const mapOf = (type: string) => [...maps.values()].map((mapped) => mapped[types.indexOf(type)]);
+
+  expect(['number(numeric)', 'integer(long)', 'integer(int32)', 'blob(blob)'].map(mapOf)).toEqual([
+    ['numeric(decimal128)', 'decimal'],
+    ['numeric(integer64)', 'bigint'],
+    ['numeric(integer32)', 'int'],
+    ['binary', 'varbinary'],
+  ]);
+});

@@ -1,0 +1,241 @@
+import { mkdtempSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { getLinks } from '../../modelling/polyglot/links.ts';
+import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
+import { findFaults } from '../../testing/invariants.ts';
+import { polyglotShop, table, text } from '../../testing/polyglotShop.ts';
+import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
+import { addField } from '../editing/fields/addFields.ts';
+import { replaceByAttributes } from '../editing/fields/addReferences.ts';
+import { changeFieldBusinessName } from '../editing/fields/fieldNames.ts';
+import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
+import { removeObjects } from '../editing/items/removeObjects.ts';
+import { renameItem } from '../editing/names/renameItem.ts';
+import { createCheckTree, getChosenEntities } from '../frame/checkTree/checkTree.ts';
+import type { SelectionRequest } from '../frame/checkTree/selectionDialog.ts';
+import type { MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
+import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
+import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
+import { saveModelFile } from '../lifecycle/withoutQuestions.ts';
+import { getDocument } from '../store/document.ts';
+import { undo } from '../store/history.ts';
+import type { Thunk } from '../store/store.ts';
+import { deriveModelFile, updateModelFile, type Derivation } from './byCommand.ts';
+import { askToBreakLink, changeLinkPath } from './changeLinks.ts';
+import { convertToPolyglotModel } from './convert.ts';
+import { deriveFromPolyglot } from './derive.ts';
+import { readPolyglotModel } from './sources.ts';
+import { updateFromLinks } from './update.ts';
+
+let folder: string;
+let window: ReturnType<typeof createWindowWithFiles>;
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'polyglot-'));
+  window = createWindowWithFiles(folder);
+  await writeSource(polyglotShop);
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+const at = (name: string) => join(folder, name);
+const writeSource = (model: Model, name = 'shop.json') =>
+  window.dispatch(saveProjectFromModel({ document: { model, layout: emptyLayout }, path: at(name) }));
+const derive = (more: Partial<Derivation> = {}) =>
+  window.dispatch(
+    deriveModelFile({
+      path: at('derived.json'),
+      target: mongoDbTarget,
+      polyglotPaths: [at('shop.json')],
+      kind: 'relative',
+      normalization: false,
+      ...more,
+    }),
+  );
+
+/** Runs an operation, and answers its dialogs in turn. Tells what they asked. */
+const run = async (operation: Thunk<Promise<unknown>>, ...answers: readonly unknown[]) => {
+  const running = window.dispatch(operation);
+  const asked: Partial<MessageBoxRequest>[] = [];
+  for (const given of answers) {
+    const isNew = ({ request }: { readonly request: unknown }) => !asked.includes(request as never);
+    const dialog = await vi.waitUntil(() => window.getState().dialogs.find(isNew), { timeout: 20_000, interval: 5 });
+    asked.push(dialog.request as never);
+    dialog.answer(typeof given === 'function' ? given(dialog.request) : given);
+  }
+  await running;
+  expect(findFaults(getModel(), window.getState().layout)).toEqual([]);
+  return asked;
+};
+const asOffered = ({ nodes }: SelectionRequest) => getChosenEntities(createCheckTree(nodes));
+
+const getModel = () => window.getState().mainModel;
+const idOf = (name: string) => getModel().collections?.find(({ collectionName }) => collectionName === name)?.id ?? '';
+const pathOf = (entity: string, ...fields: readonly string[]) => [idOf(entity), entity, ...fields];
+const outline = (model = getModel()) => {
+  const listFields = (reference: TreeItem) =>
+    resolveEntityReferenceDiff({ model, reference })?.properties?.map(getName);
+  const objects = [...model.collections!, ...model.views!];
+  return [
+    ...objects.map((each) => `${getName(each)}: ${listFields(each)?.join(' ')}`),
+    ...model.relationships!.map(getName),
+  ];
+};
+const shop = ['customers: customerId fullName home', 'orders: orderId buyer tags', 'names: fullName', 'bought'];
+
+const [customers, orders] = polyglotShop.collections as readonly [Entity, Entity];
+const changedShop: Model = {
+  ...polyglotShop,
+  collections: [
+    { ...customers, collectionName: 'clients', properties: customers.properties!.with(1, text('email')) },
+    {
+      ...orders,
+      collectionName: 'purchases',
+      properties: orders.properties!.map((field) => ({ ...field, description: 'theirs' })),
+    },
+    table('stock', [text('sku')]),
+  ],
+};
+
+test("an update brings the source's changes, keeps the model's own and the places of boxes, and is one step", async () => {
+  await derive();
+  const { dispatch, getState } = window;
+  const buyer = { category: 'field', path: pathOf('orders', 'buyer') } as const;
+  dispatch(addField({ path: pathOf('customers') }));
+  dispatch(changeFieldBusinessName({ path: pathOf('orders', 'orderId'), value: '_id' }));
+  dispatch(changeItemProperty({ selected: buyer, fieldKeyword: 'description', value: 'ours' }));
+  dispatch(renameItem({ category: 'collection', id: idOf('orders'), fieldKeyword: 'collectionName', value: 'sold' }));
+  const before = getDocument(getState());
+  await writeSource(changedShop);
+  await run(updateFromLinks(), asOffered);
+
+  expect(outline()).toEqual([
+    'clients: customerId email home New Field',
+    'sold: _id buyer tags',
+    'stock: sku',
+    'names: ',
+    'bought',
+  ]);
+  const sold = resolveEntityReferenceDiff({ model: getModel(), reference: getModel().collections![1]! });
+  expect(sold?.properties?.map(({ description }) => description)).toEqual(['theirs', 'ours', 'theirs']);
+  expect(getState().layout.erd.slice(0, 3)).toMatchObject(before.layout.erd.map(({ id, x, y }) => ({ id, x, y })));
+
+  const updated = getDocument(getState());
+  await run(updateFromLinks());
+  expect(getModel()).toBe(updated.model);
+  dispatch(undo);
+  expect(getDocument(getState())).toEqual(before);
+});
+
+test('by command, what is new comes, what was left out or deleted stays out, and what the source has lost goes', async () => {
+  await derive({ entities: { sales: ['customers'] } });
+  expect(outline()).toEqual(['customers: customerId fullName home', 'names: fullName']);
+  window.dispatch(removeObjects([getModel().views![0]!.id]));
+  await window.dispatch(saveModelFile);
+  await writeSource({ ...changedShop, collections: changedShop.collections?.slice(1) });
+  await run(updateModelFile(at('derived.json'), ['shop']));
+  expect(outline()).toEqual(['stock: sku']);
+
+  const saved = readFileSync(at('derived.json'), 'utf8');
+  await run(updateModelFile(at('derived.json'), []));
+  await expect(window.dispatch(updateModelFile(at('derived.json'), ['shop', 'b']))).rejects.toThrow(
+    /Names "b" .* "shop"/,
+  );
+  await expect(derive({ entities: { sales: ['odrers'] } })).rejects.toThrow('sales.odrers');
+  expect(readFileSync(at('derived.json'), 'utf8')).toBe(saved);
+});
+
+test('one definition can be updated alone', async () => {
+  await derive();
+  await writeSource(changedShop);
+  await run(updateFromLinks({ definitionId: 'orders' }));
+  expect(outline().slice(0, 2)).toEqual([shop[0], 'purchases: orderId buyer tags']);
+
+  await run(updateModelFile(at('derived.json'), []));
+  expect(outline()).toContain('stock: sku');
+});
+
+test('in the window a person chooses, is asked about relationships, and may keep the model independent', async () => {
+  window.dispatch(createNewProjectHandle({ target: 'MONGODB' }));
+  const answers = [[at('shop.json')], new Set(['sales', 'customers', 'orders']), 'yes', 'independent'];
+  await run(deriveFromPolyglot, ...answers);
+  expect(outline()).toEqual([shop[0], shop[1], 'bought']);
+  expect(JSON.stringify(getModel())).not.toContain('"vodaravo"');
+  expect(getModel().definitions?.properties?.map(getName)).toEqual(['address']);
+
+  // The ids of its fields are taken by now.
+  await run(deriveFromPolyglot, ...answers.with(3, 'absolute'));
+  expect(getModel().collections).toHaveLength(4);
+});
+
+test('a reference inside of a derived entity can get content of its own', async () => {
+  await derive();
+  window.dispatch(replaceByAttributes({ path: pathOf('customers', 'home', 'address') }));
+  const shown = resolveEntityReferenceDiff({ model: getModel(), reference: getModel().collections![0]! });
+
+  expect(shown?.properties?.at(-1)).toMatchObject({ type: 'document', properties: [{ name: 'street' }] });
+  expect(shown?.properties?.at(-1)?.refIdPath).toBeUndefined();
+});
+
+test('breaking the link needs consent, shows the name of the file as text, and loses nothing', async () => {
+  await writeSource(polyglotShop, '<i>.json');
+  await derive({ polyglotPaths: [at('<i>.json')] });
+  const { id = '' } = getLinks(getModel())[0]!;
+  const [question] = await run(askToBreakLink(id), 'cancel');
+  expect(question).toMatchObject({
+    html: expect.stringContaining('<b>&#60;i&#62;.json</b>'),
+    consent: expect.any(String),
+  });
+  expect(getLinks(getModel())).toHaveLength(1);
+
+  await run(askToBreakLink(id), 'proceed');
+  expect(outline()).toEqual(shop);
+  expect(JSON.stringify(getModel())).not.toContain('"vodaravo"');
+});
+
+test('a source that has moved is told, and can be named anew', async () => {
+  await derive();
+  renameSync(at('shop.json'), at('moved.json'));
+  expect(await run(updateFromLinks(), 'close')).toMatchObject([{ title: 'Vodaravo definitions cannot be found.' }]);
+
+  await run(changeLinkPath(getLinks(getModel())[0]!), { text: 'moved.json', kind: 'relative' });
+  await writeSource(changedShop, 'moved.json');
+  await run(updateFromLinks(), asOffered);
+  expect(idOf('clients')).not.toBe('');
+});
+
+test('a model converts to a polyglot one, and follows that with all that only its target can say', async () => {
+  await derive();
+  await run(askToBreakLink(getLinks(getModel())[0]?.id ?? ''), 'proceed');
+  const selected = { category: 'field', path: [idOf('customers'), 'customerId'] } as const;
+  window.dispatch(changeItemProperty({ selected, fieldKeyword: 'type', value: 'objectId' }));
+  const { layout } = window.getState();
+  await run(convertToPolyglotModel, [at('new.json')], 'yes', 'relative');
+
+  const { model: polyglot } = await window.dispatch(readPolyglotModel(at('new.json')));
+  expect([outline(polyglot), outline()]).toEqual([shop, shop]);
+  expect(window.getState().layout).toEqual(layout);
+  const shown = resolveEntityReferenceDiff({ model: getModel(), reference: getModel().collections![0]! });
+  expect(shown?.properties?.[0]?.type).toBe('objectId');
+
+  const before = getModel();
+  await run(updateFromLinks());
+  expect(getModel()).toBe(before);
+});
+
+test('merged into a polyglot model, its objects keep the ids that other derived models know them by', async () => {
+  await derive();
+  window.dispatch(addField({ path: pathOf('orders') }));
+  await writeSource({ ...polyglotShop, collections: [...polyglotShop.collections!, table('stock', [text('sku')])] });
+  await run(convertToPolyglotModel, [at('shop.json')], 'merge', 'no', 'independent');
+
+  const { model } = await window.dispatch(readPolyglotModel(at('shop.json')));
+  expect(outline(model)).toEqual([shop[0], `${shop[1]} New Field`, 'stock: sku', ...shop.slice(2)]);
+  expect(model.collections?.map(({ id }) => id)).toEqual(['customers', 'orders', 'stock']);
+});
