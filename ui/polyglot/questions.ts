@@ -89,7 +89,9 @@ export const chooseObjects = ({ model, missing, ...texts }: Offer): Thunk<Promis
       checked: missing?.get(node.id) !== false,
       ...(missing?.has(node.id) && { note: text(missing.get(node.id) ? 'POLYGLOT___NEW' : 'POLYGLOT___LEFT_OUT') }),
       // What the question is about stands first.
-      ...(node.children && { children: node.children.toSorted((one, other) => isMissing(other) - isMissing(one)).map(check) }),
+      ...(node.children && {
+        children: node.children.toSorted((one, other) => isMissing(other) - isMissing(one)).map(check),
+      }),
     });
     const nodes = convertModelToTree({
       target,

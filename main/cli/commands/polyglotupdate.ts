@@ -18,7 +18,9 @@ export const command = defineCommand({
     // Loaded only here, so that the help answers at once.
     const { updateModelFile } = await import('../../../ui/polyglot/byCommand.ts');
     const { describeChanges } = await import('../../../ui/polyglot/sources.ts');
-    const changes = await (await openWindow()).perform(updateModelFile(options.model, parseArray(options.references) ?? []));
+    const changes = await (
+      await openWindow()
+    ).perform(updateModelFile(options.model, parseArray(options.references) ?? []));
     if (changes) output.report(describeChanges(changes));
     output.report('Model updated successfully.');
   },
