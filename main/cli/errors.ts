@@ -3,6 +3,7 @@ export const errors = {
   MULTIPLE_VALUES: 'Only one value is possible for the option ',
   EXIST_TARGET: 'There is no such target. Is its plugin installed? ',
   SELECTED_OBJECTS_IS_REMOVED: 'An update takes no --selectedobjects. Name whole polyglot models with --references.',
+  MODEL_EXIST: 'There is no model at ',
   NO_FILE_SPECIFIED: 'Name what is to be read, with --file or --files.',
   CONNECTION_WAS_MISSED: 'Name the connection, with --connectName or --connectFile.',
   NO_SUCH_CONNECTION: 'The target has no saved connection of the name ',

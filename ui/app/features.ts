@@ -2,6 +2,7 @@ import { apiFeature } from '../api/feature.ts';
 import { browserFeature } from '../browser/feature.ts';
 import { diagramFeature } from '../diagram/feature.ts';
 import { discoveryFeature } from '../discovery/feature.ts';
+import { documentsFeature } from '../documents/feature.ts';
 import { editingFeature } from '../editing/feature.ts';
 import { externalFeature } from '../external/feature.ts';
 import { isModelOpen } from '../frame/activity.ts';
@@ -41,6 +42,7 @@ export const features: readonly Feature[] = [
   polyglotFeature,
   previewFeature,
   scriptsFeature,
+  documentsFeature,
   apiFeature,
   discoveryFeature,
   namingFeature,

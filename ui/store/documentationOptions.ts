@@ -1,17 +1,8 @@
+import type { ContentOptions } from '../../formats/documentation/request.ts';
 import { defineOptions } from './options.ts';
 
 /** What the documentation of a model holds. */
-export interface DocumentationOptions {
-  readonly includeSymbols: boolean;
-  /** An ER diagram for each container. */
-  readonly sepContDiag: boolean;
-  readonly modelERDiagram: boolean;
-  readonly entityDiagrams: boolean;
-  /** Which fields get a tree diagram of their own, and how many of them at most. */
-  readonly attributeTreeView: 'ALL' | 'COMPLEX_TYPE' | 'NONE';
-  readonly maxNumberOfAttributeTreeViewAll: number;
-  readonly maxNumberOfAttributeTreeViewComplexType: number;
-  readonly properties: 'ALL' | 'NOT_EMPTY' | 'NONE';
+export interface DocumentationOptions extends ContentOptions {
   readonly includeJsonSchema: boolean;
   readonly includeJsonData: boolean;
   readonly includeYaml: boolean;

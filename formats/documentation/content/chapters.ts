@@ -1,0 +1,159 @@
+import { checkFeature } from '../../../config/features/features.ts';
+import { getContainerLevel, getModelLevel } from '../../../config/levels/levelConfigs.ts';
+import type { TextKey } from '../../../config/texts/getText.ts';
+import { noContainer } from '../../../diagrams/layout/containers.ts';
+import type { Container } from '../../../model/container.ts';
+import type { DiagramView } from '../../../model/diagramView.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import { findInLists, indexById } from '../../../model/indexById.ts';
+import { getShownItem } from '../../../modelling/edits/shownItems.ts';
+import { getFileName } from '../../reading/sourceFile.ts';
+import type { Block, Outline, PropertyRow, Section } from '../outline.ts';
+import type { DocumentationRequest } from '../request.ts';
+import { describeDefinition, describeEntities, describeView, getListings } from './objects.ts';
+import { applicationLogo, drawContainer, drawDiagram } from './pictures.ts';
+import { textOf } from './propertyRows.ts';
+import { describeRelationships } from './relationships.ts';
+import { createScope, mapInTurn, type Scope } from './scope.ts';
+import { describeTabs, getDescription, withoutNumbers } from './tabs.ts';
+
+/** What a document says, in its order. A chapter that would be empty is left out. */
+export const createOutline = async (request: DocumentationRequest): Promise<Outline> => {
+  const scope = createScope(request);
+  const { model, selection, say, source } = scope;
+  const title = (source.options.namingConvention.displayName === 'technical' && model.code) || model.modelName;
+  const aboutModel = describeModel(scope);
+  const hasModelChapter = selection.modelDiagram || (selection.modelGraphDiagram && isGraph(scope));
+  const chapter = (key: TextKey, sections: readonly Section[], blocks: readonly Block[] = []): readonly Section[] =>
+    sections.length > 0 ? [{ rank: 'chapter', title: say(key), blocks, sections }] : [];
+  const definitions: readonly TreeItem[] = model.definitions?.properties ?? [];
+
+  const chapters = [
+    ...(hasModelChapter ? [aboutModel] : []),
+    ...chapter('OBJECT___BROWSER_DIAGRAM_VIEWS', describeDiagramViews(scope)),
+    ...chapter('DOCUMENTATION___BUCKETS', await describeContainers(scope)),
+    ...chapter('OBJECT___BROWSER_VIEWS', await mapInTurn(scope.views, (view) => describeView(scope, view))),
+    ...(await describeRelationships(scope)),
+    ...chapter(
+      'CENTRAL_PANE___TAB_MODEL_DEFINITIONS',
+      await mapInTurn(definitions, (definition) => describeDefinition(scope, definition)),
+    ),
+  ];
+  return {
+    title,
+    subtitle: say('DOCUMENTATION___PHYSICAL_MODEL'),
+    logo: request.logo ?? applicationLogo,
+    facts: listFacts(scope, title),
+    preface: hasModelChapter ? [] : [...(aboutModel.blocks ?? []), ...withoutNumbers(aboutModel.sections ?? [])],
+    chapters,
+    words: {
+      contents: say('DOCUMENTATION___TABLE_OF_CONTENTS'),
+      close: say('MODAL_WINDOW___CLOSE'),
+      openInNewTab: say('DOCUMENTATION___OPEN_IN_A_NEW_WINDOW'),
+    },
+  };
+};
+
+const isGraph = ({ target }: Scope): boolean => checkFeature(target, 'graphDB');
+
+const listFacts = ({ model, target, filePath, printedOn, say }: Scope, title: string): readonly PropertyRow[] => {
+  const facts: readonly (readonly [TextKey, unknown])[] = [
+    ['DOCUMENTATION___MODEL_NAME', title],
+    ['DOCUMENTATION___DB_VENDOR', model.dbVendor || target.target.name],
+    ['DOCUMENTATION___DB_VERSION', model.dbVersion],
+    ['DOCUMENTATION___VERSION', model['version']],
+    ['DOCUMENTATION___AUTHOR', model['author']],
+    ['DOCUMENTATION___FILE_NAME', filePath && getFileName(filePath)],
+    ['DOCUMENTATION___FILE_PATH', filePath],
+    ['DOCUMENTATION___PRINTED_ON', printedOn],
+  ];
+  return facts.map(([key, value]) => ({ name: say(key), value: textOf(value) })).filter(({ value }) => value);
+};
+
+const describeModel = (scope: Scope): Section => {
+  const { model, target, selection, options, say } = scope;
+  // Relationships have a chapter of their own.
+  const tabs = getModelLevel(target).toSpliced(1, 1);
+  const diagram = (isWanted: boolean, kind: 'erd' | 'graph', key: TextKey): readonly Section[] =>
+    isWanted ? [{ rank: 'part', title: say(key), blocks: [drawDiagram(scope, { kind }, say(key))] }] : [];
+
+  return {
+    id: model.id,
+    rank: 'chapter',
+    title: say('DOCUMENTATION___MODEL'),
+    blocks: getDescription(model),
+    sections: [
+      ...describeTabs(scope, { item: model, path: [model.id], tabs }),
+      ...diagram(selection.modelDiagram && options.modelERDiagram, 'erd', 'DOCUMENTATION___RELATIONSHIP_DIAGRAM'),
+      ...diagram(selection.modelGraphDiagram && isGraph(scope), 'graph', 'DOCUMENTATION___GRAPH_DIAGRAM'),
+      ...getListings(scope, model.id),
+    ],
+  };
+};
+
+const describeDiagramViews = (scope: Scope): readonly Section[] => {
+  const { model, selection, say } = scope;
+  const describe = (view: DiagramView, kind: 'erd' | 'graph', key: TextKey): Section => {
+    const shown = view.entities?.flatMap((id) => findInLists<TreeItem>([model.collections, model.views], id) ?? []);
+    const picture = drawDiagram(scope, { kind, diagramId: view.id }, view.name);
+    const blocks = [...getDescription(view), picture, ...listObjects(scope, shown ?? [])];
+    return { id: view.id, rank: 'object', label: say(key), title: view.name, blocks };
+  };
+  const chosen = (ids: ReadonlySet<string>) => (model.diagramViews ?? []).filter(({ id }) => ids.has(id));
+
+  return [
+    ...chosen(selection.erDiagramViews).map((view) => describe(view, 'erd', 'DOCUMENTATION___ER_DIAGRAM_VIEW')),
+    ...(isGraph(scope) ? chosen(selection.graphDiagramViews) : []).map((view) =>
+      describe(view, 'graph', 'DOCUMENTATION___GRAPH_DIAGRAM_VIEW'),
+    ),
+  ];
+};
+
+/** What lies in none comes last. */
+const describeContainers = (scope: Scope): Promise<readonly Section[]> => {
+  const { model, selection, entities, views, say } = scope;
+  const known = indexById(model.buckets);
+  const getContainerId = ({ bucketId = '' }: Pick<Entity, 'bucketId'>) =>
+    known.has(bucketId) ? bucketId : noContainer;
+  const [entitiesOf, viewsOf] = [Map.groupBy(entities, getContainerId), Map.groupBy(views, getContainerId)];
+  const containers: readonly Container[] = [
+    ...(model.buckets ?? []).filter(({ id }) => selection.objects.has(id) || entitiesOf.has(id) || viewsOf.has(id)),
+    ...(entitiesOf.has(noContainer) ? [{ id: noContainer, name: say('OBJECT___BROWSER_NOT_IN_BUCKET') }] : []),
+  ];
+
+  return mapInTurn(containers, async (stored) => {
+    const { id } = stored;
+    const item = getShownItem(model, stored);
+    const title = scope.nameOf(item);
+    const own = entitiesOf.get(id) ?? [];
+    const tabs = id === noContainer ? [] : getContainerLevel(scope.target);
+    return {
+      id,
+      rank: 'group',
+      ...(id !== noContainer && { label: say('DOCUMENTATION___BUCKET') }),
+      title,
+      blocks: [
+        ...getDescription(item),
+        ...(scope.options.sepContDiag ? [drawContainer(scope, id, title)] : []),
+        ...withoutNumbers([...describeTabs(scope, { item, path: [id], tabs }), ...getListings(scope, id)]),
+        ...listObjects(scope, [...own, ...(viewsOf.get(id) ?? [])]),
+      ],
+      sections: await describeEntities(scope, own),
+    };
+  });
+};
+
+/** At a glance what each is for. Without descriptions, it would only repeat the contents. */
+const listObjects = ({ model, say, nameOf }: Scope, stored: readonly TreeItem[]): readonly Block[] => {
+  const items = stored.map((item) => getShownItem(model, item));
+  if (!items.some(({ description }) => description)) return [];
+
+  const rows = items.map((item) => ({
+    cells: [{ text: nameOf(item), linkTo: item.id }, { markdown: textOf(item.description).split(/\n\s*\n/)[0] ?? '' }],
+  }));
+  return [
+    { kind: 'caption', text: say('DOCUMENTATION___COLLECTIONS') },
+    { kind: 'table', columns: [say('DOCUMENTATION___NAME'), say('DOCUMENTATION___DESCRIPTION')], rows },
+  ];
+};

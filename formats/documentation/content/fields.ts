@@ -1,0 +1,122 @@
+import type { LevelConfig } from '../../../config/descriptors/levelConfig.ts';
+import { getPropertiesOfTab } from '../../../config/levels/itemProperties.ts';
+import { getFieldLevel, getPropertiesOfType } from '../../../config/levels/levelConfigs.ts';
+import { createFieldReader } from '../../../diagrams/scene/modelReader.ts';
+import { groupByEntity } from '../../../diagrams/scene/relationshipsByEntity.ts';
+import { findRootBranch, type Branch } from '../../../diagrams/tree/branches.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import { getFieldMode, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { fieldTypeDecorator } from '../../../modelling/labels/typeText.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import type { PropertyRow, Section, TableRow, Value } from '../outline.ts';
+import { drawTreeOf } from './pictures.ts';
+import { getHolder, getPropertyRows, textOf } from './propertyRows.ts';
+import type { Scope } from './scope.ts';
+import { describeTabs, getDescription, withoutNumbers } from './tabs.ts';
+
+const columns = ['FIELD', 'TYPE', 'REQ', 'KEY', 'DESCRIPTION', 'COMMENTS'] as const;
+
+/**
+ * One table of all fields below an item, nested ones too; what a field has beyond the columns stands below its row.
+ * A field gets a section of its own only for its tree, or where all of its properties are wanted.
+ */
+export const describeFields = (scope: Scope, path: IdPath): Section | undefined => {
+  const { target, model, source, options, say } = scope;
+  const root = findRootBranch(model, path);
+  if (!root?.getChildren) return undefined;
+
+  const reader = createFieldReader({ target, model, display: source.options.namingConvention });
+  const entity = getItemByPath(model, path.slice(0, 1)) ?? root.item;
+  const relationships = groupByEntity(model.relationships).get(entity.id) ?? [];
+  const rows: TableRow[] = [];
+  const sections: Section[] = [];
+  const add = (branch: Branch, above: readonly string[]): void => {
+    const { item, definition, isInReference } = branch;
+    const question = { field: item as Field, path: branch.ownPath, serialNumber: branch.place, entity, relationships };
+    const name = reader.getName(question);
+    const names = [...above, name];
+    const hasSection = scope.hasOwnTree(branch) || (options.properties === 'ALL' && !isInReference);
+    if (hasSection) sections.push(describeField(scope, branch, names.join('.').replaceAll('.[', '[')));
+    const cells = [
+      hasSection ? { text: name, linkTo: item.id } : name,
+      getType(scope, branch),
+      item['required'] === true ? '✓' : '',
+      reader.getKeys(question),
+      { markdown: textOf(item['refDescription'] || item.description || definition?.description) },
+      { markdown: textOf(item['comments'] || definition?.['comments']) },
+    ];
+    rows.push({
+      cells,
+      depth: above.length,
+      details: options.properties === 'NOT_EMPTY' ? getDetails(scope, branch) : [],
+    });
+    for (const child of branch.getChildren?.() ?? []) add(child, names);
+  };
+  for (const branch of root.getChildren()) add(branch, []);
+
+  const titles = columns.map((column) => say(`DOCUMENTATION___${column}`));
+  const table = { kind: 'table', isOfFields: true, columns: titles, rows } as const;
+  return { rank: 'part', title: say('DOCUMENTATION___FIELDS'), blocks: [table], sections };
+};
+
+/** Deeper fields have trees of their own. */
+const levelsOfFieldTree = 2;
+
+const describeField = (scope: Scope, branch: Branch, title: string): Section => {
+  const { item, ownPath: path } = branch;
+  const tabs = describeTabs(scope, { item, path, tabs: getFieldTabs(scope, item) });
+  const blocks = [
+    ...getDescription(item),
+    ...(scope.hasOwnTree(branch) ? drawTreeOf(scope, { path, title, levels: levelsOfFieldTree }) : []),
+    ...(scope.options.properties === 'ALL' ? withoutNumbers(tabs) : []),
+  ];
+  return { id: item.id, rank: 'part', label: scope.say('DOCUMENTATION___FIELD'), title, blocks };
+};
+
+export const getFieldTabs = ({ target }: Scope, item: TreeItem): LevelConfig => {
+  const { tabName, tabs = [] } = getFieldLevel(target);
+  const type = typeOf(item);
+  return [
+    { tabName, structure: getPropertiesOfType(target, type) },
+    ...tabs.map((tab) => ({ ...tab, structure: getPropertiesOfTab(tab, type) })),
+  ];
+};
+
+/** Written out: the short forms of the diagrams mean little to whoever doesn't know the application. */
+const getType = ({ target, model, source, nameOf }: Scope, { item, definition, path }: Branch): Value => {
+  // A view's field has the type of the field that it shows. Any other reference is known by its definition.
+  if (definition && item.refType !== 'collectionReference') {
+    const linkTo =
+      (item.refType === 'internal' && getItemByPath(model, path.slice(0, 1))?.definitions?.id) || definition.id;
+    return { text: `→ ${nameOf(definition)}`, linkTo };
+  }
+  const { enableAbbreviationMode } = source.options.general;
+  const typed = (definition ?? item) as Field;
+  const types = typed.type === 'multiple' && typed.multipleTypes?.length ? typed.multipleTypes : [typed];
+  const write = (field: Field): string => {
+    const name = (enableAbbreviationMode && textOf(getFieldMode(field))) || typeOf(field);
+    return fieldTypeDecorator({ target, model, path, field, enableAbbreviationMode }, name);
+  };
+  return types.map(write).join(' | ');
+};
+
+/** The row says these, or they only tell how the model is kept. */
+const inColumns: ReadonlySet<unknown> = new Set(
+  `name code displayName type childType required primaryKey compositePrimaryKey description refDescription comments
+   $ref refType relationshipType`.split(/\s+/),
+);
+
+const getDetails = (scope: Scope, { item, ownPath: path }: Branch): readonly PropertyRow[] => {
+  const { enableAbbreviationMode } = scope.source.options.general;
+  const descriptors = getFieldTabs(scope, item)
+    .filter(({ system, documentation }) => !system && documentation !== false)
+    .flatMap(({ structure }) => structure)
+    .filter(({ fieldKeyword = '', typeDecorator, defaultValue, fieldType }) => {
+      const value = item[fieldKeyword];
+      if (value === undefined || typeDecorator || inColumns.has(fieldKeyword)) return false;
+      if (fieldKeyword === 'isActivated') return value === false;
+      return fieldKeyword === 'mode' ? !enableAbbreviationMode : fieldType !== 'checkbox' || value !== defaultValue;
+    });
+  return descriptors.length > 0 ? getPropertyRows(getHolder(scope, item, path), descriptors) : [];
+};

@@ -1,0 +1,84 @@
+import type { DiagramName } from '../../../diagrams/diagramName.ts';
+import { noContainer } from '../../../diagrams/layout/containers.ts';
+import { drawSvg } from '../../../diagrams/paint/drawSvg.ts';
+import { getDiagramContent, type DiagramSource } from '../../../diagrams/scene/diagramContent.ts';
+import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
+import { drawTreeSvg } from '../../../diagrams/tree/drawTree.ts';
+import { getTreeColor } from '../../../diagrams/tree/treeSource.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { emptyLayout, type ErdBox } from '../../../model/layout.ts';
+import { omit } from '../../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import type { Picture } from '../outline.ts';
+import type { Scope } from './scope.ts';
+
+export const applicationLogo = `data:image/svg+xml;base64,${btoa(
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32" width="48" height="48"><rect width="32" height="32" rx="7" fill="#006a64"/><g transform="translate(3.75 4)" fill="none" stroke="#fff" stroke-width="2" stroke-linecap="round"><circle cx="8" cy="12" r="6"/><path d="M14 12h8.5M14 12l8.5-6M14 12l8.5 6"/></g></svg>',
+)}`;
+
+export const drawDiagram = (scope: Scope, name: DiagramName, title: string): Picture => ({
+  kind: 'picture',
+  shape: 'diagram',
+  title,
+  svg: drawSvg({ ...getSource(scope), ...name }),
+});
+
+const getSource = ({ source, options }: Scope): DiagramSource =>
+  options.includeSymbols ? source : { ...source, model: { ...source.model, decorativeSymbols: [] } };
+
+/** The model's diagram with one container alone. */
+export const drawContainer = (scope: Scope, containerId: Id, title: string): Picture => {
+  const all = [noContainer, ...(scope.model.buckets ?? []).map(({ id }) => id)];
+  const hiddenContainers = all.filter((id) => id !== containerId);
+  return { kind: 'picture', shape: 'diagram', title, svg: drawSvg({ ...getSource(scope), hiddenContainers }) };
+};
+
+interface TreePicture {
+  readonly path: IdPath;
+  readonly title: string;
+  readonly levels?: number;
+}
+
+export const drawTreeOf = ({ source }: Scope, { title, ...tree }: TreePicture): readonly Picture[] => {
+  const svg = drawTreeSvg({ ...source, ...tree });
+  return svg ? [{ kind: 'picture', shape: 'tree', title, svg }] : [];
+};
+
+const lineLength = 140;
+
+/** The two entities side by side, with only the fields that are joined. */
+export const drawRelationship = ({ source, model, nameOf }: Scope, line: RelationshipRecord): readonly Picture[] => {
+  const ids = [...new Set([line.parentCollection, line.childCollection])];
+  const entities = ids.flatMap((id = '') => indexById(model.collections).get(id) ?? []);
+  if (entities.length < ids.length) return [];
+
+  const joined = new Set([line.parentField, line.childField].flatMap(getFieldPaths).flat());
+  const keepJoined = <Item extends TreeItem>(item: Item): Item => ({
+    ...item,
+    ...(item.properties && { properties: item.properties.filter(({ id }) => joined.has(id)).map(keepJoined) }),
+  });
+  const part = {
+    ...source,
+    layout: emptyLayout,
+    model: {
+      ...model,
+      buckets: [],
+      views: [],
+      graphConnections: [],
+      decorativeSymbols: [],
+      collections: entities.map(keepJoined),
+      // Its bends belong to the model's diagram.
+      relationships: [omit(line, ['quorvelanStyles']) as RelationshipRecord],
+    },
+  };
+  const measure = createMeasure(getDiagramContent(part));
+  const erd: ErdBox[] = [];
+  for (const { id } of entities) {
+    const x = erd[0] ? erd[0].width + lineLength : 0;
+    erd.push({ id, x, y: 0, width: 0, height: 0, ...measure(id), color: { hex: getTreeColor(source, [id]) } });
+  }
+  const svg = drawSvg({ ...part, layout: { ...emptyLayout, erd } });
+  return [{ kind: 'picture', shape: 'sketch', title: nameOf(line), svg }];
+};

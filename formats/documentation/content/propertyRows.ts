@@ -1,0 +1,174 @@
+import type { DependencyContext } from '../../../config/descriptors/checkDependency.ts';
+import { filterConfig } from '../../../config/descriptors/filterConfig.ts';
+import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import { findInLists } from '../../../model/indexById.ts';
+import { isRecord, ownValue } from '../../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
+import { getFieldId, getKeyPartName } from '../../../modelling/pane/keyParts.ts';
+import { getPropertySource } from '../../../modelling/pane/propertySources.ts';
+import { getReferencePath } from '../../../modelling/references/referencePath.ts';
+import type { PropertyRow, Value } from '../outline.ts';
+import type { Scope } from './scope.ts';
+
+export type Values = Readonly<Record<string, unknown>>;
+
+/** The record that has the properties: an item, or a row of one of its groups. */
+export interface Holder {
+  readonly scope: Scope;
+  readonly values: Values;
+  /** Of the item. */
+  readonly path: IdPath;
+  readonly context: DependencyContext;
+}
+
+export const getHolder = (scope: Scope, item: TreeItem, path: IdPath): Holder => {
+  const { target, model } = scope;
+  const refPath = getReferencePath(model, item);
+  const values = refPath === undefined ? item : { ...item, refPath };
+  return { scope, values, path, context: getDependencyContext({ target, model, path }) };
+};
+
+/** The properties that apply, in the order of the properties pane. Ids are replaced by what they stand for. */
+export const getPropertyRows = (holder: Holder, descriptors: readonly PropertyDescriptor[]): readonly PropertyRow[] =>
+  filterConfig({ descriptors, item: holder.values, context: holder.context })
+    .filter(isDocumented)
+    .flatMap((descriptor) => {
+      if (descriptor.structure) return getGroupRows(holder, descriptor);
+      const value = readValue(holder, descriptor);
+      const isLeftOut = holder.scope.options.properties !== 'ALL' && (value === '' || isUnticked(descriptor, value));
+      return isLeftOut ? [] : [{ name: descriptor.fieldName ?? '', value }];
+    });
+
+const drawingOnly: ReadonlySet<unknown> = new Set(['empty', 'title', 'colorPicker', 'fontStyleSelect', 'dynamic']);
+
+const isDocumented = ({ excludeInDocumentation, fieldType, fieldKeyword }: PropertyDescriptor): boolean =>
+  !excludeInDocumentation && !drawingOnly.has(fieldType) && fieldKeyword !== 'quorvelanStyles';
+
+/** A box without a tick is empty, unless it usually has one. */
+const isUnticked = ({ fieldType, fieldKeyword, defaultValue }: PropertyDescriptor, value: Value): boolean =>
+  fieldType === 'checkbox' && value === 'false' && defaultValue !== true && fieldKeyword !== 'isActivated';
+
+/** A block is a group of one row. */
+export const getRecords = ({ values }: Holder, { fieldKeyword = '' }: PropertyDescriptor): readonly Values[] =>
+  [ownValue(values, fieldKeyword)].flat().filter(isRecord);
+
+const getGroupRows = (holder: Holder, descriptor: PropertyDescriptor): readonly PropertyRow[] => {
+  const records = getRecords(holder, descriptor);
+  const shown = records.length === 0 && holder.scope.options.properties === 'ALL' ? [{}] : records;
+  const rows = shown.flatMap((values, index) =>
+    getPropertyRows({ ...holder, values }, descriptor.structure ?? []).map((row, place) => ({
+      name: place === 0 ? `[${index + 1}] ${row.name}` : row.name,
+      value: records.length > 0 ? row.value : '',
+      depth: (row.depth ?? 0) + (place === 0 ? 1 : 2),
+    })),
+  );
+  return rows.length > 0 ? [{ name: descriptor.fieldName ?? '', value: '' }, ...rows] : [];
+};
+
+const keyLists: ReadonlySet<string> = new Set(['tagInput', 'bucketTagInput', 'fieldList', 'primaryKeySetter']);
+
+export const readValue = (holder: Holder, descriptor: PropertyDescriptor): Value => {
+  const { scope, values, path } = holder;
+  const { fieldKeyword = '', fieldType, template, propertySource } = descriptor;
+  if (template === 'topLevelProperties') {
+    return (
+      (values as TreeItem).properties
+        ?.filter((field) => field[fieldKeyword] === true)
+        .map(scope.nameOf)
+        .join(', ') ?? ''
+    );
+  }
+  const value = readStored(holder, descriptor);
+  if (value === undefined || value === null || value === '') return '';
+
+  if (fieldKeyword === 'parentField' || fieldKeyword === 'childField') return getEndNames(scope, value as End);
+  if (keyLists.has(fieldType))
+    return [value]
+      .flat()
+      .map((part) => getPartName(holder, descriptor, part))
+      .join(', ');
+  if (fieldType === 'detailshashed' && Array.isArray(value)) return getEndNames(scope, value);
+  if (propertySource) {
+    const names = getPropertySource(scope.model, path, { ...propertySource, item: values });
+    return textOf(ownValue(names, textOf(value)) ?? value);
+  }
+  if (fieldType === 'details' && typeof value === 'string') {
+    return template === 'textarea' && descriptor.markdown !== false ? { markdown: value } : { code: value };
+  }
+  const named = [value].flat().map((each) => nameValue(holder, descriptor, each));
+  return named.length === 1
+    ? (named[0] ?? '')
+    : named.map((each) => (typeof each === 'string' ? each : each.text)).join(', ');
+};
+
+const readStored = ({ scope, values }: Holder, descriptor: PropertyDescriptor): unknown => {
+  const { fieldKeyword = '', parentObject = '', fallbackValueKeyword, entityPropertyId = '' } = descriptor;
+  if (descriptor.referencedInput) {
+    const relationship = findInLists([scope.model.relationships], textOf(values[entityPropertyId]));
+    return relationship?.[descriptor.entityProperty ?? ''];
+  }
+  const records = [values[parentObject], values, values['customProperties']].filter(isRecord);
+  const value = records.map((record) => ownValue(record, fieldKeyword)).find((each) => each !== undefined);
+  if (value !== undefined) return value;
+  if (fallbackValueKeyword) return values[fallbackValueKeyword];
+
+  // Older files leave out what is as usual.
+  return descriptor.fieldType === 'checkbox'
+    ? fieldKeyword === 'isActivated' || Boolean(descriptor.defaultValue)
+    : undefined;
+};
+
+const choices: ReadonlySet<string> = new Set([
+  'select',
+  'selecthashed',
+  'multiselect',
+  'multipleCheckboxSelect',
+  'detailshashed',
+]);
+
+const nameValue = ({ scope, path }: Holder, { fieldType, options }: PropertyDescriptor, value: unknown) => {
+  const text = textOf(value);
+  if (!choices.has(fieldType)) return text;
+
+  const option = options?.find((each) => typeof each === 'object' && each.value === value);
+  if (typeof option === 'object') return option.name;
+  const { model } = scope;
+  const item = findInLists<TreeItem>([model.collections, model.views, model.buckets, model.relationships], text);
+  if (item) return { text: scope.nameOf(item), linkTo: item.id };
+  const source = findInLists([model.sources as readonly TreeItem[] | undefined], text);
+  return textOf(source?.['sourceName']) || getFieldName(scope, [path[0] ?? '', text]) || text;
+};
+
+type End = RelationshipRecord['parentField'];
+
+export const getEndNames = (scope: Scope, end: End): string =>
+  getFieldPaths(end)
+    .map((path) => getFieldName(scope, path))
+    .join(', ');
+
+const getFieldName = (scope: Scope, path: IdPath): string =>
+  getPartName({ scope, path }, { fieldType: 'tagInput' }, { keyId: path.at(-1) });
+
+/** With its order or kind, where the key tells that: "placed (descending)". */
+const getPartName = (
+  { scope, path }: Pick<Holder, 'scope' | 'path'>,
+  descriptor: PropertyDescriptor,
+  values: unknown,
+): string => {
+  if (!isRecord(values)) return textOf(values);
+
+  const { target, model, nameOf } = scope;
+  const [ownerId = ''] = path;
+  const viewOn = descriptor.dataToLoad === 'viewOn' ? findInLists([model.views], ownerId)?.viewOn : undefined;
+  const part = { id: getFieldId(values), values };
+  const name = getKeyPartName({ target, model, entityIds: [viewOn || ownerId], part, descriptor, nameOf });
+  return name && descriptor.types && values['type'] ? `${name} (${textOf(values['type'])})` : name;
+};
+
+export const textOf = (value: unknown): string => {
+  if (value === undefined || value === null) return '';
+  return typeof value === 'object' ? JSON.stringify(value).replace(/^(\{\}|\[\])$/, '') : String(value);
+};

@@ -1,0 +1,66 @@
+import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
+import type { TextKey } from '../../../config/texts/getText.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import { findInLists, indexById } from '../../../model/indexById.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { filterRelationshipProperties } from '../../../modelling/pane/combineProperties.ts';
+import type { Section, Table, Value } from '../outline.ts';
+import { describeStructure, getListings } from './objects.ts';
+import { drawRelationship } from './pictures.ts';
+import { getEndNames, getHolder, getPropertyRows } from './propertyRows.ts';
+import { mapInTurn, type Scope } from './scope.ts';
+import { getDescription, toTable } from './tabs.ts';
+
+/** A chapter for relationships, and one for edges where the target has both. */
+export const describeRelationships = async (scope: Scope): Promise<readonly Section[]> => {
+  const kinds: readonly (readonly [readonly RelationshipRecord[], TextKey, TextKey])[] = [
+    [scope.relationships, 'DOCUMENTATION___RELATIONSHIPS', 'DOCUMENTATION___RELATIONSHIP'],
+    [scope.edges, 'DOCUMENTATION___EDGE_RELATIONSHIPS', 'DOCUMENTATION___EDGE_RELATIONSHIP'],
+  ];
+  return mapInTurn(
+    kinds.filter(([lines]) => lines.length > 0),
+    async ([lines, title, label]) => ({
+      rank: 'chapter',
+      title: scope.say(title),
+      blocks: [listEnds(scope, lines, scope.say(label))],
+      sections: await mapInTurn(lines, (line) => describeRelationship(scope, line, scope.say(label))),
+    }),
+  );
+};
+
+const listEnds = (scope: Scope, lines: readonly RelationshipRecord[], label: string): Table => {
+  const { model, say, nameOf } = scope;
+  const describeEnd = (line: RelationshipRecord, end: 'parent' | 'child'): readonly Value[] => {
+    const entity = findInLists<TreeItem>(
+      [model.collections, model.definitions?.properties],
+      line[`${end}Collection`] ?? '',
+    );
+    const fields = line.level === 'entity' ? '' : getEndNames(scope, line[`${end}Field`]);
+    return [entity ? { text: nameOf(entity), linkTo: entity.id } : '', fields];
+  };
+  const rows = lines.map((line) => ({
+    cells: [{ text: nameOf(line), linkTo: line.id }, ...describeEnd(line, 'parent'), ...describeEnd(line, 'child')],
+  }));
+  const ends = ['PARENT_COLLECTION', 'PARENT_FIELD', 'CHILD_COLLECTION', 'CHILD_FIELD'] as const;
+  return { kind: 'table', columns: [label, ...ends.map((key) => say(`DOCUMENTATION___${key}`))], rows };
+};
+
+const describeRelationship = async (scope: Scope, line: RelationshipRecord, label: string): Promise<Section> => {
+  const { target, model, options, say } = scope;
+  const title = scope.nameOf(line);
+  await scope.step(title);
+  const all = getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' });
+  const descriptors = filterRelationshipProperties(target, all).filter(
+    ({ fieldKeyword }) => fieldKeyword !== 'description',
+  );
+  const rows = options.properties === 'NONE' ? [] : getPropertyRows(getHolder(scope, line, [line.id]), descriptors);
+
+  const parts: readonly Section[] = [
+    { rank: 'part', title: say('DOCUMENTATION___DIAGRRAM'), blocks: drawRelationship(scope, line) },
+    { rank: 'part', title: say('DOCUMENTATION___PROPERTIES'), blocks: toTable(scope, rows) },
+    ...(indexById(model.graphConnections).has(line.id) ? describeStructure(scope, [line.id], title) : []),
+    ...getListings(scope, line.id),
+  ];
+  const sections = parts.map((part) => ({ ...part, label: title }));
+  return { id: line.id, rank: 'object', label, title, blocks: getDescription(line), sections };
+};

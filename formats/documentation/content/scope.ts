@@ -1,0 +1,111 @@
+import { checkFeature } from '../../../config/features/features.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import { findText, type TextKey } from '../../../config/texts/getText.ts';
+import { findRootBranch, type Branch } from '../../../diagrams/tree/branches.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
+import type { View } from '../../../model/view.ts';
+import { getObjectName } from '../../../modelling/labels/objectName.ts';
+import type { DocumentationRequest } from '../request.ts';
+
+/** What is documented of a model. */
+export interface Chosen {
+  readonly entities: readonly Entity[];
+  readonly views: readonly View[];
+  readonly relationships: readonly RelationshipRecord[];
+  /** Only where the target has both kinds. Where all of them join entities, they are its relationships. */
+  readonly edges: readonly RelationshipRecord[];
+}
+
+/** All that the sections of one document read, settled before the first is made. */
+export interface Scope extends DocumentationRequest, Chosen {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly say: (key: TextKey) => string;
+  readonly nameOf: (item: TreeItem) => string;
+  readonly hasOwnTree: (branch: Branch) => boolean;
+  /** To be awaited before each object. */
+  readonly step: (name: string) => Promise<void>;
+}
+
+export const createScope = (request: DocumentationRequest): Scope => {
+  const { target, model, options } = request.source;
+  const chosen = getChosen(request);
+  const total = Object.values(chosen).flat().length + (model.definitions?.properties?.length ?? 0);
+  let done = 0;
+
+  return {
+    ...request,
+    ...chosen,
+    target,
+    model,
+    say: (key) => findText(target, key) ?? '',
+    nameOf: (item) => getObjectName(item, options.namingConvention.displayName),
+    hasOwnTree: decideOnFieldTrees(request, chosen),
+    step: async (name) => request.progress?.(name, done++ / total),
+  };
+};
+
+export const getChosen = ({ source, selection }: Pick<DocumentationRequest, 'source' | 'selection'>): Chosen => {
+  const { target, model, options } = source;
+  const { objects } = selection;
+  const entities = (model.collections ?? []).filter(({ id }) => objects.has(id));
+  const views = options.general.hideModelViews ? [] : (model.views ?? []).filter(({ id }) => objects.has(id));
+  // A relationship goes with its child, as a foreign key does.
+  const lines = (model.relationships ?? []).filter(
+    ({ childCollection: child }) => entities.length === 0 || !child || objects.has(child),
+  );
+  const isEdge = ({ level }: RelationshipRecord) => hasTwoKinds(target) && level === 'entity';
+
+  return {
+    entities,
+    views,
+    relationships: selection.relationships ? lines.filter((line) => !isEdge(line)) : [],
+    edges: selection.graphRelationships ? lines.filter(isEdge) : [],
+  };
+};
+
+export const hasTwoKinds = (target: TargetConfigs): boolean =>
+  checkFeature(target, 'relationships.connectOnEntityLevel') &&
+  checkFeature(target, 'relationships.connectOnFieldLevel');
+
+/** All or none: a document in which the pictures stop half way would look broken. */
+const decideOnFieldTrees = (
+  { source: { model }, options }: DocumentationRequest,
+  chosen: Chosen,
+): Scope['hasOwnTree'] => {
+  const { attributeTreeView: mode } = options;
+  if (mode === 'NONE') return () => false;
+
+  const isWanted = (branch: Branch) => !branch.isInReference && (mode === 'ALL' || branch.getChildren !== undefined);
+  const countBelow = (branch: Branch | undefined): number =>
+    (branch?.definition ? [] : (branch?.getChildren?.() ?? [])).reduce(
+      (sum, child) => sum + Number(isWanted(child)) + countBelow(child),
+      0,
+    );
+  const owners: readonly TreeItem[] = Object.values(chosen).flat();
+  const roots = [
+    ...owners.map(({ id }) => [id]),
+    ...[model, ...chosen.entities].flatMap(({ id, definitions }): IdPath[] =>
+      definitions ? [[id, definitions.id]] : [],
+    ),
+  ];
+  const count = roots.reduce((sum, path) => sum + countBelow(findRootBranch(model, path)), 0);
+  const most =
+    mode === 'ALL' ? options.maxNumberOfAttributeTreeViewAll : options.maxNumberOfAttributeTreeViewComplexType;
+
+  return count <= most ? isWanted : () => false;
+};
+
+/** One after the other, since each reports its step. */
+export const mapInTurn = async <Item, Result>(
+  items: readonly Item[],
+  make: (item: Item) => Promise<Result>,
+): Promise<readonly Result[]> => {
+  const results: Result[] = [];
+  for (const item of items) results.push(await make(item));
+  return results;
+};

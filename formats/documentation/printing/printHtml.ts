@@ -1,0 +1,157 @@
+import { assertNever } from '../../../common/assertNever.ts';
+import {
+  numberSections,
+  type Block,
+  type NumberedSection,
+  type Outline,
+  type Picture,
+  type PropertyRow,
+  type Table,
+  type Value,
+} from '../outline.ts';
+import { escapeHtml as escape, proseToHtml } from './prose.ts';
+import { commonStyle, getPaperStyle, screenStyle } from './styles.ts';
+import { printViewer } from './viewer.ts';
+
+interface Printing {
+  readonly anchors: ReadonlyMap<string, string>;
+  /** So far. All pictures share the ids of one page. */
+  pictureCount: number;
+}
+
+/** One page that needs no network. The one for a screen can be printed, too; the one for paper has no script. */
+export const printHtml = (outline: Outline, medium: 'screen' | 'paper'): string => {
+  const { title, subtitle, logo, facts, preface, chapters, words } = outline;
+  const { sections, anchors } = numberSections(chapters);
+  const printing = { anchors, pictureCount: 0 };
+  const cover = `<header class="cover"><img src="${escape(logo)}" alt="">
+<p class="subtitle">${escape(subtitle)}</p><h1>${escape(title)}</h1>
+<dl>${facts.map(({ name, value }) => `<dt>${escape(name)}</dt><dd>${printValue(value, printing)}</dd>`).join('')}</dl></header>`;
+  const contents = printContents(sections, words.contents);
+  const body = [
+    ...(preface.length > 0 ? [`<section class="preface">${printBlocks(preface, printing)}</section>`] : []),
+    ...sections.map((section) => printSection(section, printing)),
+  ].join('\n');
+
+  const onScreen = () => `<div class="documentation-layout">
+<input type="checkbox" class="documentation-layout__checkbox-toggler" id="documentation_checkbox_toggler">
+<aside class="documentation-layout__left">
+<label class="documentation-layout__toggler" for="documentation_checkbox_toggler" title="${escape(words.contents)}"></label>
+<div class="documentation-layout__left-content">${contents}</div></aside>
+<main class="documentation-layout__main" id="documentation-body">${cover}\n${body}</main></div>\n${printViewer(words)}`;
+
+  return `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="${policy}">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<title>${escape(title)}</title>
+<style>${commonStyle}${medium === 'screen' ? screenStyle : ''}${getPaperStyle(title)}</style>
+</head>
+<body>
+${medium === 'screen' ? onScreen() : `${cover}\n${contents}\n<main>${body}</main>`}
+</body>
+</html>
+`;
+};
+
+const policy =
+  "default-src 'none'; style-src 'unsafe-inline'; script-src 'unsafe-inline'; img-src data:; font-src data:";
+
+const printContents = (sections: readonly NumberedSection[], title: string): string => {
+  const entries = sections
+    .filter(({ rank }) => rank !== 'part')
+    .map(
+      ({ rank, depthInContents, anchor, number, title: name }) =>
+        `<li class="${rank}"${indent(depthInContents)}><a href="#${anchor}"><span class="number">${number}</span> <span class="name">${escape(name)}</span></a></li>`,
+    );
+  return `<nav class="documentation-navigation"><h2>${escape(title)}</h2><ol>\n${entries.join('\n')}\n</ol></nav>`;
+};
+
+const indent = (depth = 0): string => (depth > 0 ? ` style="--depth:${depth}"` : '');
+
+/** Sections follow each other without nesting: so each can be skipped while out of sight, and have a page of its own. */
+const printSection = (
+  { rank, level, anchor, number, label, title, blocks = [] }: NumberedSection,
+  printing: Printing,
+): string => {
+  const tag = `h${Math.min(6, level + 1)}`;
+  const isWide = rank !== 'chapter' && blocks.some(needsLandscape);
+  const heading = `<span class="number">${number}</span> ${label ? `<span class="label">${escape(label)}</span> ` : ''}${escape(title)}`;
+  const classes = `${rank}${isWide ? ' wide' : ''}${blocks.length === 0 ? ' bare' : ''}`;
+  return `<section class="${classes}"><${tag} class="heading" id="${anchor}">${heading}</${tag}>\n${printBlocks(blocks, printing)}</section>`;
+};
+
+const needsLandscape = (block: Block): boolean => {
+  if (block.kind !== 'picture' || block.shape !== 'diagram') return false;
+  const { width, height } = getSize(block);
+  return width > 1100 && width > 1.25 * height;
+};
+
+const getSize = ({ svg }: Picture) => {
+  const [, width = '0', height = '0'] = /width="([\d.]+)" height="([\d.]+)"/.exec(svg) ?? [];
+  return { width: Number(width), height: Number(height) };
+};
+
+const printBlocks = (blocks: readonly Block[], printing: Printing): string =>
+  blocks.map((block) => printBlock(block, printing)).join('\n');
+
+const printBlock = (block: Block, printing: Printing): string => {
+  switch (block.kind) {
+    case 'caption':
+      return `<p class="caption">${escape(block.text)}</p>`;
+    case 'prose':
+      return `<div class="prose">${proseToHtml(block.markdown)}</div>`;
+    case 'listing':
+      return `<pre class="listing">${escape(block.text.trim())}</pre>`;
+    case 'picture':
+      return printPicture(block, printing);
+    case 'table':
+      return printTable(block, printing);
+    case 'properties': {
+      const rows = block.rows.map(({ name, value, depth }) => ({ cells: [name, value], depth }));
+      return printTable({ kind: 'table', columns: block.columns, rows }, printing, 'properties');
+    }
+    default:
+      return assertNever(block);
+  }
+};
+
+/** Higher than this, a tree would be too small to read on one page. */
+const highestOnOnePage = 2000;
+
+/** Inside of the page and not as an image: so it has the page's font, and its names can be searched for. */
+const printPicture = (picture: Picture, printing: Printing): string => {
+  const { shape, title } = picture;
+  const { width, height } = getSize(picture);
+  const prefix = `picture.${(printing.pictureCount += 1)}.`;
+  const svg = picture.svg.replace(/<clipPath id="|clip-path="url\(#/g, `$&${prefix}`);
+  const isLong = shape === 'tree' && height > highestOnOnePage;
+  return `<figure class="${shape}${isLong ? ' long' : ''}" style="--width:${width}px" tabindex="0" role="img" aria-label="${escape(title)}">${svg}</figure>`;
+};
+
+const printTable = (
+  { columns, rows, isOfFields }: Table,
+  printing: Printing,
+  kind = isOfFields ? 'fields' : 'list',
+): string => {
+  const printDetail = ({ name, value }: PropertyRow) =>
+    `<div><i>${escape(name)}</i> ${printValue(value, printing)}</div>`;
+  const lines = rows.map(({ cells, depth, details = [] }) => {
+    const own = cells.map((cell) => `<td>${printValue(cell, printing)}`).join('');
+    if (details.length === 0) return `<tr${indent(depth)}>${own}`;
+    const more = `<td><td colspan="${columns.length - 1}">${details.map(printDetail).join('')}`;
+    return `<tr class="continued"${indent(depth)}>${own}<tr class="details">${more}`;
+  });
+  const head = columns.map((column) => `<th>${escape(column)}`).join('');
+  return `<table class="${kind}${rows.length <= 12 ? ' short' : ''}"><thead><tr>${head}<tbody>\n${lines.join('\n')}</table>`;
+};
+
+const printValue = (value: Value, { anchors }: Printing): string => {
+  if (typeof value === 'string') return escape(value);
+  if ('markdown' in value) return value.markdown && proseToHtml(value.markdown);
+  if ('code' in value) return `<code>${escape(value.code)}</code>`;
+  const anchor = anchors.get(value.linkTo);
+  return anchor ? `<a href="#${anchor}">${escape(value.text)}</a>` : escape(value.text);
+};

@@ -1,0 +1,126 @@
+import { Marked, type MarkedToken, type Token } from 'marked';
+
+// What people write into a model is Markdown, and a model may be a stranger's. Its emphasis, lists, tables and links
+// to the web are kept. Its HTML is shown as the text that it is, and its images become links: nothing is fetched.
+
+export const escapeHtml = (text: string): string => text.replace(/[&<>"]/g, (letter) => `&#${letter.charCodeAt(0)};`);
+
+/** One line that means nothing but its letters, in a cell too. An underscore inside of a word is harmless. */
+export const escapeMarkdown = (text: string): string =>
+  text
+    .replace(/[\\`*[\]|~$]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|^[#+=-]|#$|(?<=^\d+)[.)](?= )/gu, '\\$&')
+    .replace(/&(?=#?\w+;)/g, '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replace(/\r\n?|\n/g, '<br>');
+
+/** Most descriptions are one sentence, and need no parser. */
+const isPlain = (text: string): boolean => /^[\p{L}][\p{L}\p{N} ,.;'"()?!/%-]*$/u.test(text);
+
+const toWebAddress = (address: string): string | undefined => {
+  const url = URL.parse(address);
+  return url && ['http:', 'https:', 'mailto:'].includes(url.protocol) ? url.href : undefined;
+};
+
+const toLink = (address: string, html: string): string => {
+  const href = toWebAddress(address);
+  return href ? `<a href="${escapeHtml(href)}" rel="noreferrer">${html}</a>` : html;
+};
+
+const parser = new Marked({
+  breaks: true,
+  tokenizer: { html: () => undefined, tag: () => undefined },
+  renderer: {
+    link(this, { href, tokens }) {
+      return toLink(href, this.parser.parseInline(tokens));
+    },
+    image: ({ href, text }) => toLink(href, escapeHtml(text || href)),
+    // The headings of the document are its own.
+    heading(this, { tokens }) {
+      return `<p><strong>${this.parser.parseInline(tokens)}</strong></p>`;
+    },
+  },
+});
+
+export const proseToHtml = (markdown: string): string =>
+  isPlain(markdown) ? `<p>${escapeHtml(markdown)}</p>` : parser.parse(markdown, { async: false }).trim();
+
+export const proseToMarkdown = (markdown: string, place: 'page' | 'cell'): string => {
+  if (isPlain(markdown)) return markdown;
+  const text = printBlocks(parser.lexer(markdown), place);
+  return place === 'cell' ? text.replace(/\n+/g, '<br>') : text;
+};
+
+/** Longer than any that the text has, so that the text can't end it. */
+export const fence = (text: string, language = ''): string => {
+  const longest = (text.match(/`+/g) ?? []).reduce((most, { length }) => Math.max(most, length), 2);
+  const marks = '`'.repeat(longest + 1);
+  return `${marks}${language.replace(/\W/g, '')}\n${text.trimEnd()}\n${marks}`;
+};
+
+const printBlocks = (tokens: readonly Token[], place: 'page' | 'cell', gap = '\n\n'): string =>
+  tokens
+    .map((token) => printToken(token as MarkedToken, place))
+    .filter(Boolean)
+    .join(gap);
+
+const printToken = (token: MarkedToken, place: 'page' | 'cell'): string => {
+  const inner = (tokens: readonly Token[]) => printBlocks(tokens, place, '');
+  const link = (address: string, text: string): string => {
+    const href = toWebAddress(address)?.replace(/[()|\\<> `]/g, (letter) => `%${letter.charCodeAt(0).toString(16)}`);
+    return href ? `[${text}](${href})` : text;
+  };
+  switch (token.type) {
+    case 'space':
+    case 'def':
+    case 'hr':
+      return '';
+    case 'br':
+      return '<br>';
+    case 'paragraph':
+      return inner(token.tokens);
+    case 'text':
+      // Before a link, an exclamation mark would make an image of it.
+      return token.tokens ? inner(token.tokens) : escapeMarkdown(token.text).replace(/!$/, '\\!');
+    case 'escape':
+      return `&#${token.text.charCodeAt(0)};`;
+    case 'heading':
+    case 'strong':
+      return `**${inner(token.tokens)}**`;
+    case 'em':
+      return `*${inner(token.tokens)}*`;
+    case 'del':
+      return `~~${inner(token.tokens)}~~`;
+    case 'link':
+      return link(token.href, inner(token.tokens));
+    case 'image':
+      return link(token.href, escapeMarkdown(token.text || token.href));
+    case 'codespan':
+      return toCodeSpan(token.text);
+    case 'code':
+      return place === 'cell' ? toCodeSpan(token.text) : fence(token.text, token.lang);
+    case 'blockquote':
+      return printBlocks(token.tokens, place).replace(/^/gm, place === 'cell' ? '' : '> ');
+    case 'list':
+      return token.items
+        .map(({ tokens }, index) => {
+          const mark = token.ordered ? `${index + 1}. ` : '- ';
+          return mark + printBlocks(tokens, place, '\n').replace(/\r\n?|\n/g, `\n${' '.repeat(mark.length)}`);
+        })
+        .join('\n');
+    case 'table': {
+      const rows = [token.header, ...token.rows].map((cells) => cells.map(({ tokens }) => inner(tokens)));
+      return place === 'cell' ? rows.map((cells) => cells.join(' · ')).join('\n') : toMarkdownTable(rows);
+    }
+    default:
+      return escapeMarkdown(token.raw);
+  }
+};
+
+/** Between backticks nothing can be escaped, and a bar would still end a cell. */
+export const toCodeSpan = (code: string): string =>
+  /[`|<\r\n]/.test(code) ? `<code>${escapeMarkdown(code)}</code>` : `\`${code}\``;
+
+/** The first row is the head. */
+export const toMarkdownTable = ([head = [], ...rows]: readonly (readonly string[])[]): string =>
+  [head, head.map(() => '---'), ...rows].map((cells) => `| ${cells.join(' | ')} |`).join('\n');

@@ -1,0 +1,160 @@
+// A document leaves the application, so it brings its own look: the light colours and the fonts of the window.
+
+export const commonStyle = `
+:root {
+  --ink: #192a2c; --second: #506263; --line: #dde5e3; --strong-line: #b9c6c4; --ground: #f1f5f4;
+  --accent: #006a64; --key: #85570f;
+}
+* { box-sizing: border-box; }
+html { font: 15px/1.5 "IBM Plex Sans Variable", system-ui, sans-serif; color: var(--ink); background: #fff; }
+body, h1, h2, h3, h4, h5, h6, p, figure, dl, dd, pre { margin: 0; }
+a { color: var(--accent); text-decoration: none; }
+code, pre { font: 0.82rem/1.5 "IBM Plex Mono", ui-monospace, monospace; white-space: pre-wrap; overflow-wrap: anywhere; }
+
+.cover img { display: block; max-width: 16rem; max-height: 4.5rem; }
+.cover .subtitle { margin-top: 2rem; color: var(--second); font-size: 1.15rem; }
+.cover h1 { font-size: 2.6rem; line-height: 1.15; font-weight: 600; letter-spacing: -0.015em; overflow-wrap: anywhere; }
+.cover dl {
+  display: grid; grid-template-columns: 8rem minmax(0, 1fr); gap: 0.3rem 1rem;
+  margin-top: 1.6rem; padding-top: 1.2rem; border-top: 2px solid var(--accent); overflow-wrap: anywhere;
+}
+.cover dt { color: var(--second); }
+
+nav h2 { font-size: 1rem; font-weight: 600; }
+nav ol { list-style: none; margin: 0; padding: 0; }
+nav a { display: flex; gap: 0.55em; padding: 0.12rem 0 0.12rem calc(var(--depth, 0) * 1rem); color: inherit; }
+nav .name { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
+nav .chapter { margin-top: 0.7rem; font-weight: 600; }
+nav .group { font-weight: 500; }
+.number { color: var(--second); font-weight: 400; font-variant-numeric: tabular-nums; }
+
+.heading { font-size: 1rem; line-height: 1.3; font-weight: 600; overflow-wrap: anywhere; }
+.heading .number { margin-right: 0.35em; }
+.heading .label { color: var(--second); font-weight: 400; }
+section { padding-top: 1.6rem; }
+section.chapter, section.preface { padding-top: 4rem; }
+section.group, section.object { padding-top: 2.8rem; }
+.chapter > .heading { font-size: 1.9rem; padding-bottom: 0.5rem; border-bottom: 2px solid var(--accent); }
+.group > .heading { font-size: 1.55rem; }
+.object > .heading { font-size: 1.3rem; padding-bottom: 0.35rem; border-bottom: 1px solid var(--ink); }
+.part > .heading .number { font-size: 0.87em; }
+section.bare + section { padding-top: 1.1rem; }
+section > * + * { margin-top: 0.7rem; }
+section > .caption { margin-top: 1.6rem; font-weight: 600; }
+
+.prose { max-width: 46rem; overflow-wrap: anywhere; }
+:is(.prose, td) :is(ul, ol) { margin: 0; padding-left: 1.3em; }
+:is(.prose, td) > :is(p, ul, ol, pre, table, blockquote) + * { margin-top: 0.5em; }
+blockquote { margin: 0; padding-left: 0.8em; border-left: 2px solid var(--strong-line); color: var(--second); }
+.listing, .prose pre { padding: 0.8rem 1rem; border-radius: 6px; background: var(--ground); tab-size: 4; }
+
+figure { padding: 0.3rem; border-radius: 6px; background: var(--ground); }
+figure svg { display: block; width: min(100%, var(--width) * var(--scale, 1)); height: auto; }
+figure.diagram svg { margin: auto; }
+
+table { width: 100%; border-collapse: collapse; font-size: 0.92rem; line-height: 1.4; }
+th, td { padding: 0.32rem 0.7rem 0.32rem 0; text-align: left; vertical-align: baseline; overflow-wrap: break-word; }
+th { border-bottom: 1px solid var(--strong-line); color: var(--second); font-size: 0.82rem; font-weight: 500; }
+td { border-bottom: 1px solid var(--line); }
+td:first-child { padding-left: calc(min(var(--depth, 0), 8) * 0.9rem); }
+.list td { overflow-wrap: anywhere; min-width: 6rem; }
+.properties, .fields { table-layout: fixed; }
+.properties th:first-child, .fields th:first-child { width: 27%; }
+.properties td:first-child, .fields td:nth-child(2) { color: var(--second); }
+.fields td:first-child { font-weight: 500; }
+.fields th:nth-child(2) { width: 18%; }
+.fields th:nth-child(3) { width: 5.5%; }
+.fields th:nth-child(4) { width: 8.5%; }
+.fields th:nth-child(6) { width: 14%; }
+.fields td:nth-child(4) { color: var(--key); font-size: 0.78rem; font-weight: 600; }
+.fields .continued > td { padding-bottom: 0; border-bottom: 0; }
+.fields .details > td { padding-top: 0.1rem; color: var(--ink); font-size: 0.82rem; }
+.details div { display: inline-block; max-width: 100%; margin-right: 1.2em; }
+.details div p:first-of-type { display: inline; }
+.details i { color: var(--second); font-style: normal; }
+`;
+
+export const screenStyle = `
+@media screen {
+  a:hover { text-decoration: underline; }
+  :focus-visible, .documentation-layout__checkbox-toggler:focus-visible + * label { outline: 2px solid var(--accent); }
+  .documentation-layout { display: flex; align-items: flex-start; }
+  .documentation-layout__checkbox-toggler { position: fixed; opacity: 0; pointer-events: none; }
+  .documentation-layout__left {
+    position: sticky; top: 0; flex: none; width: 20rem; height: 100vh;
+    border-right: 1px solid var(--line); background: var(--ground); font-size: 0.9rem;
+  }
+  .documentation-layout__left-content { height: 100%; padding: 1.2rem; overflow: auto; }
+  .documentation-layout__toggler {
+    position: absolute; top: 1rem; right: 0.6rem; display: grid; place-content: center; width: 1.8rem; height: 1.8rem;
+    border-radius: 4px; background: var(--ground); cursor: pointer;
+  }
+  .documentation-layout__toggler:hover { background: var(--line); }
+  .documentation-layout__toggler::before {
+    content: ""; width: 0.5rem; height: 0.5rem; border: solid var(--second); border-width: 0 0 2px 2px; rotate: 45deg;
+  }
+  :checked + .documentation-layout__left { width: 3rem; }
+  :checked + .documentation-layout__left > div { display: none; }
+  :checked + .documentation-layout__left > label::before { rotate: 225deg; }
+  main { flex: 1; min-width: 0; max-width: 70rem; margin: 0 auto; padding: 3.5rem 3rem 40vh; }
+  section { content-visibility: auto; contain-intrinsic-size: auto 16rem; }
+  .heading { scroll-margin-top: 1.2rem; }
+  .heading:target { color: var(--accent); }
+  .listing { max-height: 26rem; overflow: auto; }
+  figure { cursor: zoom-in; outline-offset: -2px; }
+  figure.tree { --scale: 0.9; }
+  dialog { width: 100vw; height: 100vh; max-width: none; max-height: none; padding: 0; border: 0; background: var(--ground); }
+  dialog form { position: absolute; top: 1rem; right: 1.8rem; }
+  dialog button {
+    padding: 0.3rem 0.9rem; border: 1px solid var(--strong-line); border-radius: 5px;
+    background: #fff; color: inherit; font: inherit; cursor: pointer;
+  }
+  dialog > div { display: grid; place-content: safe center; height: 100%; overflow: auto; }
+}
+@media screen and (max-width: 800px) {
+  .documentation-layout { display: block; }
+  .documentation-layout__left { position: relative; width: auto; height: 40vh; }
+  :checked + .documentation-layout__left { width: auto; height: 3.8rem; }
+  main { padding: 2rem 1rem; }
+}
+@media print { aside, input { display: none; } }
+`;
+
+export const getPaperStyle = (title: string): string => `
+@page {
+  size: A4; margin: 20mm 18mm 20mm;
+  @bottom-left { content: "${toCssText(title.slice(0, 90))}"; ${marginText} }
+  @bottom-right { content: counter(page) " / " counter(pages); ${marginText} }
+}
+@page :first { @bottom-left { content: none; } @bottom-right { content: none; } }
+@page wide { size: A4 landscape; }
+@media print {
+  html { font-size: 9.5pt; print-color-adjust: exact; }
+  .cover { padding-top: 55mm; break-after: page; }
+  .cover h1 { font-size: 3.2rem; }
+  nav { break-after: page; }
+  nav h2 { padding-bottom: 0.5rem; border-bottom: 2px solid var(--accent); font-size: 1.9rem; }
+  nav .chapter, nav .group { break-after: avoid; }
+  section, section.group, section.object, section.chapter, section.preface, section.bare + section { padding-top: 0; }
+  section { margin-top: 1.4rem; }
+  section.group, section.object { margin-top: 2.6rem; }
+  section.bare + section { margin-top: 1rem; }
+  section.chapter { margin-top: 0; break-before: page; }
+  section.wide { page: wide; margin-top: 0; }
+  .heading, .caption, .continued, section.bare { break-after: avoid; }
+  .heading, tr, figure, .properties.short { break-inside: avoid; }
+  pre { font-size: 0.78rem; orphans: 4; widows: 4; }
+  figure { --scale: 0.8; }
+  figure.tree { --scale: 0.66; }
+  figure svg { max-height: 215mm; }
+  .wide figure svg { max-height: 148mm; }
+  figure.long { break-inside: auto; }
+  figure.long svg { max-height: none; }
+}
+`;
+
+const marginText = 'font: 7.5pt "IBM Plex Sans Variable", sans-serif; color: #506263;';
+
+/** It could end neither the text nor the style sheet. */
+const toCssText = (text: string): string =>
+  text.replace(/[^\p{L}\p{N}]/gu, (letter) => `\\${letter.codePointAt(0)?.toString(16)} `);

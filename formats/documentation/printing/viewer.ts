@@ -1,0 +1,34 @@
+import type { Outline } from '../outline.ts';
+import { escapeHtml } from './prose.ts';
+
+/** Shows a picture at its full size, over the page. Without scripts, the page lacks only that. */
+export const printViewer = ({ close, openInNewTab }: Outline['words']): string => `<dialog id="temporary-container">
+<form method="dialog"><button type="button" id="link">${escapeHtml(openInNewTab)}</button>
+<button id="close-window" autofocus>${escapeHtml(close)}</button></form>
+<div id="temporary-container-wrapper" tabindex="0"></div>
+</dialog>
+<script>${script}</script>`;
+
+const script = `
+const viewer = document.getElementById('temporary-container');
+const content = document.getElementById('temporary-container-wrapper');
+const enlarge = ({ target }) => {
+  const picture = target.closest('figure')?.querySelector('svg');
+  if (!picture) return;
+  content.replaceChildren(picture.cloneNode(true));
+  viewer.showModal();
+};
+document.addEventListener('click', enlarge);
+document.addEventListener('keydown', (event) => {
+  if (event.key !== 'Enter' || !event.target.matches('figure')) return;
+  event.preventDefault();
+  enlarge(event);
+});
+document.getElementById('link').addEventListener('click', () => {
+  const tab = window.open()?.document;
+  if (!tab) return;
+  tab.title = document.title;
+  tab.head.append(...[...document.querySelectorAll('head style')].map((style) => style.cloneNode(true)));
+  tab.body.append(content.firstChild.cloneNode(true));
+});
+`;

@@ -1,0 +1,54 @@
+import { toPlainError } from '../../common/messages/plainError.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { DocumentFormat } from '../../formats/documentation/request.ts';
+import { getDiagramSource } from '../editing/diagramViews/diagramSource.ts';
+import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
+import { openDialog } from '../frame/dialogs/dialogs.ts';
+import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
+import type { Thunk } from '../store/store.ts';
+import { exportToFile } from './exportToFile.ts';
+import { getListOfCollections, toSelection } from './selectionTree.ts';
+
+const formatNames = { html: 'HTML', pdf: 'PDF', md: 'Markdown' } as const;
+
+/** Asks what and where, and writes the document. */
+export const generateDocumentation = (format: DocumentFormat): Thunk<Promise<void>> =>
+  async function generateDocumentationAction(dispatch, getState, { host }) {
+    const source = getDiagramSource(getState());
+    const name = formatNames[format];
+    const title = getText(undefined, 'DOCUMENTATION___TITLE', { format: name });
+    const action = getText(undefined, 'DOCUMENTATION___GENERATE');
+    const nodes = getListOfCollections(source);
+    const checked = await dispatch(openDialog(selectionDialog, { title, action, nodes, checkedAll: true }));
+    if (!checked) return;
+
+    const fileName = getDocumentName(source.model.modelName, format);
+    const filters = [{ name, extensions: [format] }];
+    const path = await dispatch(chooseFileToSave({ title, fileName, filters, category: 'documentation' }));
+    if (!path) return;
+
+    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
+    try {
+      const selection = toSelection(source, checked);
+      const isWritten = await dispatch(exportToFile({ format, path, selection, openDoc: format !== 'md' }));
+      if (!isWritten || format !== 'md') return;
+      const done = getText(undefined, 'DOCUMENTATION___MARKDOWN_SUCCEED_MESSAGE');
+      await dispatch(showMessageBox({ type: 'success', title: done, message: path, buttons }));
+    } catch (cause) {
+      const error = toPlainError(cause);
+      host.main.push('log:write', { kind: 'error', title: 'Documentation generation', data: error });
+      const failed = getText(
+        undefined,
+        format === 'pdf' ? 'DOCUMENTATION___ERROR_GENERATING_PDF_TITLE' : 'DOCUMENTATION___FAILED',
+      );
+      await dispatch(showMessageBox({ type: 'error', title: failed, message: error.message, buttons }));
+    }
+  };
+
+/** An HTML file may get an address, which is easier without blanks. */
+const getDocumentName = (modelName: string, format: DocumentFormat): string => {
+  const name = `${toFileName(modelName)} documentation.${format}`;
+  return format === 'html' ? name.replaceAll(' ', '_') : name;
+};
