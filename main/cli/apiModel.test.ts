@@ -105,3 +105,17 @@ test("a file in the target's own format is read by its plugin", { timeout: 120_0
     { name: 'two' },
   ]);
 });
+
+test('derived from a polyglot model, its schemas are the entities of that', { timeout: 120_000 }, () => {
+  const properties = [{ GUID: 'no', name: 'no', type: 'string', childType: 'varchar' }];
+  write('polyglot.json', 'Vodaravo', { collections: [{ GUID: 'orders', collectionName: 'order', properties }] });
+  const derive = 'polyglotderive|--target=tiny api|--polyglotmodels=polyglot.json|--targetmodel=derived.json';
+
+  expect(run(`${derive}|--pathtype=relative|--apitemplate=template.json`)).toMatchObject({ status: 0, stderr: '' });
+  expect(read('derived.json')).toMatchObject({
+    buckets: [{ name: '/order' }],
+    definitions: { properties: [{ name: 'orderPage' }, { name: 'order', refType: 'external' }] },
+    externalDefinitions: { properties: [{ link: 'polyglot.json', properties: [{ name: 'no', type: 'string' }] }] },
+  });
+  expect(run('extrefupdate|--model=derived.json').status).toBe(0);
+});

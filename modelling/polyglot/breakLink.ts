@@ -16,6 +16,7 @@ import { findAllReferences } from '../references/allReferences.ts';
 import { createRefText } from '../references/definitions.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
+import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import {
   changeObjects,
   findFollowers,
@@ -43,7 +44,7 @@ export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: 
     mapList(objects, (object) => {
       const definition = indexById(definitions).get(getOriginId(object) ?? '');
       if (!definition) return object;
-      if (!isReference(object)) return omit(object, ['ref', 'refType', 'refIdPath']);
+      if (!isReference(object)) return omit(object, originKeys);
 
       const copy = copyContent(object, definition, followers.get(definition.id)?.[0] === object);
       copies.set(object.id, copy);
@@ -69,6 +70,16 @@ export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: 
 
   return checkAllNames(target, noteAllUsers(marked));
 };
+
+/** The relationships of an entity that follows no definition any more follow none either. */
+export const takeOverRelationships = (model: Model, entityId: Id): Model => {
+  const own = new Set(relationshipsOf(model, entityId));
+  const relationships = mapList(model.relationships ?? [], (each) => (own.has(each) ? omit(each, originKeys) : each));
+
+  return withChanges(model, { relationships });
+};
+
+const originKeys = ['ref', 'refType', 'refIdPath'];
 
 export const breakAllLinks = ({ target, model }: ModelOfTarget): Model =>
   getLinks(model).reduce((changed, link) => breakLink({ target, model: changed }, link), model);

@@ -1,5 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
 import { type LinkKind, toLink } from '../../modelling/external/links.ts';
 import { canNormalize } from '../../modelling/polyglot/convertModel.ts';
 import { canDerive, createLink, getLinks } from '../../modelling/polyglot/links.ts';
@@ -12,15 +14,17 @@ import {
   type WantedModel,
 } from '../lifecycle/withoutQuestions.ts';
 import type { Thunk } from '../store/store.ts';
+import { beginWithTemplate, isApiTarget } from './apiTargets.ts';
 import {
   type Changes,
   convertSource,
   findLinkTo,
   getPathOfLink,
   readPolyglotModel,
+  showChanged,
   takeFromSources,
-  type Wish,
 } from './sources.ts';
+import type { Wish } from './wish.ts';
 
 // The polyglot road where nobody is asked. Whatever fails leaves the model's file as it was.
 
@@ -28,13 +32,20 @@ export interface Derivation extends WantedModel, NamedSelection {
   readonly polyglotPaths: readonly string[];
   readonly kind: LinkKind;
   readonly normalization: boolean;
+  /** For a new model of an API target: what it begins with. */
+  readonly getTemplate?: Thunk<Promise<Model>> | undefined;
 }
 
 export const deriveModelFile = (derivation: Derivation): Thunk<Promise<void>> =>
   async function deriveModelFileAction(dispatch, getState) {
     const { target, polyglotPaths, kind } = derivation;
     refuseUnlessDerivable(target);
-    await dispatch(openModelIfExistsElseCreate(derivation));
+    const isNew = await dispatch(openModelIfExistsElseCreate(derivation));
+    if (derivation.getTemplate) {
+      if (!isNew || !isApiTarget(target)) throw new Error(getText(undefined, 'POLYGLOT___TEMPLATE_NEEDS_NEW_MODEL'));
+      const model = beginWithTemplate(getState().mainModel, await dispatch(derivation.getTemplate));
+      dispatch(showChanged({ model, layout: emptyLayout }));
+    }
     const sources = [];
     for (const filePath of new Set(polyglotPaths)) {
       const document = await dispatch(readPolyglotModel(filePath));

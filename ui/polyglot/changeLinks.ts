@@ -1,6 +1,6 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { Id } from '../../model/ids.ts';
-import { breakLink } from '../../modelling/polyglot/breakLink.ts';
+import { breakLink, takeOverRelationships } from '../../modelling/polyglot/breakLink.ts';
 import {
   getDefinitionsOf,
   getFileName,
@@ -8,6 +8,7 @@ import {
   moveLink,
   type PolyglotLink,
 } from '../../modelling/polyglot/links.ts';
+import { replaceEntityByAttributes } from '../editing/entities/entityReferences.ts';
 import { escapeHtml, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { chooseLinkedFile } from '../lifecycle/linked/chooseLink.ts';
 import { modelReplaced } from '../store/mainModel.ts';
@@ -39,6 +40,13 @@ export const askToBreakLink = (rowId: Id): Thunk<Promise<void>> =>
     );
     if (answer !== 'proceed') return;
     dispatch(modelReplaced({ model: breakLink({ target: getTarget(getState()), model: getState().mainModel }, link) }));
+  };
+
+/** The same for one entity and its relationships. */
+export const takeOverEntity = (entityId: Id): Thunk =>
+  function takeOverEntityAction(dispatch, getState) {
+    dispatch(replaceEntityByAttributes(entityId));
+    dispatch(modelReplaced({ model: takeOverRelationships(getState().mainModel, entityId) }));
   };
 
 /** The polyglot model has moved. All that came from it follows the new file from the next update on. */

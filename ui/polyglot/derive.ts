@@ -20,14 +20,8 @@ import { showNewModelDialog } from '../lifecycle/newModel/newModelDialog.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { askAboutDependency, askYesOrNo, chooseObjects, orTellWhyNot } from './questions.ts';
-import {
-  convertSource,
-  describeChanges,
-  findLinkTo,
-  readPolyglotModel,
-  takeFromSources,
-  type Wish,
-} from './sources.ts';
+import { convertSource, describeChanges, findLinkTo, readPolyglotModel, takeFromSources } from './sources.ts';
+import type { Wish } from './wish.ts';
 import { updateFromLinks } from './update.ts';
 
 const title = getText(undefined, 'MAIN_MENU___IMPORT_VODARAVO').replace('...', '');
@@ -87,7 +81,7 @@ const askWhatIsWanted = (document: Document, filePath: string): Thunk<Promise<Wi
     const offered = await dispatch(runLong({ title }, () => dispatch(convertSource(document, newLink))));
     if (!offered) return undefined;
 
-    const { source, layout } = offered;
+    const { source } = offered;
     const action = getText(undefined, 'POLYGLOT___DERIVE');
     const selected = await dispatch(chooseObjects({ model: source.model, action }));
     if (!selected) return undefined;
@@ -101,8 +95,8 @@ const askWhatIsWanted = (document: Document, filePath: string): Thunk<Promise<Wi
     const isIndependent = kind === 'independent';
     const { link } = toLink(filePath, isIndependent ? 'absolute' : kind, dispatch(getModelFolders));
     return {
+      ...offered,
       source: { ...source, link: { ...source.link, vodaravoModelPath: link } },
-      layout,
       chosen: withRelated ? new Set([...selected, ...related]) : selected,
       isIndependent,
     };

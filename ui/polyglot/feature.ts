@@ -4,7 +4,6 @@ import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { canConvertToPolyglot, canDerive, getLinks, isPolyglotTarget } from '../../modelling/polyglot/links.ts';
 import { isCrossTargetReference, isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
-import { replaceEntityByAttributes } from '../editing/entities/entityReferences.ts';
 import { definitionPaths, type PathActions, type PathProperty } from '../editing/referencePaths.ts';
 import { rowRemovals } from '../editing/rowRemovals.ts';
 import { isModelOpen } from '../frame/activity.ts';
@@ -16,7 +15,7 @@ import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import { followedFiles } from '../lifecycle/hooks.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { askToBreakLink, changeLinkPath } from './changeLinks.ts';
+import { askToBreakLink, changeLinkPath, takeOverEntity } from './changeLinks.ts';
 import { convertToPolyglotModel } from './convert.ts';
 import { deriveFromPolyglot } from './derive.ts';
 import { askWhatToUpdate, updateFromLinks } from './update.ts';
@@ -85,7 +84,7 @@ export const polyglotFeature: Feature = {
           isVodaravoReference(item) &&
           item?.['collectionName'] !== undefined,
         run: function replaceSelectedEntityAction(dispatch, getState) {
-          dispatch(replaceEntityByAttributes(getState().selection.selectedObject.path[0] ?? ''));
+          dispatch(takeOverEntity(getState().selection.selectedObject.path[0] ?? ''));
         },
       },
     }),

@@ -29,7 +29,7 @@ import { getDocument } from '../store/document.ts';
 import { undo } from '../store/history.ts';
 import type { Thunk } from '../store/store.ts';
 import { deriveModelFile, updateModelFile, type Derivation } from './byCommand.ts';
-import { askToBreakLink, changeLinkPath } from './changeLinks.ts';
+import { askToBreakLink, changeLinkPath, takeOverEntity } from './changeLinks.ts';
 import { convertToPolyglotModel } from './convert.ts';
 import { deriveFromPolyglot } from './derive.ts';
 import { readPolyglotModel } from './sources.ts';
@@ -181,6 +181,15 @@ test('a reference inside of a derived entity can get content of its own', async 
 
   expect(shown?.properties?.at(-1)).toMatchObject({ type: 'document', properties: [{ name: 'street' }] });
   expect(shown?.properties?.at(-1)?.refIdPath).toBeUndefined();
+});
+
+test('an entity that was replaced by its attributes stays, with its relationships, when the source loses it', async () => {
+  await derive();
+  window.dispatch(takeOverEntity(idOf('customers')));
+  await writeSource({ ...polyglotShop, collections: [orders], views: [], relationships: [], definitions: undefined });
+  await run(updateFromLinks());
+
+  expect(outline()).toEqual([shop[0], shop[1], 'bought']);
 });
 
 test('breaking the link needs consent, shows the name of the file as text, and loses nothing', async () => {

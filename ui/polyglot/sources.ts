@@ -10,7 +10,7 @@ import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { getPathToFile } from '../../modelling/external/links.ts';
 import { applyConventionToModel } from '../../modelling/names/conventions/applyToModel.ts';
 import { breakLink } from '../../modelling/polyglot/breakLink.ts';
-import { type Followed, followSource, type Following } from '../../modelling/polyglot/followSource.ts';
+import { type Followed, followSource } from '../../modelling/polyglot/followSource.ts';
 import { findFollowers, getLinks, type PolyglotLink, polyglotTargetKey } from '../../modelling/polyglot/links.ts';
 import { prepareSource, type Source } from '../../modelling/polyglot/source.ts';
 import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
@@ -25,6 +25,8 @@ import { modelReplaced } from '../store/mainModel.ts';
 import { selectionReset } from '../store/selection.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
+import { deriveSchemas, isApiTarget } from './apiTargets.ts';
+import type { Wish } from './wish.ts';
 
 // What deriving and updating share, in the window and by command: read, settle what is wanted, take it in one step.
 
@@ -47,23 +49,19 @@ export const findLinkTo = (filePath: string): Thunk<PolyglotLink | undefined> =>
     return getLinks(getState().mainModel).find((link) => dispatch(getPathOfLink(link)) === filePath);
   };
 
-/** A polyglot model in the terms of the open one, and what is wanted of it. */
-export interface Wish extends Pick<Following, 'source' | 'chosen' | 'skipped'> {
-  /** Of the polyglot model. */
-  readonly layout: ErdLayout;
-  /** What is taken becomes the model's own, and no link stays. */
-  readonly isIndependent?: boolean;
-}
-
 export const convertSource = ({ model: polyglotModel, layout }: Document, link: PolyglotLink): Thunk<Promise<Wish>> =>
   async function convertSourceAction(dispatch, getState) {
     const convention = await dispatch(getWholeConvention);
     const [target, { mainModel: model }] = [getTarget(getState()), getState()];
     const source = prepareSource({ target, model, polyglotTarget: vodaravoTarget, polyglotModel, link });
-    if (convention.nameCoupling === 'no') return { source, layout };
+    if (convention.nameCoupling === 'no') return { source, polyglotModel, layout };
 
     const naming = { target, convention, applyTo: 'entire_model', breathe: createBreather() } as const;
-    return { source: { ...source, model: await applyConventionToModel({ ...naming, model: source.model }) }, layout };
+    return {
+      source: { ...source, model: await applyConventionToModel({ ...naming, model: source.model }) },
+      polyglotModel,
+      layout,
+    };
   };
 
 export type Changes = Omit<Followed, 'model'>;
@@ -115,7 +113,9 @@ const followAndArrange = (
 ): Thunk<Promise<Changes & { readonly document: Document }>> =>
   async function followAndArrangeAction(dispatch, getState) {
     const target = getTarget(getState());
-    const { model: followed, ...changes } = followSource({ target, model: document.model, ...wish });
+    const { model: followed, ...changes } = isApiTarget(target)
+      ? deriveSchemas({ target, model: document.model }, wish)
+      : followSource({ target, model: document.model, ...wish });
     if (followed === document.model) return { ...changes, document };
 
     // A model that begins here is drawn as its source is.

@@ -13,14 +13,8 @@ import { runLong } from '../frame/longRun/longRun.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import type { Thunk } from '../store/store.ts';
 import { chooseObjects, orTellWhyNot } from './questions.ts';
-import {
-  convertSource,
-  describeChanges,
-  getPathOfLink,
-  readPolyglotModel,
-  takeFromSources,
-  type Wish,
-} from './sources.ts';
+import { convertSource, describeChanges, getPathOfLink, readPolyglotModel, takeFromSources } from './sources.ts';
+import type { Wish } from './wish.ts';
 
 const title = getText(undefined, 'POLYGLOT___UPDATE');
 

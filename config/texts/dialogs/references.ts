@@ -81,6 +81,7 @@ export const referencesTexts = {
   POLYGLOT___OBJECTS_NOT_FOUND: 'The Vodaravo models have no objects called ${names}.',
   POLYGLOT___OTHER_MODEL: 'Nothing that this model has derived is in that file. If you go on, the next update removes all of it.',
   POLYGLOT___PATH_IS_TAKEN: 'This model derives from that file already.',
+  POLYGLOT___TEMPLATE_NEEDS_NEW_MODEL: 'A template can only begin a new model of an API target.',
   POLYGLOT___UPDATE: 'Update from Vodaravo Models',
   MODAL_WINDOW___VODARAVO_DEFINITIONS_HEADER: 'Choose Vodaravo data model',
   MODAL_WINDOW___VODARAVO_DEFINITIONS_TARGET_ERROR: 'Selected model must be a Vodaravo data model',

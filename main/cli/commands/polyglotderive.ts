@@ -22,6 +22,7 @@ export const command = defineCommand({
       default: 'absolute',
       description: 'How the derived model names the polyglot ones.',
     },
+    apiTemplate: { kind: 'path', description: 'For an API target: the template that a new model is made of.' },
     normalize: { kind: 'flag', description: 'Nested objects and arrays become entities, where the target wants that.' },
     selectedObjects: {
       kind: 'text',
@@ -40,12 +41,14 @@ export const command = defineCommand({
     const target = validateTarget(window.getState().targets, options.target);
     // Loaded only here, so that the help answers at once.
     const { deriveModelFile } = await import('../../../ui/polyglot/byCommand.ts');
+    const api = options.apiTemplate ? await import('../../../ui/api/generateApi.ts') : undefined;
     await window.perform(
       deriveModelFile({
         path: options.targetModel,
         target,
         targetVersion: validateTargetVersion(target, options.targetVersion),
         polyglotPaths,
+        getTemplate: api?.openTemplate({ apiTarget: target, template: options.apiTemplate }),
         kind: options.pathType,
         normalization: Boolean(options.normalize),
         entities: parseSelectedObjects(options.selectedObjects),

@@ -1,0 +1,13 @@
+import type { ErdLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import type { Following } from '../../modelling/polyglot/followSource.ts';
+
+/** A polyglot model in the terms of the open one, and what is wanted of it. */
+export interface Wish extends Pick<Following, 'source' | 'chosen' | 'skipped'> {
+  /** As its file has it. */
+  readonly polyglotModel: Model;
+  /** Of the polyglot model. */
+  readonly layout: ErdLayout;
+  /** What is taken becomes the model's own, and no link stays. */
+  readonly isIndependent?: boolean;
+}
