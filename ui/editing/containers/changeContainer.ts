@@ -52,6 +52,7 @@ export const changeContainer = ({ ids, bucketId, placedOn }: ContainerMove): Thu
       }),
     );
     dispatch(checkNamesOf('collection'));
+    dispatch(checkNamesOf('view'));
     dispatch(updateGraphConnectionsInDiagramViews);
     dispatch(bringBoxes([...new Set([...moved, ...edges])], placedOn));
   };
