@@ -1,0 +1,20 @@
+/** The pages that "1-3, 7, 9-" names, in their order. None when the text can't be read, or names a page that isn't there. */
+export const readPageRanges = (text: string, count: number): readonly number[] => {
+  const pages = new Set<number>();
+  for (const range of text.split(/[,;]/).filter((each) => each.trim())) {
+    const [, from, to = from] = /^\s*(\d+)\s*(?:[-–]\s*(\d*)\s*)?$/.exec(range) ?? [];
+    const [first, last] = [Number(from), to === '' ? count : Number(to)];
+    if (!(first >= 1 && first <= last && last <= count)) return [];
+    for (let page = first; page <= last; page += 1) pages.add(page);
+  }
+  return [...pages].toSorted((one, other) => one - other);
+};
+
+export const writePageRanges = (pages: ReadonlySet<number>): string => {
+  const sorted = [...pages].toSorted((one, other) => one - other);
+  const lasts = sorted.filter((page) => !pages.has(page + 1));
+  return sorted
+    .filter((page) => !pages.has(page - 1))
+    .map((first, index) => (first === lasts[index] ? `${first}` : `${first}-${lasts[index]}`))
+    .join(', ');
+};

@@ -1,0 +1,66 @@
+import type { Rectangle, Size } from '../../model/layout.ts';
+
+/** The shorter side and the longer one, in millimetres. */
+const sides = {
+  A0: [841, 1189],
+  A1: [594, 841],
+  A2: [420, 594],
+  A3: [297, 420],
+  A4: [210, 297],
+  Letter: [215.9, 279.4],
+  Tabloid: [279.4, 431.8],
+  Ledger: [279.4, 431.8],
+} as const;
+
+export interface Paper {
+  readonly pageSize: keyof typeof sides;
+  readonly layout: 'portrait' | 'landscape';
+}
+
+/** In millimetres, on every side. Printers can't reach the edge, and header and footer stand here. */
+export const pageMargin = 12;
+
+/** In millimetres. */
+export const getPaperSize = ({ pageSize, layout }: Paper): Size => {
+  const [short, long] = sides[pageSize];
+  return layout === 'landscape' ? { width: long, height: short } : { width: short, height: long };
+};
+
+/** What a page has room for, in pixels of which 96 make an inch. */
+export const getRoom = (paper: Paper): Size => {
+  const { width, height } = getPaperSize(paper);
+  const toPixels = (side: number): number => Math.floor(((side - 2 * pageMargin) * 96) / 25.4);
+  return { width: toPixels(width), height: toPixels(height) };
+};
+
+/** The largest scale at which a diagram needs one page. */
+export const getFittingScale = (area: Size, paper: Paper): number => {
+  const { width, height } = getRoom(paper);
+  return Math.min(width / area.width, height / area.height);
+};
+
+/** A diagram cut into pages. They are numbered from 1, row by row. */
+export interface Pages {
+  readonly columns: number;
+  readonly rows: number;
+  /** What all of them show together, in the diagram's units. */
+  readonly area: Rectangle;
+}
+
+/** A diagram on one page stands in its middle. */
+export const cutIntoPages = (area: Rectangle, paper: Paper, scale: number): Pages => {
+  const room = getRoom(paper);
+  // What fits exactly must not get a second page from a rounding.
+  const count = (side: keyof Size): number => Math.max(1, Math.ceil((area[side] * scale) / room[side] - 1e-9));
+  const [columns, rows] = [count('width'), count('height')];
+  const [width, height] = [(columns * room.width) / scale, (rows * room.height) / scale];
+  const share = columns * rows === 1 ? 0.5 : 0;
+  const [x, y] = [area.x - share * (width - area.width), area.y - share * (height - area.height)];
+
+  return { columns, rows, area: { x, y, width, height } };
+};
+
+export const getPageArea = ({ columns, rows, area }: Pages, page: number): Rectangle => {
+  const [width, height] = [area.width / columns, area.height / rows];
+  return { x: area.x + ((page - 1) % columns) * width, y: area.y + Math.floor((page - 1) / columns) * height, width, height };
+};

@@ -1,0 +1,48 @@
+import { mapBreathing, type Breathe } from '../../common/breathe.ts';
+import type { Rectangle } from '../../model/layout.ts';
+import type { Drawing } from '../drawing.ts';
+import { writeSvg } from '../paint/drawSvg.ts';
+import { escapeXml } from '../paint/svgPen.ts';
+import type { Theme } from '../paint/theme.ts';
+import { fontFamily } from '../scene/fonts.ts';
+import { getPaperSize, getRoom, pageMargin, type Paper } from './paper.ts';
+
+interface PrintedPages {
+  readonly drawing: Drawing;
+  readonly theme: Theme;
+  readonly paper: Paper;
+  /** What each page shows. */
+  readonly areas: readonly Rectangle[];
+  readonly title: string;
+  readonly header: string;
+  readonly footer: string;
+}
+
+/** The HTML from which a PDF is printed. Each page holds only what is on it, as lines and texts that can be searched. */
+export const writePrintedPages = async (request: PrintedPages, breathe: Breathe): Promise<string> => {
+  const { drawing, theme, paper, areas, title, header, footer } = request;
+  const margins = `<header>${escapeXml(header)}</header><footer>${escapeXml(footer)}</footer>`;
+  const writePage = (area: Rectangle): string => {
+    const svg = writeSvg({ ...drawing, area }, { theme, idPrefix: `page${areas.indexOf(area)}-` });
+    return `<section>${margins}${svg}</section>`;
+  };
+  const pages = await mapBreathing(areas, writePage, breathe);
+  const head = `<meta charset="utf-8"><title>${escapeXml(title)}</title><style>${writeStyle(paper, theme)}</style>`;
+
+  return `<!doctype html><html><head>${head}</head><body>${pages.join('')}</body></html>`;
+};
+
+/** A section is a little lower than its paper: what a rounding pushed over the edge would be an empty page. */
+const writeStyle = (paper: Paper, theme: Theme): string => {
+  const [{ width, height }, room] = [getPaperSize(paper), getRoom(paper)];
+  return `
+    @page { size: ${width}mm ${height}mm; margin: 0; }
+    body { margin: 0; color: ${theme.text}; font: 12px/16px ${fontFamily}; }
+    section { position: relative; height: ${height - 1}mm; contain: strict; }
+    section + section { break-before: page; }
+    section > * { position: absolute; left: ${pageMargin}mm; width: ${room.width}px; }
+    svg { top: ${pageMargin}mm; height: ${room.height}px; text-rendering: geometricPrecision; }
+    header, footer { overflow: hidden; text-align: center; text-overflow: ellipsis; white-space: pre; }
+    header { top: 6mm; }
+    footer { bottom: 5mm; }`;
+};

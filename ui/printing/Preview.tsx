@@ -1,0 +1,61 @@
+import { useEffect, useRef, type CSSProperties } from 'react';
+import { getText } from '../../config/texts/getText.ts';
+import { writePageRanges } from '../../diagrams/print/pageRanges.ts';
+import { fontRuler as ruler } from '../../diagrams/scene/fonts.ts';
+import { createCanvasPen } from '../diagram/stage/canvasPen.tsx';
+import type { PrintJob } from './printJob.ts';
+
+interface PreviewProps {
+  readonly job: PrintJob;
+  readonly onChoosePages: (ranges: string) => void;
+}
+
+/** The longer side of the painted picture. */
+const side = 800;
+
+/** The diagram with the edges of its pages. A press on a page takes it out or in; keys do that in the list of pages. */
+export const Preview = ({ job, onChoosePages }: PreviewProps) => {
+  const { drawing, theme, pages, isTooLarge } = job;
+  const { x, y, width, height } = pages?.area ?? drawing.area;
+  const canvas = useRef<HTMLCanvasElement>(null);
+
+  useEffect(() => {
+    if (!canvas.current) return;
+    const fitting = side / Math.max(width, height);
+    const scale = fitting * devicePixelRatio;
+    Object.assign(canvas.current, { width: Math.ceil(width * scale), height: Math.ceil(height * scale) });
+    const pen = createCanvasPen(canvas.current);
+    pen.fillStyle = theme.canvas;
+    pen.fillRect(0, 0, canvas.current.width, canvas.current.height);
+    // From far, the details that the file has would be a grey haze.
+    const zoom = fitting < 0.15 ? fitting : 1;
+    const [view, size] = [{ x: x * zoom, y: y * zoom, zoom }, { width: width * zoom, height: height * zoom }];
+    drawing.paint({ pen, view, size, pixelRatio: scale / zoom, theme, ruler });
+  }, [drawing, theme, x, y, width, height]);
+
+  const count = pages && !isTooLarge ? pages.columns * pages.rows : 0;
+  const chosen = new Set(job.chosenPages);
+  const toggle = (page: number) => onChoosePages(writePageRanges(chosen.symmetricDifference(new Set([page]))));
+
+  return (
+    <div className="print-sheet" style={{ '--ratio': width / height, '--columns': pages?.columns } as CSSProperties}>
+      <canvas ref={canvas} role="img" aria-label={job.name} />
+      {count > 1 && (
+        <div className="print-pages">
+          {Array.from({ length: count }, (_, index) => (
+            <button
+              key={index}
+              type="button"
+              tabIndex={-1}
+              aria-label={getText(undefined, 'MODAL_WINDOW___PRINT_PAGE', { page: index + 1 })}
+              aria-pressed={chosen.has(index + 1)}
+              onClick={() => toggle(index + 1)}
+            >
+              <span>{index + 1}</span>
+            </button>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+};

@@ -1,0 +1,121 @@
+import { useMemo, useState } from 'react';
+import { toPlainError } from '../../common/messages/plainError.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { getDiagramKey } from '../../diagrams/diagramName.ts';
+import { getDrawing } from '../../diagrams/drawing.ts';
+import { themes, withGround } from '../../diagrams/paint/theme.ts';
+import type { DiagramSource } from '../../diagrams/scene/diagramContent.ts';
+import { getColorText } from '../../diagrams/scene/sceneBoxes.ts';
+import { findDiagramInFront } from '../editing/diagramViews/diagramInFront.ts';
+import { getDiagramSource } from '../editing/diagramViews/diagramSource.ts';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
+import { useWindowState, useWindowStore } from '../frame/hooks.tsx';
+import { Choice } from '../look/Choice.tsx';
+import type { WindowState } from '../store/state.ts';
+import type { Thunk } from '../store/store.ts';
+import { drawPng } from './drawPng.tsx';
+import { Preview } from './Preview.tsx';
+import { printDiagram } from './printDiagram.ts';
+import { planPrint, type PrintJob } from './printJob.ts';
+import { printSettingsChanged } from './printSettings.ts';
+import { Settings, type Chosen } from './Settings.tsx';
+import { listPrintSources } from './sources.ts';
+import './printing.css';
+
+const formats = [
+  ['pdf', getText(undefined, 'MODAL_WINDOW___PRINT_PDF')],
+  ['highResolutionPdf', getText(undefined, 'MODAL_WINDOW___PRINT_PDF_HIGH_RES')],
+  ['png', getText(undefined, 'MODAL_WINDOW___PRINT_PNG')],
+  ['svg', getText(undefined, 'MODAL_WINDOW___PRINT_SVG')],
+] as const;
+
+export const PrintDialog = ({ onAnswer }: DialogProps<undefined, void>) => {
+  const { dispatch, getState } = useWindowStore();
+  const settings = useWindowState(({ print }) => print);
+  const [{ source, sources, theme, first }] = useState(() => begin(getState()));
+  const [chosen, setChosen] = useState(first);
+  const { diagram, displayName } = chosen;
+  const drawing = useMemo(
+    () => dispatch(tryDrawing(source, { diagram, displayName })),
+    [dispatch, source, diagram, displayName],
+  );
+  const choice = drawing && { ...settings, ...chosen, drawing };
+  const job: PrintJob | undefined = choice && { ...choice, ...planPrint(choice), name: diagram.name, theme };
+  const isReady = job !== undefined && !job.drawing.isEmpty && !job.isTooLarge && (!job.pages || job.chosenPages.length > 0);
+  // Whatever cuts the diagram anew chooses all of its pages again.
+  const choose = (change: Partial<Chosen>) => setChosen({ ...chosen, pageRanges: undefined, ...change });
+
+  return (
+    <Modal
+      title={getText(undefined, 'MODAL_WINDOW___PRINT')}
+      width={1080}
+      onCancel={onAnswer}
+      onSubmit={() => isReady && void dispatch(printDiagram(job, drawPng))}
+      footer={
+        <ModalButtons action={getText(undefined, 'MODAL_WINDOW___PRINT_TO')} isReady={isReady} onCancel={onAnswer}>
+          <span className="print-format">
+            <Choice
+              label={getText(undefined, 'MODAL_WINDOW___PRINT_FORMAT')}
+              value={settings.outputFormat}
+              choices={formats}
+              onChange={(outputFormat) => {
+                dispatch(printSettingsChanged({ outputFormat }));
+                choose({});
+              }}
+            />
+          </span>
+          <span className={job?.isTooLarge ? 'message' : 'secondary'} role="status">
+            {job && !job.drawing.isEmpty && describe(job)}
+          </span>
+        </ModalButtons>
+      }
+    >
+      <div className="modal-body printing">
+        <Settings sources={sources} chosen={chosen} job={job} onChoose={choose} />
+        <div className="print-preview">
+          {job && !job.drawing.isEmpty ? (
+            <Preview job={job} onChoosePages={(pageRanges) => choose({ pageRanges })} />
+          ) : (
+            <p className="placeholder">
+              {getText(undefined, job ? 'MODAL_WINDOW___PRINT_NO_CONTENT_PLACEHOLDER' : 'MODAL_WINDOW___PRINT_ERROR')}
+            </p>
+          )}
+        </div>
+      </div>
+    </Modal>
+  );
+};
+
+/** The diagram in front is offered first. Paper is white, whatever the window looks like. */
+const begin = (state: WindowState) => {
+  const source = getDiagramSource(state);
+  const sources = listPrintSources(source.target, source.model);
+  const diagrams = sources.flatMap((each) => each.diagrams);
+  const inFront = findDiagramInFront(state);
+  const diagram = diagrams.find((each) => inFront && getDiagramKey(each) === getDiagramKey(inFront)) ?? diagrams[0];
+  if (!diagram) throw new Error('Every model has a diagram');
+
+  const first: Chosen = { diagram, displayName: source.options.namingConvention.displayName };
+  const theme = withGround(themes.light, getColorText(source.layout.erdBackgroundColor) ?? '#ffffff');
+  return { source, sources, theme, first };
+};
+
+const tryDrawing = (source: DiagramSource, { diagram, displayName }: Chosen): Thunk<PrintJob['drawing'] | undefined> =>
+  function tryDrawingAction(_dispatch, _getState, { host }) {
+    try {
+      return getDrawing({ ...source, ...diagram, options: { ...source.options, namingConvention: { displayName } } });
+    } catch (error) {
+      host.main.push('log:write', { kind: 'error', title: 'Error while printing diagram', data: { error: toPlainError(error) } });
+      return undefined;
+    }
+  };
+
+const describe = ({ pages, chosenPages, size, scale, isTooLarge }: PrintJob): string => {
+  if (isTooLarge) return getText(undefined, 'MODAL_WINDOW___PRINT_TOO_LARGE');
+  if (!pages) return getText(undefined, 'MODAL_WINDOW___PRINT_PIXELS', { ...size });
+
+  const counts = { chosen: chosenPages.length, count: pages.columns * pages.rows, zoom: Math.round(100 * scale) };
+  return getText(undefined, counts.count === 1 ? 'MODAL_WINDOW___PRINT_ONE_PAGE' : 'MODAL_WINDOW___PRINT_PAGE_COUNT', counts);
+};

@@ -1,0 +1,70 @@
+import { toBase64 } from '../../common/base64.ts';
+import { createBreather } from '../../common/breathe.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { writeSvg } from '../../diagrams/paint/drawSvg.ts';
+import { getPageArea } from '../../diagrams/print/paper.ts';
+import { writePrintedPages } from '../../diagrams/print/printedPages.ts';
+import { cleanFileName } from '../../formats/scripts/fileNames.ts';
+import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
+import { savePdf } from '../frame/longRun/savePdf.ts';
+import { showToast } from '../frame/toast/toast.ts';
+import type { Thunk } from '../store/store.ts';
+import type { PrintJob } from './printJob.ts';
+
+/** Pixels need a canvas, which only a page has. */
+export type DrawPng = (job: PrintJob, run: LongRun) => Promise<Uint8Array>;
+
+/** Asks for a file, writes it, and shows it in the system's program for it. */
+export const printDiagram = (job: PrintJob, drawPng: DrawPng): Thunk<Promise<void>> =>
+  async function printDiagramAction(dispatch, getState, { host }) {
+    const title = getText(undefined, 'MODAL_WINDOW___PRINT');
+    const extension = job.pages ? 'pdf' : job.outputFormat;
+    const name = `${getState().mainModel.modelName} diagram - ${job.name}`;
+    const filters = [{ name: extension, extensions: [extension] }];
+    const fileName = `${cleanFileName(name)}.${extension}`;
+    const path = await dispatch(chooseFileToSave({ title, fileName, filters, category: 'documentation' }));
+    if (!path) return;
+
+    try {
+      const write = (run: LongRun) => dispatch(writeFile({ job: { ...job, name }, path, drawPng }, run)).then(() => true);
+      const message = getText(undefined, 'MODAL_WINDOW___PRINT_PROCESSING');
+      if (!(await dispatch(runLong({ title, message }, write)))) return;
+    } catch (failure) {
+      const error = toPlainError(failure);
+      host.main.push('log:write', { kind: 'error', title: `Error while printing to ${job.pages ? 'PDF' : extension}`, data: { error } });
+      const message = getText(undefined, 'MODAL_WINDOW___PRINT_NOT_WRITTEN', { path, problem: error.message });
+      const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
+      await dispatch(showMessageBox({ type: 'error', title, message, buttons }));
+      return;
+    }
+    dispatch(showToast(getText(undefined, 'MODAL_WINDOW___PRINT_WRITTEN', { path })));
+    if (!host.start.isHidden) await host.main.request('links:openPath', { path });
+  };
+
+interface FileRequest {
+  readonly job: PrintJob;
+  readonly path: string;
+  readonly drawPng: DrawPng;
+}
+
+const writeFile = ({ job, path, drawPng }: FileRequest, { signal, report }: LongRun): Thunk<Promise<void>> =>
+  async function writePrintedFileAction(dispatch, _getState, { host: { main } }) {
+    const { pages, chosenPages } = job;
+    const processing = getText(undefined, 'MODAL_WINDOW___PRINT_PROCESSING');
+    const tell = ({ fraction = 0 }) => report({ fraction, message: `${processing} ${Math.round(100 * fraction)}%` });
+
+    if (pages) {
+      const areas = chosenPages.map((page) => getPageArea(pages, page));
+      const html = await writePrintedPages({ ...job, paper: job, title: job.name, areas }, createBreather(signal));
+      await dispatch(savePdf({ path, html }, signal));
+    } else if (job.outputFormat === 'svg') {
+      await main.request('files:writeText', { path, text: writeSvg(job.drawing, job) });
+    } else {
+      const bytes = toBase64(await drawPng(job, { signal, report: tell }));
+      signal.throwIfAborted();
+      await main.request('files:writeBytes', { path, bytes });
+    }
+  };

@@ -1,0 +1,26 @@
+import type { Paper } from '../../diagrams/print/paper.ts';
+import { defineDialog } from '../frame/dialogs/dialogs.ts';
+import { createSlice } from '../store/slice.ts';
+
+export interface PrintSettings extends Paper {
+  readonly outputFormat: 'pdf' | 'highResolutionPdf' | 'png' | 'svg';
+  readonly header: string;
+  readonly footer: string;
+}
+
+declare module '../store/state.ts' {
+  interface WindowState {
+    readonly print: PrintSettings;
+  }
+}
+
+/** They stay from one print to the next. */
+const print = createSlice(
+  'print',
+  { pageSize: 'A4', layout: 'landscape', outputFormat: 'pdf', header: '', footer: '' },
+  { printSettingsChanged: (settings, change: Partial<PrintSettings>): PrintSettings => ({ ...settings, ...change }) },
+);
+
+export const { printSettingsChanged } = print.actions;
+
+export const printDialog = defineDialog<undefined>('printDiagram');

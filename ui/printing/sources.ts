@@ -1,0 +1,58 @@
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { findText, getText } from '../../config/texts/getText.ts';
+import type { DiagramName } from '../../diagrams/diagramName.ts';
+import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { getName } from '../../model/field.ts';
+
+/** Diagrams of one sort. */
+export interface PrintSource {
+  readonly key: string;
+  readonly label: string;
+  readonly diagrams: readonly [PrintedDiagram, ...PrintedDiagram[]];
+}
+
+export interface PrintedDiagram extends DiagramName {
+  readonly name: string;
+}
+
+/** All diagrams that a model has. */
+export const listPrintSources = (target: TargetConfigs, model: Model): readonly PrintSource[] => {
+  const { diagramViews, collections = [], graphConnections = [], views } = model;
+  const isGraph = checkFeature(target, 'graphDB');
+  const name = getText(target, 'MODAL_WINDOW___MODEL');
+  const definitions = getText(target, 'CENTRAL_PANE___TAB_DEFINITIONS_DIAGRAM');
+  const hasDefinitionsDiagram = checkFeature(target, 'erdDefinitions.enabled') && hasFields(model.definitions);
+  const entityLabel =
+    findText(target, 'MODAL_WINDOW___PRINT_DIALOG_LABEL_COLLECTION') || getText(target, 'DOCUMENTATION___COLLECTION');
+
+  const sources: readonly (readonly [key: string, label: string, diagrams: readonly PrintedDiagram[]])[] = [
+    ['graphView', getText(target, 'DOCUMENTATION___GRAPH_DIAGRAM'), isGraph ? [{ kind: 'graph', name }] : []],
+    ['model', name, [{ kind: 'erd', name }]],
+    ['graphDiagramView', getText(target, 'DOCUMENTATION___GRAPH_DIAGRAM_VIEW'), isGraph ? list('graph', diagramViews) : []],
+    ['diagramView', getText(target, 'DOCUMENTATION___ER_DIAGRAM_VIEW'), list('erd', diagramViews)],
+    ['collection', entityLabel, list('tree', [...collections, ...graphConnections])],
+    ['view', getText(target, 'MODAL_WINDOW___PRINT_DIALOG_LABEL_VIEW'), list('tree', views)],
+    ['definitionsDiagram', definitions, hasDefinitionsDiagram ? [{ kind: 'definitions', name: definitions }] : []],
+    ['definitions', getText(target, 'MODAL_WINDOW___PRINT_DEFINITIONS'), listDefinitions(target, model)],
+  ];
+  return sources.flatMap(([key, label, [first, ...others]]) =>
+    first ? [{ key, label, diagrams: [first, ...others] as const }] : [],
+  );
+};
+
+const list = (kind: DiagramName['kind'], items: readonly { readonly id: Id }[] = []): readonly PrintedDiagram[] =>
+  items.map((item) => ({ kind, diagramId: item.id, name: getName(item) }));
+
+const hasFields = (block: Model['definitions']): boolean => Boolean(block?.properties?.length);
+
+const listDefinitions = (target: TargetConfigs, model: Model): readonly PrintedDiagram[] => {
+  const internal = getText(target, 'CENTRAL_PANE___TAB_INTERNAL_DEFINITIONS');
+  const blocks = [
+    [model.definitions, getText(target, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS')] as const,
+    [model.externalDefinitions, getText(target, 'CENTRAL_PANE___TAB_EXTERNAL_DEFINITIONS')] as const,
+    ...(model.collections ?? []).map((entity) => [entity.definitions, `${getName(entity)} - ${internal}`] as const),
+  ];
+  return blocks.flatMap(([block, name]) => (hasFields(block) ? [{ kind: 'tree', diagramId: block?.id, name }] : []));
+};
