@@ -18,6 +18,8 @@ export interface DrawingRequest extends DiagramSource, DiagramName {
 /** A whole diagram with nothing selected, ready for any pen. It leaves the ground as it is. */
 export interface Drawing {
   readonly area: Rectangle;
+  readonly isEmpty: boolean;
+  /** May leave out what is not in the sheet's sight. */
   readonly paint: (sheet: Sheet) => void;
 }
 
@@ -39,5 +41,9 @@ export const getDrawing = (request: DrawingRequest): Drawing => {
   const { area, paint } = draw(request);
   const { x, y, width, height } = enlarge(area ?? emptyArea, erdConfig.padding / 2);
 
-  return { area: { x: Math.floor(x), y: Math.floor(y), width: Math.ceil(width), height: Math.ceil(height) }, paint };
+  return {
+    area: { x: Math.floor(x), y: Math.floor(y), width: Math.ceil(width), height: Math.ceil(height) },
+    isEmpty: !area,
+    paint,
+  };
 };

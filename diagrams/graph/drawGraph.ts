@@ -1,7 +1,9 @@
 import type { Drawer } from '../drawing.ts';
 import { getDiagramContent } from '../scene/diagramContent.ts';
+import { getSight } from '../view.ts';
 import { describeGraph } from './graph.ts';
 import { createGraphScene } from './graphScene.ts';
+import { searchAmong } from './hitGraph.ts';
 import { paintGraph } from './paintGraph.ts';
 
 /** At its stored places: no force moves a node on paper. */
@@ -10,6 +12,7 @@ export const drawGraph: Drawer = (request) => {
   const hiddenContainers = [...(content.hiddenContainers ?? []), ...(request.hiddenContainers ?? [])];
   const graph = describeGraph(request, { ...content, hiddenContainers }, request.diagramId);
   const { items, boundaries } = createGraphScene(graph);
+  const { find } = searchAmong(items);
 
-  return { area: boundaries, paint: (sheet) => paintGraph(sheet, items, graph) };
+  return { area: boundaries, paint: (sheet) => paintGraph(sheet, find(getSight(sheet.view, sheet.size)), graph) };
 };

@@ -4,9 +4,11 @@ import { getBoundaries } from '../geometry/rectangles.ts';
 import { isSwitchedOn } from '../layout/displayOptions.ts';
 import { getDiagramContent } from '../scene/diagramContent.ts';
 import { fontRuler as ruler } from '../scene/fonts.ts';
+import { createGrid } from '../scene/grid.ts';
 import { getHighlights, noSelection } from '../scene/highlights.ts';
 import { createScene, getItemBoundaries, type Scene } from '../scene/scene.ts';
 import { getRectangleName, paintItems } from './paintScene.ts';
+import { createSightFinder } from './sightFinder.ts';
 
 export const drawErd: Drawer = (request) => {
   const content = getDiagramContent(request, request.diagramId);
@@ -16,9 +18,15 @@ export const drawErd: Drawer = (request) => {
   });
   const highlights = getHighlights(scene, noSelection);
   const showsLineNames = !isSwitchedOn(content.displayOptions, 'hideErdRelationshipsNames');
-  const items = [...scene.containers, ...scene.lines, ...scene.boxes, ...scene.annotations];
+  const area = getExtent(scene);
+  // The name of a rectangle may reach far beyond it.
+  const findInSight = createSightFinder([...scene.containers, ...scene.lines, ...scene.boxes], createGrid());
 
-  return { area: getExtent(scene), paint: (sheet) => paintItems({ ...sheet, highlights, showsLineNames }, items) };
+  return {
+    area,
+    paint: (sheet) =>
+      paintItems({ ...sheet, highlights, showsLineNames }, [...findInSight(sheet), ...scene.annotations]),
+  };
 };
 
 /** Also lines that run around the boxes, and the names above rectangles. */

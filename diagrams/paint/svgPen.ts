@@ -35,9 +35,11 @@ export class SvgPen implements Pen {
   #dashes: readonly number[] = [];
   #path: SvgPath = createSvgPath();
   readonly #area: Rectangle;
+  readonly #idPrefix: string;
 
   /** @param area what the picture shows. It keeps the units of the diagram, so that few elements need a transform. */
-  constructor(area: Rectangle) {
+  constructor(area: Rectangle, idPrefix = '') {
+    this.#idPrefix = idPrefix;
     this.#area = area;
   }
 
@@ -107,7 +109,7 @@ export class SvgPen implements Pen {
   }
 
   clip(): void {
-    const id = `clip${this.#elements.length}`;
+    const id = `${this.#idPrefix}clip${this.#elements.length}`;
     this.#elements.push(`<clipPath id="${id}">`);
     this.#add('path', `d="${this.#path.print()}"`);
     this.#elements.push(`</clipPath><g clip-path="url(#${id})">`);
@@ -123,13 +125,13 @@ export class SvgPen implements Pen {
     if (!text) return;
     const anchor = anchors[this.textAlign] ?? '';
     const look = `${printFont(this.font)} ${printPaint('fill', this.fillStyle)}${anchor}`;
-    this.#add('text', `x="${short(x)}" y="${short(y)}" ${look}`, escape(text));
+    this.#add('text', `x="${short(x)}" y="${short(y)}" ${look}`, escapeXml(text));
   }
 
   /** Only images that the picture can hold itself: whoever opens it shall not be sent to an address. */
   drawImageAt(address: string, area: Rectangle): boolean {
     const isHeld = address.startsWith('data:image/');
-    if (isHeld) this.#add('image', `${printArea(area)} href="${escape(address)}"`);
+    if (isHeld) this.#add('image', `${printArea(area)} href="${escapeXml(address)}"`);
     return isHeld;
   }
 
@@ -138,7 +140,7 @@ export class SvgPen implements Pen {
     const { x, y, width, height } = this.#area;
     const size = `width="${short(width * scale)}" height="${short(height * scale)}"`;
     const box = `viewBox="${[x, y, width, height].map(short).join(' ')}"`;
-    const text = `font-family="${escape(fontFamily)}" style="font-kerning:none" xml:space="preserve"`;
+    const text = `font-family="${escapeXml(fontFamily)}" style="font-kerning:none" xml:space="preserve"`;
     return `<svg xmlns="http://www.w3.org/2000/svg" ${size} ${box} ${text}>\n${this.#elements.join('\n')}\n</svg>\n`;
   }
 
@@ -183,5 +185,5 @@ const printFont = (font: string): string => {
 };
 
 /** XML has no way to write control characters or half a pair. */
-const escape = (text: string): string =>
+export const escapeXml = (text: string): string =>
   text.replaceAll(/[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu, ' ').replaceAll(/[&<>"]/g, (letter) => `&#${letter.charCodeAt(0)};`);

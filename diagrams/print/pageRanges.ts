@@ -10,8 +10,8 @@ export const readPageRanges = (text: string, count: number): readonly number[] =
   return [...pages].toSorted((one, other) => one - other);
 };
 
-export const writePageRanges = (pages: ReadonlySet<number>): string => {
-  const sorted = [...pages].toSorted((one, other) => one - other);
+export const writePageRanges = (chosen: readonly number[]): string => {
+  const [pages, sorted] = [new Set(chosen), chosen.toSorted((one, other) => one - other)];
   const lasts = sorted.filter((page) => !pages.has(page + 1));
   return sorted
     .filter((page) => !pages.has(page - 1))

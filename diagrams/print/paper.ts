@@ -62,5 +62,10 @@ export const cutIntoPages = (area: Rectangle, paper: Paper, scale: number): Page
 
 export const getPageArea = ({ columns, rows, area }: Pages, page: number): Rectangle => {
   const [width, height] = [area.width / columns, area.height / rows];
-  return { x: area.x + ((page - 1) % columns) * width, y: area.y + Math.floor((page - 1) / columns) * height, width, height };
+  return {
+    x: area.x + ((page - 1) % columns) * width,
+    y: area.y + Math.floor((page - 1) / columns) * height,
+    width,
+    height,
+  };
 };

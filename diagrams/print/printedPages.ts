@@ -1,7 +1,7 @@
 import { mapBreathing, type Breathe } from '../../common/breathe.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import type { Drawing } from '../drawing.ts';
-import { writeSvg } from '../paint/drawSvg.ts';
+import { writeSvg } from '../paint/writeSvg.ts';
 import { escapeXml } from '../paint/svgPen.ts';
 import type { Theme } from '../paint/theme.ts';
 import { fontFamily } from '../scene/fonts.ts';

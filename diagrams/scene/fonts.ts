@@ -1,8 +1,8 @@
 import { letterWidths } from './letterWidths.ts';
 import { createTextRuler, type TextRuler, type TextStyle } from './textRuler.ts';
 
-/** The page loads the first. A picture that is opened elsewhere may have to do with the others. */
-export const fontFamily = '"IBM Plex Sans Variable", "IBM Plex Sans", system-ui, sans-serif';
+/** The page loads the first. A picture that is opened elsewhere may have to do with the others, which are no wider. */
+export const fontFamily = '"IBM Plex Sans Variable", "IBM Plex Sans", Helvetica, Arial, sans-serif';
 
 interface Font {
   readonly size: number;

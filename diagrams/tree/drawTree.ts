@@ -1,11 +1,12 @@
 import type { IdPath } from '../../model/ids.ts';
 import type { Drawer } from '../drawing.ts';
 import { enlarge } from '../geometry/rectangles.ts';
-import { SvgPen } from '../paint/svgPen.ts';
+import { createSightFinder } from '../paint/sightFinder.ts';
 import { themes, type Theme } from '../paint/theme.ts';
-import { fontRuler as ruler } from '../scene/fonts.ts';
+import { writeSvg } from '../paint/writeSvg.ts';
+import { createGridOf } from '../scene/grid.ts';
 import { paintTree } from './paintTree.ts';
-import { createTree } from './tree.ts';
+import { createTree, type TreeNode } from './tree.ts';
 import { getTreeColor, getTreeDisplay, getTreePath, type TreeSource } from './treeSource.ts';
 
 interface WholeTree extends TreeSource {
@@ -27,21 +28,20 @@ export const drawTreeSvg = ({
   scale,
   ...request
 }: WholeTree & { readonly theme?: Theme; readonly scale?: number }): string | undefined => {
-  const { area: painted, paint } = drawWholeTree(request);
-  if (!painted) return undefined;
-
-  const area = enlarge(painted, margin);
-  const pen = new SvgPen(area);
-  pen.fillStyle = theme.canvas;
-  pen.fillRect(area.x, area.y, area.width, area.height);
-  paint({ pen, view: { x: area.x, y: area.y, zoom: 1 }, size: area, pixelRatio: 1, theme, ruler });
-
-  return pen.print(scale);
+  const { area, paint } = drawWholeTree(request);
+  return area && writeSvg({ area: enlarge(area, margin), paint }, { theme, scale });
 };
 
 /** Nothing is collapsed or selected. */
 const drawWholeTree = (request: WholeTree): ReturnType<Drawer> => {
   const tree = createTree({ ...request, display: getTreeDisplay(request.options) });
   const look = { color: getTreeColor(request, request.path), selected: new Set<never>() };
-  return { area: tree?.boundaries, paint: (sheet) => tree && paintTree({ ...sheet, ...look }, tree) };
+  const findInSight = createSightFinder(
+    tree?.nodes ?? [],
+    createGridOf<TreeNode>((node) => node),
+  );
+  return {
+    area: tree?.boundaries,
+    paint: (sheet) => tree && paintTree({ ...sheet, ...look }, tree, findInSight(sheet)),
+  };
 };

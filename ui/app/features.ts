@@ -18,6 +18,7 @@ import { overviewFeature } from '../overview/feature.ts';
 import { pluginsFeature } from '../plugins/feature.ts';
 import { polyglotFeature } from '../polyglot/feature.ts';
 import { previewFeature } from '../preview/feature.ts';
+import { printingFeature } from '../printing/feature.ts';
 import { propertiesFeature } from '../properties/feature.ts';
 import { scriptsFeature } from '../scripts/feature.ts';
 import { validationFeature } from '../validation/feature.ts';
@@ -44,6 +45,7 @@ export const features: readonly Feature[] = [
   scriptsFeature,
   documentsFeature,
   apiFeature,
+  printingFeature,
   discoveryFeature,
   namingFeature,
   validationFeature,

@@ -29,13 +29,19 @@ export const Preview = ({ job, onChoosePages }: PreviewProps) => {
     pen.fillRect(0, 0, canvas.current.width, canvas.current.height);
     // From far, the details that the file has would be a grey haze.
     const zoom = fitting < 0.15 ? fitting : 1;
-    const [view, size] = [{ x: x * zoom, y: y * zoom, zoom }, { width: width * zoom, height: height * zoom }];
+    const [view, size] = [
+      { x: x * zoom, y: y * zoom, zoom },
+      { width: width * zoom, height: height * zoom },
+    ];
     drawing.paint({ pen, view, size, pixelRatio: scale / zoom, theme, ruler });
   }, [drawing, theme, x, y, width, height]);
 
   const count = pages && !isTooLarge ? pages.columns * pages.rows : 0;
   const chosen = new Set(job.chosenPages);
-  const toggle = (page: number) => onChoosePages(writePageRanges(chosen.symmetricDifference(new Set([page]))));
+  const toggle = (page: number) => {
+    const others = job.chosenPages.filter((each) => each !== page);
+    onChoosePages(writePageRanges(chosen.has(page) ? others : [...others, page]));
+  };
 
   return (
     <div className="print-sheet" style={{ '--ratio': width / height, '--columns': pages?.columns } as CSSProperties}>

@@ -43,7 +43,8 @@ export const PrintDialog = ({ onAnswer }: DialogProps<undefined, void>) => {
   );
   const choice = drawing && { ...settings, ...chosen, drawing };
   const job: PrintJob | undefined = choice && { ...choice, ...planPrint(choice), name: diagram.name, theme };
-  const isReady = job !== undefined && !job.drawing.isEmpty && !job.isTooLarge && (!job.pages || job.chosenPages.length > 0);
+  const isReady =
+    job !== undefined && !job.drawing.isEmpty && !job.isTooLarge && (!job.pages || job.chosenPages.length > 0);
   // Whatever cuts the diagram anew chooses all of its pages again.
   const choose = (change: Partial<Chosen>) => setChosen({ ...chosen, pageRanges: undefined, ...change });
 
@@ -107,7 +108,11 @@ const tryDrawing = (source: DiagramSource, { diagram, displayName }: Chosen): Th
     try {
       return getDrawing({ ...source, ...diagram, options: { ...source.options, namingConvention: { displayName } } });
     } catch (error) {
-      host.main.push('log:write', { kind: 'error', title: 'Error while printing diagram', data: { error: toPlainError(error) } });
+      host.main.push('log:write', {
+        kind: 'error',
+        title: 'Error while printing diagram',
+        data: { error: toPlainError(error) },
+      });
       return undefined;
     }
   };
@@ -117,5 +122,9 @@ const describe = ({ pages, chosenPages, size, scale, isTooLarge }: PrintJob): st
   if (!pages) return getText(undefined, 'MODAL_WINDOW___PRINT_PIXELS', { ...size });
 
   const counts = { chosen: chosenPages.length, count: pages.columns * pages.rows, zoom: Math.round(100 * scale) };
-  return getText(undefined, counts.count === 1 ? 'MODAL_WINDOW___PRINT_ONE_PAGE' : 'MODAL_WINDOW___PRINT_PAGE_COUNT', counts);
+  return getText(
+    undefined,
+    counts.count === 1 ? 'MODAL_WINDOW___PRINT_ONE_PAGE' : 'MODAL_WINDOW___PRINT_PAGE_COUNT',
+    counts,
+  );
 };

@@ -24,7 +24,7 @@ interface SettingsProps {
 }
 
 const toChoices = <Value extends string>(texts: Readonly<Record<Value, TextKey>>) =>
-  (Object.keys(texts) as Value[]).map((value) => [value, getText(undefined, texts[value])] as const);
+  (Object.keys(texts) as Value[]).map((value) => [value, getText<TextKey>(undefined, texts[value])] as const);
 
 const pageSizes = toChoices<Paper['pageSize']>({
   A0: 'MODAL_WINDOW___A0',
@@ -37,8 +37,13 @@ const pageSizes = toChoices<Paper['pageSize']>({
   Ledger: 'MODAL_WINDOW___LEDGER',
 });
 const layouts = toChoices({ portrait: 'MODAL_WINDOW___PORTRAIT', landscape: 'MODAL_WINDOW___LANDSCAPE' });
-const nameKinds = toChoices({ business: 'MODAL_WINDOW___PRINT_BUSINESS_NAMES', technical: 'MODAL_WINDOW___PRINT_TECHNICAL_NAMES' });
-const zooms = [10, 25, 33, 50, 67, 75, 100, 125, 150, 200, 300, 400].map((zoom) => [String(zoom / 100), `${zoom}%`] as const);
+const nameKinds = toChoices({
+  business: 'MODAL_WINDOW___PRINT_BUSINESS_NAMES',
+  technical: 'MODAL_WINDOW___PRINT_TECHNICAL_NAMES',
+});
+const zooms = [10, 25, 33, 50, 67, 75, 100, 125, 150, 200, 300, 400].map(
+  (zoom) => [String(zoom / 100), `${zoom}%`] as const,
+);
 const zoomsOnPaper = [...toChoices({ fit: 'MODAL_WINDOW___PRINT_FIT' }), ...zooms];
 
 export const Settings = ({ sources, chosen, job, onChoose }: SettingsProps) => {
@@ -107,7 +112,7 @@ const PaperSettings = ({ job, onChoose }: Pick<SettingsProps, 'onChoose'> & { re
           <input
             className="input"
             placeholder="1-3, 7"
-            value={job.pageRanges ?? writePageRanges(new Set(job.chosenPages))}
+            value={job.pageRanges ?? writePageRanges(job.chosenPages)}
             aria-invalid={job.chosenPages.length === 0 && !job.isTooLarge}
             onChange={({ target }) => onChoose({ pageRanges: target.value })}
           />
@@ -115,7 +120,11 @@ const PaperSettings = ({ job, onChoose }: Pick<SettingsProps, 'onChoose'> & { re
       )}
       {margins.map(([key, text]) => (
         <Row key={key} label={getText(undefined, text)}>
-          <input className="input" value={job[key]} onChange={({ target }) => dispatch(printSettingsChanged({ [key]: target.value }))} />
+          <input
+            className="input"
+            value={job[key]}
+            onChange={({ target }) => dispatch(printSettingsChanged({ [key]: target.value }))}
+          />
         </Row>
       ))}
     </>
@@ -141,7 +150,12 @@ interface SelectProps<Value extends string> extends ChoiceProps<Value> {
 /** Also with one choice: it says what is printed. */
 const Select = <Value extends string>({ label, value, choices, onChange, isFirst }: SelectProps<Value>) => (
   <Row label={label}>
-    <select className="input" value={value} data-autofocus={isFirst} onChange={({ target }) => onChange(target.value as Value)}>
+    <select
+      className="input"
+      value={value}
+      data-autofocus={isFirst}
+      onChange={({ target }) => onChange(target.value as Value)}
+    >
       {choices.map(([each, text]) => (
         <option key={each} value={each}>
           {text}

@@ -2,7 +2,7 @@ import { toBase64 } from '../../common/base64.ts';
 import { createBreather } from '../../common/breathe.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { writeSvg } from '../../diagrams/paint/drawSvg.ts';
+import { writeSvg } from '../../diagrams/paint/writeSvg.ts';
 import { getPageArea } from '../../diagrams/print/paper.ts';
 import { writePrintedPages } from '../../diagrams/print/printedPages.ts';
 import { cleanFileName } from '../../formats/scripts/fileNames.ts';
@@ -29,12 +29,17 @@ export const printDiagram = (job: PrintJob, drawPng: DrawPng): Thunk<Promise<voi
     if (!path) return;
 
     try {
-      const write = (run: LongRun) => dispatch(writeFile({ job: { ...job, name }, path, drawPng }, run)).then(() => true);
+      const write = (run: LongRun) =>
+        dispatch(writeFile({ job: { ...job, name }, path, drawPng }, run)).then(() => true);
       const message = getText(undefined, 'MODAL_WINDOW___PRINT_PROCESSING');
       if (!(await dispatch(runLong({ title, message }, write)))) return;
     } catch (failure) {
       const error = toPlainError(failure);
-      host.main.push('log:write', { kind: 'error', title: `Error while printing to ${job.pages ? 'PDF' : extension}`, data: { error } });
+      host.main.push('log:write', {
+        kind: 'error',
+        title: `Error while printing to ${job.pages ? 'PDF' : extension}`,
+        data: { error },
+      });
       const message = getText(undefined, 'MODAL_WINDOW___PRINT_NOT_WRITTEN', { path, problem: error.message });
       const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
       await dispatch(showMessageBox({ type: 'error', title, message, buttons }));

@@ -15,7 +15,7 @@ export interface PrintChoice extends PrintSettings {
 }
 
 /** All that the file is made from. */
-export interface PrintJob extends PrintChoice, PrintPlan {
+export interface PrintJob extends Omit<PrintChoice, 'zoom'>, PrintPlan {
   readonly name: string;
   readonly theme: Theme;
 }
@@ -40,7 +40,10 @@ export const planPrint = (choice: PrintChoice): PrintPlan => {
   const { area } = drawing;
   const zoom = getZoom(choice);
   const scale = zoom === 'fit' ? getFittingScale(area, choice) : zoom;
-  const size = { width: Math.max(1, Math.floor(area.width * scale)), height: Math.max(1, Math.floor(area.height * scale)) };
+  const size = {
+    width: Math.max(1, Math.floor(area.width * scale)),
+    height: Math.max(1, Math.floor(area.height * scale)),
+  };
   if (isImage(outputFormat)) {
     const isTooLarge = outputFormat === 'png' && size.width * size.height > mostPixels;
     return { zoom, scale, size, chosenPages: [], isTooLarge };
@@ -49,7 +52,14 @@ export const planPrint = (choice: PrintChoice): PrintPlan => {
   const pages = cutIntoPages(area, choice, scale);
   const count = pages.columns * pages.rows;
   const isTooLarge = count > mostPages;
-  return { zoom, scale, size, pages, chosenPages: isTooLarge ? [] : readPageRanges(pageRanges ?? '1-', count), isTooLarge };
+  return {
+    zoom,
+    scale,
+    size,
+    pages,
+    chosenPages: isTooLarge ? [] : readPageRanges(pageRanges ?? '1-', count),
+    isTooLarge,
+  };
 };
 
 export const isImage = (format: PrintSettings['outputFormat']): boolean => format === 'png' || format === 'svg';

@@ -2,9 +2,9 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
 import type { DiagramName } from '../../diagrams/diagramName.ts';
-import type { Id } from '../../model/ids.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { getName } from '../../model/field.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 
 /** Diagrams of one sort. */
 export interface PrintSource {
@@ -30,7 +30,11 @@ export const listPrintSources = (target: TargetConfigs, model: Model): readonly 
   const sources: readonly (readonly [key: string, label: string, diagrams: readonly PrintedDiagram[]])[] = [
     ['graphView', getText(target, 'DOCUMENTATION___GRAPH_DIAGRAM'), isGraph ? [{ kind: 'graph', name }] : []],
     ['model', name, [{ kind: 'erd', name }]],
-    ['graphDiagramView', getText(target, 'DOCUMENTATION___GRAPH_DIAGRAM_VIEW'), isGraph ? list('graph', diagramViews) : []],
+    [
+      'graphDiagramView',
+      getText(target, 'DOCUMENTATION___GRAPH_DIAGRAM_VIEW'),
+      isGraph ? list('graph', diagramViews) : [],
+    ],
     ['diagramView', getText(target, 'DOCUMENTATION___ER_DIAGRAM_VIEW'), list('erd', diagramViews)],
     ['collection', entityLabel, list('tree', [...collections, ...graphConnections])],
     ['view', getText(target, 'MODAL_WINDOW___PRINT_DIALOG_LABEL_VIEW'), list('tree', views)],
@@ -42,7 +46,7 @@ export const listPrintSources = (target: TargetConfigs, model: Model): readonly 
   );
 };
 
-const list = (kind: DiagramName['kind'], items: readonly { readonly id: Id }[] = []): readonly PrintedDiagram[] =>
+const list = (kind: DiagramName['kind'], items: readonly TreeItem[] = []): readonly PrintedDiagram[] =>
   items.map((item) => ({ kind, diagramId: item.id, name: getName(item) }));
 
 const hasFields = (block: Model['definitions']): boolean => Boolean(block?.properties?.length);

@@ -1,3 +1,4 @@
+import printer from 'lucide-static/icons/printer.svg?raw';
 import type { TextKey } from '../../../config/texts/getText.ts';
 import type { IconName } from '../../look/Icon.tsx';
 import type { CommandId, CommandMenu } from '../../frame/commands/commandId.ts';
@@ -34,5 +35,6 @@ export const toolbarItems: readonly (readonly ToolbarItem[])[] = [
     { command: 'distributeHorizontally', icon: 'alignHorizontalDistributeCenter', isExtra: true },
     { command: 'distributeVertically', icon: 'alignVerticalDistributeCenter', isExtra: true },
   ],
+  [{ command: 'printDiagram', icon: { drawing: printer }, isExtra: true }],
   [{ text: 'TOOLBAR___DISPLAY_OPTIONS', menu: displayOptions }],
 ];
