@@ -28,14 +28,14 @@ test('a person prints some pages of a diagram, saves it as pictures, and hears o
   await person.findBox('orders');
   await person.press('Control+p');
   await person.see('Zoom:');
-  await page.select('select:has([value=fit])', '2');
+  await page.select('.printing select:has([value=fit])', '2');
   await person.click('Page 2');
   expect(await page.$eval('.modal-footer [role=status]', ({ textContent }) => textContent)).toBe('8 of 9 pages');
   expect((await print('pdf')).toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(8);
 
   // Wider than a tile. The browser judges the file: it shows the ground of the last container where that stands.
   await page.select('.print-format select', 'png');
-  await page.select('select:has([value="4"])', '4');
+  await page.select('.printing select:has([value="4"])', '4');
   const colors = await page.evaluate(
     async (bytes) => {
       const image = await createImageBitmap(new Blob([Uint8Array.from(atob(bytes), (letter) => letter.charCodeAt(0))]));
@@ -48,7 +48,7 @@ test('a person prints some pages of a diagram, saves it as pictures, and hears o
   expect(colors).toEqual([true, false]);
 
   await page.select('.print-format select', 'svg');
-  await page.select('select:has([value=collection])', 'collection');
+  await page.select('.printing select:has([value=collection])', 'collection');
   expect(String(await print('svg'))).toContain('>street<');
 
   writeFileSync(join(folder, 'locked.svg'), 'old', { mode: 0o444 });

@@ -111,7 +111,6 @@ const PaperSettings = ({ job, onChoose }: Pick<SettingsProps, 'onChoose'> & { re
         <Row label={`${getText(undefined, 'MODAL_WINDOW___PAGES_TO_PRINT')}:`}>
           <input
             className="input"
-            placeholder="1-3, 7"
             value={job.pageRanges ?? writePageRanges(job.chosenPages)}
             aria-invalid={job.chosenPages.length === 0 && !job.isTooLarge}
             onChange={({ target }) => onChoose({ pageRanges: target.value })}

@@ -1,4 +1,3 @@
-import printer from 'lucide-static/icons/printer.svg?raw';
 import type { TextKey } from '../../../config/texts/getText.ts';
 import type { IconName } from '../../look/Icon.tsx';
 import type { CommandId, CommandMenu } from '../../frame/commands/commandId.ts';
@@ -35,6 +34,5 @@ export const toolbarItems: readonly (readonly ToolbarItem[])[] = [
     { command: 'distributeHorizontally', icon: 'alignHorizontalDistributeCenter', isExtra: true },
     { command: 'distributeVertically', icon: 'alignVerticalDistributeCenter', isExtra: true },
   ],
-  [{ command: 'printDiagram', icon: { drawing: printer }, isExtra: true }],
   [{ text: 'TOOLBAR___DISPLAY_OPTIONS', menu: displayOptions }],
 ];
