@@ -27,5 +27,7 @@ export interface SystemData {
   readonly alwaysPreserveWhenAdded?: boolean;
   readonly isEditableReference?: boolean;
   readonly isRootReferenceInVodaravoEntity?: boolean;
+  /** On a relationship whose ends are embedded in each other already. */
+  readonly isDenormalized?: boolean;
   readonly [key: string]: unknown;
 }

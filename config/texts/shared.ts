@@ -2,6 +2,7 @@ import { comparingTexts } from './dialogs/comparing.ts';
 import { generalTexts } from './dialogs/general.ts';
 import { itemsTexts } from './dialogs/items.ts';
 import { modelsTexts } from './dialogs/models.ts';
+import { denormalizationTexts } from './dialogs/denormalization.ts';
 import { namingTexts } from './dialogs/naming.ts';
 import { optionsTexts } from './dialogs/options.ts';
 import { pluginsTexts } from './dialogs/plugins.ts';
@@ -60,6 +61,7 @@ export const sharedTexts = {
   ...itemsTexts,
   ...printingTexts,
   ...optionsTexts,
+  ...denormalizationTexts,
   ...namingTexts,
   ...pluginsTexts,
   ...referencesTexts,

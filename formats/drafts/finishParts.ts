@@ -13,7 +13,10 @@ import { findTypeOfKind } from './typeOfKind.ts';
 /** What is done to nested entities of any source: normalization where it was chosen, and what the target asks for. */
 export const finishParts = ({ target, model, options }: PartsRequest, read: ModelParts): ModelParts => {
   const keyType = findTypeOfKind(target, 'int64');
-  const flat = isNormalizing(options) ? { ...read, ...normalize({ target, model, keyType, ...read }) } : read;
+  const { invertsDocuments } = options;
+  const flat = isNormalizing(options)
+    ? { ...read, ...normalize({ target, model, keyType, invertsDocuments, ...read }) }
+    : read;
   const edges = flat.relationships?.filter(({ level }) => level === 'entity') ?? [];
   const graphConnections = edges.map(({ id, name }) => ({ id, name, properties: [] }));
   const collections = flat.collections?.map((entity) => placePrimaryKey(target, entity));

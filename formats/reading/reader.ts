@@ -68,6 +68,8 @@ export interface ReadOptions {
   readonly fieldOrder?: 'field' | 'alphabetical';
   /** Nested objects become entities of their own. */
   readonly normalization?: boolean;
+  /** With normalization: an object of one place shares the key of what holds it. */
+  readonly invertsDocuments?: boolean;
   /** SQL: a key of the dialect table. */
   readonly dialect?: string;
   /** JSON and YAML: the person says that it is a schema, whether or not it has `$schema`. */

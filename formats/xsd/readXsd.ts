@@ -38,7 +38,8 @@ export const readXsd: Reader = async (given) => {
   const joined = createRelationships(drafting, drafts, constraints);
   const definitions = draftDefinitions();
 
-  const result = buildParts(request, { ...joined, definitions }, schemas.warnings);
+  const options = { ...request.options, invertsDocuments: true };
+  const result = buildParts({ ...request, options }, { ...joined, definitions }, schemas.warnings);
   if (!checkFeature(request.target, 'nestedCollections')) return result;
 
   const collections = setParentChildCollectionIds(drafting, result.parts.collections ?? []);

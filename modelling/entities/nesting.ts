@@ -13,6 +13,14 @@ import { withNested } from './membership.ts';
 export const getParentIds = ({ parentCollection, parentCollections = [] }: Entity): readonly Id[] =>
   [...new Set([...parentCollections, parentCollection ?? ''])].filter(Boolean);
 
+/** The entities that are nested in each, in the order of the model. */
+export const groupByParent = (entities: readonly Entity[]): ReadonlyMap<Id, readonly Entity[]> => {
+  const pairs = entities.flatMap((child) =>
+    getParentIds(child).flatMap((id) => (indexById(entities).has(id) ? { id, child } : [])),
+  );
+  return new Map([...Map.groupBy(pairs, ({ id }) => id)].map(([id, own]) => [id, own.map(({ child }) => child)]));
+};
+
 interface Parents {
   readonly childId: Id;
   readonly parentIds: readonly Id[];

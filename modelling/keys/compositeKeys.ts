@@ -65,10 +65,20 @@ export const reorganizeCompositeKeys = (target: TargetConfigs, entities: readonl
   const properties = getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' });
   const keywords = [...new Set(getCompositeKeyPaths(properties).map(([keyword = '']) => keyword))];
 
+  const owners = new Map(entities.flatMap((entity) => [...indexFields(entity).keys()].map((id) => [id, entity])));
+  const arriving = new Map(
+    keywords.map((keyword) => {
+      const rows = entities.flatMap((entity) => listOf(entity[keyword]));
+      const parts = rows.flatMap((row) => listKeyIds(row).map((id) => ({ row, owner: owners.get(id) })));
+      return [keyword, Map.groupBy(parts, ({ owner }) => owner)];
+    }),
+  );
+
   return entities.map((entity) => {
     const fields = indexFields(entity);
     const withKeys = keywords.reduce<Entity>((changed, keyword) => {
-      const all = entities.flatMap((owner) => listOf(owner[keyword]));
+      const ofFields = arriving.get(keyword)?.get(entity) ?? [];
+      const all = [...listOf(entity[keyword]), ...ofFields.map(({ row }) => row)];
       return all.length > 0 ? { ...changed, [keyword]: uniqueRows(all) } : changed;
     }, entity);
     const isOwn = (row: KeyRow): boolean => row.keyId === undefined || fields.has(row.keyId);
@@ -87,6 +97,9 @@ export const reorganizeCompositeKeys = (target: TargetConfigs, entities: readonl
     }, own);
   });
 };
+
+const listKeyIds = (row: Row): readonly Id[] =>
+  typeof row['keyId'] === 'string' ? [row['keyId']] : Object.values(row).flatMap(listOf).flatMap(listKeyIds);
 
 const hasKeys = (group: Row): boolean =>
   Object.values(group).some((value) => listOf(value).some((row) => 'keyId' in row));

@@ -40,6 +40,11 @@ export const sourceKinds = {
     type: 'LINEAGE___SOURCE_TYPE_OPTION_TARGET_COPY_PASTE',
     format: 'model',
   },
+  denormalization: {
+    name: 'LINEAGE___DENORMALIZATION',
+    type: 'LINEAGE___SOURCE_TYPE_OPTION_TARGET_DENORMALIZATION',
+    format: 'model',
+  },
   renamedField: { name: 'LINEAGE___RENAMED_FIELD', type: 'LINEAGE___SOURCE_TYPE_OPTION_RENAME_FIELD', format: 'model' },
   renamedEntity: {
     name: 'LINEAGE___RENAMED_COLLECTION',

@@ -29,6 +29,8 @@ export interface FieldSource {
   readonly lineageSrcEntityTechName?: string;
   readonly lineageSourceAttrBusName?: string;
   readonly lineageSourceAttrTechName?: string;
+  /** The foreign key that an embedded entity stands for, and the field that it led to. */
+  readonly lineageForeignKeys?: Readonly<Record<string, unknown>>;
 }
 
 export const getModelSources = (model: Model): readonly ModelSource[] => (model.sources ?? []) as ModelSource[];

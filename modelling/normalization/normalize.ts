@@ -1,22 +1,22 @@
-import type { TargetConfigs } from '../../config/target.ts';
+import { checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import type { Definition, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath, withIdsOf } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick } from '../../model/objects.ts';
-import { type Cardinality, getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
-import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
+import { pick } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { groupByParent } from '../entities/nesting.ts';
 import { getCollection, getEmptyDefinitions } from '../items/newEntities.ts';
-import { getField } from '../items/newFields.ts';
+import { reorganizeCompositeKeys } from '../keys/compositeKeys.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
 import { joinFields } from '../relationships/joinFields.ts';
+import { addForeignKeys, hasKey, type KeyMaking, type Link, type Table } from './foreignKeys.ts';
 import { createUnfolder, type Unfolded } from './unfold.ts';
 
-export interface Normalization extends Partial<Normalized> {
-  readonly target: TargetConfigs;
+export interface Normalization extends Partial<Normalized>, KeyMaking {
   readonly model: Model;
-  /** The type of the keys that are made for entities without one. */
-  readonly keyType?: { readonly type: string; readonly values?: Readonly<Record<string, unknown>> };
+  /** A document that stands in one place only takes the key of its holder, where that has one and it has none. */
+  readonly invertsDocuments?: boolean | undefined;
 }
 
 interface Normalized {
@@ -27,6 +27,7 @@ interface Normalized {
 
 /**
  * Entities without nesting: each document and each array becomes an entity, joined to its holder by a foreign key.
+ * An array of foreign keys becomes a junction entity, and an entity that is nested in another shares its key.
  * A definition becomes one entity however often it is used, so types that contain themselves come to an end.
  * What is made has ids that follow from those of its source: a derived model finds it again at the next update.
  */
@@ -37,17 +38,19 @@ export const normalize = (normalization: Normalization): Normalized => {
   const repoint = (end: RelationshipRecord['parentField']): readonly IdPath[] =>
     getFieldPaths(end).map((path) => pathsByField.get(path.at(-1) ?? '') ?? path);
   const kept = relationships.map((relationship) => {
+    if (relationship.level === 'entity') return relationship;
+
     const [parentField, childField] = [repoint(relationship.parentField), repoint(relationship.childField)];
     const parentCollection = parentField[0]?.[0] ?? relationship.parentCollection;
     const childCollection = childField[0]?.[0] ?? relationship.childCollection;
     return { ...relationship, parentField, childField, parentCollection, childCollection };
   });
 
-  const joined = new Set(kept.map(({ parentCollection, childCollection }) => `${parentCollection} ${childCollection}`));
-  const ends = links
-    .filter(({ parent, child }) => !joined.has(`${parent.entity.id} ${child.entity.id}`))
-    .map((link) => addForeignKey(normalization, link));
-  const entities = tables.map(({ entity, fields }) => ({ ...entity, properties: fields }));
+  const ends = addForeignKeys(normalization, { tables, links, relationships: kept });
+  const entities = reorganizeCompositeKeys(
+    target,
+    tables.map(({ entity, fields }) => ({ ...entity, properties: fields })),
+  );
   const named = { ...model, collections: entities };
 
   return {
@@ -60,123 +63,112 @@ export const normalize = (normalization: Normalization): Normalized => {
   };
 };
 
-/** An entity while its fields are gathered. */
-interface Table {
-  readonly entity: Entity;
-  readonly fields: Field[];
-  readonly makeUnique: (name: string) => string;
-}
-
-interface Link {
-  readonly id: Id;
-  readonly parent: Table;
-  readonly child: Table;
-  /** What the names of the child's new fields begin with. */
-  readonly prefix: string;
-  readonly required: boolean;
-  readonly childCardinality: Cardinality;
-}
-
-const takeApart = ({ target, collections = [] }: Normalization, unfold: (holder: TreeItem) => readonly Unfolded[]) => {
-  const makeUnique = createNameChecker({ fieldKeyword: 'collectionName', siblings: collections });
+const takeApart = (normalization: Normalization, unfold: (holder: TreeItem) => readonly Unfolded[]) => {
+  const { collections = [] } = normalization;
+  const createEntity = createEntityMaker(normalization);
   const sources = new Map<Id, { readonly holder: TreeItem; readonly table: Table }>();
   const links: Link[] = [];
   const pathsByField = new Map<Id, IdPath>();
 
   const addTable = (holder: TreeItem, entity: Entity): Table => {
-    const table = { entity, fields: [], makeUnique: createNameChecker({ fieldKeyword: 'name', siblings: [] }) };
+    const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: [] });
+    const table = { entity, fields: [], makeUnique, isMade: entity.id !== holder.id };
     sources.set(holder.id, { holder, table });
     return table;
   };
-  const tableOf = (holder: TreeItem, above: Table): Table => {
-    const known = sources.get(holder.id);
-    if (known) return known.table;
-
-    const collectionName = makeUnique(holder.name ?? above.entity.collectionName);
-    const data = { ...pick(holder, ['description']), ...pick(above.entity, ['bucketId']), collectionName };
-    const create = () => getCollection({ target, data: { ...data, normalizationSourceFieldId: holder.id } });
-    return addTable(holder, withIdsOf(getAssociatedId('entity', holder.id), create));
-  };
+  const tableOf = (holder: TreeItem, above: Table): Table =>
+    sources.get(holder.id)?.table ?? addTable(holder, createEntity(holder, above.entity));
 
   for (const entity of collections)
     addTable(entity, { ...entity, definitions: getEmptyDefinitions(getAssociatedId('definitions', entity.id)) });
   // The loop also reaches the tables that it adds.
   for (const { holder, table } of sources.values()) {
-    for (const { field, nested, isRepeated } of unfold(holder)) {
-      const { name = '', required = false } = field;
+    for (const unfolded of unfold(holder)) {
+      const { field, nested } = unfolded;
       const idHere = (): Id => getAssociatedId(field.id, table.entity.id);
-      if (!nested) {
-        // The fields of a definition may stand in several entities.
-        const id = pathsByField.has(field.id) ? idHere() : field.id;
-        table.fields.push({ ...field, id, name: table.makeUnique(name) });
-        pathsByField.set(id, [table.entity.id, id]);
-      } else if (isRepeated) {
-        const prefix = table.entity.collectionName;
-        links.push({
-          id: idHere(),
-          parent: table,
-          child: tableOf(nested, table),
-          prefix,
-          required: false,
-          childCardinality: 'n',
-        });
-      } else {
-        links.push({
-          id: idHere(),
-          parent: tableOf(nested, table),
-          child: table,
-          prefix: name,
-          required,
-          childCardinality: '1',
-        });
+      if (nested) {
+        links.push(toLink(unfolded, { id: idHere(), holder: table, made: tableOf(nested, table) }));
+        continue;
       }
+      // The fields of a definition may stand in several entities.
+      const id = pathsByField.has(field.id) ? idHere() : field.id;
+      table.fields.push({ ...field, id, name: table.makeUnique(field.name ?? '') });
+      pathsByField.set(id, [table.entity.id, id]);
     }
   }
-  return { tables: [...sources.values()].map(({ table }) => table), links, pathsByField };
-};
-
-const addForeignKey = (normalization: Normalization, link: Link) => {
-  const { parent, child, prefix, required, childCardinality } = link;
-  const keys = ensureKeys(normalization, parent);
-  const foreignKeys = keys.map((key) => ({
-    ...omit(key, ofKeyOnly),
-    id: getAssociatedId(key.id, link.id),
-    name: child.makeUnique(`${prefix}_${(key.name ?? '').replace(/^_/, '')}`),
-    required,
-  }));
-  child.fields.push(...foreignKeys);
+  const tables = [...sources.values()].map(({ table }) => table);
 
   return {
-    id: link.id,
-    parentField: keys.map(({ id }) => [parent.entity.id, id]),
-    childField: foreignKeys.map(({ id }) => [child.entity.id, id]),
-    childCardinality,
+    tables,
+    links: [...linkNestedEntities(normalization, tables), ...(normalization.invertsDocuments ? invert(links) : links)],
+    pathsByField,
   };
 };
 
-const ofKeyOnly = [
-  'primaryKey',
-  'compositePrimaryKey',
-  'compositeKey',
-  'compositeUniqueKey',
-  'unique',
-  'code',
-  'description',
-  'default',
-];
+/** Names are free within their container. */
+const createEntityMaker = ({ target, collections = [] }: Normalization) => {
+  const checkers = new Map(
+    [...Map.groupBy(collections, ({ bucketId }) => bucketId)].map(([bucketId, siblings]) => [
+      bucketId,
+      {
+        name: createNameChecker({ fieldKeyword: 'collectionName', siblings }),
+        code: createNameChecker({ fieldKeyword: 'code', siblings }),
+      },
+    ]),
+  );
 
-const ensureKeys = ({ target, keyType }: Normalization, { entity, fields, makeUnique }: Table): readonly Field[] => {
-  const keys = fields.filter(({ primaryKey, compositePrimaryKey }) => primaryKey || compositePrimaryKey);
-  if (keys.length > 0) return keys;
+  return (holder: TreeItem, above: Entity): Entity => {
+    const free = checkers.get(above.bucketId);
+    const collectionName = free?.name(holder.name ?? above.collectionName);
+    const data = {
+      ...pick(holder, ['description']),
+      ...pick(above, ['bucketId']),
+      collectionName,
+      code: free?.code(holder.code || (collectionName ?? '')),
+      normalizationSourceFieldId: holder.id,
+    };
+    return withIdsOf(getAssociatedId('entity', holder.id), () => getCollection({ target, data }));
+  };
+};
 
-  const own = fields.find(({ name = '', type }) => /^_?id$/i.test(name) && type !== 'multiple');
-  const type = keyType?.type ?? getDefaultType(target);
-  const field =
-    own ??
-    withIdsOf(getAssociatedId('key', entity.id), () =>
-      getField({ target, type, data: { ...keyType?.values, name: makeUnique('id') } }),
-    );
-  const key = { ...field, primaryKey: true, required: true };
-  fields.splice(own ? fields.indexOf(own) : 0, own ? 1 : 0, key);
-  return [key];
+const toLink = (
+  { field, isRepeated, holdsValues }: Unfolded,
+  { id, holder, made }: { readonly id: Id; readonly holder: Table; readonly made: Table },
+): Link => {
+  const { name = '', required = false } = field;
+
+  return isRepeated
+    ? { id, kind: holdsValues ? 'values' : 'items', parent: holder, child: made, prefix: holder.entity.collectionName }
+    : { id, kind: 'document', parent: made, child: holder, prefix: name, required };
+};
+
+const invert = (links: readonly Link[]): readonly Link[] => {
+  const uses = Map.groupBy(links, ({ kind, parent, child }) => (kind === 'document' ? parent : child));
+
+  return links.map((link) => {
+    const { id, kind, parent: document, child: holder, required } = link;
+    const isOwn = kind === 'document' && document.isMade && uses.get(document)?.length === 1;
+    return isOwn && hasKey(holder) && !hasKey(document)
+      ? { id, kind: 'part', parent: holder, child: document, prefix: holder.entity.collectionName, required }
+      : link;
+  });
+};
+
+/** Where the target nests no entities, each is a part of its parents. Those come first, since it takes their keys. */
+const linkNestedEntities = ({ target, collections = [] }: Normalization, tables: readonly Table[]): readonly Link[] => {
+  if (checkIfOneOfFeaturesEnabled(target, 'nestedCollections')) return [];
+
+  const children = groupByParent(collections);
+  const byId = new Map(tables.map((table) => [table.entity.id, table]));
+  const nested = new Set([...children.values()].flat().map(({ id }) => id));
+  const parents = new Set([...children.keys()].filter((id) => !nested.has(id)));
+  for (const id of parents) for (const child of children.get(id) ?? []) parents.add(child.id);
+
+  return [...parents].flatMap((parentId) =>
+    (children.get(parentId) ?? []).flatMap(({ id }): readonly Link[] => {
+      const [parent, child] = [byId.get(parentId), byId.get(id)];
+      const prefix = parent?.entity.collectionName ?? '';
+      return parent && child ? [{ id: getAssociatedId(id, parentId), kind: 'part', parent, child, prefix }] : [];
+    }),
+  );
 };

@@ -12,6 +12,8 @@ export interface Unfolded {
   /** What holds the fields of that entity. It has the same id wherever it is met. */
   readonly nested?: TreeItem;
   readonly isRepeated?: boolean;
+  /** It is an array of plain values, and that entity's one field stands for them. */
+  readonly holdsValues?: boolean;
 }
 
 /** Gives the fields of an entity or a document with references followed and choices dissolved. */
@@ -80,11 +82,12 @@ const unfoldField = (field: Field, follow: Follow): Unfolded => {
 
   const { name } = field;
   const document = items.map(follow).find((item) => hasFields(item) || 'collectionName' in item);
-  if (document) return { field, nested: { ...document, name: document.name ?? name }, isRepeated: true };
+  const names = document?.arrayItem ? { name, code: field.code } : { name: document?.name ?? name };
+  if (document) return { field, nested: { ...document, ...names }, isRepeated: true };
 
   const value = { ...omit(first, ['arrayItem']), name };
-  const nested = { id: getAssociatedId('values', content.id), name, properties: [value] };
-  return { field, nested, isRepeated: true };
+  const nested = { id: getAssociatedId('values', content.id), name, code: field.code, properties: [value] };
+  return { field, nested, isRepeated: true, holdsValues: true };
 };
 
 const toPlainField = (field: Field, content: TreeItem): Field => {

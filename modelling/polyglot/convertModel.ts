@@ -14,9 +14,10 @@ import { normalize } from '../normalization/normalize.ts';
 import { convertTypesToTarget } from '../typeMapping/convertModel.ts';
 import { asOwnField } from './breakLink.ts';
 import { fitFields } from './fitFields.ts';
-import { fitObjects } from './fitObjects.ts';
+import { fitObjects, keepsNesting } from './fitObjects.ts';
 import { moveInternalDefinitions, replaceReferences } from './fitReferences.ts';
 import { isPolyglotTarget } from './links.ts';
+import { convertAllChildCollectionsToFields } from './nestedAsFields.ts';
 
 export interface Conversion {
   readonly from: TargetConfigs;
@@ -37,7 +38,13 @@ export const convertModelToTarget = (conversion: Conversion): Model => {
   const { from, to, targetModel } = conversion;
   const normalization = Boolean(conversion.normalization) && canNormalize(to);
   const offered = isPolyglotTarget(from) ? withoutPolyglotOnly(conversion.model) : conversion.model;
-  const plain = moveInternalDefinitions(to, replaceReferences(conversion, withoutNotes(conversion, offered)));
+  const own = replaceReferences(conversion, withoutNotes(conversion, offered));
+  // Normalization leaves nested entities what they are, and joins them to their parents.
+  const foldsEntities = isPolyglotTarget(from) && !keepsNesting(to) && !normalization;
+  const plain = moveInternalDefinitions(
+    to,
+    foldsEntities ? convertAllChildCollectionsToFields({ target: from, model: own }, to) : own,
+  );
   const typed = convertTypesToTarget(
     {
       from,

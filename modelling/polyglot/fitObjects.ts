@@ -1,4 +1,8 @@
-import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
+import {
+  checkFeature,
+  checkIfOneOfFeaturesEnabled,
+  checkStrictlyFeatureByPath,
+} from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -15,6 +19,7 @@ import { getRelationship } from '../items/newRelationships.ts';
 import { placePrimaryKey } from '../keys/placePrimaryKey.ts';
 import { isReference, isThere } from '../navigation.ts';
 import { placeKeys } from '../references/referenceKeys.ts';
+import { isPolyglotTarget } from './links.ts';
 
 /** Containers, entities, views and relationships with the target's properties, leading to where the fields are now. */
 export const fitObjects = (target: TargetConfigs, model: Model): Model => {
@@ -42,6 +47,10 @@ export const fitObjects = (target: TargetConfigs, model: Model): Model => {
   };
 };
 
+/** A polyglot model hands the nesting of entities on to those that are derived from it. */
+export const keepsNesting = (target: TargetConfigs): boolean =>
+  checkIfOneOfFeaturesEnabled(target, 'nestedCollections') || isPolyglotTarget(target);
+
 /** What the target declares for such an item. */
 const keep = (target: TargetConfigs, item: TreeItem, category: 'bucket' | 'collection' | 'view' | 'relationship') => {
   const descriptors = getConfigStructureByItemAndCategory({ target, item: {}, category });
@@ -62,7 +71,7 @@ const fitEntity = (target: TargetConfigs, entity: Entity): Entity => {
   return withIdsOf(id, () =>
     placePrimaryKey(target, {
       ...getCollection({ target, id, data: keep(target, entity, 'collection') }),
-      ...pick(entity, checkFeature(target, 'nestedCollections') ? placeKeys : ['bucketId']),
+      ...pick(entity, keepsNesting(target) ? placeKeys : ['bucketId']),
       ...pick(entity, ['definitions']),
       properties,
     }),

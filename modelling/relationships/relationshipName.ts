@@ -39,11 +39,17 @@ export const getForeignKeyRelationshipName = ({
     });
     return [isTechnical && entity.code ? entity.code : entity.collectionName, names.filter(Boolean).join('.')];
   };
+
+  return joinEndNames(target, nameOf(parentCollection, parentField), nameOf(childCollection, childField));
+};
+
+/** The same from the names themselves: at each end that of the entity, and that of the field. */
+export const joinEndNames = (target: TargetConfigs, ...ends: readonly (readonly string[])[]): string => {
   const separator =
     checkStrictlyFeatureByPath(target, 'relationships.entityNameSeparator') ??
     defaultFeatures.relationships.entityNameSeparator;
-  const [parent, child] = [nameOf(parentCollection, parentField), nameOf(childCollection, childField)].map(
-    ([entityName = '', fieldName]) => (fieldName ? `${entityName}${String(separator)}${fieldName}` : entityName),
+  const [parent, child] = ends.map(([entityName = '', fieldName]) =>
+    fieldName ? `${entityName}${String(separator)}${fieldName}` : entityName,
   );
 
   return `fk_${parent}_to_${child}`;

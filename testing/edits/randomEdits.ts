@@ -53,6 +53,7 @@ import type { Chance } from './chance.ts';
 import { deriveEntity, referToForeign } from './foreignContent.ts';
 import { followCopy, pickOwnEntity, referToCopy, standForDefinition } from './externalEdits.ts';
 import { polyglotEdits } from './polyglotEdits.ts';
+import { denormalizeSome } from './restructuringEdits.ts';
 import { editSchemaText } from './schemaEdits.ts';
 import { getNestableEntities } from '../../modelling/entities/nesting.ts';
 import { addCollectionChild } from '../../ui/editing/entities/changeNesting.ts';
@@ -68,6 +69,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'add an entity': ({ pick, model }) => addCollection({ bucketId: pick(model.buckets).id }),
   'derive an entity': deriveEntity,
   ...polyglotEdits,
+  denormalize: denormalizeSome,
   'add a view': ({ pick, objects, target }) =>
     on(pick(objects), addViewFromUi(), () => checkFeature(target, 'views.enabled')),
   'add a note': ({ pick, objects }) => on(pick(objects), addAnnotation({ type: 'annotation' })),

@@ -1,5 +1,6 @@
 import { apiFeature } from '../api/feature.ts';
 import { browserFeature } from '../browser/feature.ts';
+import { denormalizationFeature } from '../denormalization/feature.ts';
 import { diagramFeature } from '../diagram/feature.ts';
 import { discoveryFeature } from '../discovery/feature.ts';
 import { documentsFeature } from '../documents/feature.ts';
@@ -47,6 +48,7 @@ export const features: readonly Feature[] = [
   apiFeature,
   printingFeature,
   discoveryFeature,
+  denormalizationFeature,
   namingFeature,
   validationFeature,
   verificationFeature,

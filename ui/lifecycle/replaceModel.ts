@@ -18,13 +18,13 @@ export interface Replacement {
 /** The one way in which the open model goes: its changes saved, or given up by the person. Tells whether it went. */
 export const replaceModel = ({ discard, prepare }: Replacement): Thunk<Promise<boolean>> =>
   async function replaceModelAction(dispatch, getState) {
-    let released = await dispatch(releaseModel(discard));
+    let released = await dispatch(offerToSave(discard));
     const next = released && (await prepare());
     if (!next) return false;
 
     // What the person did while a file was read is work like any other.
     while (released && !isSameDocument(getDocument(getState()), released)) {
-      released = await dispatch(releaseModel(discard));
+      released = await dispatch(offerToSave(discard));
     }
     if (!released) return false;
 
@@ -36,8 +36,8 @@ export const replaceModel = ({ discard, prepare }: Replacement): Thunk<Promise<b
   };
 
 /** The document that may go now. Nothing comes back when the person wants to stay, or when saving failed. */
-const releaseModel = (discard: string): Thunk<Promise<Document | undefined>> =>
-  async function releaseModelAction(dispatch, getState) {
+export const offerToSave = (discard: string): Thunk<Promise<Document | undefined>> =>
+  async function offerToSaveAction(dispatch, getState) {
     // An edit that was made while the file was written is asked about again.
     while (isModelChanged(getState())) {
       const choice = await dispatch(

@@ -1,0 +1,58 @@
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ErdBox, ErdLayout } from '../../model/layout.ts';
+import { getAllBoxesFromDbLevel } from './containers.ts';
+import { type Diagram, findUnits, moveUnit, placeUnits, toUnit } from './units.ts';
+
+/**
+ * Makes room for many boxes that have grown at once. What stood to the right of a box, or below it, does so afterwards
+ * with at least the gap that it had: so the diagram keeps its shape, and nothing comes to cover anything.
+ * @param before the layout before they grew
+ */
+export const stretchDiagram = (diagram: Diagram, before: ErdLayout): ErdLayout => {
+  const boxes = indexById(getAllBoxesFromDbLevel(diagram.layout, diagram.diagramId));
+  const units = findUnits({ ...diagram, layout: before }, () => true).flatMap((unit) =>
+    unit.members.length > 0 ? unit.members.map(toUnit) : [unit],
+  );
+  const findShifts = (start: 'x' | 'y', size: 'width' | 'height') =>
+    shiftAlong(
+      units.map((unit): Span => {
+        const growth = Math.max(0, (boxes.get(unit.id) ?? unit)[size] - unit[size]);
+        return { id: unit.id, start: unit[start], end: unit[start] + unit[size], growth };
+      }),
+    );
+  const [right, down] = [findShifts('x', 'width'), findShifts('y', 'height')];
+  const resize = (box: ErdBox): ErdBox => ({ ...(boxes.get(box.id) ?? box), x: box.x, y: box.y });
+
+  return placeUnits(
+    diagram,
+    units.map((unit) =>
+      moveUnit(
+        { ...unit, members: unit.members.map(resize) },
+        { x: right.get(unit.id) ?? 0, y: down.get(unit.id) ?? 0 },
+      ),
+    ),
+  );
+};
+
+interface Span {
+  readonly id: Id;
+  readonly start: number;
+  readonly end: number;
+  readonly growth: number;
+}
+
+/** Each span moves as far as the end of any that lies before it. */
+const shiftAlong = (spans: readonly Span[]): ReadonlyMap<Id, number> => {
+  const ending = spans.toSorted((first, second) => second.end - first.end);
+  const shifts = new Map<Id, number>();
+  let shift = 0;
+  for (const { id, start } of spans.toSorted((first, second) => first.start - second.start)) {
+    for (let next = ending.at(-1); next && next.end <= start; next = ending.at(-1)) {
+      shift = Math.max(shift, (shifts.get(next.id) ?? 0) + next.growth);
+      ending.pop();
+    }
+    shifts.set(id, shift);
+  }
+  return shifts;
+};

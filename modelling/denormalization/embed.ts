@@ -1,0 +1,164 @@
+import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getNewGuid, type IdPath } from '../../model/ids.ts';
+import { omit, withChanges } from '../../model/objects.ts';
+import { type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
+import { isSubschema, isTechnicalType } from '../fieldTypes/fieldTypes.ts';
+import { convertFieldToArrayItem } from '../items/convertRole.ts';
+import { getRelationship } from '../items/newRelationships.ts';
+import { isReference } from '../navigation.ts';
+import { joinEndNames } from '../relationships/relationshipName.ts';
+import { copyField, fitToHolder, getSubField } from './embeddedFields.ts';
+import { type Destination, getContent, isPrimaryKey, listKeys, type PlacedEmbedding, type Plan } from './plan.ts';
+
+/** An entity's fields with all that is embedded there. */
+export interface Embedded {
+  readonly entity: Entity;
+  readonly properties: readonly Field[];
+  /** From the fields that were copied to their copies. */
+  readonly relationships: readonly RelationshipRecord[];
+  /** From the foreign keys that are gone to the copies of the keys that they led to. */
+  readonly moves: readonly { readonly oldPath: IdPath; readonly newPath: IdPath }[];
+}
+
+export const embedInto = (plan: Plan, { entity, levels }: Destination): Embedded => {
+  const work: Work = { plan, entity, relationships: [], moves: [] };
+  const { content, path } = getContent(plan.model, entity);
+  const embeddings = plan.embeddings.get(entity.id) ?? [];
+  const visit = { work, chain: [entity], levels, embeddings };
+  const properties = fillChildren(visit, { holder: content, from: path, to: path, isTop: true });
+
+  return { entity, properties, relationships: work.relationships, moves: work.moves };
+};
+
+interface Work {
+  readonly plan: Plan;
+  readonly entity: Entity;
+  readonly relationships: RelationshipRecord[];
+  readonly moves: Embedded['moves'][number][];
+}
+
+/** The walk through one entity: the destination itself, or one that is copied. */
+interface Visit {
+  readonly work: Work;
+  /** The entities on the way, this one last. None is embedded into itself. */
+  readonly chain: readonly Entity[];
+  readonly levels: number;
+  /** What goes into this entity here. */
+  readonly embeddings: readonly PlacedEmbedding[];
+  /** Why it is copied. */
+  readonly cause?: PlacedEmbedding;
+}
+
+interface Level {
+  readonly holder: TreeItem;
+  /** The holder's path in its own entity, and in the destination. */
+  readonly from: IdPath;
+  readonly to: IdPath;
+  /** What has no place of its own comes last here. */
+  readonly isTop?: boolean;
+}
+
+const fillChildren = (visit: Visit, level: Level): readonly Field[] => {
+  const { embeddings, cause } = visit;
+  const { properties = [] } = level.holder;
+  const replaced = new Set(embeddings.flatMap((each) => each.replaced.map(({ path }) => path.at(-1))));
+  const byAnchor = Map.groupBy(embeddings, ({ anchor }) => anchor?.id);
+  const siblings = properties.filter(({ id }) => !replaced.has(id));
+  // The key of a document may stand above all its fields.
+  const root = level.isTop ? properties.find((field) => field.containerLevelKey && field.properties) : undefined;
+  const embed = (embedding: PlacedEmbedding): Field => {
+    const field = createEmbedded(visit, { embedding, level, siblings: [...siblings] });
+    siblings.push(field);
+    return field;
+  };
+
+  const children = properties.flatMap((field, index): readonly Field[] => {
+    const below = { holder: field, from: [...level.from, field.id], isTop: field === root };
+    const fill = (to: IdPath) => fillChildren(visit, { ...below, to });
+    const embedded = byAnchor.get(field.id)?.map(embed) ?? [];
+    if (replaced.has(field.id)) return embedded;
+    if (cause)
+      return [...(field === root ? fill(level.to) : [copy(visit, { field, index, level, fill })]), ...embedded];
+
+    return [field.properties ? withChanges(field, { properties: fill([...level.to, field.id]) }) : field, ...embedded];
+  });
+  const all = level.isTop && !root ? [...children, ...(byAnchor.get(undefined)?.map(embed) ?? [])] : children;
+  return all.length === properties.length && all.every((field, at) => field === properties[at]) ? properties : all;
+};
+
+interface Place {
+  readonly embedding: PlacedEmbedding;
+  readonly level: Level;
+  readonly siblings: readonly Field[];
+}
+
+const createEmbedded = ({ work, chain, levels }: Visit, { embedding, level, siblings }: Place): Field => {
+  const { plan } = work;
+  const { kind, source } = embedding;
+  const inner = [...chain, source];
+  const further = kind !== 'keys' && levels > 0 ? (plan.embeddings.get(source.id) ?? []) : [];
+  const embeddings = further.filter((each) => each.kind !== 'keys' && !inner.includes(each.source));
+  const visit = { work, chain: inner, levels: levels - 1, embeddings, cause: embedding };
+  const { content, path: from } = getContent(plan.model, source);
+  const keys = kind === 'keys' ? listKeys(plan.model, source) : undefined;
+  const holder = keys ? { ...content, properties: keys } : content;
+
+  const field = getSubField({
+    plan,
+    embedding,
+    siblings,
+    holdsValues: keys?.length === 1,
+    fill: (ids) => {
+      const copies = fillChildren(visit, { holder, from, to: [...level.to, ...ids], isTop: true });
+      return keys?.length === 1 ? copies.map(convertFieldToArrayItem) : copies;
+    },
+  });
+  // What is copied further down gets its types with the field that holds it all.
+  return chain.length > 1 ? field : fitToHolder(plan.target, field, level.holder);
+};
+
+interface Copying {
+  readonly field: Field;
+  readonly index: number;
+  readonly level: Level;
+  readonly fill: (path: IdPath) => readonly Field[];
+}
+
+const copy = (visit: Visit, copying: Copying): Field => {
+  const { work, chain, cause } = visit;
+  const { field, level, fill } = copying;
+  const id = getNewGuid();
+  const path = [...level.to, id];
+  const own = copyField(work.plan, { field: omit(field, ['properties']), id, entity: chain.at(-1) ?? work.entity });
+
+  const gone = chain.length === 2 ? cause?.replaced.filter(({ keyId }) => keyId === field.id) : undefined;
+  for (const { path: oldPath } of gone ?? []) work.moves.push({ oldPath, newPath: path });
+  if (field.properties && !isReference(field)) return { ...own, properties: fill(path) };
+
+  const holdsData = isReference(field) || field.type === 'multiple' || !isTechnicalType(field.type);
+  if (holdsData && !isSubschema(field)) work.relationships.push(tie(visit, copying, path));
+  return own;
+};
+
+const tie = ({ work, chain, cause }: Visit, { field, index, level }: Copying, path: IdPath): RelationshipRecord => {
+  const { target } = work.plan;
+  const source = chain.at(-1) ?? work.entity;
+  const fieldName = field.name || `${level.holder.name ?? source.collectionName}[${index}]`;
+  const mirrored = cause?.kind === 'keys' ? cause.relationship : undefined;
+
+  return getRelationship({
+    target,
+    data: {
+      name: joinEndNames(target, [source.collectionName, fieldName], [work.entity.collectionName, fieldName]),
+      relationshipType: isPrimaryKey(field) ? relationshipTypes.foreignKey : relationshipTypes.foreignMaster,
+      parentCollection: source.id,
+      parentField: [[...level.from, field.id]],
+      parentCardinality: mirrored?.childCardinality ?? '1',
+      childCollection: work.entity.id,
+      childField: [path],
+      childCardinality: mirrored?.parentCardinality ?? '1',
+      quorvelanMeta: { isDenormalized: true },
+    },
+  });
+};

@@ -1,0 +1,101 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { mapProperties } from '../../model/treeWalks.ts';
+import { getChildType } from '../fieldTypes/fieldTypes.ts';
+import { isJsonRootType, isJsonType } from '../fieldTypes/jsonTypes.ts';
+import { renewIds } from '../items/duplicate.ts';
+import { getArrayItem, getField } from '../items/newFields.ts';
+import { getCompositeKeywords } from '../keys/fieldKeys.ts';
+import { createFieldSource, type Origin, withFieldSource } from '../lineage/sources.ts';
+import { getCheckedName } from '../names/uniqueNames.ts';
+import { getItemByPath, isReference } from '../navigation.ts';
+import { asOwnField } from '../polyglot/breakLink.ts';
+import { createReplacer } from '../polyglot/fitReferences.ts';
+import { convertFieldTypes } from '../typeMapping/convertTypes.ts';
+import { getHeldType } from '../typeMapping/findType.ts';
+import { type PlacedEmbedding, type Plan, primaryKeyMarks } from './plan.ts';
+
+interface SubField {
+  readonly plan: Plan;
+  readonly embedding: PlacedEmbedding;
+  readonly siblings: readonly Field[];
+  /** The copies are the items of the array, without a document around them. */
+  readonly holdsValues: boolean;
+  /** Makes the copies, which stand below these ids. */
+  readonly fill: (ids: readonly Id[]) => readonly Field[];
+}
+
+/** The document or the array that stands for an entity in another one. */
+export const getSubField = ({ plan, embedding, siblings, holdsValues, fill }: SubField): Field => {
+  const { target, model } = plan;
+  const { kind, source, anchor, relationship } = embedding;
+  const type = getTypeOfKind(target, kind === 'document' ? 'document' : 'array');
+  const code = source.code && getCheckedName({ name: source.code, fieldKeyword: 'code', siblings });
+  const data = { name: source.collectionName, ...(code && { code }), required: anchor?.required ?? false };
+  const field = anchor?.arrayItem ? getArrayItem({ target, type }) : getField({ target, type, siblings, data });
+  const createItem = (): Field => {
+    const item = getArrayItem({ target, type: getTypeOfKind(target, 'document') });
+    return { ...item, properties: fill([field.id, item.id]) };
+  };
+  const filled = { ...field, properties: kind === 'document' || holdsValues ? fill([field.id]) : [createItem()] };
+  if (!model.isLineageEnabled) return filled;
+
+  const origin = createFieldSource(getOrigin(plan, source), { id: source.id });
+  return withFieldSource(filled, { ...origin, lineageForeignKeys: getLineageForeignKeys(relationship, model) });
+};
+
+const getTypeOfKind = (target: TargetConfigs, kind: string): string => getChildType(target, kind) ?? kind;
+
+const getOrigin = ({ model, modelSource }: Plan, entity: Entity): Origin => ({
+  sourceId: modelSource.id,
+  container: indexById(model.buckets).get(entity.bucketId ?? ''),
+  entity,
+});
+
+/** What is left to say of a foreign key when it is gone. */
+const getLineageForeignKeys = ({ childField, parentField }: RelationshipRecord, model: Model) => {
+  const describe = (end: RelationshipRecord['childField']) => {
+    const field = getItemByPath(model, getFieldPaths(end)[0] ?? []);
+    return field && pick(field, ['code', 'name', 'sources', 'subtype', 'mode', 'type']);
+  };
+  return { ...describe(childField), lineageReferredField: describe(parentField) };
+};
+
+/** A field for another entity, where it is no key. A reference stays one only to a definition of the model. */
+export const copyField = (
+  plan: Plan,
+  { field, id, entity }: { readonly field: Field; readonly id: Id; readonly entity: Entity },
+): Field => {
+  const { target, model } = plan;
+  const isReplaced = ({ refType }: Field): boolean => refType !== 'model' || keepsDocumentsAsText(target);
+  const [content = field] = isReference(field)
+    ? (createReplacer({ target, model, isReplaced })({ id: '', properties: [field] }).properties ?? [])
+    : [];
+  const [copy = field] = mapProperties([renewIds(content, { id }).item], (each) =>
+    omit(asOwnField(each), [...notCopied, ...getCompositeKeywords(each)]),
+  );
+
+  return model.isLineageEnabled ? withFieldSource(copy, createFieldSource(getOrigin(plan, entity), field)) : copy;
+};
+
+const notCopied = [...primaryKeyMarks, 'compositeKey', 'alternateKey', 'unique', 'hasERDDivider', 'definitionRefs'];
+
+/** Inside of a JSON text there are no types but those of JSON. */
+export const fitToHolder = (target: TargetConfigs, field: Field, holder: TreeItem): Field => {
+  const change = { from: target, to: target };
+  if (isJsonType(target, getHeldType(target, holder))) {
+    return convertFieldTypes(change, [{ ...(holder as Field), properties: [field] }])[0]?.properties?.[0] ?? field;
+  }
+  return keepsDocumentsAsText(target) ? (convertFieldTypes(change, [field])[0] ?? field) : field;
+};
+
+export const keepsDocumentsAsText = (target: TargetConfigs): boolean => {
+  const type = getTypeOfKind(target, 'document');
+  return isJsonRootType(target, type) || !Object.hasOwn(target.fieldConfiguration.options, type);
+};

@@ -1,0 +1,112 @@
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { isComplexType } from '../fieldTypes/fieldTypes.ts';
+import { isJsonRootType } from '../fieldTypes/jsonTypes.ts';
+import { connectsEntitiesOnly } from '../items/newFields.ts';
+import { isReference } from '../navigation.ts';
+import { isForeignReference } from '../references/referenceKinds.ts';
+import { isValid } from '../relationships/rules.ts';
+
+/** The parent as a document in its child, or the children as an array in their parent. */
+export type EmbeddingKind = 'document' | 'array';
+
+export interface DenormalizationChoices {
+  /** Only relationships between two of these are followed. */
+  readonly entityIds: ReadonlySet<Id>;
+  readonly favorEmbedding: EmbeddingKind;
+  /** How many further relationships an embedded entity brings along. */
+  readonly cascadingLevels: number;
+  /** What is embedded goes on knowing where. */
+  readonly twoWayReferencing: boolean;
+}
+
+export const mostCascadingLevels = 10;
+
+/** One entity to be copied into another. */
+export interface Embedding {
+  /** With "keys", an array that only names the source's documents. */
+  readonly kind: EmbeddingKind | 'keys';
+  readonly relationship: RelationshipRecord;
+  readonly source: Entity;
+  readonly destination: Entity;
+}
+
+/** Whether the target joins fields, and has a type that holds others. */
+export const canDenormalize = (target: TargetConfigs): boolean =>
+  !(['disableDenormalization', 'disableRelationships', 'disableChildren'] as const).some((feature) =>
+    checkFeature(target, feature),
+  ) &&
+  !connectsEntitiesOnly(target) &&
+  Object.keys(target.fieldConfiguration.options).some(
+    (type) => isComplexType(target, type) || isJsonRootType(target, type),
+  );
+
+/**
+ * Relationships form chains, and of each chain the last ones are embedded: one, and one more for each level. A dense
+ * model has more chains than can be listed, so it is the distance to the nearest end that decides.
+ */
+export const findEmbeddings = (request: ModelOfTarget & DenormalizationChoices): readonly Embedding[] => {
+  const candidates = listCandidates(request);
+  const distances = measureToEnds(candidates);
+
+  return candidates.filter(({ destination }) => (distances.get(destination.id) ?? 0) <= request.cascadingLevels);
+};
+
+/** Of several relationships from one entity to another, the first. */
+const listCandidates = (request: ModelOfTarget & DenormalizationChoices): readonly Embedding[] => {
+  const { model, entityIds, favorEmbedding: kind } = request;
+  const findChosen = (id = ''): Entity | undefined => {
+    const entity = entityIds.has(id) ? indexById(model.collections).get(id) : undefined;
+    // The fields of a definition are others' too.
+    return isReference(entity) && !isForeignReference(entity, model) ? undefined : entity;
+  };
+  const all = (model.relationships ?? []).flatMap((relationship): readonly Embedding[] => {
+    const [parent, child] = [findChosen(relationship.parentCollection), findChosen(relationship.childCollection)];
+    if (!parent || !child || parent === child || isOfCopy(relationship) || !isValid(relationship, model)) return [];
+
+    const [source, destination] = kind === 'document' ? [parent, child] : [child, parent];
+    return [{ kind, relationship, source, destination }];
+  });
+
+  return [...Map.groupBy(all, ({ source, destination }) => `${source.id} ${destination.id}`).values()].flatMap((same) =>
+    same.slice(0, 1),
+  );
+};
+
+/** A second run must not embed what the first one has. */
+const isOfCopy = ({ relationshipType, quorvelanMeta }: RelationshipRecord): boolean =>
+  relationshipType === relationshipTypes.foreignMaster || quorvelanMeta?.isDenormalized === true;
+
+/** From each entity to the nearest one that is embedded nowhere. A circle without a way out ends at one of its own. */
+const measureToEnds = (embeddings: readonly Embedding[]): ReadonlyMap<Id, number> => {
+  const into = Map.groupBy(embeddings, ({ destination }) => destination.id);
+  const outOf = Map.groupBy(embeddings, ({ source }) => source.id);
+  const distances = new Map<Id, number>();
+  const spreadFrom = (ends: readonly Id[]): void => {
+    const reached = new Map(ends.map((id) => [id, 0]));
+    // The loop also reaches what it adds.
+    for (const [id, distance] of reached) {
+      distances.set(id, distance);
+      for (const { source } of into.get(id) ?? []) {
+        if (!distances.has(source.id) && !reached.has(source.id)) reached.set(source.id, distance + 1);
+      }
+    }
+  };
+
+  spreadFrom([...into.keys()].filter((id) => !outOf.has(id)));
+  for (const start of into.keys()) {
+    const passed = new Set<Id>();
+    let id = start;
+    while (!distances.has(id) && !passed.has(id)) {
+      passed.add(id);
+      id = outOf.get(id)?.[0]?.destination.id ?? id;
+    }
+    if (!distances.has(id)) spreadFrom([id]);
+  }
+  return distances;
+};

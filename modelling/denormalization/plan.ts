@@ -1,0 +1,143 @@
+import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { getFieldPaths } from '../../model/relationship.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { indexFields } from '../fieldIndex.ts';
+import { isSubschema } from '../fieldTypes/fieldTypes.ts';
+import { hasCompositeKey } from '../keys/fieldKeys.ts';
+import type { ModelSource } from '../lineage/sources.ts';
+import { isReference } from '../navigation.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
+import { relationshipsOf } from '../relationships/relationshipsOf.ts';
+import { type DenormalizationChoices, type Embedding, findEmbeddings } from './embeddings.ts';
+
+export interface Denormalization extends ModelOfTarget, DenormalizationChoices {
+  /** Stands for this run in the lineage. */
+  readonly modelSource: ModelSource;
+}
+
+/** What goes where. All of it is read from the model as it was, so the order of the work doesn't matter. */
+export interface Plan extends Denormalization {
+  /** By the id of their destination. */
+  readonly embeddings: ReadonlyMap<Id, readonly PlacedEmbedding[]>;
+  /** The entities that change, each with the levels that it can take. */
+  readonly destinations: readonly Destination[];
+}
+
+export interface Destination {
+  readonly entity: Entity;
+  readonly levels: number;
+  /** It gets fewer levels than were asked for. */
+  readonly isCutShort: boolean;
+}
+
+export interface PlacedEmbedding extends Embedding {
+  /** The foreign key at whose place it stands. Without one it comes last. */
+  readonly anchor?: Field | undefined;
+  /** The foreign keys that it makes needless, each with the id of the field that they led to. */
+  readonly replaced: readonly { readonly path: IdPath; readonly keyId: Id }[];
+  readonly keepsRelationship: boolean;
+}
+
+export const planDenormalization = (request: Denormalization): Plan => {
+  const { model, twoWayReferencing } = request;
+  const found = findEmbeddings(request);
+  const placed = found.map((embedding) => place(request, embedding));
+  const waysBack = found
+    .filter(({ kind, destination }) => twoWayReferencing && kind === 'document' && listKeys(model, destination).length)
+    .map(({ relationship, source, destination }): PlacedEmbedding => {
+      return { kind: 'keys', relationship, source: destination, destination: source, ...atTheEnd };
+    });
+  const embeddings = Map.groupBy([...placed, ...waysBack], ({ destination }) => destination.id);
+  const countCopies = createCounter(model, embeddings);
+  const destinations = (model.collections ?? [])
+    .filter(({ id }) => embeddings.has(id))
+    .map((entity): Destination => {
+      let levels = request.cascadingLevels;
+      while (levels > 0 && countCopies(entity, levels) > mostCopiesInOneEntity) levels -= 1;
+      return { entity, levels, isCutShort: countCopies(entity, levels) < countCopies(entity, request.cascadingLevels) };
+    });
+
+  return { ...request, embeddings, destinations };
+};
+
+/** Copies multiply with each level. */
+const mostCopiesInOneEntity = 1000;
+
+const atTheEnd = { replaced: [], keepsRelationship: false };
+
+const place = ({ model, twoWayReferencing }: Denormalization, embedding: Embedding): PlacedEmbedding => {
+  const { kind, relationship, source, destination } = embedding;
+  if (kind !== 'document') return { ...embedding, ...atTheEnd, keepsRelationship: twoWayReferencing };
+
+  const keys = getFieldPaths(relationship.parentField).map((path) => findOwnField(model, source, path));
+  const foreignKeys = getFieldPaths(relationship.childField).map((path) => findOwnField(model, destination, path));
+  const replaced = foreignKeys.flatMap((found, index) => {
+    const key = keys[index];
+    const isNeeded = !found || isKey(found.field) || isJoinedOtherwise(model, embedding, found.field.id);
+    return key && !isNeeded ? { path: found.path, keyId: key.field.id } : [];
+  });
+  const isWhole = replaced.length === foreignKeys.length;
+
+  return {
+    ...embedding,
+    anchor: foreignKeys[0]?.field,
+    replaced: isWhole ? replaced : [],
+    keepsRelationship: !isWhole,
+  };
+};
+
+/** Nothing for a field that the entity only shows of a definition. A reference may be named by its definition. */
+const findOwnField = (model: Model, entity: Entity, path: IdPath) => {
+  const { content, path: root } = getContent(model, entity);
+  const fields = indexFields(content);
+  const holder = fields.get(path.at(-2) ?? '');
+  const found = isReference(holder?.field) ? holder : fields.get(path.at(-1) ?? '');
+  const isOwn = found && path[root.length] === found.path[1] && found.path[1] !== content.definitions?.id;
+
+  return isOwn && !isSubschema(found.field)
+    ? { field: found.field, path: [...root, ...found.path.slice(1)] }
+    : undefined;
+};
+
+const isJoinedOtherwise = (model: Model, { relationship, destination }: Embedding, id: Id): boolean =>
+  relationshipsOf(model, destination.id).some(
+    (other) => other !== relationship && getFieldPaths(other.childField).some((path) => path.includes(id)),
+  );
+
+const isKey = (field: Field): boolean => isPrimaryKey(field) || hasCompositeKey(field);
+
+export const primaryKeyMarks = ['primaryKey', 'compositePrimaryKey', 'partitionKey', 'sortKey', 'containerLevelKey'];
+
+export const isPrimaryKey = (field: Field): boolean => primaryKeyMarks.some((mark) => field[mark] === true);
+
+export const listKeys = (model: Model, entity: Entity): readonly Field[] =>
+  (getContent(model, entity).content.properties ?? []).filter(
+    (field) => isPrimaryKey(field) && !field.properties?.length,
+  );
+
+/** What holds an entity's fields, and what their paths begin with. */
+export const getContent = (model: Model, entity: Entity): { readonly content: TreeItem; readonly path: IdPath } => ({
+  content: resolveEntityReferenceDiff({ model, reference: entity }) ?? entity,
+  path: isReference(entity) ? [entity.id, entity.ref ?? ''] : [entity.id],
+});
+
+/** At most so many fields are copied into an entity: a circle is counted as if it went on. */
+const createCounter = (model: Model, embeddings: Plan['embeddings']) => {
+  const counts = new Map<string, number>();
+  const count = (entity: Entity, levels: number): number => {
+    const key = `${entity.id} ${levels}`;
+    const sum =
+      counts.get(key) ??
+      (embeddings.get(entity.id) ?? []).reduce((total, { kind, source }) => {
+        if (kind === 'keys') return total;
+        const own = 1 + indexFields(getContent(model, source).content).size;
+        return total + own + (levels > 0 ? count(source, levels - 1) : 0);
+      }, 0);
+    counts.set(key, sum);
+    return sum;
+  };
+  return count;
+};

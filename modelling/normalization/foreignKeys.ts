@@ -1,0 +1,149 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import { getAssociatedId, type Id, withIdsOf } from '../../model/ids.ts';
+import { omit } from '../../model/objects.ts';
+import { type Cardinality, getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
+import { getField } from '../items/newFields.ts';
+
+/** An entity while its fields are gathered. */
+export interface Table {
+  readonly entity: Entity;
+  readonly fields: Field[];
+  readonly makeUnique: (name: string) => string;
+  /** Of a document or an array: it was no entity before. */
+  readonly isMade: boolean;
+}
+
+export interface Link {
+  readonly id: Id;
+  /** What the child was to the parent. With "document" it held the parent, and a "part" has the parent's key for its own. */
+  readonly kind: 'document' | 'part' | 'items' | 'values';
+  readonly parent: Table;
+  readonly child: Table;
+  /** What the names of the child's new fields begin with. */
+  readonly prefix: string;
+  readonly required?: boolean | undefined;
+}
+
+export interface KeyMaking {
+  readonly target: TargetConfigs;
+  /** The type of the keys that are made for entities without one. */
+  readonly keyType?: { readonly type: string; readonly values?: Readonly<Record<string, unknown>> };
+}
+
+interface Linking {
+  readonly tables: readonly Table[];
+  readonly links: readonly Link[];
+  /** Those that were there before, leading to where their fields are now. */
+  readonly relationships: readonly RelationshipRecord[];
+}
+
+/** Gives the tables the fields that link them, and tells the ends of the relationships to be made. */
+export const addForeignKeys = (making: KeyMaking, { tables, links, relationships }: Linking) => {
+  const byChild = Map.groupBy(relationships, ({ childCollection }) => childCollection);
+  const byId = new Map(tables.map((table) => [table.entity.id, table]));
+  const holders = Map.groupBy(links, ({ kind, child }) => (kind === 'document' ? undefined : child));
+
+  return links.flatMap((link) => {
+    const { kind, parent, child } = link;
+    const known = byChild.get(child.entity.id) ?? [];
+    // Values that lead to their own holder's entity lead to another row of it.
+    if (kind !== 'values' && known.some(({ parentCollection }) => parentCollection === parent.entity.id)) return [];
+
+    const mayJoin = (kind === 'items' || kind === 'values') && child.isMade && holders.get(child)?.length === 1;
+    const isJunction = mayJoin && !hasKey(child) && makeJunction(link, known, byId);
+    return [addForeignKey(making, link, isJunction || (kind === 'part' && !hasKey(child)))];
+  });
+};
+
+export const hasKey = ({ fields }: Table): boolean => fields.some((field) => isKey(field) || isCalledId(field));
+
+const isKey = ({ primaryKey, compositePrimaryKey }: Field): boolean => Boolean(primaryKey || compositePrimaryKey);
+
+const isCalledId = ({ name = '', type }: Field): boolean => /^_?id$/i.test(name) && type !== 'multiple';
+
+/** Items that lead to other entities join those with their holder: their foreign keys become parts of their key. */
+const makeJunction = (
+  { kind, parent: holder, child }: Link,
+  relationships: readonly RelationshipRecord[],
+  tables: ReadonlyMap<Id, Table>,
+): boolean => {
+  const parentPaths = new Map(
+    relationships.flatMap(({ parentField, childField }) =>
+      getFieldPaths(childField).map((path, index) => [path.at(-1), getFieldPaths(parentField)[index] ?? []]),
+    ),
+  );
+  // An item has no name, unless it has a caption.
+  const nameValue = ({ id, name = '', displayName }: Field): string => {
+    const [entityId = '', keyId] = parentPaths.get(id) ?? [];
+    const parent = tables.get(entityId);
+    const key = parent?.fields.find((field) => field.id === keyId);
+    const prefix = parent === holder ? name : parent?.entity.collectionName;
+    const wanted = displayName || (prefix && key ? getForeignName(prefix, key) : name);
+    return wanted === name ? name : child.makeUnique(wanted);
+  };
+  const keys = child.fields
+    .filter(({ id }) => parentPaths.has(id))
+    .map((field) => ({ ...field, ...(kind === 'values' && { name: nameValue(field) }), ...asKey }));
+
+  child.fields.splice(0, Infinity, ...keys, ...child.fields.filter(({ id }) => !parentPaths.has(id)));
+  return keys.length > 0;
+};
+
+const asKey = { primaryKey: true, required: true };
+
+const getForeignName = (prefix: string, { name = '' }: Field): string => `${prefix}_${name.replace(/^_/, '')}`;
+
+const addForeignKey = (making: KeyMaking, link: Link, isPartOfKey: boolean) => {
+  const { kind, parent, child, prefix, required = false } = link;
+  const keys = ensureKeys(making, parent);
+  const foreignKeys = keys.map((key) => ({
+    ...omit(key, ofKeyOnly),
+    id: getAssociatedId(key.id, link.id),
+    name: child.makeUnique(isPartOfKey && kind === 'part' ? (key.name ?? '') : getForeignName(prefix, key)),
+    ...(isPartOfKey ? asKey : { required }),
+  }));
+  child.fields.splice(isPartOfKey ? 0 : child.fields.length, 0, ...foreignKeys);
+  const cardinalities: Record<Link['kind'], Cardinality> = {
+    document: '1',
+    part: required ? '1' : '0..1',
+    items: 'n',
+    values: 'n',
+  };
+
+  return {
+    id: link.id,
+    parentField: keys.map(({ id }) => [parent.entity.id, id]),
+    childField: foreignKeys.map(({ id }) => [child.entity.id, id]),
+    childCardinality: cardinalities[kind],
+  };
+};
+
+const ofKeyOnly = [
+  'primaryKey',
+  'compositePrimaryKey',
+  'compositeKey',
+  'compositeUniqueKey',
+  'unique',
+  'code',
+  'description',
+  'default',
+];
+
+const ensureKeys = ({ target, keyType }: KeyMaking, { entity, fields, makeUnique }: Table): readonly Field[] => {
+  const keys = fields.filter(isKey);
+  if (keys.length > 0) return keys;
+
+  const own = fields.find(isCalledId);
+  const type = keyType?.type ?? getDefaultType(target);
+  const field =
+    own ??
+    withIdsOf(getAssociatedId('key', entity.id), () =>
+      getField({ target, type, data: { ...keyType?.values, name: makeUnique('id') } }),
+    );
+  const key = { ...field, ...asKey };
+  fields.splice(own ? fields.indexOf(own) : 0, own ? 1 : 0, key);
+  return [key];
+};

@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { outlineParts } from '../../testing/outlineParts.ts';
+import { table, text } from '../../testing/polyglotShop.ts';
+import { getEmptyModel } from '../items/newEntities.ts';
+import { type Normalization, normalize } from './normalize.ts';
+
+const key = (id: string): Field => text(id, { primaryKey: true });
+const document = (id: string, properties: readonly Field[]): Field => ({ id, name: id, type: 'document', properties });
+const array = (id: string, item: Field): Field => ({
+  id,
+  name: id,
+  type: 'array',
+  properties: [{ ...item, arrayItem: true }],
+});
+const join = (parent: IdPath, child: IdPath) => ({
+  id: 'known',
+  name: 'known',
+  parentCollection: parent[0],
+  parentField: [parent],
+  childCollection: child[0],
+  childField: [child],
+  childCardinality: 'n' as const,
+});
+
+const outline = (collections: readonly Entity[], more: Partial<Normalization> = {}) => {
+  const request = { target: exampleTarget, model: getEmptyModel(exampleTarget), collections, ...more };
+  expect(normalize(request)).toEqual(normalize(request));
+  return outlineParts(normalize(request));
+};
+
+test('an array of foreign keys becomes a junction entity', () => {
+  const entities = [table('actor', [key('no')]), table('film', [key('isan'), array('cast', text('item'))])];
+
+  expect(outline(entities, { relationships: [join(['actor', 'no'], ['film', 'cast', 'item'])] })).toEqual([
+    'actor { no* varchar }',
+    'film { isan* varchar }',
+    'cast { film_isan!* varchar, actor_no!* varchar }',
+    'cast.actor_no -> actor.no (n)',
+    'cast.film_isan -> film.isan (n)',
+  ]);
+});
+
+test('so does one that leads to its own entity', () => {
+  const entities = [table('person', [key('no'), array('friends', text('item'))])];
+
+  expect(outline(entities, { relationships: [join(['person', 'no'], ['person', 'friends', 'item'])] })).toEqual([
+    'person { no* varchar }',
+    'friends { person_no!* varchar, friends_no!* varchar }',
+    'friends.friends_no -> person.no (n)',
+    'friends.person_no -> person.no (n)',
+  ]);
+});
+
+test('items without a key keep their other fields behind the keys', () => {
+  const roles = array('roles', document('item', [text('part'), text('who')]));
+  const entities = [table('actor', [key('no')]), table('film', [key('isan'), roles])];
+
+  expect(outline(entities, { relationships: [join(['actor', 'no'], ['film', 'roles', 'item', 'who'])] })).toEqual([
+    'actor { no* varchar }',
+    'film { isan* varchar }',
+    'roles { film_isan!* varchar, who!* varchar, part varchar }',
+    'roles.who -> actor.no (n)',
+    'roles.film_isan -> film.isan (n)',
+  ]);
+});
+
+test('an inverted document has the key of its holder, unless it has its own', () => {
+  const fields = [key('isan'), document('plot', [text('words')]), document('studio', [key('land'), key('no')])];
+
+  expect(outline([table('film', fields)], { invertsDocuments: true })).toEqual([
+    'film { isan* varchar, studio_land varchar, studio_no varchar }',
+    'plot { isan!* varchar, words varchar }',
+    'studio { land* varchar, no* varchar }',
+    'plot.isan -> film.isan (0..1)',
+    'film.studio_land+film.studio_no -> studio.land+studio.no (1)',
+  ]);
+});
+
+test('nested entities share the key of their root', () => {
+  const entities = [
+    { ...table('pilot', [text('hours')]), parentCollection: 'crew' },
+    { ...table('crew', [text('rank')]), parentCollection: 'person' },
+    table('person', [key('no')]),
+  ];
+
+  expect(outline(entities)).toEqual([
+    'pilot { no!* varchar, hours varchar }',
+    'crew { no!* varchar, rank varchar }',
+    'person { no* varchar }',
+    'crew.no -> person.no (0..1)',
+    'pilot.no -> crew.no (0..1)',
+  ]);
+});

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { findFaults } from '../../testing/invariants.ts';
+import { classesTarget } from '../../testing/nestingPlugins.ts';
+import { outlineParts } from '../../testing/outlineParts.ts';
+import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
+import { getEmptyModel } from '../items/newEntities.ts';
+import { convertModelToTarget } from './convertModel.ts';
+
+const entity = (id: string, parents: readonly string[], childCollection: readonly string[] = []): Entity => ({
+  ...table(id, [text(`${id}No`, { primaryKey: true })]),
+  ...(parents.length > 0 && { parentCollection: parents[0], parentCollections: parents }),
+  childCollection,
+});
+
+const people: Model = {
+  ...polyglotShop,
+  collections: [
+    entity('person', [], ['crew', 'guest']),
+    entity('crew', ['person'], ['pilot']),
+    entity('guest', ['person', 'payer']),
+    entity('pilot', ['crew']),
+    entity('payer', [], ['guest']),
+  ],
+  views: [],
+  relationships: [
+    {
+      id: 'pays',
+      name: 'pays',
+      parentCollection: 'payer',
+      parentField: [['payer', 'payerNo']],
+      childCollection: 'pilot',
+      childField: [['pilot', 'pilotNo']],
+    },
+  ],
+};
+
+const convert = (to: TargetConfigs, model = people) => {
+  const { collections, relationships } = convertModelToTarget({ from: vodaravoTarget, to, model });
+  return outlineParts({ collections, relationships });
+};
+
+test('nested entities become alternatives in their roots, and relationships follow', () => {
+  expect(convert(mongoDbTarget)).toEqual([
+    'person { personNo* string, oneOf { document { crew document { crewNo string, oneOf { document { pilot document { pilotNo string } } } } }, document { guest document { guestNo string } } } }',
+    'payer { payerNo* string, oneOf { document { guest document { guestNo string } } } }',
+    'person.crew.pilot.pilotNo -> payer.payerNo (0..n)',
+  ]);
+});
+
+test('without choices they are plain fields', () => {
+  expect(convert(exampleTarget)[1]).toEqual('payer { payerNo* varchar, guest json { guestNo jsonString } }');
+});
+
+test('entities that are nested in a circle stay entities', () => {
+  const collections = [entity('a', ['b'], ['b']), entity('b', ['a'], ['a'])];
+
+  expect(convert(mongoDbTarget, { ...people, collections })).toHaveLength(2);
+});
+
+test.each([
+  [mongoDbTarget, false, 2],
+  [exampleTarget, true, 5],
+  [classesTarget, false, 5],
+])('a derived model is sound, and an update finds all again (%#)', (target, normalization, entityCount) => {
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: people, normalization });
+
+  expect(model.collections).toHaveLength(entityCount);
+  expect(findFaults(model, emptyLayout, target).filter((fault) => !fault.includes('diagram'))).toEqual([]);
+  expect(takeFrom({ target, model, polyglotModel: people }).model).toBe(model);
+});

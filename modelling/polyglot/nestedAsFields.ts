@@ -1,0 +1,114 @@
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import { getAssociatedId, type Id, type IdPath, withIdsOf } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import { mapProperties } from '../../model/treeWalks.ts';
+import { convertCollectionToField } from '../convert/references.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { getParentIds, groupByParent } from '../entities/nesting.ts';
+import { renewIds } from '../items/duplicate.ts';
+import { getChoice, getSubschema } from '../items/newFields.ts';
+import { resetCompositeKey, resetPrimaryKey } from '../keys/fieldKeys.ts';
+import { replaceFieldPaths } from '../paths/rewritePaths.ts';
+import { createReplacer } from './fitReferences.ts';
+
+/**
+ * A model whose nested entities are fields of the entities at their roots, with all that led to them leading there.
+ * They are alternatives of a choice where the target that it is meant for has choices. A field keeps its entity's id,
+ * and what is made around it follows from that, so a derived model finds it again.
+ */
+export const convertAllChildCollectionsToFields = ({ target, model }: ModelOfTarget, to: TargetConfigs): Model => {
+  const { collections = [], relationships = [], views = [] } = model;
+  const children = groupByParent(collections);
+  if (children.size === 0) return model;
+
+  const folding: Folding = {
+    target,
+    children,
+    asChoice: !checkFeature(to, 'disableChoices'),
+    resolve: createReplacer({ target, model, isReplaced: ({ refType }) => refType === 'internal' }),
+    paths: new Map(),
+  };
+  const folded = collections.map((entity) => {
+    const isNested = getParentIds(entity).some((id) => children.has(id));
+    if (isNested || !children.has(entity.id)) return entity;
+    const place = { path: [entity.id], above: [entity.id], isCopy: false, budget: { copies: mostCopies } };
+    return { ...omit(entity, ['childCollection']), properties: withChildren(folding, entity, place) };
+  });
+  const { paths } = folding;
+  const toRoot = (id: Id | undefined): Id | undefined => paths.get(id ?? '')?.[0] ?? id;
+  const rooted = {
+    ...model,
+    collections: folded.filter(({ id }) => !paths.has(id)),
+    relationships: relationships.map((each) => ({
+      ...each,
+      parentCollection: toRoot(each.parentCollection),
+      childCollection: toRoot(each.childCollection),
+    })),
+    views: views.map((view) => (paths.has(view.viewOn ?? '') ? { ...view, viewOn: toRoot(view.viewOn) } : view)),
+  };
+
+  return replaceFieldPaths(
+    target,
+    rooted,
+    [...paths].map(([id, newPath]) => ({ oldPath: [id], newPath })),
+  );
+};
+
+/** Entities with several parents multiply. */
+const mostCopies = 1000;
+
+interface Folding {
+  readonly target: TargetConfigs;
+  readonly children: ReadonlyMap<Id, readonly Entity[]>;
+  readonly asChoice: boolean;
+  readonly resolve: (entity: Entity) => Entity;
+  /** Where each entity has gone. */
+  readonly paths: Map<Id, IdPath>;
+}
+
+interface Place {
+  readonly path: IdPath;
+  /** The entities on the way. A damaged file may nest them in a circle. */
+  readonly above: readonly Id[];
+  /** Below any parent but its main one, an entity is a copy. */
+  readonly isCopy: boolean;
+  readonly budget: { copies: number };
+}
+
+const withChildren = (folding: Folding, parent: Entity, place: Place): readonly Field[] => {
+  const { target, asChoice, paths } = folding;
+  const { properties: own = [] } = parent;
+  const choiceId = getAssociatedId('nested entities', parent.id);
+
+  const fields = (folding.children.get(parent.id) ?? []).flatMap((child): readonly Field[] => {
+    const isCopy = place.isCopy || paths.has(child.id) || (child.parentCollection || parent.id) !== parent.id;
+    if (place.above.includes(child.id) || (isCopy && (place.budget.copies -= 1) < 0)) return [];
+
+    const subschemaId = getAssociatedId('nested entity', child.id);
+    const path = [...place.path, ...(asChoice ? [choiceId, subschemaId] : []), child.id];
+    if (!isCopy) paths.set(child.id, path);
+    const entity = folding.resolve(child);
+    const properties = withChildren(folding, entity, { ...place, path, above: [...place.above, child.id], isCopy });
+    const create = () =>
+      convertCollectionToField({ target, entity: { ...entity, properties }, id: child.id, siblings: own });
+    const field = resetCompositeKey(resetPrimaryKey(withIdsOf(child.id, create)));
+    const whole = asChoice ? { ...getSubschema({ target, id: subschemaId }), properties: [field] } : field;
+    return [isCopy && !place.isCopy ? withOwnIds(whole, parent.id) : whole];
+  });
+
+  return asChoice && fields.length > 0
+    ? [...own, { ...getChoice(target, 'oneOf', choiceId), properties: fields }]
+    : [...own, ...fields];
+};
+
+const withOwnIds = (field: Field, parentId: Id): Field => {
+  const [noted = field] = mapProperties([field], (each) => ({
+    ...each,
+    quorvelanMeta: { vodaravoOriginalReferenceId: each.id, ...each.quorvelanMeta },
+  }));
+  return renewIds(noted, { createId: (id) => getAssociatedId(id, parentId) }).item;
+};

@@ -1,0 +1,102 @@
+import { useMemo, useState } from 'react';
+import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { type DenormalizationChoices, mostCascadingLevels } from '../../modelling/denormalization/embeddings.ts';
+import { getChosenEntities } from '../frame/checkTree/checkTree.ts';
+import { CheckTree, ChosenCount, useCheckTree } from '../frame/checkTree/CheckTree.tsx';
+import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
+import { useWindowState } from '../frame/hooks.tsx';
+import { Choice } from '../look/Choice.tsx';
+import { getTarget } from '../store/targets.ts';
+import type { DenormalizationRequest } from './denormalizationDialog.ts';
+
+type Parameters = Omit<DenormalizationChoices, 'entityIds'>;
+
+const defaults: Parameters = { favorEmbedding: 'document', cascadingLevels: 1, twoWayReferencing: false };
+
+const say = (key: TextKey): string => getText(undefined, key);
+
+export const DenormalizationDialog = ({ request, onAnswer }: DialogProps<DenormalizationRequest, void>) => {
+  const target = useWindowState(getTarget);
+  const model = useWindowState(({ mainModel }) => mainModel);
+  const tree = useCheckTree(
+    useMemo(() => convertModelToTree({ target, model }), [target, model]),
+    { alphabetical: true, checkedAll: true },
+  );
+  const [parameters, setParameters] = useState(defaults);
+
+  const title = say('MODAL_WINDOW___SUGGEST_DENORMALIZATION');
+  const isReady = tree.state.checked.size > 0;
+  const submit = async () => {
+    if (isReady && (await request.run({ ...parameters, entityIds: getChosenEntities(tree.state) }))) onAnswer();
+  };
+  return (
+    <Modal
+      title={title}
+      width={760}
+      onCancel={onAnswer}
+      onSubmit={() => void submit()}
+      footer={
+        <ModalButtons action={say('DENORMALIZATION___ACTION')} isReady={isReady} onCancel={onAnswer}>
+          <ChosenCount tree={tree} />
+        </ModalButtons>
+      }
+    >
+      <div className="modal-body">
+        <CheckTree tree={tree} label={title} />
+        <ParameterInputs parameters={parameters} change={(changes) => setParameters({ ...parameters, ...changes })} />
+      </div>
+    </Modal>
+  );
+};
+
+const kinds = [
+  ['document', say('DENORMALIZATION___DOCUMENT')],
+  ['array', say('DENORMALIZATION___ARRAY')],
+] as const;
+
+const levels = Array.from({ length: mostCascadingLevels + 1 }, (_, level) => [`${level}`, `${level}`] as const);
+
+const ParameterInputs = ({
+  parameters,
+  change,
+}: {
+  readonly parameters: Parameters;
+  readonly change: (changes: Partial<Parameters>) => void;
+}) => (
+  <div className="modal-side" role="group" aria-label={say('MODAL_WINDOW___PARAMETERS')}>
+    <h3>{say('MODAL_WINDOW___FAVOR_EMBEDDING')}</h3>
+    {kinds.map(([kind, text]) => (
+      <label key={kind} className="option">
+        <input
+          type="radio"
+          className="check"
+          name="favorEmbedding"
+          checked={parameters.favorEmbedding === kind}
+          onChange={() => change({ favorEmbedding: kind })}
+        />
+        {text}
+      </label>
+    ))}
+    <h3>{say('MODAL_WINDOW___CASCADING_LEVELS')}</h3>
+    <Choice
+      label={say('MODAL_WINDOW___CASCADING_LEVELS')}
+      value={String(parameters.cascadingLevels)}
+      choices={levels}
+      onChange={(level) => change({ cascadingLevels: Number(level) })}
+    />
+    <p className="option secondary">{say('DENORMALIZATION___LEVELS_HINT')}</p>
+    <h3>{say('MODAL_WINDOW___REFERENCING')}</h3>
+    <label className="option" title={say('DENORMALIZATION___TWO_WAY_HINT')}>
+      <input
+        type="checkbox"
+        className="check"
+        checked={parameters.twoWayReferencing}
+        onChange={({ target }) => change({ twoWayReferencing: target.checked })}
+      />
+      {say('MODAL_WINDOW___TWO_WAY')}
+    </label>
+  </div>
+);

@@ -1,0 +1,101 @@
+import { createBreather } from '../../common/breathe.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { stretchDiagram } from '../../diagrams/layout/stretch.ts';
+import type { Model } from '../../model/model.ts';
+import { withEmbedded } from '../../modelling/denormalization/denormalize.ts';
+import { type Embedded, embedInto } from '../../modelling/denormalization/embed.ts';
+import type { DenormalizationChoices } from '../../modelling/denormalization/embeddings.ts';
+import { type Plan, planDenormalization } from '../../modelling/denormalization/plan.ts';
+import { createModelSource } from '../../modelling/lineage/sources.ts';
+import { measureAhead } from '../editing/diagramViews/fitBoxes.ts';
+import { fitContainers } from '../editing/diagramViews/fitContainers.ts';
+import { pullLines } from '../editing/diagramViews/followLines.ts';
+import { noteGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
+import { showModelPage } from '../editing/tabs/tabActions.ts';
+import { openDialog } from '../frame/dialogs/dialogs.ts';
+import { getParentFolder } from '../frame/dialogs/files/paths.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { reportError } from '../frame/errors/reportError.ts';
+import { type LongRun, runLong } from '../frame/longRun/longRun.ts';
+import { offerToSave } from '../lifecycle/replaceModel.ts';
+import { changeLayout } from '../store/layout.ts';
+import { modelReplaced } from '../store/mainModel.ts';
+import { selectionReset } from '../store/selection.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+import { denormalizationDialog } from './denormalizationDialog.ts';
+
+const title = getText(undefined, 'MODAL_WINDOW___SUGGEST_DENORMALIZATION');
+
+export const onDenormalizationItem: Thunk<Promise<void>> = async function onDenormalizationItemAction(dispatch) {
+  if (!(await dispatch(offerToSave(getText(undefined, 'MODAL_WINDOW___CREATE_WITHOUT_SAVING'))))) return;
+
+  dispatch(showModelPage('diagram'));
+  await dispatch(openDialog(denormalizationDialog, { run: (choices) => dispatch(handleDenormalization(choices)) }));
+};
+
+/** Tells whether the model has changed. After a failure or a cancel it is as it was. */
+export const handleDenormalization = (choices: DenormalizationChoices): Thunk<Promise<boolean>> =>
+  async function handleDenormalizationAction(dispatch, getState, { host }) {
+    const { mainModel: model, openFile } = getState();
+    const folder = openFile.path && getParentFolder(openFile.path, host.start.pathSeparator);
+    const modelSource = createModelSource('denormalization', folder);
+    try {
+      const plan = planDenormalization({ ...choices, target: getTarget(getState()), model, modelSource });
+      if (plan.destinations.length === 0) {
+        await dispatch(warn(getText(undefined, 'DENORMALIZATION___NOTHING')));
+        return false;
+      }
+      const message = getText(undefined, 'DENORMALIZATION___EMBEDDING');
+      const step = await dispatch(runLong({ title, message }, (run) => dispatch(prepareStep(plan, run))));
+      if (!step) return false;
+
+      dispatch(step);
+      const cutShort = plan.destinations
+        .filter(({ isCutShort }) => isCutShort)
+        .map(({ entity }) => entity.collectionName);
+      const names = [...cutShort.slice(0, mostNames), ...(cutShort.length > mostNames ? ['…'] : [])].join(', ');
+      if (names) void dispatch(warn(getText(undefined, 'DENORMALIZATION___CUT_SHORT', { names })));
+      return true;
+    } catch (error) {
+      await dispatch(reportError(error, title));
+      return false;
+    }
+  };
+
+const mostNames = 20;
+
+const warn = (message: string) =>
+  showMessageBox({ type: 'warning', title, message, buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') } });
+
+const prepareStep = (plan: Plan, { signal, report }: LongRun): Thunk<Promise<Thunk>> =>
+  async function prepareStepAction(dispatch) {
+    const breathe = createBreather(signal);
+    const results: Embedded[] = [];
+    for (const destination of plan.destinations) {
+      results.push(embedInto(plan, destination));
+      report({ fraction: results.length / plan.destinations.length });
+      await breathe();
+    }
+    const model = withEmbedded(plan, results);
+    const ids = results.map(({ entity }) => entity.id);
+
+    return showDenormalized(model, await dispatch(measureAhead(model, ids, signal)));
+  };
+
+export const showDenormalized = (model: Model, fitBoxes?: Thunk): Thunk =>
+  function denormalizeAction(dispatch, getState) {
+    const { layout: before } = getState();
+    dispatch(modelReplaced({ model }));
+    dispatch(selectionReset());
+    if (!fitBoxes) return;
+
+    dispatch(fitBoxes);
+    for (const diagramId of [undefined, ...(before.diagramViews ?? []).map(({ id }) => id)]) {
+      const { layout: grown } = getState();
+      dispatch(changeLayout((layout) => stretchDiagram({ model, layout, diagramId }, before)));
+      dispatch(noteGivenPlaces({ before: grown, diagramId }));
+      dispatch(pullLines(grown, diagramId));
+      dispatch(fitContainers(diagramId));
+    }
+  };
