@@ -6,7 +6,13 @@ import { getPersistenceSchema } from './persistenceSchema.ts';
 const validate = new Ajv({ strict: false }).compile(getPersistenceSchema(mongoDbTarget));
 
 const name = { id: 'name', type: 'string', name: 'name', required: true, minLength: '', owner: { of: 'another tool' } };
-const orders = { id: 'orders', collectionName: 'orders', properties: [name], definitions: { properties: [name] } };
+const sources = [{ id: 'origin', sourceId: 'script' }];
+const orders = {
+  id: 'orders',
+  collectionName: 'orders',
+  properties: [{ ...name, sources }],
+  definitions: { properties: [name] },
+};
 const model = { id: 'model', appTarget: 'MONGODB', modelName: 'Shop', collections: [orders], views: null };
 
 test('a stored model fits the schema of its target', () => {

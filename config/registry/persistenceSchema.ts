@@ -84,7 +84,7 @@ const schemaOf = (descriptor: PropertyDescriptor): JsonSchema => {
   if (fieldKeyword === 'customProperties') return orEmpty('object');
   if (structure.length > 0) {
     const properties = schemasOf(structure);
-    return fieldType === 'group'
+    return storedTypes[fieldType] === 'array'
       ? orEmpty('array', { items: { type: 'object', properties } })
       : orEmpty('object', { properties });
   }

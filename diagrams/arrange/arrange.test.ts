@@ -121,3 +121,20 @@ test.each(engines)('%i boxes with %i relationships need a grid: %s', (boxes, rel
   expect(needsGrid({ graphDB: false, nestedCollections: false, boxes, relationships })).toBe(expected);
   expect(needsGrid({ graphDB: true, nestedCollections: false, boxes, relationships })).toBe(true);
 });
+
+test.each([
+  ['vertical', 'x'],
+  ['horizontal', 'y'],
+] as const)('empty entities stand in one %s line beside the others', async (alignEmpty, side) => {
+  const emptyIds = ['a', 'b', 'c', 'd', 'e'];
+  const collections = [{ id: 'full', properties: [{ id: 'field' }] }, ...emptyIds.map((id) => ({ id }))];
+  const { boxes } = await arrangeBoxes({
+    target: jsonTarget,
+    model: { id: 'model', appTarget: 'JSON', modelName: '', collections } as unknown as Model,
+    layout: emptyLayout,
+    boxes: collections.map(({ id }) => box(id)),
+    alignEmpty,
+  });
+  expect(new Set(boxes.filter(({ id }) => id !== 'full').map((each) => each[side])).size).toBe(1);
+  expect([boxes.length, countOverlaps(boxes)]).toEqual([6, 0]);
+});

@@ -12,6 +12,7 @@ import { getBoundaries, getCentre, intersects, moveBy } from '../geometry/rectan
 import { frameGap, groupByContainer, noContainer } from '../layout/containers.ts';
 import { getContainerInset } from '../layout/putPosition.ts';
 import { bundleBoxes, createBundle, unbundle, type Bundle } from './bundles.ts';
+import { findEmptyEntities, lineUp, type Alignment } from './emptyEntities.ts';
 import { arrangeInGrid, guessArea, type GridRequest, type Link } from './grid.ts';
 import { arrangeInLayers } from './layers.ts';
 import { getScreenWidth, pack } from '../geometry/pack.ts';
@@ -24,6 +25,7 @@ export interface ArrangeRequest extends Document {
   readonly boxes: readonly ErdBox[];
   /** Containers that need a place even if none of the boxes lies in them. */
   readonly containerIds?: readonly Id[];
+  readonly alignEmpty?: Alignment | undefined;
   readonly breathe?: Breathe;
 }
 
@@ -130,6 +132,16 @@ const placeFrames = (plan: FloorPlan, frames: ReadonlyMap<Id, Bundle>): readonly
 };
 
 const arrangeGroup = async (request: ArrangeRequest, group: GridRequest<ErdBox>): Promise<readonly ErdBox[]> => {
+  const { model, alignEmpty = 'none' } = request;
+  if (alignEmpty === 'none') return arrangeByLines(request, group);
+
+  const emptyIds = findEmptyEntities(model);
+  const { empty = [], boxes = [] } = Object.groupBy(group.boxes, ({ id }) => (emptyIds.has(id) ? 'empty' : 'boxes'));
+  const others = boxes.length > 0 ? await arrangeByLines(request, { ...group, boxes }) : [];
+  return [...others, ...lineUp(empty, { alignment: alignEmpty, beside: others })];
+};
+
+const arrangeByLines = async (request: ArrangeRequest, group: GridRequest<ErdBox>): Promise<readonly ErdBox[]> => {
   const { target, model, layout } = request;
   const { boxes, links } = group;
   const isInGrid =

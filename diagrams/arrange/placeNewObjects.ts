@@ -53,7 +53,8 @@ export const placeNewObjects = async (request: PlaceRequest): Promise<Document> 
   }
 
   const resized = fitContainerBoxes({ model, layout: changeBoxes(document.layout, sizes) });
-  const arranged = await arrangeBoxes({ model, layout: resized, target, boxes, containerIds, breathe });
+  const alignEmpty = options.general.alignEmptyEntities;
+  const arranged = await arrangeBoxes({ model, layout: resized, target, boxes, containerIds, alignEmpty, breathe });
   const rest = getBoundaries([
     ...getAllBoxesFromDbLevel(resized),
     ...resized.buckets.map((box) => ({ width: 0, height: 0, ...box })),

@@ -24,6 +24,8 @@ export interface DiagramOptions {
     readonly hideErdDetails?: boolean;
     readonly sortPrimaryKeysToTop?: boolean;
     readonly details?: boolean;
+    readonly fontStyle?: readonly string[];
+    readonly alignEmptyEntities?: 'none' | 'vertical' | 'horizontal';
     readonly graphDBNodeDefaultColor?: string;
     readonly graphDBNodeDefaultSize?: number;
     readonly showRelationshipName?: boolean;
@@ -141,6 +143,7 @@ const getNesting = (target: TargetConfigs): DiagramContent['nesting'] => {
 export const getUsualDisplay = memoizeWith(
   (general: DiagramOptions['general'], target: TargetConfigs): DisplayOptions => ({
     ...general.diagramDisplay,
+    ...(general.fontStyle && { fontStyle: general.fontStyle }),
     ...(general.sortPrimaryKeysToTop && { sortPrimaryKeysToTop: true }),
     ...(general.hideErdDetails && checkFeature(target, 'enableErdToggle') && { hideDetails: true }),
   }),

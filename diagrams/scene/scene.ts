@@ -142,6 +142,7 @@ export const createBoxFiller = (
     scrolls,
     !isSwitchedOn(displayOptions, 'hideDescriptions') || isSwitchedOn(displayOptions, 'hideDetails'),
     content.options,
+    displayOptions?.['fontStyle'] as BoxSetting['fontStyle'],
     getContainerColors(model.buckets ?? noContainers),
   );
   const entities = indexById(model.collections);
@@ -166,6 +167,7 @@ const getBoxSetting = rememberLast(
     scrolls: RowScrolls,
     isWithDescription: boolean,
     options: readonly BoxOptionEntry[] | undefined,
+    fontStyle: BoxSetting['fontStyle'],
     containerColors: BoxSetting['containerColors'],
   ): BoxSetting => ({
     relationships,
@@ -173,6 +175,7 @@ const getBoxSetting = rememberLast(
     scrolls,
     isWithDescription,
     options: indexById(options),
+    fontStyle,
     containerColors,
   }),
 );

@@ -18,6 +18,8 @@ export interface BoxSetting {
   readonly scrolls: ReadonlyMap<Id, number>;
   readonly isWithDescription: boolean;
   readonly options: ItemIndex<BoxOptionEntry>;
+  /** Of the boxes whose options have none. */
+  readonly fontStyle: readonly string[] | undefined;
   readonly containerColors: ReadonlyMap<Id, string>;
 }
 
@@ -82,7 +84,7 @@ const getParts = ({ item, category, box, reader, setting }: BoxRequest, fieldRea
   collapsed: setting.collapsed.get(box.id) ?? noKeys,
   scroll: setting.scrolls.get(box.id) ?? 0,
   isWithDescription: setting.isWithDescription,
-  fontStyle: setting.options.get(box.id)?.['fontStyle'] as readonly string[] | undefined,
+  fontStyle: (setting.options.get(box.id)?.['fontStyle'] as BoxSetting['fontStyle']) ?? setting.fontStyle,
 });
 
 const noKeys: readonly string[] = [];

@@ -178,3 +178,12 @@ test.each([
     place,
   });
 });
+
+test('a sequence keeps its name in a target that calls it "name"', async () => {
+  const { parts } = await read(
+    exampleTarget,
+    'oracle',
+    'CREATE SEQUENCE s.ids START WITH 7; CREATE TABLE s.t (a DATE);',
+  );
+  expect(parts.buckets).toMatchObject([{ sequences: [{ name: 'ids', start: 7 }] }]);
+});

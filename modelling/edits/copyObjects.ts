@@ -109,7 +109,7 @@ export const copyObjects = ({
     { target, model: nestCopies(placed, idMap) },
     collections.map(({ id }) => id),
   );
-  const joined = copyRelationships(checkChangedNames({ target, model: keyed }, placed), fit);
+  const joined = copyRelationships(checkChangedNames({ target, model: keyed }, placed), fit, convention);
 
   return { idMap, model: registerReferences(joined, new Set(Object.values(idMap))) };
 };
@@ -224,11 +224,11 @@ const fitView = <View extends TreeItem>(view: View, { model, idMap }: Fitting): 
  * A copied child refers to the copy of its parent, or to the parent itself where that isn't copied but there. What a
  * relationship carries comes along.
  */
-const copyRelationships = (model: Model, fit: Fitting): Model => {
+const copyRelationships = (model: Model, fit: Fitting, convention?: NamingConvention): Model => {
   const { source, idMap } = fit;
   const { relationships = [], collections, graphConnections = [] } = model;
   const entities = indexById(collections);
-  const giveNames = createNamer('name', relationships);
+  const giveNames = createNamer('name', relationships, convention);
 
   const copies: RelationshipRecord[] = [];
   const connections: GraphConnection[] = [];

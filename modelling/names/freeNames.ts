@@ -17,7 +17,9 @@ export const createNamer = (
   );
 
   return (item) => {
-    const follower = convention && item.quorvelanMeta?.namingConvention;
+    const coupled = convention && item.quorvelanMeta?.namingConvention;
+    // Until it has a technical name, a business name has nothing to follow.
+    const follower = coupled === 'code' || item['code'] ? coupled : undefined;
     return checkers.reduce((named, [fieldKeyword, getName]) => {
       const value = named[fieldKeyword];
       if (typeof value !== 'string' || value === '' || fieldKeyword === follower) return named;

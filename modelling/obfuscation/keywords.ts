@@ -1,11 +1,20 @@
 const setOf = (words: string): ReadonlySet<string> => new Set(words.trim().split(/\s+/));
 
-/** Their values are the application's or the target's own words, and tell how the model is built. */
+/** Their values are the application's own words, and tell how the model is built. */
 export const structuralKeys = setOf(`
   appTarget dbVendor dbVersion persistenceSchemaVersion pluginVersion pluginEngineVersion
-  type childType mode subtype synonym physicalType format entityType definitionEntityType roleType structureType
-  refType choice conditional kind fileType level relationshipType parentCardinality childCardinality
-  compositeKey namingConvention displayNameFromField snippet $schema`);
+  entityType definitionEntityType roleType structureType multipleParentType refType choice conditional fileType
+  relationshipType parentCardinality childCardinality relationshipOnDelete relationshipOnUpdate
+  compositeKey namingConvention displayNameFromField`);
+
+/** Mostly a target's words too. But a file or a person may have put any text there, such as a format of their own. */
+export const typeKeys = setOf('type childType mode subtype synonym physicalType format kind level snippet $schema');
+
+/** What the application keeps in models, and no target's configuration has to mention. */
+export const applicationWords = setOf(`
+  reference definitions choice conditional conditionalItem multiple multipleDocument multipleArray joinSubquery
+  bucket entity field view annotation rectangle absolute relative backgroundColor color rgba
+  diagramView modelDefinition stage shape sides`);
 
 /** What a person wrote, also where it looks like an id or like one of the target's words. */
 export const writtenKeys = setOf('name code modelName collectionName title description comments sampleName');

@@ -1,20 +1,19 @@
-import { memoize } from '../../common/memoize.ts';
-import { mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { updateReferenceNames } from '../references/referenceNames.ts';
-import { droppedKeys, referenceWords, sqlWords, structuralKeys, valueKeys, writtenKeys } from './keywords.ts';
+import { droppedKeys, referenceWords, sqlWords, structuralKeys, typeKeys, valueKeys, writtenKeys } from './keywords.ts';
+import { getChoices, getKnownWords, walkRecords } from './knownWords.ts';
 import { createScrambler, type Scramble } from './scrambler.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
 interface Hiding {
   readonly scramble: Scramble;
-  /** By keyword, what the target offers to choose from. */
   readonly choices: ReadonlyMap<string, ReadonlySet<unknown>>;
+  readonly known: ReadonlySet<string>;
   /** The words of SQL, but for those that the model has in a name. */
   readonly keptInSql: ReadonlySet<string>;
 }
@@ -34,13 +33,14 @@ export const obfuscateModel = ({ model, layout }: Document, target: TargetConfig
   const scramble = createScrambler(texts);
   const nameWords = new Set([...names].flatMap((name) => name.toLowerCase().split(/[^a-z]+/)));
   const keptInSql = new Set([...sqlWords].filter((word) => !nameWords.has(word)));
-  const hiding = { scramble, choices: getChoices(target), keptInSql };
+  const hiding = { scramble, choices: getChoices(target), known: getKnownWords(target), keptInSql };
   // Ids that somebody made by hand may be names.
-  const hideId = (text: string) => (ids.has(text) && !generatedId.test(text) ? scramble(text) : text);
+  const hideInLayout = (text: string, key: string) =>
+    (ids.has(text) && !generatedId.test(text)) || writtenKeys.has(key) ? scramble(text) : text;
 
   return {
     model: updateReferenceNames(hideRecord(model, hiding) as Model, []),
-    layout: mapTexts(omit(layout, ['collapsedNodes']), hideId) as ErdLayout,
+    layout: mapTexts(omit(layout, ['collapsedNodes']), hideInLayout) as ErdLayout,
   };
 };
 
@@ -51,6 +51,10 @@ const hideRecord = (record: Values, hiding: Hiding): Values => {
   const hidden: Record<string, unknown> = {};
   for (const [key, value] of Object.entries(record)) {
     if (droppedKeys.has(key)) continue;
+    if (isForeign(key, value, hiding)) {
+      hidden[key.replace(/(?<=^x-).*/, (name) => hiding.scramble(name))] = hideJson(value, hiding.scramble);
+      continue;
+    }
     const replaced = valueKeys.has(key)
       ? hideData(value, record, hiding.scramble)
       : hideValue(value, { key, record, hiding });
@@ -59,9 +63,18 @@ const hideRecord = (record: Values, hiding: Hiding): Values => {
   return hidden;
 };
 
+/** What another tool or a schema's author added. Its keys may be names, and its numbers data. */
+const isForeign = (key: string, value: unknown, { known }: Hiding): boolean =>
+  !known.has(key) &&
+  (key.startsWith('x-') || [value].flat().some((each) => isRecord(each) && !('id' in each || 'keyId' in each)));
+
 /** A made-up word is no date and no number: those go without anything in their place. */
 const hideData = (value: unknown, field: Values, scramble: Scramble): unknown => {
-  if (Array.isArray(value)) return value.flatMap((each) => hideData(each, field, scramble) ?? []);
+  if (Array.isArray(value)) {
+    const hidden = value.flatMap((each) => hideData(each, field, scramble) ?? []);
+    // An empty list of allowed values would allow nothing.
+    return hidden.length > 0 || value.length === 0 ? hidden : undefined;
+  }
   const isPlainText = ['string', 'char'].includes(String(field['type'])) && !field['format'];
   return typeof value === 'string' && (isPlainText || value === '') ? scramble(value) : undefined;
 };
@@ -78,8 +91,9 @@ const hideValue = (value: unknown, place: Place): unknown => {
   return isRecord(value) ? hideRecord(value, place.hiding) : value;
 };
 
-const hideText = (text: string, { key, record, hiding: { scramble, choices, keptInSql } }: Place): string => {
+const hideText = (text: string, { key, record, hiding: { scramble, choices, known, keptInSql } }: Place): string => {
   if (text === '' || text === '_id' || structuralKeys.has(key) || choices.get(key)?.has(text)) return text;
+  if (typeKeys.has(key) && known.has(text)) return text;
   // With other words in it, an expression may be none any more.
   if (key === 'pattern') return '.*';
   if (record['isPatternField'] && (key === 'name' || key === 'code')) return `^${scramble(text).replace(/\W/g, '')}$`;
@@ -111,26 +125,9 @@ const hideJson = (value: unknown, scramble: Scramble): unknown => {
   return Object.fromEntries(Object.entries(value).map(([key, each]) => [hideKey(key), hideJson(each, scramble)]));
 };
 
-const getChoices = memoize((target: TargetConfigs): Hiding['choices'] => {
-  const choices = new Map<string, Set<unknown>>();
-  walkRecords(target, ({ fieldKeyword, options, dependencyOptions }) => {
-    if (typeof fieldKeyword !== 'string') return;
-    const known = choices.get(fieldKeyword) ?? new Set();
-    const offered = [options, ...Object.values(isRecord(dependencyOptions) ? dependencyOptions : {})].flat();
-    for (const option of offered) known.add(isRecord(option) ? option['value'] : option);
-    choices.set(fieldKeyword, known);
-  });
-  return choices;
-});
-
-const walkRecords = (value: unknown, visit: (record: Values) => void): void => {
-  if (typeof value !== 'object' || value === null) return;
-  if (isRecord(value)) visit(value);
-  for (const each of Object.values(value)) walkRecords(each, visit);
-};
-
-const mapTexts = (value: unknown, change: (text: string) => string): unknown => {
-  if (typeof value === 'string') return change(value);
-  if (Array.isArray(value)) return value.map((each) => mapTexts(each, change));
-  return isRecord(value) ? mapValues(value, (each) => mapTexts(each, change)) : value;
+const mapTexts = (value: unknown, change: (text: string, key: string) => string, key = ''): unknown => {
+  if (typeof value === 'string') return change(value, key);
+  if (Array.isArray(value)) return value.map((each) => mapTexts(each, change, key));
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([name, each]) => [name, mapTexts(each, change, name)]));
 };

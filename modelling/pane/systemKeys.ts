@@ -126,3 +126,5 @@ const keysByCategory: Readonly<Partial<Record<ItemCategory, readonly string[]>>>
   diagramView: [...itemKeys, 'entities', 'buckets'],
   decorativeSymbol: [...treeKeys, 'bucketId', 'value'],
 };
+
+export const allSystemKeys: readonly string[] = Object.values(keysByCategory).flat();

@@ -44,7 +44,7 @@ export const ApiModelDialog = ({
   );
   const { versions, usual } = getTargetVersions(apiTarget);
   const [version, setVersion] = useState(usual);
-  const [template, setTemplate] = useState('');
+  const [template, setTemplate] = useState(useWindowState(({ options }) => options.paths.apiTemplatePath));
   const [references, setReferences] = useState<(typeof referenceKinds)[number][0]>('resolved');
 
   const title = `${getText(undefined, 'MAIN_MENU___EXPORT_API_SCHEMA')}: ${apiTarget.target.name}`;

@@ -141,7 +141,11 @@ const computeImport = (
     const document = await dispatch(mergeAndArrange({ model, files, request: { ...request, namesAre }, run }));
 
     const isDefinitions = request.options?.destination === 'model_definition';
-    const warnings = listWarnings(isDefinitions ? files.map(listLeftBehind) : files);
+    const warnings = [...listWarnings(isDefinitions ? files.map(listLeftBehind) : files)];
+    if (namesAre === 'technical' && getState().options.namingConvention.nameCoupling === 'businessToTechnical') {
+      const message = getText(undefined, 'MODAL_WINDOW___NAMING_CONVENTION_WAS_APPLIED_AFTER_RE');
+      warnings.push({ message, place: { file: files[0]?.path ?? '' } });
+    }
     const counted = files.map(({ result: { parts } }) =>
       isDefinitions ? { definitions: [...(parts.collections ?? []), ...(parts.definitions ?? [])] } : parts,
     );

@@ -1,4 +1,4 @@
-import { isEqual } from '../../common/records.ts';
+import { omit } from '../../model/objects.ts';
 import { changeNamingConventionTarget } from '../editing/names/namingConvention.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import { chooseAppearance } from '../frame/appearance.ts';
@@ -29,11 +29,9 @@ export const applyOptions = (draft: OptionsDraft): Thunk<Promise<void>> =>
 /** In another folder of custom properties, its own files hold. What it lacks, and what the person changed, is written. */
 const keepChangedTargetOptions = (drafted: OptionsByTarget, before: OptionsByTarget): Thunk<Promise<void>> =>
   async function keepChangedTargetOptionsAction(dispatch, getState) {
-    for (const [target, options] of Object.entries(drafted)) {
-      const [old = {}, present = {}] = [before[target], getState().targetOptions[target]];
-      const changes = Object.entries(options).filter(
-        ([name, value]) => !(name in present) || !isEqual(value, Reflect.get(old, name)),
-      );
-      if (changes.length > 0) await dispatch(keepTargetOptions(target, Object.fromEntries(changes)));
+    for (const target of Object.keys({ ...before, ...drafted })) {
+      const lacking = omit(before[target] ?? {}, Object.keys(getState().targetOptions[target] ?? {}));
+      const changes = { ...lacking, ...drafted[target] };
+      if (Object.keys(changes).length > 0) await dispatch(keepTargetOptions(target, changes));
     }
   };

@@ -230,5 +230,6 @@ export const useTargetChoice = () => {
   const choices = Object.fromEntries([...targets].map(([key, { target }]) => [key, target.title ?? target.name]));
   const label = getText(undefined, 'MODAL_WINDOW___APPLICATION_TARGET');
   const select = <Select label={label} value={link} choices={choices} onChange={setLink} />;
-  return { link, setLink, target: targets.get(link), isOpen: link === open, select };
+  const kept = useWindowState(({ targetOptions }) => targetOptions[link]);
+  return { link, setLink, kept, target: targets.get(link), isOpen: link === open, select };
 };

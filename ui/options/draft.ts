@@ -13,6 +13,7 @@ import type { OptionsByTarget } from '../store/targetOptions.ts';
 /** The dialog's own copy of all options. Nothing of it holds before it is applied. */
 export interface OptionsDraft extends OptionGroups {
   readonly appearance: Appearance | 'system';
+  /** Only what the person changed: the files may be read again, or written by others, while the dialog is open. */
   readonly targetOptions: OptionsByTarget;
   /** The main process keeps it: absent until the person has changed it. */
   readonly proxy?: ProxyForm;
@@ -34,7 +35,7 @@ export const createDraft = (state: WindowState): OptionsDraft => ({
   forwardEngineering: forwardEngineeringOptions.get(state),
   documentation: documentationOptions.get(state),
   appearance: state.appearance.chosen ?? 'system',
-  targetOptions: state.targetOptions,
+  targetOptions: {},
   graphDefaultsForAll: { size: false, color: false, thickness: false },
 });
 

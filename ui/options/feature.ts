@@ -1,6 +1,19 @@
 import type { Feature } from '../frame/feature.ts';
+import { isEqual } from '../../common/records.ts';
+import { changeNamingConventionTarget } from '../editing/names/namingConvention.ts';
+import { isModelOpen } from '../frame/activity.ts';
+import { followSettings } from '../store/keptSettings.ts';
+import { followTargetOptions } from '../store/targetOptions.ts';
 import { openOptions } from '../frame/optionsDialog.ts';
 
 export const optionsFeature: Feature = {
   commands: { openOptions: { text: 'MAIN_MENU___OPTIONS', run: openOptions() } },
+  start: ({ host, store: { dispatch, getState } }) =>
+    followSettings(host.main, (settings) => {
+      const before = getState().targetOptions;
+      dispatch(followTargetOptions(settings));
+      // A window hears of its own changes, too.
+      if (isModelOpen(getState()) && !isEqual(getState().targetOptions, before))
+        void dispatch(changeNamingConventionTarget);
+    }),
 };

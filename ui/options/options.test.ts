@@ -145,3 +145,12 @@ test('a new bucket has a password only where the person has set one', async () =
   next.dispatch(addBucket());
   expect(next.getState().mainModel.buckets?.at(-1)).toHaveProperty('password', '4711');
 });
+
+test('a dialog that stood open does not write its old options over newer ones', async () => {
+  const { dispatch, getState, apply } = await start(createHome());
+  await apply(() => ({ targetOptions: { MONGODB: { namingConventions } } }));
+  const draft = createDraft(getState());
+  await dispatch(toggleNameAppearance);
+  await apply(() => draft);
+  expect(getState().options.namingConvention.displayName).toBe('technical');
+});

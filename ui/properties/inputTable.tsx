@@ -6,7 +6,7 @@ import { ColorInput } from './inputs/ColorInput.tsx';
 import { CoupledInput } from './inputs/CoupledInput.tsx';
 import { DetailsInput } from './inputs/DetailsInput.tsx';
 import { FieldInput } from './inputs/FieldInput.tsx';
-import { FontStyleInput } from './inputs/FontStyleInput.tsx';
+import { FontStyleInput } from '../frame/FontStyleInput.tsx';
 import { ItemSelect } from './inputs/ItemSelect.tsx';
 import { KeyListInput } from './inputs/KeyListInput.tsx';
 import { LinkInput } from './inputs/LinkInput.tsx';

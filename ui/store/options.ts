@@ -11,6 +11,8 @@ import type { Thunk } from './store.ts';
 /** What a person chose for all models. It lasts beyond a run, and is the same in all windows. */
 export interface OptionsState {
   readonly general: {
+    /** How arranging lines up the entities that have neither fields nor lines. */
+    readonly alignEmptyEntities: 'none' | 'vertical' | 'horizontal';
     /** Changes go into the model's file by themselves, not only into a backup. */
     readonly autoSave: boolean;
     /** Boxes take the size of their content, unless a person has said otherwise for one of them. */
@@ -32,6 +34,8 @@ export interface OptionsState {
     /** Which way a relationship leads that is drawn on a diagram, and with Ctrl held. */
     readonly fkBehaviorDnd: ConnectingDirection;
     readonly fkBehaviorCtrlDnd: ConnectingDirection;
+    /** Of the names of boxes that have none of their own: "bold", "italic", "underline". */
+    readonly fontStyle?: readonly string[];
     readonly graphDBNodeDefaultColor?: string;
     readonly graphDBNodeDefaultSize?: number;
     /** For the targets whose boxes have details, those of APIs. */
@@ -58,6 +62,8 @@ export interface OptionsState {
   /** That of the open model's target. It is kept with the target: see `targetOptions.ts`. */
   readonly namingConvention: NamingConvention;
   readonly paths: Readonly<Record<FileCategory, string>> & {
+    /** The model that new API models are made of, unless the person names another. */
+    readonly apiTemplatePath: string;
     /** Holds a folder for each target that the person changed. Empty for the application's own place. */
     readonly customPropertiesPath: string;
     /** For verifying the models of targets that have no glossary of their own. */
@@ -79,6 +85,7 @@ export type ConnectingDirection = 'parentToChild' | 'childToParent';
 
 const defaultOptions: OptionsState = {
   general: {
+    alignEmptyEntities: 'none',
     autoSave: false,
     autoHeight: true,
     autoWidth: true,
@@ -112,6 +119,7 @@ const defaultOptions: OptionsState = {
     documentation: '',
     externalDefinitions: '',
     verificationReports: '',
+    apiTemplatePath: '',
     customPropertiesPath: '',
     glossaryPath: '',
   },

@@ -7,6 +7,7 @@ import {
   readNamingOptions,
   type NamingOptions,
 } from '../../modelling/names/conventions/namingOptions.ts';
+import { keepSetting } from './keptSettings.ts';
 import { createSlice } from './slice.ts';
 import type { WindowState } from './state.ts';
 import type { Thunk } from './store.ts';
@@ -55,6 +56,18 @@ export const keepTargetOptions = (target: string, changes: TargetOptions): Thunk
       const path = await dispatch(getOptionsFilePath(target, `${name}.json`));
       await host.main.request('files:writeText', { path, text: JSON.stringify(options, null, 4) });
     }
+    await dispatch(keepSetting(lastChangeKey, { target, changes }));
+  };
+
+/** Instances hear of each other's settings, not of files. So the last change of a file is a setting, too. */
+const lastChangeKey = 'lastTargetOptions';
+
+/** Takes over what another instance has written, if these settings tell of it. */
+export const followTargetOptions = (settings: Readonly<Record<string, unknown>>): Thunk =>
+  function followTargetOptionsAction(dispatch) {
+    const { target, changes } = isRecord(settings[lastChangeKey]) ? settings[lastChangeKey] : {};
+    if (typeof target !== 'string' || !isRecord(changes)) return;
+    dispatch(targetOptions.actions.targetOptionsChanged({ target, changes: readTargetOptions(changes) }));
   };
 
 export const getOptionsFilePath = (target: string, name: string): Thunk<Promise<string>> =>

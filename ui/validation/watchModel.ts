@@ -1,9 +1,11 @@
 import { createBreather } from '../../common/breathe.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Document } from '../../model/document.ts';
 import type { Model } from '../../model/model.ts';
 import { validateModel } from '../../modelling/checks/validateModel.ts';
+import { showToast } from '../frame/toast/toast.ts';
 import type { Host } from '../host/host.ts';
 import { getDocument } from '../store/document.ts';
 import { historyRewritten } from '../store/history.ts';
@@ -42,6 +44,7 @@ export const watchModel = ({ host, store }: { readonly host: Host; readonly stor
     const mark = target && (await validateModel({ target, model, breathe: createBreather(), checked }));
     if (mark && !keepsMarks && store.getState().openFile.session === openFile.session)
       store.dispatch(noteMarks(mark, markedModels));
+    if (isWanted) store.dispatch(showToast(getText(undefined, 'OPTIONS___VALIDATED')));
   };
   const checkSoon = () => {
     const state = store.getState();

@@ -56,7 +56,7 @@ export const namingTexts = {
   MODAL_WINDOW__NAMING_CONVENTIONS_CONVERSION_FILE_SKIPPED: 'Selected file contains naming conventions that reference a conversion file. That conversion file could not be loaded.\n\n${conversionFilePath}',
   MODAL_WINDOW__NAMING_CONVENTIONS_IMPORT_ERROR: 'Import error',
   MODAL_WINDOW__NAMING_CONVENTIONS_IMPORT_WARNING: 'Import warning',
-  MODAL_WINDOW__NAMING_CONVENTIONS_INVALID_FILE: 'The selected file does not contain naming conventions. Choose a file that was exported from the options.',
+  MODAL_WINDOW__NAMING_CONVENTIONS_INVALID_FILE: 'Selected file does not contain naming conventions',
   MODAL_WINDOW__NAMING_CONVENTIONS_PLUGIN_NOT_INSTALLED: 'Selected file contains naming conventions for ${pluginName} but that plugin is not installed',
 
   NAMING___APPLIED: 'Naming conventions applied',

@@ -102,7 +102,7 @@ export const optionsTexts = {
   MODAL_WINDOW___OPTIONS_GENERAL: 'General',
   MODAL_WINDOW___OPTIONS_GENERAL_AUTO_HEIGHT: 'Auto-height',
   MODAL_WINDOW___OPTIONS_GENERAL_AUTO_WIDTH: 'Auto-width',
-  MODAL_WINDOW___OPTIONS_GENERAL_BACKUP: 'Back up',
+  MODAL_WINDOW___OPTIONS_GENERAL_BACKUP: 'Backup',
   MODAL_WINDOW___OPTIONS_GENERAL_CORRUPTED_MODEL_RESOLUTION_STRATEGY: 'Default strategy for solving conflicts',
   MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_CHILD_TO_PARENT: 'From child to parent',
   MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_CTRL_DND: 'FK relationships ctrl+drag-n-drop behavior',
@@ -177,6 +177,7 @@ export const optionsTexts = {
   MODAL_WINDOW___TREE_VIEW_DIAGRAMS: 'Entity tree view diagram',
   MODAL_WINDOW___VERIFY_DATA_MODEL_REPORTS_PATH: 'Verify Model reports',
 
+  OPTIONS___AMONG_THE_OTHERS: 'Among the others',
   OPTIONS___APPEARANCE_DARK: 'Dark',
   OPTIONS___APPEARANCE_LIGHT: 'Light',
   OPTIONS___APPEARANCE_SYSTEM: 'As the system has it',
@@ -190,6 +191,8 @@ export const optionsTexts = {
   OPTIONS___BUCKET_PASSWORD_HINT: 'Each new bucket carries it into the model file, where everybody can read it.',
   OPTIONS___SET_PASSWORD: 'Set...',
   OPTIONS___EDITING: 'Editing',
+  OPTIONS___ENTITIES: 'entities',
+  OPTIONS___FONT_STYLE_HINT: 'Of the names of entities and views that have none of their own',
   OPTIONS___FIELD_INFERENCE: 'Field Inference',
   OPTIONS___INCLUDE_EMPTY_COLLECTIONS: 'Include empty collections',
   OPTIONS___KEEP_FIELD_ORDER: 'Keep field order',
@@ -205,6 +208,7 @@ export const optionsTexts = {
   OPTIONS___TERMS_READ: 'Terms in the file: ${count}',
   OPTIONS___TOO_MANY_RECORDS: 'At most ${maxValue} records are sampled. Enter fewer, or raise the maximum.',
   OPTIONS___USUAL_DISPLAY: 'For every diagram that says nothing else in its own display options.',
+  OPTIONS___VALIDATED: 'The model is validated. Whatever is wrong has a mark.',
   OPTIONS___WRONG_BACKUP: 'User data is wrong: the file is no backup, or has another password. Nothing was changed.',
   OPTIONS___WRONG_PROXY: 'Enter an address such as proxy.example.com with a port number, or the whole URL of a file.',
 

@@ -58,15 +58,19 @@ export const getModelProperties = (conversion: Conversion): DdlProperties => {
 const placeLists = (conversion: Conversion, data: DdlProperties, descriptors: Descriptors): DdlProperties => {
   const lists: Record<string, unknown> = {};
   for (const [keyword, [what, ...otherKeywords]] of Object.entries(objectLists)) {
-    const objects = [data[keyword]].flat().filter(isRecord);
+    const objects = [data[keyword]].flat().filter(isRecord).map(withName);
     const group = findGroup(descriptors, [keyword, ...otherKeywords]);
     if (group && objects.length > 0) lists[group] = objects;
-    else
-      for (const { name, sequenceName, synonymName } of objects)
-        leaveOut(conversion, what, name ?? sequenceName ?? synonymName);
+    else for (const { name } of objects) leaveOut(conversion, what, name);
   }
   return lists;
 };
+
+/** Some targets have a keyword of its own for the name of a sequence or a synonym, others call it like any name. */
+const withName = (object: DdlProperties): DdlProperties => ({
+  name: object['sequenceName'] ?? object['synonymName'],
+  ...object,
+});
 
 /** By the keyword of a list: what is in it, and other keywords under which targets keep the same. */
 const objectLists: Readonly<Record<string, readonly [string, ...string[]]>> = {

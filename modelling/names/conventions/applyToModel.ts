@@ -1,6 +1,6 @@
 import { mapBreathing, type Breathe } from '../../../common/breathe.ts';
 import { checkFeature } from '../../../config/features/features.ts';
-import type { TreeItem } from '../../../model/field.ts';
+import type { Definition, TreeItem } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { mapFieldsBelow } from '../../../model/mapFields.ts';
@@ -8,6 +8,8 @@ import type { Model } from '../../../model/model.ts';
 import { withChanges } from '../../../model/objects.ts';
 import { checkNamesBelow, checkNamesOfObjects } from '../../checks/checkAllNames.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
+import { changeInReference } from '../../edits/referenceDifferences.ts';
+import { isVodaravoReference } from '../../references/referenceKinds.ts';
 import { updateReferenceNames } from '../../references/referenceNames.ts';
 import { coupleNames, type BusinessKey, type NamedItem } from '../coupledNames.ts';
 import { canEntityBeCoupled } from '../nameCoupling.ts';
@@ -24,7 +26,10 @@ interface ModelNaming extends ModelOfTarget, NamingScope {
   readonly breathe: Breathe;
 }
 
-/** Names all that a model has of its own by a convention. What other models define keeps the names it has there. */
+/**
+ * Names a model by a convention. What it derived from a polyglot model is named as the next update would bring it;
+ * the definitions of other files keep the names that they have there.
+ */
 export const applyConventionToModel = async (naming: ModelNaming): Promise<Model> => {
   const { target, model, breathe } = naming;
   const createNamer = (
@@ -41,11 +46,32 @@ export const applyConventionToModel = async (naming: ModelNaming): Promise<Model
   };
   const [nameEntity, nameView] = [createNamer('entity', 'collectionName'), createNamer('entity')];
 
-  const { buckets, collections, views, definitions, graphConnections } = model;
-  const relationships = model.relationships && mapList(model.relationships, createNamer('relationship'));
-  const named = withChanges(createNamer('model', 'modelName')(model), {
-    buckets: buckets && mapList(buckets, createNamer('container')),
-    collections: collections && (await mapBreathing(collections, (each) => nameFields(nameEntity(each)), breathe)),
+  const [nameContainer, nameRelationship] = [createNamer('container'), createNamer('relationship')];
+  const derivedNamers: Partial<Record<string, typeof nameField>> = {
+    bucket: nameContainer,
+    collection: nameEntity,
+    view: nameView,
+    relationship: nameRelationship,
+    modelDefinition: nameField,
+  };
+  const nameDerived = (definition: Definition): Definition =>
+    nameFields(derivedNamers[definition.definitionEntityType ?? 'modelDefinition']?.(definition) ?? definition);
+
+  const { buckets, collections, views, definitions, graphConnections, vodaravoDefinitions: derived } = model;
+  const vodaravoDefinitions = derived?.properties
+    ? { ...derived, properties: await mapBreathing(derived.properties, nameDerived, breathe) }
+    : derived;
+  const nameDifferences = <Owner extends TreeItem>(reference: Owner): Owner =>
+    isVodaravoReference(reference) && reference.referenceDiff
+      ? changeInReference(withDerived, { reference, fieldPath: [] }, nameFields)
+      : reference;
+  const withDerived = withChanges(model, { vodaravoDefinitions });
+  const relationships = model.relationships && mapList(model.relationships, nameRelationship);
+  const named = withChanges(createNamer('model', 'modelName')(withDerived), {
+    buckets: buckets && mapList(buckets, nameContainer),
+    collections:
+      collections &&
+      (await mapBreathing(collections, (each) => nameDifferences(nameFields(nameEntity(each))), breathe)),
     views: views && (await mapBreathing(views, (view) => nameFields(nameView(view)), breathe)),
     definitions: definitions && nameFields(definitions),
     relationships,

@@ -67,7 +67,8 @@ export const arrangeDiagram: Thunk<Promise<void>> = async function arrangeDiagra
   const boxes = all.filter((box) => !isGround(model, box));
   const grounds = all.filter((box) => isGround(model, box));
   const containerIds = getContainerBoxes(layout, diagramId).map(({ id }) => id);
-  const arranged = await arrangeBoxes({ model, layout, target, boxes, containerIds });
+  const alignEmpty = getState().options.general.alignEmptyEntities;
+  const arranged = await arrangeBoxes({ model, layout, target, boxes, containerIds, alignEmpty });
 
   // By now the person may have opened another model.
   if (getState().mainModel.id === model.id) dispatch(moveArranged(setAside(grounds, arranged), diagramId));

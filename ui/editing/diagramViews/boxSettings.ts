@@ -25,7 +25,9 @@ export const getBoxSettings = (
   const { erd, decorativeSymbols, erdDefinitions } = layout;
   const box =
     inView ?? findInLists<ErdBox>([erd, decorativeSymbols, erdDefinitions?.erd, erdDefinitions?.decorativeSymbols], id);
-  const usual = box && !indexById(layout.erd).has(id) && { layer: erdConfig.decorativeSymbol.rectangle.layer };
+  const { fontStyle } = options.general;
+  const isAnnotation = box && !indexById(layout.erd).has(id);
+  const usual = isAnnotation ? { layer: erdConfig.decorativeSymbol.rectangle.layer } : fontStyle && { fontStyle };
 
   return { ...usual, ...getBoxOptions(layout, id, options.general), ...(box && pick(box, ofBox)) };
 };

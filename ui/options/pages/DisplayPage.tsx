@@ -23,6 +23,12 @@ const switches: readonly (readonly [DisplaySwitch, TextKey])[] = [
   ['hideDragHandles', 'MODAL_WINDOW___OPTIONS_DISPLAY_DRAG_DROP_HANDLERS'],
 ];
 
+const alignments = {
+  none: textOf('OPTIONS___AMONG_THE_OTHERS'),
+  vertical: textOf('MODAL_WINDOW___EMPTY_COLLECTIONS_ALIGN_VERTICAL'),
+  horizontal: textOf('MODAL_WINDOW___EMPTY_COLLECTIONS_ALIGN_HORIZONTAL'),
+};
+
 // Whole numbers would go first among the keys of a record.
 const zooms = Object.fromEntries(sketchyZooms.map((zoom) => [zoom.toFixed(2), `${Math.round(zoom * 100)}%`]));
 
@@ -60,6 +66,11 @@ export const DisplayPage = (props: PageProps) => {
           choices={zooms}
           value={zoom.value.toFixed(2)}
           onChange={(text) => zoom.onChange(Number(text))}
+        />
+        <Select
+          label={getText(undefined, 'MODAL_WINDOW___EMPTY_COLLECTIONS_ALIGN', { item: textOf('OPTIONS___ENTITIES') })}
+          choices={alignments}
+          {...general('alignEmptyEntities')}
         />
       </Section>
       <Section heading="MODAL_WINDOW___OPTIONS_DISPLAY_DTD">

@@ -8,7 +8,7 @@ const locales = Object.fromEntries(fakerLocales.map((locale) => [locale, locale]
 
 export const ForwardEngineeringPage = ({ draft }: PageProps) => {
   const options = partsOf(partsOf(draft)('forwardEngineering'));
-  const { link, target, select } = useTargetChoice();
+  const { link, kept, target, select } = useTargetChoice();
   const kinds = target ? listTargetKinds(target).map((kindKey) => getKind({ target, kindKey })) : [];
   const kind = kinds.find(({ scriptGenerationOptions }) => scriptGenerationOptions?.length);
   const own = partsOf(partsOf(draft)('targetOptions'))(link);
@@ -34,7 +34,7 @@ export const ForwardEngineeringPage = ({ draft }: PageProps) => {
           <div className="generation-options">
             <GenerationTable
               kind={kind}
-              choices={settleGenerationChoices(kind, own.value?.scriptGenerationOptions)}
+              choices={settleGenerationChoices(kind, { ...kept, ...own.value }.scriptGenerationOptions)}
               onChange={(scriptGenerationOptions) => own.onChange({ ...own.value, scriptGenerationOptions })}
             />
           </div>

@@ -1,4 +1,5 @@
 import { getText } from '../../../config/texts/getText.ts';
+import { FontStyleInput } from '../../frame/FontStyleInput.tsx';
 import { isModelOpen } from '../../frame/activity.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { modelNameKeywords } from '../../lifecycle/newModel/modelName.ts';
@@ -44,6 +45,11 @@ export const GeneralPage = ({ draft, onClose }: PageProps) => {
           label={textOf('MODAL_WINDOW___OPTIONS_COLOR_THEME')}
           choices={appearances}
           {...partsOf(draft)('appearance')}
+        />
+        <Row
+          label={textOf('MODAL_WINDOW___OPTIONS_GENERAL_FONT_STYLE')}
+          hint={textOf('OPTIONS___FONT_STYLE_HINT')}
+          input={(id) => <FontStyleInput inputId={id} {...general('fontStyle')} />}
         />
         <Row
           label={textOf('MODAL_WINDOW___RECENTLY_OPENED_MODELS')}

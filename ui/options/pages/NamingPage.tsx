@@ -32,12 +32,12 @@ import { businessCases, displayNames, invalidCharacters, sources, technicalCases
 
 export const NamingPage = ({ draft }: PageProps) => {
   const dispatch = useWindowDispatch();
-  const { link, setLink, isOpen, select } = useTargetChoice();
+  const { link, setLink, kept, isOpen, select } = useTargetChoice();
   const all = partsOf(partsOf(draft)('targetOptions'));
   const change = (target: string, namingConventions: NamingOptions) =>
     all(target).onChange({ ...all(target).value, namingConventions });
   const naming: Bound<NamingOptions> = {
-    value: all(link).value?.namingConventions ?? defaultNamingOptions,
+    value: all(link).value?.namingConventions ?? kept?.namingConventions ?? defaultNamingOptions,
     onChange: (changed) => change(link, changed),
   };
   const options = partsOf(naming);

@@ -21,6 +21,7 @@ export const PathsPage = ({ draft }: PageProps) => {
         {folders.map(([category, text]) => (
           <Path key={category} label={textOf(text)} {...paths(category)} />
         ))}
+        <Path label={textOf('MODAL_WINDOW___API_TEMPLATE')} extensions={['json']} {...paths('apiTemplatePath')} />
         <Path label={textOf('MODAL_WINDOW___GLOSSARY_PATH')} extensions={['csv']} {...paths('glossaryPath')} />
       </Section>
       <Section heading="MODAL_WINDOW___SAMPLE_SCHEMA_SCRIPT">

@@ -1,5 +1,4 @@
-import { getText } from '../../../config/texts/getText.ts';
-import { usePane, type InputProps } from '../paneContext.tsx';
+import { getText } from '../../config/texts/getText.ts';
 
 const styles = [
   { style: 'bold', text: 'PROPERTIES_PANE___BOLD', letter: <b>B</b> },
@@ -7,10 +6,16 @@ const styles = [
   { style: 'underline', text: 'PROPERTIES_PANE___UNDERLINE', letter: <u>U</u> },
 ] as const;
 
+interface FontStyleProps {
+  readonly value: unknown;
+  readonly inputId?: string | undefined;
+  readonly isDisabled?: boolean | undefined;
+  readonly onChange: (styles: readonly string[]) => void;
+}
+
 /** How the name of an object is written in its box. */
-export const FontStyleInput = ({ value, inputId, isDisabled, onChange }: InputProps) => {
-  const { target } = usePane().selection;
-  const chosen: readonly unknown[] = Array.isArray(value) ? value : [];
+export const FontStyleInput = ({ value, inputId, isDisabled, onChange }: FontStyleProps) => {
+  const chosen: readonly string[] = Array.isArray(value) ? value : [];
   return (
     <span className="values" id={inputId} role="group">
       {styles.map(({ style, text, letter }) => (
@@ -18,8 +23,8 @@ export const FontStyleInput = ({ value, inputId, isDisabled, onChange }: InputPr
           type="button"
           key={style}
           className="tool"
-          title={getText(target, text)}
-          aria-label={getText(target, text)}
+          title={getText(undefined, text)}
+          aria-label={getText(undefined, text)}
           aria-pressed={chosen.includes(style)}
           disabled={isDisabled}
           onClick={() =>

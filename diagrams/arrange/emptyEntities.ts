@@ -1,0 +1,38 @@
+import { memoize } from '../../common/memoize.ts';
+import type { Id } from '../../model/ids.ts';
+import type { ErdBox } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { isBlank } from '../../model/objects.ts';
+import { getBoundaries } from '../geometry/rectangles.ts';
+import { columnGap, rowGap } from './grid.ts';
+
+export type Alignment = 'none' | 'vertical' | 'horizontal';
+
+/** Entities without fields that no line leads to, so that it doesn't matter to others where they stand. */
+export const findEmptyEntities = memoize(({ collections = [], relationships = [] }: Model): ReadonlySet<Id> => {
+  const joined = new Set([
+    ...relationships.flatMap(({ parentCollection, childCollection }) => [parentCollection, childCollection]),
+    ...collections.flatMap(({ id, childCollection = [] }) => childCollection.flatMap((child) => [id, child])),
+  ]);
+  // A reference shows the fields of its definition.
+  const empty = collections.filter(({ id, properties, ref }) => isBlank(properties) && !ref && !joined.has(id));
+  return new Set(empty.map(({ id }) => id));
+});
+
+/** In a column to the right of the others, or in a row below them. */
+export const lineUp = (
+  boxes: readonly ErdBox[],
+  { alignment, beside }: { readonly alignment: Alignment; readonly beside: readonly ErdBox[] },
+): readonly ErdBox[] => {
+  const taken = getBoundaries(beside) ?? { x: 0, y: 0, width: 0, height: 0 };
+  const isColumn = alignment === 'vertical';
+  let x = isColumn ? taken.x + taken.width + columnGap : taken.x;
+  let y = isColumn ? taken.y : taken.y + taken.height + rowGap;
+
+  return boxes.map((box) => {
+    const placed = { ...box, x, y };
+    if (isColumn) y += box.height + rowGap;
+    else x += box.width + columnGap;
+    return placed;
+  });
+};
