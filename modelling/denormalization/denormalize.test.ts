@@ -29,6 +29,7 @@ const run = (model: Model, choices?: Partial<Denormalization>): Model => {
   const result = denormalize(requestFor(model, choices));
   const faults = findFaults(result, emptyLayout, choices?.target);
   expect(faults.filter((fault) => !fault.includes('diagram'))).toEqual([]);
+  expect(new Set(result.relationships?.map(({ name }) => name)).size).toBe(result.relationships?.length);
   return result;
 };
 
@@ -69,6 +70,7 @@ test.each<[string, Partial<Denormalization>, string]>([
   ['a>b b>c', { cascadingLevels: 0 }, 'a b c(b)'],
   ['a>b b>c', { entityIds: new Set(['a', 'b']) }, 'a b(a) c'],
   ['a>b b>c a>c', { cascadingLevels: 0 }, 'a b c(b,a)'],
+  ['a>b b>c a>c', {}, 'a b(a) c(b(a),a)'],
   ['a>b b>a', { cascadingLevels: 5 }, 'a(b) b(a)'],
   ['a>a', {}, 'a'],
 ])('%s with %j', (pairs, choices, expected) => {
@@ -117,6 +119,13 @@ test('each target has its own types for what is embedded', () => {
     'a { id* string, name string, b list { map { id string, a_id! string, name string } } }',
     'a { id* string, name string, b json { jsonObject { id jsonString, a_id! jsonString, name jsonString } } }',
   ]);
+});
+
+test('a JSON text that holds a list is a list inside of another text', () => {
+  const list = { type: 'document', childType: 'json', subtype: 'array' };
+  const model = changeField(createJoinedModel(['a>b']), ['a', 'a.name'], (field) => ({ ...field, ...list }));
+
+  expect(outline(run(model, { target: exampleTarget }))[1]).toContain('a! json { id jsonString, name jsonArray');
 });
 
 test('a derived entity keeps what is embedded as its own difference, through updates', () => {

@@ -6,8 +6,10 @@ import { type RelationshipRecord, relationshipTypes } from '../../model/relation
 import { isSubschema, isTechnicalType } from '../fieldTypes/fieldTypes.ts';
 import { convertFieldToArrayItem } from '../items/convertRole.ts';
 import { getRelationship } from '../items/newRelationships.ts';
+import { createNameChecker } from '../names/uniqueNames.ts';
 import { isReference } from '../navigation.ts';
 import { joinEndNames } from '../relationships/relationshipName.ts';
+import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { copyField, fitToHolder, getSubField } from './embeddedFields.ts';
 import { type Destination, getContent, isPrimaryKey, listKeys, type PlacedEmbedding, type Plan } from './plan.ts';
 
@@ -22,7 +24,8 @@ export interface Embedded {
 }
 
 export const embedInto = (plan: Plan, { entity, levels }: Destination): Embedded => {
-  const work: Work = { plan, entity, relationships: [], moves: [] };
+  const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: relationshipsOf(plan.model, entity.id) });
+  const work: Work = { plan, entity, makeUnique, relationships: [], moves: [] };
   const { content, path } = getContent(plan.model, entity);
   const embeddings = plan.embeddings.get(entity.id) ?? [];
   const visit = { work, chain: [entity], levels, embeddings };
@@ -34,6 +37,8 @@ export const embedInto = (plan: Plan, { entity, levels }: Destination): Embedded
 interface Work {
   readonly plan: Plan;
   readonly entity: Entity;
+  /** For the names of relationships: an entity may be embedded along several ways. */
+  readonly makeUnique: (name: string) => string;
   readonly relationships: RelationshipRecord[];
   readonly moves: Embedded['moves'][number][];
 }
@@ -150,7 +155,9 @@ const tie = ({ work, chain, cause }: Visit, { field, index, level }: Copying, pa
   return getRelationship({
     target,
     data: {
-      name: joinEndNames(target, [source.collectionName, fieldName], [work.entity.collectionName, fieldName]),
+      name: work.makeUnique(
+        joinEndNames(target, [source.collectionName, fieldName], [work.entity.collectionName, fieldName]),
+      ),
       relationshipType: isPrimaryKey(field) ? relationshipTypes.foreignKey : relationshipTypes.foreignMaster,
       parentCollection: source.id,
       parentField: [[...level.from, field.id]],

@@ -133,7 +133,7 @@ const convertToJsonType = (change: TargetChange, field: Field): Field => {
   if (field.type === 'multiple') return convertAlternatives(field, (each) => convertToJsonType(change, each));
   if (isTechnicalType(field.type)) return field;
 
-  const name = getJsonTypeName(from, typeOf(field));
+  const name = getJsonTypeName(from, getHeldType(from, field));
   const kind = jsonKinds[name] ?? jsonKinds[getParentType(from, name)] ?? 'string';
   return withType(to, field, { type: findJsonType(to, kind) ?? kind });
 };

@@ -10,6 +10,7 @@ import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowState } from '../frame/hooks.tsx';
 import { Choice } from '../look/Choice.tsx';
 import { getTarget } from '../store/targets.ts';
+import './denormalization.css';
 import type { DenormalizationRequest } from './denormalizationDialog.ts';
 
 type Parameters = Omit<DenormalizationChoices, 'entityIds'>;
@@ -87,7 +88,7 @@ const ParameterInputs = ({
       choices={levels}
       onChange={(level) => change({ cascadingLevels: Number(level) })}
     />
-    <p className="option secondary">{say('DENORMALIZATION___LEVELS_HINT')}</p>
+    <p className="option secondary denormalization-hint">{say('DENORMALIZATION___LEVELS_HINT')}</p>
     <h3>{say('MODAL_WINDOW___REFERENCING')}</h3>
     <label className="option" title={say('DENORMALIZATION___TWO_WAY_HINT')}>
       <input
