@@ -1,6 +1,13 @@
 /** For processes that write no files: the main process writes their records into its logs. */
 export interface LogChannels {
   'log:write': (record: LogRecord) => void;
+  /** Shows a log in the system's program for texts: the general one where nothing is said. */
+  'log:open': (request: { readonly log?: EngineeringLogName | undefined }) => void;
+  'log:openFolder': () => void;
+  /** Writes all logs into one zip archive. */
+  'log:pack': (request: { readonly path: string }) => void;
+  /** The machine in a few lines, for a letter to support. */
+  'log:describeSystem': () => string;
 }
 
 export interface LogRecord {

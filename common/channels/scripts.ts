@@ -4,7 +4,6 @@ import type { PackedTexts } from '../messages/packedTexts.ts';
 export interface ScriptChannels {
   /** Empties the log of forward engineering. */
   'scripts:startLog': (request: { readonly appTarget: string; readonly pluginVersion?: string }) => void;
-  'scripts:openLog': () => void;
   /** A run is likely to come: its process starts now, so that nobody waits for that then. */
   'scripts:expectRun': () => void;
   /** The first call of a run gets it a process. Fails with a sentence, whatever the plugin does. */

@@ -1,9 +1,15 @@
+import type { PlainError } from '../messages/plainError.ts';
+
 /** Between a window and the main process that opened it. */
 export interface WindowChannels {
   /** What the window needs before it can show anything. */
   'window:start': () => StartRecord;
   /** From a page: it has started, and answers what it is asked. */
   'window:ready': () => void;
+  /** From the main window: its plugins are loaded, and it has looked for backups. */
+  'window:started': () => void;
+  /** An error that nobody caught: from a hidden window to the main process, and from there to the person's window. */
+  'window:failed': (error: PlainError) => void;
   'window:close': () => void;
   /** The path on disk of a file that was dropped on the window, where its browser tells. */
   'window:pathOfDroppedFile': (request: { readonly name: string }) => string | undefined;
@@ -17,8 +23,6 @@ export interface StartRecord {
   readonly version: string;
   readonly homeFolder: string;
   readonly temporaryFolder: string;
-  /** Where the main process writes what went wrong. */
-  readonly logPath: string;
   readonly pathSeparator: '/' | '\\';
   readonly machine?: { readonly platform: string; readonly arch: string };
   readonly lineEnd: '\n' | '\r\n';

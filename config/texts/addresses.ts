@@ -1,6 +1,6 @@
 /**
- * Addresses that texts link to. The first three are the publisher's to set: while one is empty, the texts keep the
- * words of its links without the links, and no help button shows.
+ * Addresses that texts link to. The first five are the publisher's to set: while one is empty, the texts keep the
+ * words of its links without the links, and no help button or menu entry leads there.
  */
 
 /** The online help, without a slash at its end. */
@@ -12,10 +12,14 @@ const supportAddress: string = '';
 /** The account on the code host whose releases hold the plugins. */
 const pluginSite: string = '';
 
+/** The product's own page. */
+export const website: string = '';
+
+/** Answers with the newest release as JSON: `{ "version": "1.4.0", "url": "https://…" }`, `url` being where to get it. */
+export const latestRelease: string = '';
+
 export const azureBranchPolicies = 'https://learn.microsoft.com/azure/devops/repos/git/branch-policies';
 export const collibraDocumentation = 'https://productresources.collibra.com/docs/collibra/latest/';
-export const fileSystemApiSupport =
-  'https://developer.mozilla.org/docs/Web/API/File_System_API#browser_compatibility';
 export const markdownHelp = 'https://commonmark.org/help/';
 export const mermaidDocumentation = 'https://mermaid.js.org/syntax/entityRelationshipDiagram.html';
 
@@ -28,7 +32,9 @@ export const link = (address: string, title: string): string =>
 
 export const helpLink = (page: string, title: string): string => link(helpPage(page), title);
 export const pluginSiteLink = (title: string): string => link(pluginSite, title);
-export const supportLink = (title: string): string => link(supportAddress && `mailto:${supportAddress}`, title);
+export const supportLink = (title: string): string => link(supportMailAddress, title);
+
+export const supportMailAddress = supportAddress && `mailto:${supportAddress}`;
 
 /** Whom a text without links tells people to write to. */
 export const supportContact = supportAddress || 'support';

@@ -11,8 +11,6 @@ export interface ImportingChannels {
   'importing:cancel': () => void;
   /** To the question that the window was pushed last. */
   'importing:answer': (answer: boolean) => void;
-  /** The log tells of the last import. */
-  'importing:findLog': () => string;
 }
 
 declare module '../../common/messages/channels.ts' {

@@ -1,7 +1,7 @@
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
 import type { FileOutcome, ImportingChannels } from '../../formats/importing/channels.ts';
 import type { Question } from '../../formats/reading/reader.ts';
-import { getEngineeringLogPath, startEngineeringLog, writeEngineeringLog } from '../log/engineeringLog.ts';
+import { startEngineeringLog, writeEngineeringLog } from '../log/engineeringLog.ts';
 import { takeImportWorker } from '../processes/importWorker.ts';
 import { readApplicationVersion } from '../version.ts';
 
@@ -39,7 +39,6 @@ export const createHandlers = (): Handlers<keyof ImportingChannels> => {
     },
     'importing:cancel': (_, window) => workers.get(window)?.close(),
     'importing:answer': (answer, window) => waiting.get(window)?.(answer),
-    'importing:findLog': () => getEngineeringLogPath(log),
   };
 };
 

@@ -1,15 +1,13 @@
 import type { ScriptChannels } from '../../common/channels/scripts.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
-import { getEngineeringLogPath, startEngineeringLog } from '../log/engineeringLog.ts';
+import { startEngineeringLog } from '../log/engineeringLog.ts';
 import { createPluginRuns } from '../plugins/pluginRuns.ts';
 import { readApplicationVersion } from '../version.ts';
-import { openPath } from '../window/openExternally.ts';
 
 export const createHandlers = (): Handlers<Exclude<keyof ScriptChannels, 'scripts:progress'>> => ({
   'scripts:startLog': (facts) =>
     startEngineeringLog('forwardEngineering', { ...facts, appVersion: readApplicationVersion().text }),
-  'scripts:openLog': () => openPath(getEngineeringLogPath('forwardEngineering')),
   'scripts:expectRun': (_request, window) => runsOf(window).expect(),
   'scripts:callPlugin': (call, window) => runsOf(window).call(call),
   'scripts:endRun': ({ runId }, window) => runsOf(window).end(runId),

@@ -2,11 +2,10 @@ import { EOL, homedir, tmpdir } from 'node:os';
 import { sep } from 'node:path';
 import type { StartRecord, WindowChannels } from '../../common/channels/windows.ts';
 import type { Handlers } from '../../common/messages/peer.ts';
-import { generalLog, logPath } from '../log/logFile.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 import { readApplicationVersion } from '../version.ts';
 
-type AnsweredHere = Exclude<keyof WindowChannels, 'window:ready' | 'window:closeAttempted' | 'window:writeBackup'>;
+type AnsweredHere = Extract<keyof WindowChannels, 'window:start' | 'window:close' | 'window:pathOfDroppedFile'>;
 
 export const createHandlers = ({
   windows,
@@ -23,7 +22,6 @@ export const createHandlers = ({
       version: readApplicationVersion().text,
       homeFolder: homedir(),
       temporaryFolder: tmpdir(),
-      logPath: logPath(generalLog),
       pathSeparator: sep,
       machine: { platform: process.platform, arch: process.arch },
       lineEnd: EOL as '\n' | '\r\n',

@@ -4,12 +4,11 @@ const fileName = 'QuorvelanPerformance.log';
 let isStarted = false;
 
 /** Notes when something begins, and returns what notes its end. Costs nothing unless `--performance` was given. */
-export const measureTime = (label: string): (() => void) => {
+export const measureTime = (label: string, start = Date.now()): (() => void) => {
   if (!process.argv.includes('--performance')) return () => {};
   if (!isStarted) emptyLog(fileName);
   isStarted = true;
 
-  const start = Date.now();
   return () => {
     const end = Date.now();
     const times = { start: timeOfDay(start), end: timeOfDay(end), duration: timeOfDay(end - start) };

@@ -34,6 +34,23 @@ System information:
 `;
 };
 
+/** The same without labels, where there is little room: the address of a letter. */
+export const getShortSystemInfo = ({ appVersion, policy = 'NA' }: ApplicationFacts): string => {
+  const processors = cpus();
+  return [
+    new Date().toISOString(),
+    appVersion,
+    hostname(),
+    `${platform()} ${arch()}`,
+    release(),
+    version(),
+    formatUptime(uptime()),
+    `RAM:${inGigabytes(totalmem()).toFixed(2)} GB`,
+    `CPU: ${processors[0]?.model ?? 'unknown'}, ${processors.length}, ${processors[0]?.speed ?? 0} MHZ`,
+    `Policy: ${policy}`,
+  ].join('\n');
+};
+
 /** 3725 seconds are 1:02. */
 const formatUptime = (seconds: number): string =>
   `${Math.floor(seconds / 3600)}:${String(Math.floor((seconds % 3600) / 60)).padStart(2, '0')}`;

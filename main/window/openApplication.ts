@@ -10,6 +10,8 @@ import type { Windows } from './windows.ts';
 export interface OpenOptions extends MainProcessOptions {
   /** Absent where the person opened the window in a browser of their own. */
   readonly onClose?: (status: number) => void;
+  /** The person can begin to work. */
+  readonly onStarted?: () => void;
 }
 
 export interface Application {
@@ -29,10 +31,12 @@ const firstChannels = ['window:start', 'plugins:read'];
 export const openApplication = async ({
   isHidden = false,
   onClose = endProcess,
+  onStarted = () => {},
   ...options
 }: OpenOptions = {}): Promise<Application> => {
   const main = createMainProcess({ ...options, isHidden });
   const { windows, hiddenWindows } = main;
+  followWindows(windows, onStarted);
   const server = await main.getServer();
 
   if (!isHidden && !hasDisplay()) {
@@ -59,6 +63,16 @@ Ctrl+C ends the application.`);
   browser.onExit(() => void close(1));
   reloadAfterCrashes(page, () => void close(1));
   return { windows, hiddenWindows, server, browser, close: () => close(0) };
+};
+
+/** Nobody sees a hidden window, so the main one tells of its faults. */
+const followWindows = (windows: Windows, onStarted: () => void): void => {
+  const started = Promise.withResolvers<void>();
+  void started.promise.then(onStarted);
+  windows.onConnect(({ id, peer }) => {
+    if (id === mainWindowId) peer.listen('window:started', () => started.resolve());
+    else peer.listen('window:failed', (error) => windows.find(mainWindowId)?.peer.push('window:failed', error));
+  });
 };
 
 /** For an end that comes from outside, such as a shutdown: the next start offers what the person hasn't saved. */

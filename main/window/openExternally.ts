@@ -1,5 +1,8 @@
 import { spawn } from 'node:child_process';
-import { resolve } from 'node:path';
+import { statSync } from 'node:fs';
+import { dirname, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { isInTestEnvironment } from '../environment.ts';
 
 /** Opens an address in the person's browser or mail program. Anything else that a model may hold is left alone. */
 export const openExternally = (address: string): void => {
@@ -9,17 +12,32 @@ export const openExternally = (address: string): void => {
 };
 
 /** Shows a file or a folder in the program that the system has for it. */
-export const openPath = (path: string): void => openWithSystem(resolve(path));
+export const openPath = (path: string): void => {
+  if (!isInTestEnvironment()) openWithSystem(resolve(path));
+};
+
+/** Shows a file of this machine in the file manager. Asking another computer for one would hand it the person's login. */
+export const showInFolder = (address: string): void => {
+  const url = URL.parse(address);
+  if (url?.protocol !== 'file:' || url.host !== '' || /^\/([/\\]|%2f|%5c)/i.test(url.pathname)) return;
+  const path = resolve(fileURLToPath(url));
+  const folder = dirname(path);
+  if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) return;
+  // A Mac runs a folder that is an application when it is asked to open it.
+  if (process.platform === 'darwin') openWithSystem(path, ['open', '-R']);
+  else openWithSystem(folder);
+};
 
 /** No shell takes part, and neither an address nor a whole path begins like an option. */
-const openWithSystem = (target: string) => {
-  const [command, ...words] = openers[process.platform] ?? ['xdg-open'];
+const openWithSystem = (target: string, [command, ...words]: Opener = openers[process.platform] ?? ['xdg-open']) => {
   const program = spawn(command, [...words, target], { detached: true, stdio: 'ignore' });
   program.on('error', (error) => console.warn(`"${target}" can't be opened: ${error.message}`));
   program.unref();
 };
 
-const openers: Partial<Record<NodeJS.Platform, readonly [string, ...string[]]>> = {
+type Opener = readonly [string, ...string[]];
+
+const openers: Partial<Record<NodeJS.Platform, Opener>> = {
   darwin: ['open'],
   win32: ['rundll32', 'url.dll,FileProtocolHandler'],
 };

@@ -1,64 +1,83 @@
 import { shallowEqual } from 'react-redux';
 import { findText, type TextKey } from '../../config/texts/getText.ts';
-import { findActivityView } from '../frame/registerScreens.tsx';
-import { Icon, type IconName } from '../look/Icon.tsx';
 import { getActivities, getActivity, showActivity } from '../frame/activity.ts';
 import type { CommandId } from '../frame/commands/commandId.ts';
 import { useRunCommand } from '../frame/commands/useRunCommand.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
+import { optionsDialog } from '../frame/optionsDialog.ts';
+import { findActivityView, type ActivityView } from '../frame/registerScreens.tsx';
+import { Icon, type IconName } from '../look/Icon.tsx';
+import { pluginManager } from '../plugins/pluginManager.ts';
+import type { WindowState } from '../store/state.ts';
+import settings from 'lucide-static/icons/settings-2.svg?raw';
 
-interface ActivityCommand {
+interface Item {
   readonly id: string;
-  readonly command: CommandId;
   readonly icon: IconName;
   readonly tooltip: TextKey;
 }
 
-/** What opens in front of any context, at the lower end. */
-const commands: readonly ActivityCommand[] = [
-  { id: 'plugins', command: 'openPluginManager', icon: 'blocks', tooltip: 'ACTIVITY_BAR_PLUGINS_TOOLTIP' },
+/** What opens in front of any context, at the lower end. It is marked for as long as its dialog is open. */
+const dialogItems: readonly (Item & { readonly command: CommandId; readonly dialog: string })[] = [
+  {
+    id: 'plugins',
+    command: 'openPluginManager',
+    dialog: pluginManager.name,
+    icon: 'blocks',
+    tooltip: 'ACTIVITY_BAR_PLUGINS_TOOLTIP',
+  },
+  {
+    id: 'settings',
+    command: 'openOptions',
+    dialog: optionsDialog.name,
+    icon: { drawing: settings },
+    tooltip: 'ACTIVITY_BAR_SETTINGS_TOOLTIP',
+  },
 ];
+
+const getSelectedItem = (state: WindowState): string =>
+  dialogItems.find(({ dialog }) => state.dialogs.some(({ name }) => name === dialog))?.id ?? getActivity(state);
 
 /** The contexts of the window. Each appears with the feature that fills it. */
 export const ActivityBar = () => {
   const dispatch = useWindowDispatch();
   const run = useRunCommand();
-  const wording = useWording();
-  const selected = useWindowState(getActivity);
-  const activities = useWindowState(getActivities, shallowEqual);
+  const views = useWindowState(getActivities, shallowEqual).flatMap((id) => findActivityView(id) ?? []);
+  const show = (view: ActivityView) => (
+    <ActivityBarItem key={view.id} item={view} onPress={() => dispatch(showActivity(view.id))} />
+  );
 
   return (
     <nav className="activity-bar">
-      {activities
-        .flatMap((id) => findActivityView(id) ?? [])
-        .map(({ id, icon, tooltip }) => {
-          const text = findText(wording, tooltip);
-          return (
-            <button
-              key={id}
-              type="button"
-              className={`activity-bar-item ${id}${id === selected ? ' selected' : ''}`}
-              title={text}
-              aria-label={text}
-              aria-current={id === selected ? 'page' : undefined}
-              onClick={() => dispatch(showActivity(id))}
-            >
-              <Icon name={icon} />
-            </button>
-          );
-        })}
-      {commands.map(({ id, command, icon, tooltip }, index) => (
-        <button
-          key={id}
-          type="button"
-          className={`activity-bar-item ${id}${index === 0 ? ' first-command' : ''}`}
-          title={findText(wording, tooltip)}
-          aria-label={findText(wording, tooltip)}
-          onClick={() => run(command)}
-        >
-          <Icon name={icon} />
-        </button>
+      {views.filter(({ isAtBottom }) => !isAtBottom).map(show)}
+      <span className="activity-bar-gap" />
+      {views.filter(({ isAtBottom }) => isAtBottom).map(show)}
+      {dialogItems.map((item) => (
+        <ActivityBarItem key={item.id} item={item} onPress={() => run(item.command)} />
       ))}
     </nav>
+  );
+};
+
+const ActivityBarItem = ({
+  item: { id, icon, tooltip },
+  onPress,
+}: {
+  readonly item: Item;
+  readonly onPress: () => void;
+}) => {
+  const text = findText(useWording(), tooltip);
+  const isSelected = useWindowState((state) => getSelectedItem(state) === id);
+  return (
+    <button
+      type="button"
+      className={`activity-bar-item ${id}${isSelected ? ' selected' : ''}`}
+      title={text}
+      aria-label={text}
+      aria-current={isSelected ? 'page' : undefined}
+      onClick={onPress}
+    >
+      <Icon name={icon} />
+    </button>
   );
 };

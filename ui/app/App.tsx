@@ -7,7 +7,6 @@ import { ActivityBar } from './ActivityBar.tsx';
 import { getActivity } from '../frame/activity.ts';
 import { getAppearance } from '../frame/appearance.ts';
 import { useShortcuts } from '../frame/commands/useShortcuts.tsx';
-import { useErrorReports } from '../frame/errors/useErrorReports.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { MenuBar } from './MenuBar.tsx';
 import { getPaneColumns, restorePanes } from '../frame/panes/panes.ts';
@@ -23,7 +22,6 @@ export const App = () => {
   const activity = useWindowState(getActivity);
   const columns = useWindowState(({ panes }) => getPaneColumns(panes));
   const shown = findActivityView(activity);
-  useErrorReports();
   useWindowGuards();
   useShortcuts();
   useLayoutEffect(() => dispatch(restorePanes), [dispatch]);

@@ -8,6 +8,7 @@ import { editingFeature } from '../editing/feature.ts';
 import { externalFeature } from '../external/feature.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import { registerFeatures, type Feature } from '../frame/feature.ts';
+import { healthFeature } from '../health/feature.ts';
 import { helpFeature } from '../help/feature.ts';
 import { importingFeature } from '../importing/feature.ts';
 import { instancesFeature } from '../instances/feature.ts';
@@ -55,6 +56,7 @@ export const features: readonly Feature[] = [
   pluginsFeature,
   obfuscationFeature,
   optionsFeature,
+  healthFeature,
   helpFeature,
 ];
 

@@ -209,3 +209,14 @@ test('a file is found by typing, and saved under a name by hand, all by keyboard
   await press('Enter');
   await expect.poll(() => page.title()).toBe(JSON.stringify([join(home, 'models/x.json')]));
 });
+
+test('a fault of the main process reaches the person, in a box that can be moved aside', async () => {
+  application.windows.find(mainWindowId)?.peer.push('window:failed', { message: 'A socket broke', stack: 'at read' });
+  const header = (await page.waitForSelector('.modal-header'))!;
+  expect(await texts('.modal-footer > button')).toEqual(['Create helpdesk ticket', 'Open log file', 'Close']);
+
+  const { x, y } = (await header.boundingBox())!;
+  await createPerson(page).drag({ x: x + 20, y: y + 20 }, { x: 0, y: y + 70 });
+  const moved = (await header.boundingBox())!;
+  expect([moved.x, Math.round(moved.y - y)]).toEqual([0, 50]);
+});

@@ -1,4 +1,5 @@
 import { isCancellation } from '../../common/cancellation.ts';
+import type { EngineeringLogName } from '../../common/channels/log.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { listAddresses } from '../../config/connections/connectionForm.ts';
@@ -7,7 +8,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
 import { textOf } from '../../model/objects.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
-import { openImportLog } from '../importing/importFromMenu.ts';
+import { getFailureButtons } from '../frame/errors/failureButtons.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 
@@ -69,21 +70,16 @@ export const showSessionFailure = (
   connection: ConnectionInfo,
   {
     isConnecting = false,
-    openLog = openImportLog,
-  }: { readonly isConnecting?: boolean; readonly openLog?: Thunk<unknown> } = {},
+    log = 'reverseEngineering',
+  }: { readonly isConnecting?: boolean; readonly log?: EngineeringLogName } = {},
 ): Thunk<Promise<void>> =>
   async function showSessionFailureAction(dispatch, getState) {
     if (isCancellation(error)) return;
 
     const { type, stack } = toPlainError(error);
-    await dispatch(
-      showMessageBox({
-        ...describeSessionFailure(getTarget(getState()), { error, connection, isConnecting }),
-        ...(type !== 'simpleError' && type !== 'warning' && { details: stack }),
-        buttons: {
-          close: getText(undefined, 'MODAL_WINDOW___CLOSE'),
-          openLog: { text: getText(undefined, 'MODAL_WINDOW___OPEN_LOG_FILE'), run: openLog },
-        },
-      }),
-    );
+    const failure = {
+      ...describeSessionFailure(getTarget(getState()), { error, connection, isConnecting }),
+      ...(type !== 'simpleError' && type !== 'warning' && { details: stack }),
+    };
+    await dispatch(showMessageBox({ ...failure, buttons: getFailureButtons({ ...failure, log }) }));
   };

@@ -9,5 +9,5 @@ test('the contexts of the window follow one another in a circle', () => {
     dispatch(changeContext(direction));
     return getActivity(getState());
   });
-  expect(shown).toEqual(['welcomePage', 'modelView', 'welcomePage', 'modelView']);
+  expect(shown).toEqual(['health-check', 'welcomePage', 'health-check', 'modelView']);
 });

@@ -22,6 +22,8 @@ export interface ActivityView {
   readonly id: Activity;
   readonly icon: IconName;
   readonly tooltip: TextKey;
+  /** It is about the application, not about models. */
+  readonly isAtBottom?: true;
   readonly View: ComponentType;
 }
 
@@ -33,6 +35,8 @@ export interface WelcomeTask {
   readonly icon: IconName;
   readonly title: TextKey;
   readonly description: TextKey;
+  /** For a task that some targets lack. It then rests with this reason, where its menu entry would be gone. */
+  readonly whyNot?: TextKey;
 }
 
 const activityViews = new Map<Activity, ActivityView>();

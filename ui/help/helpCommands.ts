@@ -1,21 +1,39 @@
-import { helpPage } from '../../config/texts/addresses.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { helpPage, latestRelease, website } from '../../config/texts/addresses.ts';
+import { getText, type TextKey } from '../../config/texts/getText.ts';
+import type { Command, Commands } from '../frame/commands/commands.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
-import type { Commands } from '../frame/commands/commands.ts';
-import { openLogFile } from '../frame/errors/logFile.ts';
+import { downloadLogs } from '../frame/errors/logFile.ts';
+import { askForConsent } from './privacy.ts';
+import { checkForUpdates } from './updates.ts';
 
-const documentation = helpPage('index.html');
+/** There only where the publisher has set its address. */
+const linkTo = (text: TextKey, address: string): Command => ({
+  text,
+  isVisible: () => address !== '',
+  run: function openAddressAction(_dispatch, _getState, { host }) {
+    void host.main.request('links:open', { address });
+  },
+});
 
 export const helpCommands: Commands = {
-  openDocumentation: {
-    text: 'MAIN_MENU___ONLINE_DOCUMENTATION',
-    shortcut: 'F1',
-    isVisible: () => documentation !== '',
-    run: function openDocumentationAction(_dispatch, _getState, { host }) {
-      void host.main.request('links:open', { address: documentation });
+  openDocumentation: { ...linkTo('MAIN_MENU___ONLINE_DOCUMENTATION', helpPage('index.html')), shortcut: 'F1' },
+  openTutorial: linkTo('MAIN_MENU___TUTORIAL', helpPage('tutorial.html')),
+  openWebsite: linkTo('MAIN_MENU___WEBSITE', website),
+  openWhatsNew: linkTo('MAIN_MENU___WHATS_NEW', helpPage('whats-new.html')),
+  openChangeLog: linkTo('MAIN_MENU___CHANGE_LOG', helpPage('change-log.html')),
+  showLogs: {
+    text: 'MAIN_MENU___ACCESS_APPLICATION_LOGS',
+    run: function showLogsAction(_dispatch, _getState, { host }) {
+      void host.main.request('log:openFolder');
     },
   },
-  showLogs: { text: 'MAIN_MENU___ACCESS_APPLICATION_LOGS', run: openLogFile },
+  downloadLogs: { text: 'MAIN_MENU___DOWNLOAD_APPLICATION_LOGS', run: downloadLogs },
+  resetPrivacyConsent: { text: 'MAIN_MENU___PRIVACY_POLICY', run: askForConsent },
+  checkForUpdates: {
+    text: 'MAIN_MENU___CHECK_FOR_UPDATES',
+    isVisible: () => latestRelease !== '',
+    run: checkForUpdates(latestRelease),
+  },
   showAbout: {
     text: 'MAIN_MENU___ABOUT_QUORVELAN',
     run: function showAboutAction(dispatch, _getState, { host }) {

@@ -11,6 +11,8 @@ export interface Host {
   holdClosing(isHeld: boolean): void;
   /** What somebody is typing is work, too: an input hands it over when it is left. */
   readonly endTyping?: () => void;
+  /** Begins anew, with the settings as they are now. Whatever wasn't saved is gone. */
+  readonly reload?: () => void;
   setTitle(title: string): void;
   onAppearanceOfSystem(listener: (appearance: 'light' | 'dark') => void): void;
   /** The person has turned to the window, or away from it. */

@@ -15,7 +15,7 @@ declare global {
 export const connectPage = async (): Promise<Host> => {
   const main = createPeer(createLastingPort(await openPort(), openPort));
   const start = await main.request('window:start');
-  openMailAddressesOutside(main);
+  openLinksOutside(main);
   const darkness = matchMedia('(prefers-color-scheme: dark)');
 
   return {
@@ -23,6 +23,7 @@ export const connectPage = async (): Promise<Host> => {
     start,
     holdClosing: createClosingGuard(),
     endTyping,
+    reload: () => location.reload(),
     setTitle: (title) => {
       document.title = title;
     },
@@ -76,12 +77,14 @@ const takeSocketKey = (): string | null => {
 };
 
 /** Left to the browser, such a link would leave an empty window of the browser behind. */
-const openMailAddressesOutside = (main: Peer): void =>
+const openLinksOutside = (main: Peer): void =>
   addEventListener('click', (event) => {
-    const link = event.target instanceof Element && event.target.closest<HTMLAnchorElement>('a[href^="mailto:" i]');
+    const link =
+      event.target instanceof Element &&
+      event.target.closest<HTMLAnchorElement>('a:is([href^="mailto:" i], [href^="file:" i])');
     if (!link) return;
     event.preventDefault();
-    void main.request('links:open', { address: link.href });
+    void main.request(link.protocol === 'file:' ? 'links:showInFolder' : 'links:open', { address: link.href });
   });
 
 const endTyping = (): void => {

@@ -4,7 +4,8 @@ import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { getFileName } from '../frame/dialogs/files/paths.ts';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { useWindowDispatch, useWording } from '../frame/hooks.tsx';
-import { openImportLog, type ImportResult } from './importFromMenu.ts';
+import { openLog } from '../frame/errors/logFile.ts';
+import type { ImportResult } from './importFromMenu.ts';
 
 /** The log has them all. */
 const shownWarnings = 500;
@@ -22,7 +23,7 @@ export const ResultDialog = ({ request: { imported, warnings }, onAnswer }: Dial
       onSubmit={onAnswer}
       footer={
         <>
-          <button type="button" className="button" onClick={() => void dispatch(openImportLog)}>
+          <button type="button" className="button" onClick={() => void dispatch(openLog('reverseEngineering'))}>
             {getText(wording, 'MODAL_WINDOW___OPEN_LOG_FILE')}
           </button>
           {more > 0 && <span className="secondary">{getText(wording, 'IMPORT___MORE_WARNINGS', { count: more })}</span>}

@@ -9,6 +9,7 @@ import { showWholeDiagram } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { noteGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
 import { isModelOpen, showActivity } from '../frame/activity.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
+import { getFailureButtons } from '../frame/errors/failureButtons.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import { showToast } from '../frame/toast/toast.ts';
@@ -95,16 +96,10 @@ const showDiagram = (before: ErdLayout): Thunk =>
 const showFailures = (failures: readonly FailedFile[], fileCount: number): Thunk<Promise<unknown>> => {
   const bugs = failures.filter(({ error }) => !isReadFailure(errorFromPlain(error)));
 
-  return showMessageBox({
+  const failure = {
     ...describeFailures(failures, fileCount),
     ...(bugs.length > 0 && { details: bugs.map(({ error }) => error.stack).join('\n\n') }),
-    buttons: {
-      close: getText(undefined, 'MODAL_WINDOW___CLOSE'),
-      openLog: { text: getText(undefined, 'MODAL_WINDOW___OPEN_LOG_FILE'), run: openImportLog },
-    },
-  });
-};
-
-export const openImportLog: Thunk<Promise<void>> = async function openImportLogAction(_dispatch, _getState, { host }) {
-  await host.main.request('links:openPath', { path: await host.main.request('importing:findLog') });
+  };
+  const input = failures[0]?.path.split('.').at(-1)?.toUpperCase();
+  return showMessageBox({ ...failure, buttons: getFailureButtons({ ...failure, log: 'reverseEngineering', input }) });
 };

@@ -15,9 +15,10 @@ export const screens: Screens = {
     {
       command: 'reverseEngineerInstance',
       order: 15,
-      icon: 'database',
+      icon: 'databaseZap',
       title: 'WELCOME_PAGE___REVERSE_ENGINEER',
-      description: 'DATABASE_SESSION___WELCOME',
+      description: 'WELCOME_PAGE___REVERSE_ENGINEER_DESCRIPTION',
+      whyNot: 'WELCOME_PAGE___FEATURE_FOR_RE_FROM_INSTANCE_TARGETS',
     },
   ],
 };

@@ -69,6 +69,6 @@ const tellOfEnd = showMessageBox({
 const openFirstModel: Thunk<Promise<void>> = async function openFirstModelAction(dispatch, _getState, { host }) {
   const { modelToOpen, updateReferences, startsNewModel } = host.start;
   if (modelToOpen !== undefined) await dispatch(openProject({ path: modelToOpen, updateReferences }));
+  await dispatch(handleBackupModelOnStartup());
   if (startsNewModel) await dispatch(createNewProject());
-  else await dispatch(handleBackupModelOnStartup());
 };

@@ -21,6 +21,7 @@ import circleX from 'lucide-static/icons/circle-x.svg?raw';
 import contrast from 'lucide-static/icons/contrast.svg?raw';
 import copy from 'lucide-static/icons/copy.svg?raw';
 import database from 'lucide-static/icons/database.svg?raw';
+import databaseZap from 'lucide-static/icons/database-zap.svg?raw';
 import ellipsis from 'lucide-static/icons/ellipsis.svg?raw';
 import equal from 'lucide-static/icons/equal.svg?raw';
 import eye from 'lucide-static/icons/eye.svg?raw';
@@ -92,6 +93,7 @@ const drawings = {
   contrast,
   copy,
   database,
+  databaseZap,
   ellipsis,
   equal,
   eye,

@@ -1,6 +1,7 @@
 import { marked } from 'marked';
 import { useMemo } from 'react';
 import { Markup } from './Markup.tsx';
+import './markdown.css';
 
 /** A text as its Markdown means it. Loaded when first needed: `lazy(() => import('../look/Markdown.tsx'))`. */
 const Markdown = ({ text }: { readonly text: string }) => {

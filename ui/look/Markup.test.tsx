@@ -6,6 +6,8 @@ import { Markup } from './Markup.tsx';
 test.each([
   ['<a href="docs/orders.md">see</a>', '<a>see</a>'],
   ['<a href="https://shop.example/" target="_top">see</a>', '<a href="https://shop.example/" target="_blank">see</a>'],
+  ['<a href="file:///plans/a.pdf">see</a>', '<a href="file:///plans/a.pdf" target="_blank">see</a>'],
+  ['<a href="file://other/a.pdf">see</a>', '<a>see</a>'],
   ['<div style="position:fixed;inset:0" class="modal" popover>all</div>', '<div>all</div>'],
   ['<img src="http://127.0.0.1:81/a.png" alt="plan">', '<a href="http://127.0.0.1:81/a.png" target="_blank">plan</a>'],
   ['<img src="data:image/png;base64,AA==" srcset="http://a.example/">', '<img src="data:image/png;base64,AA==">'],

@@ -14,6 +14,7 @@ const allowed = {
   ALLOWED_TAGS: `p div span br hr h1 h2 h3 h4 h5 h6 blockquote pre details summary a img b strong i em u s del
     ins mark small sub sup code kbd ul ol li dl dt dd table caption thead tbody tfoot tr th td`.split(/\s+/),
   ALLOWED_ATTR: ['href', 'src', 'alt', 'title', 'class', 'align', 'colspan', 'rowspan', 'start', 'width'],
+  ALLOWED_URI_REGEXP: /^(?:(?:https?|mailto|file):|[^:]*$)/i,
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
 };
@@ -31,7 +32,7 @@ export const toHarmless = (html: string): string => {
     picture.replaceWith(picture.closest('a') ? link.textContent : link);
   }
   for (const link of body.querySelectorAll('a')) {
-    if (/^(https?:\/\/|mailto:)/i.test(link.getAttribute('href') ?? '')) link.target = '_blank';
+    if (/^(https?:\/\/|mailto:|file:\/\/\/)/i.test(link.getAttribute('href') ?? '')) link.target = '_blank';
     else link.removeAttribute('href');
   }
   // With the window's own classes, a text could pose as a part of it.

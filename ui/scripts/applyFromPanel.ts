@@ -13,7 +13,6 @@ import { applyScript, getApplySession, getApplyTitle } from './applyScript.ts';
 import { getPanelChoice, getPanelSubject } from './panelScript.ts';
 import type { Panel } from './panels.ts';
 import { applyResultDialog } from './scriptLog.ts';
-import { openScriptLog } from './scriptRun.ts';
 
 /** Asks for a connection, applies what the panel shows, and says how it went. After a failure the list is back. */
 export const applyFromPanel = (panel: Panel, numberOfDocuments: number): Thunk<Promise<void>> =>
@@ -34,7 +33,7 @@ export const applyFromPanel = (panel: Panel, numberOfDocuments: number): Thunk<P
         if (!outcome) return;
         return await dispatch(openDialog(applyResultDialog, { ...outcome, title: getApplyTitle(getState()) }));
       } catch (error) {
-        await dispatch(showSessionFailure(error, connection, { openLog: openScriptLog }));
+        await dispatch(showSessionFailure(error, connection, { log: 'forwardEngineering' }));
       }
     }
   };

@@ -2,7 +2,7 @@ import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 import { Choice, type ChoiceProps } from '../look/Choice.tsx';
-import { openScriptLog } from './scriptRun.ts';
+import { openLog } from '../frame/errors/logFile.ts';
 
 export const levelTexts = {
   model: 'FE_LEVEL_SELECTOR_MODEL',
@@ -35,7 +35,7 @@ export const OpenLogButton = () => {
   const dispatch = useWindowDispatch();
 
   return (
-    <button type="button" className="button" onClick={() => dispatch(openScriptLog)}>
+    <button type="button" className="button" onClick={() => dispatch(openLog('forwardEngineering'))}>
       {getText(undefined, 'MODAL_WINDOW___OPEN_LOG_FILE')}
     </button>
   );

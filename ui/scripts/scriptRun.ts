@@ -77,10 +77,6 @@ export const runScripts = <Result>(
     }
   };
 
-export const openScriptLog: Thunk<Promise<void>> = function openScriptLogAction(_dispatch, _getState, { host }) {
-  return host.main.request('scripts:openLog', undefined);
-};
-
 export const getScriptRequest = (state: WindowState, choice: ScriptChoice): ScriptRequest => {
   const given = Object.entries(choice.options ?? {}).filter(([, value]) => value !== undefined);
   const options = { ...getUsualOptions(state), ...Object.fromEntries(given) };

@@ -19,6 +19,8 @@ export interface OptionsState {
     readonly autoHeight: boolean;
     readonly autoWidth: boolean;
     readonly checkForPluginUpdates: boolean;
+    /** The same for the application itself. */
+    readonly checkForUpdates: boolean;
     readonly defaultAttributeCountWhenCreateEntity: number;
     readonly defaultEntityCountWhenCreateContainer: number;
     /** Of the lines between the nodes of a graph. */
@@ -90,6 +92,7 @@ const defaultOptions: OptionsState = {
     autoHeight: true,
     autoWidth: true,
     checkForPluginUpdates: true,
+    checkForUpdates: true,
     defaultAttributeCountWhenCreateEntity: 0,
     defaultEntityCountWhenCreateContainer: 0,
     details: false,

@@ -10,7 +10,7 @@ import { findCommand, type ShownItem } from '../frame/commands/commands.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
 import { truncatePath } from './truncatePath.ts';
 
-const shownCount = 8;
+const shownCount = 6;
 
 /** The models that were open last. The one on top is what most people want first, so the keyboard starts there. */
 export const RecentModels = () => {

@@ -1,4 +1,4 @@
-import { helpPage, supportContact } from '../../config/texts/addresses.ts';
+import { helpPage, supportMailAddress } from '../../config/texts/addresses.ts';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { useWording } from '../frame/hooks.tsx';
@@ -35,7 +35,7 @@ const resources: readonly Resource[] = (
       icon: 'lifeBuoy',
       title: 'WELCOME_PAGE___SUPPORT',
       description: 'WELCOME_PAGE___SUPPORT_DESCRIPTION',
-      address: supportContact.includes('@') ? `mailto:${supportContact}` : '',
+      address: supportMailAddress,
     },
   ] as const
 ).filter(({ address }) => address !== '');

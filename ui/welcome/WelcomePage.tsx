@@ -8,6 +8,7 @@ import { useWindowState, useWording } from '../frame/hooks.tsx';
 import { isMac } from '../frame/isMac.tsx';
 import { Logo } from '../frame/Logo.tsx';
 import { RecentModels } from './RecentModels.tsx';
+import { RecentPlaces } from './RecentPlaces.tsx';
 import { Resources } from './Resources.tsx';
 import './welcome.css';
 
@@ -39,7 +40,10 @@ export const WelcomePage = () => {
               <circle cx="26.5" cy="5" r="3.5" />
             </g>
           </svg>
-          <RecentModels />
+          <div className="welcome-right">
+            <RecentModels />
+            <RecentPlaces />
+          </div>
         </div>
       </div>
     </main>
@@ -52,20 +56,21 @@ interface TaskRowProps {
   readonly isFirst: boolean;
 }
 
-const TaskRow = ({ task: { command, icon, title, description }, isFirst }: TaskRowProps) => {
+const TaskRow = ({ task: { command, icon, title, description, whyNot }, isFirst }: TaskRowProps) => {
   const run = useRunCommand();
   const wording = useWording();
   const isVisible = useWindowState((state) => isCommandVisible(state, command));
   const isEnabled = useWindowState((state) => isCommandEnabled(state, command));
   const { shortcut } = findCommand(command) ?? {};
   return (
-    isVisible && (
+    (isVisible || whyNot) && (
       <li>
         <button
           type="button"
           className="welcome-row"
           autoFocus={isFirst}
           disabled={!isEnabled}
+          title={whyNot && !isVisible ? findText(wording, whyNot) : undefined}
           onClick={() => run(command)}
         >
           <Icon name={icon} />

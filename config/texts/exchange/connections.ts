@@ -95,7 +95,6 @@ export const connectionsTexts = {
   DATABASE_SESSION___STATEMENT_REFUSED: 'The statement of "${name}" cannot be read: ${reason}.',
   DATABASE_SESSION___UNREADABLE: 'Cannot be read',
   DATABASE_SESSION___VERSIONS_FAILED: 'Getting versions error',
-  DATABASE_SESSION___WELCOME: 'Create a model from a running database',
   DATABASE_SESSION___SAMPLED: 'Documents read: ${count}',
   DATABASE_SESSION___SAMPLING: 'Sampling documents',
 } as const;

@@ -163,7 +163,6 @@ export const couchbaseTexts = {
   TOOLTIPS___PARENT_COLLECTION: 'parent document kind',
   TOOLTIPS___PARENT_FIELD: 'parent field',
 
-  WELCOME_PAGE___REVERSE_ENGINEER_DESCRIPTION: 'Create a Quorvelan Studio model from an existing target instance',
 
   TYPE: { document: 'object' },
 } as const;

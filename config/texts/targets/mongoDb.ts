@@ -168,5 +168,4 @@ export const mongoDbTexts = {
   TOOLTIPS___VARIANT: 'variant',
   TOOLTIPS___VIEW_ON: 'view on',
 
-  WELCOME_PAGE___REVERSE_ENGINEER_DESCRIPTION: 'Create a Quorvelan Studio model from an existing target instance',
 } as const;

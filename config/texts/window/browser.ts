@@ -1,4 +1,4 @@
-import { fileSystemApiSupport, helpLink, link, supportLink } from '../addresses.ts';
+import { supportLink } from '../addresses.ts';
 
 /** Running in a web browser: what is missing there, the health check, choosing files. */
 export const browserTexts = {
@@ -49,12 +49,13 @@ export const browserTexts = {
   HEALTH_CHECK__HEADER: 'Health Check',
   HEALTH_CHECK__LOCAL_STORAGE_APPLICATION_SETTINGS: 'Application settings',
   HEALTH_CHECK__LOCAL_STORAGE_CLEAR: 'Clear',
+  HEALTH_CHECK__LOCAL_STORAGE_CLEAR_KEEPS: 'Your models, saved connections, plugins, custom properties and naming conventions stay.',
   HEALTH_CHECK__LOCAL_STORAGE_CLEAR_WARNING: 'You are about to reset the application and lose your settings. Are you sure you want to continue?',
   HEALTH_CHECK__LOCAL_STORAGE_CUSTOM_PROPERTIES: 'Custom properties',
   HEALTH_CHECK__LOCAL_STORAGE_EXCEL_OPTIONS: 'Excel options',
   HEALTH_CHECK__LOCAL_STORAGE_FOOTER: 'Local storage is enabled',
   HEALTH_CHECK__LOCAL_STORAGE_FOOTER_MEMORY_OVERFLOW: `Hint: ${supportLink('contact support')} if storage gets repeatedly full`,
-  HEALTH_CHECK__LOCAL_STORAGE_FOOTER_UNSAVED_SETTINGS: `Hint: configure your browser to allow site data - ${helpLink('browser-site-data', 'how to?')}`,
+  HEALTH_CHECK__LOCAL_STORAGE_FOOTER_UNSAVED_SETTINGS: 'Hint: allow yourself to write into these folders, or choose others under Tools > Options',
   HEALTH_CHECK__LOCAL_STORAGE_HEADER: "Browser's local storage",
   HEALTH_CHECK__LOCAL_STORAGE_LOST_SETTINGS: 'Settings lost on application load',
   HEALTH_CHECK__LOCAL_STORAGE_MEMORY_PERCENTAGE_USED: '${percentage}% used',
@@ -68,9 +69,8 @@ export const browserTexts = {
   HEALTH_CHECK__TROUBLESHOOTING_GET_LOGS: 'Get logs',
   HEALTH_CHECK__TROUBLESHOOTING_TITLE: 'Troubleshooting',
 
-  HEALTH_CHECK_FILE_ACCESS_DEGRADED_RECENT_MODELS: 'Re-opening recent models is not supported',
-  HEALTH_CHECK_FILE_ACCESS_DEGRADED_SAVING_MODEL: 'Saving a model is similar to downloading a file',
-  HEALTH_CHECK_FILE_ACCESS_DEGRADED_STATUS: `Hint: use ${link(fileSystemApiSupport, 'a browser that supports file access')}`,
+  HEALTH_CHECK_FILE_ACCESS_DEGRADED_SAVING_MODEL: 'Models cannot be saved in their default folder',
+  HEALTH_CHECK_FILE_ACCESS_DEGRADED_STATUS: 'Hint: choose a folder that you may write into under Tools > Options',
   HEALTH_CHECK_FILE_ACCESS_DEGRADED_TITLE: 'Data model editing experience is degraded',
   HEALTH_CHECK_FILE_ACCESS_HEADER: "Browser's file access",
   HEALTH_CHECK_FILE_ACCESS_OFF: 'OFF',
@@ -79,5 +79,4 @@ export const browserTexts = {
   HEALTH_CHECK_FILE_ACCESS_OPTIMAL_SAVING_MODEL: 'Saving a model writes seamlessly to the file system',
   HEALTH_CHECK_FILE_ACCESS_OPTIMAL_STATUS: 'File access is enabled',
   HEALTH_CHECK_FILE_ACCESS_OPTIMAL_TITLE: 'Data model editing experience is optimal',
-  HEALTH_CHECK_LOCAL_STORAGE_FOOTER_PRIVATE_MODE: 'Hint: your browser is in private mode',
 } as const;

@@ -5,6 +5,12 @@ export const supportTexts = {
   ERROR_MESSAGE___UNABLE_TO_GET_ALL_PLUGINS_LIST_MESSAGE: 'Connection failed to get all plugins list',
   ERROR_MESSAGE___UNABLE_TO_GET_ALL_PLUGINS_LIST_TITLE: 'Unable to get all plugins list',
 
+  SUPPORT___LOGS_SAVED: 'The logs are in ${path}',
+  SUPPORT___LATEST_VERSION: 'Version ${version} is the latest one.',
+  SUPPORT___NO_RELEASE_FOUND: 'The latest version could not be looked up. Check your connection and the proxy options.\n${reason}',
+  SUPPORT___UPDATES_SWITCHED_OFF: 'Your administrator has switched off the check for application updates.',
+  SUPPORT___DOWNLOAD: 'Download',
+
   OBFUSCATED: 'obfuscated',
 
   LETTER_SUBJECT___DIAGRAM_DOCUMENTATION: 'Diagram documentation',

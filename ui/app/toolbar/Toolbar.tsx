@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { shallowEqual } from 'react-redux';
 import { getText } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
@@ -17,15 +17,23 @@ import { useWindowState, useWording } from '../../frame/hooks.tsx';
 import { isMac } from '../../frame/isMac.tsx';
 import { MenuButton } from '../../frame/menus/MenuButton.tsx';
 import { walk } from '../../frame/walk.tsx';
+import { fitItems } from './fitItems.ts';
 import { toolbarItems, type ToolbarItem } from './toolbarItems.tsx';
 
 /** One stop of the Tab key; the arrows walk through it. So no button is ever out of the way, or in it. */
 export const Toolbar = () => {
   const [current, setCurrent] = useState(0);
   const wording = useWording();
-  const items = useWindowState((state) => toolbarItems.flat().filter((item) => isShown(state, item)), shallowEqual);
+  const { bar, width } = useWidth();
+  const offered = useWindowState((state) => toolbarItems.flat().filter((item) => isShown(state, item)), shallowEqual);
+  const sized = toolbarItems.map((group) =>
+    group.filter((item) => offered.includes(item)).map((item) => ({ ...item, width: item.icon ? 28 : 128 })),
+  );
+  const groups = fitItems(sized, width - roomOfSwitch);
+  const items = groups.flat();
   return (
     <div
+      ref={bar}
       className="band toolbar"
       role="toolbar"
       aria-label={getText(wording, 'MAIN_MENU___TOOLBAR')}
@@ -33,9 +41,8 @@ export const Toolbar = () => {
       onFocus={({ currentTarget, target }) => setCurrent(Math.max(0, findStops(currentTarget).indexOf(target)))}
     >
       {items.map((item, index) => {
-        const next = items[index + 1];
-        const className =
-          next && findGroup(next) !== findGroup(item) ? 'toolbar-item last-in-toolbar-group' : 'toolbar-item';
+        const endsGroup = item !== items.at(-1) && groups.some((group) => group.at(-1) === item);
+        const className = endsGroup ? 'toolbar-item last-in-toolbar-group' : 'toolbar-item';
         return 'command' in item ? (
           <CommandButton key={item.command} item={item} className={className} isCurrent={index === current} />
         ) : (
@@ -47,7 +54,21 @@ export const Toolbar = () => {
   );
 };
 
-const findGroup = (item: ToolbarItem) => toolbarItems.find((group) => group.includes(item));
+/** With the padding of the bar. */
+const roomOfSwitch = 112;
+
+const useWidth = () => {
+  const bar = useRef<HTMLDivElement>(null);
+  const [width, setWidth] = useState(0);
+  useLayoutEffect(() => {
+    const measure = () => setWidth(bar.current?.clientWidth ?? 0);
+    const observer = new ResizeObserver(measure);
+    if (bar.current) observer.observe(bar.current);
+    measure();
+    return () => observer.disconnect();
+  }, []);
+  return { bar, width };
+};
 
 const isShown = (state: WindowState, item: ToolbarItem): boolean =>
   'command' in item ? isCommandVisible(state, item.command) : isMenuVisible(state, item.menu);
@@ -60,7 +81,7 @@ interface ItemProps<Item> {
 }
 
 const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<ToolbarItem, { command: unknown }>>) => {
-  const { command, icon, isExtra } = item;
+  const { command, icon } = item;
   const run = useRunCommand();
   const isEnabled = useWindowState((state) => isCommandEnabled(state, command));
   const isTicked = useWindowState((state) => findCommand(command)?.isTicked?.(state));
@@ -69,7 +90,7 @@ const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<Toolbar
   return (
     <button
       type="button"
-      className={isExtra ? `${className} extra` : className}
+      className={className}
       title={shortcut ? `${text} (${showShortcut(shortcut, isMac)})` : text}
       aria-label={text}
       aria-pressed={isTicked}
@@ -87,12 +108,13 @@ const DropDown = ({ item, className, isCurrent }: ItemProps<Extract<ToolbarItem,
   return (
     <MenuButton
       label={label}
-      className={`${className} with-text`}
+      className={item.icon ? className : `${className} with-text`}
+      title={item.icon && label}
       tabIndex={isCurrent ? 0 : -1}
       getMenu={(state) => getShownMenu(state, item.menu)}
     >
-      {label}
-      <Icon name="chevronDown" />
+      {!item.icon && label}
+      <Icon name={item.icon ?? 'chevronDown'} />
     </MenuButton>
   );
 };

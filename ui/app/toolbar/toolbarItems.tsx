@@ -1,38 +1,73 @@
+import alignStartVertical from 'lucide-static/icons/align-start-vertical.svg?raw';
+import arrowDown from 'lucide-static/icons/arrow-down.svg?raw';
+import arrowUp from 'lucide-static/icons/arrow-up.svg?raw';
+import clipboardPaste from 'lucide-static/icons/clipboard-paste.svg?raw';
+import copyPlus from 'lucide-static/icons/copy-plus.svg?raw';
+import listEnd from 'lucide-static/icons/list-end.svg?raw';
+import listStart from 'lucide-static/icons/list-start.svg?raw';
+import listTree from 'lucide-static/icons/list-tree.svg?raw';
+import printer from 'lucide-static/icons/printer.svg?raw';
+import scissors from 'lucide-static/icons/scissors.svg?raw';
+import squareMousePointer from 'lucide-static/icons/square-dashed-mouse-pointer.svg?raw';
 import type { TextKey } from '../../../config/texts/getText.ts';
-import type { IconName } from '../../look/Icon.tsx';
 import type { CommandId, CommandMenu } from '../../frame/commands/commandId.ts';
+import { alignments } from '../../frame/commands/alignments.ts';
 import { displayOptions } from '../../frame/commands/displayOptions.ts';
+import type { IconName } from '../../look/Icon.tsx';
 
-export type ToolbarItem =
-  | {
-      readonly command: CommandId;
-      readonly icon: IconName;
-      /** Where there isn't room for all, its entry in the menu has to do. */
-      readonly isExtra?: true;
-    }
-  | { readonly text: TextKey; readonly menu: CommandMenu };
+export type ToolbarItem = (
+  | { readonly command: CommandId; readonly icon: IconName }
+  /** Without an icon it shows its text. */
+  | { readonly text: TextKey; readonly menu: CommandMenu; readonly icon?: IconName }
+) & {
+  /** Where there isn't room for all, the highest go first: their entries in the menus have to do. */
+  readonly rank?: number;
+};
 
 /** The commands that people need all day, in groups. As in the menus, only those that work are shown. */
 export const toolbarItems: readonly (readonly ToolbarItem[])[] = [
+  [
+    { command: 'saveModel', icon: 'save', rank: 3 },
+    { command: 'printDiagram', icon: { drawing: printer }, rank: 6 },
+    { command: 'reverseEngineerInstance', icon: 'databaseZap', rank: 5 },
+  ],
   [
     { command: 'undo', icon: 'undo2' },
     { command: 'redo', icon: 'redo2' },
   ],
   [
+    { command: 'cut', icon: { drawing: scissors }, rank: 10 },
+    { command: 'copy', icon: 'copy', rank: 10 },
+    { command: 'paste', icon: { drawing: clipboardPaste }, rank: 10 },
+    { command: 'duplicate', icon: { drawing: copyPlus }, rank: 9 },
+    { command: 'delete', icon: 'trash2', rank: 4 },
+    { command: 'selectAll', icon: { drawing: squareMousePointer }, rank: 7 },
+  ],
+  [
     { command: 'addContainer', icon: 'database' },
     { command: 'addEntity', icon: 'table2' },
+    { command: 'addChildEntity', icon: { drawing: listTree }, rank: 1 },
     { command: 'addView', icon: 'eye' },
     { command: 'addField', icon: 'betweenHorizontalStart' },
+    { command: 'insertField', icon: { drawing: listStart }, rank: 11 },
+    { command: 'appendField', icon: { drawing: listEnd }, rank: 11 },
     { command: 'addRelationship', icon: 'spline' },
   ],
   [
-    { command: 'addAnnotation', icon: 'stickyNote', isExtra: true },
-    { command: 'addRectangle', icon: 'squareDashed', isExtra: true },
+    { command: 'addAnnotation', icon: 'stickyNote', rank: 2 },
+    { command: 'addRectangle', icon: 'squareDashed', rank: 2 },
   ],
   [
+    { command: 'moveUp', icon: { drawing: arrowUp }, rank: 8 },
+    { command: 'moveDown', icon: { drawing: arrowDown }, rank: 8 },
     { command: 'arrange', icon: 'layoutGrid' },
-    { command: 'distributeHorizontally', icon: 'alignHorizontalDistributeCenter', isExtra: true },
-    { command: 'distributeVertically', icon: 'alignVerticalDistributeCenter', isExtra: true },
+    {
+      text: 'TOOLBAR___ALIGN',
+      menu: [...alignments, ['distributeHorizontally', 'distributeVertically']],
+      icon: { drawing: alignStartVertical },
+      rank: 1,
+    },
   ],
   [{ text: 'TOOLBAR___DISPLAY_OPTIONS', menu: displayOptions }],
+  [{ command: 'showOverview', icon: 'info', rank: 12 }],
 ];

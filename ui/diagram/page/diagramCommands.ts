@@ -18,7 +18,6 @@ import { isDefinitionsDiagramShown, onShownDiagram } from '../../editing/diagram
 import { arrangeDefinitions } from '../definitions/definitionBoxes.ts';
 import { getCanvasInFront, type Canvas } from './canvasInFront.ts';
 import { graphCommands } from '../graph/graphCommands.ts';
-import { connectingCommands } from './connectingCommands.ts';
 import { displayCommands } from './displayCommands.ts';
 
 const isOnStage = (_context: unknown, state: WindowState): boolean => findDiagramInFront(state) !== undefined;
@@ -97,6 +96,6 @@ export const diagramCommands: Partial<Record<CommandId, Command>> = {
   ...toCommands(ownCommands),
   ...displayCommands,
   toggleDetails: { ...displayCommands.toggleDetails, run: toggleDetails },
-  ...connectingCommands,
+
   ...graphCommands,
 };

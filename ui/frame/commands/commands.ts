@@ -113,7 +113,12 @@ const showEntry = (state: WindowState, entry: MenuEntry<CommandId>): ShownItem |
   if (typeof entry !== 'string') {
     const groups = getShownMenu(state, entry.groups);
     return groups.length > 0
-      ? { id: entry.text, text: findText(wording, entry.text) ?? '', isEnabled: true, groups }
+      ? {
+          id: entry.text,
+          text: findText(wording, entry.text) ?? '',
+          isEnabled: groups.flat().some(({ isEnabled }) => isEnabled),
+          groups,
+        }
       : undefined;
   }
   const command = commands.get(entry);

@@ -1,4 +1,5 @@
 import type { ItemCategory } from '../../../model/itemKinds.ts';
+import { alignments } from './alignments.ts';
 import type { Menu } from './menu.ts';
 
 const entity = [
@@ -61,10 +62,7 @@ export const menuOfSeveral = [
   [
     {
       text: 'CONTEXT_MENU___ALIGN_COLLECTIONS',
-      groups: [
-        ['alignLeft', 'alignCenter', 'alignRight'],
-        ['alignTop', 'alignMiddle', 'alignBottom'],
-      ],
+      groups: alignments,
     },
     'distributeHorizontally',
     'distributeVertically',

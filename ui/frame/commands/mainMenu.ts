@@ -1,3 +1,4 @@
+import { alignments } from './alignments.ts';
 import { displayOptions } from './displayOptions.ts';
 import type { MenuTitle } from './menu.ts';
 
@@ -43,10 +44,7 @@ export const mainMenu = [
       [
         {
           text: 'MAIN_MENU___ALIGN',
-          groups: [
-            ['alignLeft', 'alignCenter', 'alignRight'],
-            ['alignTop', 'alignMiddle', 'alignBottom'],
-          ],
+          groups: alignments,
         },
         'distributeHorizontally',
         'distributeVertically',
@@ -68,9 +66,16 @@ export const mainMenu = [
       ['+compare'],
       ['+modelTools', 'verifyModel'],
       ['openPluginManager', 'checkForPluginUpdates', 'showPluginDirectory'],
-      ['chooseConnecting', 'chooseAlternativeConnecting'],
       ['openOptions'],
     ],
   },
-  { text: 'MAIN_MENU___HELP', groups: [['openDocumentation', '+help'], ['showLogs'], ['showAbout']] },
+  {
+    text: 'MAIN_MENU___HELP',
+    groups: [
+      ['openDocumentation', 'openTutorial', '+help'],
+      ['openWebsite', 'openWhatsNew', 'openChangeLog'],
+      ['showHealthCheck', 'showLogs', 'downloadLogs'],
+      ['resetPrivacyConsent', 'checkForUpdates', 'showAbout'],
+    ],
+  },
 ] as const satisfies readonly MenuTitle[];

@@ -11,12 +11,13 @@ import { Modal } from './Modal.tsx';
 const icons = { info: 'info', success: 'circleCheck', warning: 'triangleAlert', error: 'circleX' } as const;
 
 export const MessageBox = ({ request, onAnswer }: DialogProps<MessageBoxRequest, string>) => {
-  const { type = 'info', title, message, html, details, consent } = request;
+  const { type = 'info', title, message, html, advice, details, consent } = request;
+  const buttonCount = Object.keys(request.buttons).length;
   const [hasConsent, setConsent] = useState(consent === undefined);
   return (
     <Modal
       title={title}
-      width={Object.keys(request.buttons).length > 3 ? 640 : details || consent ? 560 : 440}
+      width={buttonCount > 3 ? 640 : details || consent || 'report' in request.buttons ? 560 : 440}
       onCancel={onAnswer}
       footer={<Buttons request={request} hasConsent={hasConsent} onAnswer={onAnswer} />}
     >
@@ -24,6 +25,7 @@ export const MessageBox = ({ request, onAnswer }: DialogProps<MessageBoxRequest,
         <Icon name={icons[type]} className={`icon ${type satisfies MessageType}`} />
         <div className="message-box-text">
           {html === undefined ? message : <Markup html={html} />}
+          {advice && <p className="message-box-advice">{advice}</p>}
           {consent && (
             <label className="message-box-consent">
               <input type="checkbox" checked={hasConsent} onChange={({ target }) => setConsent(target.checked)} />

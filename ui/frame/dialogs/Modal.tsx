@@ -5,6 +5,7 @@ import {
   type CSSProperties,
   type FormEvent,
   type KeyboardEvent,
+  type PointerEvent,
   type ReactNode,
 } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
@@ -14,7 +15,8 @@ import { useWording } from '../hooks.tsx';
 export interface ModalProps {
   readonly title: string;
   readonly width?: number;
-  readonly onCancel: () => void;
+  /** Without it, only a button of the footer ends the dialog. */
+  readonly onCancel?: () => void;
   /** Runs on Enter and on the button of type "submit". */
   readonly onSubmit?: () => void;
   readonly children?: ReactNode;
@@ -55,23 +57,48 @@ export const Modal = ({ title, width = 440, onCancel, onSubmit, children, footer
         // The element may go only when the state says so.
         event.preventDefault();
         event.stopPropagation();
-        onCancel();
+        onCancel?.();
       }}
       // A second Escape in a row closes the element whatever anybody says: the state has to follow.
-      onClose={() => onCancel()}
+      onClose={({ currentTarget }) => (onCancel ? onCancel() : currentTarget.isConnected && currentTarget.showModal())}
     >
       <form className="modal-form" onSubmit={submit}>
-        <header className="modal-header">
+        <header className="modal-header" onPointerDown={startMoving}>
           <h2 id={titleId} className="name" title={title}>
             {title}
           </h2>
-          <ToolButton icon="x" text={close} onPress={onCancel} />
+          {onCancel && <ToolButton icon="x" text={close} onPress={onCancel} />}
         </header>
         {children}
         <footer className="modal-footer">{footer}</footer>
       </form>
     </dialog>
   );
+};
+
+/** A dialog may hide the very thing that it asks about. Its header stays inside of the window. */
+const startMoving = ({
+  currentTarget: header,
+  target,
+  button,
+  pointerId,
+  clientX,
+  clientY,
+}: PointerEvent<HTMLElement>) => {
+  const dialog = header.closest('dialog');
+  if (!dialog || button !== 0 || (target as Element).closest('button')) return;
+
+  const { left, top, right, bottom } = header.getBoundingClientRect();
+  const [x, y] = [parseFloat(dialog.style.left) || 0, parseFloat(dialog.style.top) || 0];
+  const move = (event: globalThis.PointerEvent) => {
+    const across = x + Math.max(-left, Math.min(innerWidth - right, event.clientX - clientX));
+    const down = y + Math.max(-top, Math.min(innerHeight - bottom, event.clientY - clientY));
+    // Not by a transform, which would take the menus inside of the dialog along.
+    dialog.style.inset = `${down}px ${-across}px ${-down}px ${across}px`;
+  };
+  header.setPointerCapture(pointerId);
+  header.addEventListener('pointermove', move);
+  header.addEventListener('lostpointercapture', () => header.removeEventListener('pointermove', move), { once: true });
 };
 
 const reachable = 'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex]';

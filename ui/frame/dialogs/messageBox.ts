@@ -9,6 +9,8 @@ export interface MessageBoxRequest<Button extends string = string> {
   readonly message?: string;
   /** A message with links or emphasis, in place of the plain one. Values in it go through `escapeHtml` first. */
   readonly html?: string;
+  /** What the person can do about it, in a quieter voice. */
+  readonly advice?: string;
   /** By name, the one that most people will want first: it stands out, and Enter presses it. */
   readonly buttons: Readonly<Record<Button, string | MessageButton>>;
   /** What the first button does can't be undone, so Enter presses the last one. */

@@ -1,5 +1,29 @@
+import type { EngineeringLogName } from '../../../common/channels/log.ts';
+import { toPlainError } from '../../../common/messages/plainError.ts';
+import { getText } from '../../../config/texts/getText.ts';
 import type { Thunk } from '../../store/store.ts';
+import { chooseFileToSave } from '../dialogs/files/chooseFiles.ts';
+import { showMessageBox } from '../dialogs/messageBox.ts';
+import { showToast } from '../toast/toast.ts';
 
-export const openLogFile: Thunk = function openLogFileAction(_dispatch, _getState, { host }) {
-  void host.main.request('links:openPath', { path: host.start.logPath });
+/** The general log where no other is named. */
+export const openLog = (log?: EngineeringLogName): Thunk<Promise<void>> =>
+  function openLogAction(_dispatch, _getState, { host }) {
+    return host.main.request('log:open', { log });
+  };
+
+/** All logs in one file, to be sent to whoever looks for a fault. */
+export const downloadLogs: Thunk<Promise<void>> = async function downloadLogsAction(dispatch, _getState, { host }) {
+  const title = getText(undefined, 'MAIN_MENU___DOWNLOAD_APPLICATION_LOGS');
+  const filters = [{ name: 'Zip', extensions: ['zip'] }];
+  const path = await dispatch(chooseFileToSave({ title, fileName: 'QuorvelanLogs.zip', filters }));
+  if (path === undefined) return;
+
+  try {
+    await host.main.request('log:pack', { path });
+    dispatch(showToast(getText(undefined, 'SUPPORT___LOGS_SAVED', { path })));
+  } catch (error) {
+    const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
+    await dispatch(showMessageBox({ type: 'error', title, message: toPlainError(error).message, buttons }));
+  }
 };

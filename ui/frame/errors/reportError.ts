@@ -3,8 +3,7 @@ import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { messageBox, showMessageBox, type MessageBoxRequest } from '../dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
-import { openLogFile } from './logFile.ts';
-import { createEmailErrorReport, toMailAddress, type Failure } from './supportLetter.ts';
+import { getFailureButtons } from './failureButtons.ts';
 
 /**
  * Writes a failure into the log and tells the person. What was given up on purpose is no failure. The title says what
@@ -30,27 +29,7 @@ export const reportError = (
     if (isShown) return;
     const steps = lastSteps.length > 0 ? [getText(undefined, 'MODAL_WINDOW___LAST_STEPS', { steps: lastSteps })] : [];
     const details = [stack ?? message, ...steps].join('\n\n');
-    await dispatch(
-      showMessageBox({
-        type: 'error',
-        title,
-        message,
-        details,
-        buttons: {
-          close: getText(undefined, 'MODAL_WINDOW___CLOSE'),
-          openLog: { text: getText(undefined, 'MODAL_WINDOW___OPEN_LOG_FILE'), run: openLogFile },
-          report: {
-            text: getText(undefined, 'MODAL_WINDOW___SEND_BUG_REPORT'),
-            run: writeToSupport({ title, message, details }),
-          },
-        },
-      }),
-    );
-  };
-
-const writeToSupport = (failure: Omit<Failure, 'facts'>): Thunk =>
-  function writeToSupportAction(_dispatch, getState, { host }) {
-    const { appTarget } = getState().mainModel;
-    const facts = [new Date().toString(), `Quorvelan Studio ${host.start.version}`, appTarget].filter(Boolean);
-    void host.main.request('links:open', { address: toMailAddress(createEmailErrorReport({ ...failure, facts })) });
+    const buttons = getFailureButtons({ title, message, details });
+    const advice = getText(undefined, 'MODAL_WINDOW___EXTENDED_ERROR_MESSAGE');
+    await dispatch(showMessageBox({ type: 'error', title, message, advice, details, buttons }));
   };

@@ -1,8 +1,8 @@
-import { supportContact } from '../../../config/texts/addresses.ts';
+import { supportMailAddress } from '../../../config/texts/addresses.ts';
 import { getText } from '../../../config/texts/getText.ts';
 
 export interface Failure {
-  readonly title: string;
+  readonly subject: string;
   readonly message: string;
   /** For the developer who reads the letter. */
   readonly details: string;
@@ -18,7 +18,7 @@ interface Letter {
 const say = (key: Parameters<typeof getText>[1]): string => getText(undefined, key);
 
 /** A letter to support with what is known. Only the person can tell what they were doing: the letter asks for it. */
-export const createEmailErrorReport = ({ title, message, details, facts }: Failure): Letter => {
+export const createEmailErrorReport = ({ subject, message, details, facts }: Failure): Letter => {
   const sections = [
     ['LETTER_BODY___CONTEXT_HEADER', 'LETTER_BODY___CONTEXT_DESCRIPTION'],
     ['LETTER_BODY___STEPS_TO_REPRODUCE_HEADER', 'LETTER_BODY___STEPS_TO_REPRODUCE_DESCRIPTION'],
@@ -27,20 +27,20 @@ export const createEmailErrorReport = ({ title, message, details, facts }: Failu
     ['LETTER_BODY___ADDITIONAL_INFORMATION_HEADER', 'LETTER_BODY___ADDITIONAL_INFORMATION_DESCRIPTION'],
   ] as const;
   const blocks = [
-    message,
+    message.slice(0, longestMessage),
     ...sections.map(([header, description]) => `${say(header)}\n${say(description)}`),
     [say('LETTER_BODY___LOG_INFO'), ...facts].join('\n'),
     details,
   ];
-  return { subject: `${say('LETTER_SUBJECT___MAIN_WINDOW')}: ${title}`, body: blocks.join('\n\n') };
+  return { subject, body: blocks.filter(Boolean).join('\n\n') };
 };
 
 /** Mail programs drop letters whose address is longer than the system hands over. The log file has the rest. */
 const longestBody = 1500;
+const longestMessage = 400;
 
 /** An address that opens the person's mail program with the letter in it. */
 export const toMailAddress = ({ subject, body }: Letter): string => {
-  const recipient = supportContact.includes('@') ? supportContact : '';
-  const [title, text] = [subject, body.slice(0, longestBody)].map(encodeURIComponent);
-  return `mailto:${recipient}?subject=${title}&body=${text}`;
+  const [title, text] = [subject, body.slice(0, longestBody)].map((part) => encodeURIComponent(part.toWellFormed()));
+  return `${supportMailAddress || 'mailto:'}?subject=${title}&body=${text}`;
 };

@@ -20,6 +20,7 @@ export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
     // One that this very run wrote is from a page that crashed.
     const backup = (await dispatch(listBackupFiles())).find(({ isOwn }) => isOwn || !isAnotherRunning);
     const details = backup && (await dispatch(describeBackup(backup)));
+    host.main.push('window:started');
     if (!backup || getState().mainModel.id !== '') return;
 
     const choice = await dispatch(

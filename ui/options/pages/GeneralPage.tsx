@@ -1,3 +1,4 @@
+import { latestRelease } from '../../../config/texts/addresses.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { FontStyleInput } from '../../frame/FontStyleInput.tsx';
 import { isModelOpen } from '../../frame/activity.ts';
@@ -57,6 +58,7 @@ export const GeneralPage = ({ draft, onClose }: PageProps) => {
             <Button text="MODAL_WINDOW___CLEAR" isDisabled={!hasRecent} onPress={() => dispatch(clearRecentFiles)} />
           )}
         />
+        {latestRelease && <Check label={textOf('MODAL_WINDOW___CHECK_FOR_UPDATES')} {...general('checkForUpdates')} />}
         <Check label={textOf('MODAL_WINDOW___CHECK_FOR_PLUGIN_UPDATES')} {...general('checkForPluginUpdates')} />
       </Section>
       <Section heading="MODAL_WINDOW___PATH_MODELS">

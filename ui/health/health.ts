@@ -1,0 +1,38 @@
+import type { Health } from '../../common/channels/support.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { isModelChanged } from '../store/openFile.ts';
+import type { Thunk } from '../store/store.ts';
+
+export const checkHealth: Thunk<Promise<Health>> = function checkHealthAction(_dispatch, getState, { host }) {
+  const { models, customPropertiesPath } = getState().options.paths;
+  return host.main.request('support:checkHealth', { models, customProperties: customPropertiesPath });
+};
+
+/** The window begins anew afterwards, so it must hold no unsaved work. */
+export const clearSettings: Thunk<Promise<void>> = async function clearSettingsAction(dispatch, getState, { host }) {
+  const title = getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_HEADER');
+  if (isModelChanged(getState())) {
+    const message = getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_UNSAVED_MODEL_WARNING');
+    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
+    await dispatch(showMessageBox({ type: 'warning', title, message, buttons }));
+    return;
+  }
+  const answer = await dispatch(
+    showMessageBox({
+      type: 'warning',
+      title,
+      message: getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_CLEAR_WARNING'),
+      advice: getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_CLEAR_KEEPS'),
+      isDestructive: true,
+      buttons: {
+        clear: getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_CLEAR'),
+        cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+      },
+    }),
+  );
+  if (answer !== 'clear') return;
+
+  await host.main.request('support:clearSettings');
+  host.reload?.();
+};
