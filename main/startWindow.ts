@@ -6,13 +6,7 @@ import { measureTime } from './log/performanceLog.ts';
 import { logClosed, logOpened, writeLog } from './log/writeLog.ts';
 import { describePolicy, getDeploymentPolicy } from './settings/deploymentPolicy.ts';
 import { readApplicationVersion } from './version.ts';
-import {
-  closeWithBackup,
-  mainWindowId,
-  openApplication,
-  type Application,
-  type OpenOptions,
-} from './window/openApplication.ts';
+import { closeWithBackup, mainWindowId, openApplication, type OpenOptions } from './window/openApplication.ts';
 
 /** A run with a window. It goes on until the person closes the window. */
 export const startWindow = async (typed: readonly string[]): Promise<void> => {
@@ -35,18 +29,18 @@ export const openMainWindow = async (
   logOpened({ appVersion: readApplicationVersion().text, policy: describePolicy(getDeploymentPolicy()) });
   process.once('exit', logClosed);
   // A fault in one corner, such as a connection that breaks, must not take the person's open work with it.
-  let opened: Application | undefined;
   process.on('uncaughtException', (error) => {
     console.error(error);
     writeLog({ kind: 'error', data: error });
-    opened?.windows.find(mainWindowId)?.peer.push('window:failed', toPlainError(error));
   });
 
   const onStarted = measureTime('Total', Math.round(performance.timeOrigin));
   const noteOpened = measureTime('Opening the window');
   const application = await openApplication({ ...first, onStarted });
-  opened = application;
   noteOpened();
+  process.on('uncaughtException', (error) =>
+    application.windows.find(mainWindowId)?.peer.push('window:failed', toPlainError(error)),
+  );
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.on(signal, () => void closeWithBackup(application).finally(() => process.exit(0)));
   }

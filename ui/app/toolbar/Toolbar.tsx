@@ -9,6 +9,7 @@ import {
   isCommandEnabled,
   isCommandVisible,
   isMenuVisible,
+  listCommands,
 } from '../../frame/commands/commands.ts';
 import { showShortcut } from '../../frame/commands/shortcuts.ts';
 import { useCommandText } from '../../frame/commands/useCommandText.tsx';
@@ -105,11 +106,13 @@ const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<Toolbar
 
 const DropDown = ({ item, className, isCurrent }: ItemProps<Extract<ToolbarItem, { menu: unknown }>>) => {
   const label = getText(useWording(), item.text);
+  const isEnabled = useWindowState((state) => listCommands(item.menu).some((id) => isCommandEnabled(state, id)));
   return (
     <MenuButton
       label={label}
       className={item.icon ? className : `${className} with-text`}
       title={item.icon && label}
+      aria-disabled={!isEnabled}
       tabIndex={isCurrent ? 0 : -1}
       getMenu={(state) => getShownMenu(state, item.menu)}
     >
